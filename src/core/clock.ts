@@ -1,0 +1,78 @@
+/** Where time comes from. Tests put their own in place, see `TestTime`. */
+export interface TimeSource {
+  now(): number;
+  elapsed(): number;
+  setTimer(run: () => void, ms: number): unknown;
+  clearTimer(timer: unknown): void;
+}
+
+const system: TimeSource = {
+  now: () => Date.now(),
+  elapsed: () => performance.now(),
+  setTimer: (run, ms) => setTimeout(run, ms),
+  clearTimer: (timer) => clearTimeout(timer as number),
+};
+
+let time = system;
+
+/** The one clock: whoever waits or asks for the time does it here. */
+export const clock = {
+  /** Milliseconds since 1970, as the device believes. */
+  now: () => time.now(),
+  /** Milliseconds on a clock that nobody can set. */
+  elapsed: () => time.elapsed(),
+
+  /** Runs once after `ms`, unless `signal` ends first. Answers a function that calls it off. */
+  after(ms: number, run: () => void, signal?: AbortSignal): () => void {
+    if (signal?.aborted) return () => {};
+    const cancel = () => {
+      time.clearTimer(timer);
+      signal?.removeEventListener('abort', cancel);
+    };
+    const timer = time.setTimer(() => {
+      signal?.removeEventListener('abort', cancel);
+      run();
+    }, ms);
+    signal?.addEventListener('abort', cancel);
+    return cancel;
+  },
+
+  /** Runs every `ms` until `signal` ends or the answered function is called. */
+  every(ms: number, run: () => void, signal?: AbortSignal): () => void {
+    let cancel = () => {};
+    const next = () => {
+      cancel = clock.after(
+        ms,
+        () => {
+          next();
+          run();
+        },
+        signal,
+      );
+    };
+    next();
+    return () => cancel();
+  },
+
+  /** Answers true after `ms`, or false as soon as `signal` ends. */
+  sleep(ms: number, signal?: AbortSignal): Promise<boolean> {
+    return new Promise((done) => {
+      if (signal?.aborted) return done(false);
+      const overtaken = () => done(false);
+      signal?.addEventListener('abort', overtaken, { once: true });
+      clock.after(
+        ms,
+        () => {
+          signal?.removeEventListener('abort', overtaken);
+          done(true);
+        },
+        signal,
+      );
+    });
+  },
+
+  /** Puts another source of time in place; without an argument the system's own. */
+  use(source: TimeSource = system) {
+    time = source;
+  },
+};

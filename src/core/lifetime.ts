@@ -1,0 +1,48 @@
+/** A signal that ends with any of the given ones. */
+export function endsWith(...signals: (AbortSignal | undefined)[]): AbortSignal {
+  const controller = new AbortController();
+  const end = () => controller.abort();
+  for (const signal of signals) {
+    if (signal?.aborted) end();
+    else signal?.addEventListener('abort', end, { once: true, signal: controller.signal });
+  }
+  return controller.signal;
+}
+
+/**
+ * Attempts at one thing, of which only the latest counts:
+ * each gets a signal that ends as soon as the next begins, or with their owner.
+ */
+export class Attempts {
+  #current?: AbortController;
+
+  constructor(private owner?: AbortSignal) {
+    owner?.addEventListener('abort', () => this.end(), { once: true });
+  }
+
+  next(): AbortSignal {
+    this.end();
+    this.#current = new AbortController();
+    if (this.owner?.aborted) this.#current.abort();
+    return this.#current.signal;
+  }
+
+  end() {
+    this.#current?.abort();
+  }
+}
+
+/**
+ * Waits for something that may no longer be wanted when it comes: then it is given back
+ * and the answer is `undefined`.
+ */
+export async function ifWanted<T>(
+  signal: AbortSignal,
+  coming: Promise<T>,
+  giveBack?: (value: T) => void,
+): Promise<T | undefined> {
+  const value = await coming;
+  if (!signal.aborted) return value;
+  giveBack?.(value);
+  return undefined;
+}

@@ -1,0 +1,198 @@
+import { computed, signal } from '@preact/signals';
+import type { ComponentType } from 'preact';
+import { logger } from './log';
+
+const log = logger('Navigation');
+
+/**
+ * The routes, what they take and what they answer. Every feature adds its own beside its rows of the table:
+ * `declare module '../../core/navigation' { interface Routes { '/Name': { args: {...}; result: ... } } }`
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: filled by the features
+export interface Routes {}
+
+export type RouteName = keyof Routes & string;
+type ArgsOf<Name> = Name extends keyof Routes
+  ? Routes[Name] extends { args: infer A }
+    ? A
+    : undefined
+  : unknown;
+type ResultOf<Name> = Name extends keyof Routes
+  ? Routes[Name] extends { result: infer R }
+    ? R
+    : undefined
+  : unknown;
+type Given<A> = undefined extends A ? [given?: A] : [given: A];
+
+export type PageView<Name extends string = string> = ComponentType<{ page: Page<Name> }>;
+export type Transition = 'none' | 'up' | 'right' | 'panel';
+
+export interface Route {
+  name: string;
+  load: () => Promise<{ default: PageView<never> }>;
+  /** How the page comes in: `panel` is from the right on pad and TV, else from below. */
+  transition?: Transition;
+  /** The page below stays visible and alive. */
+  overlay?: boolean;
+}
+
+/** A row of the route table; the name and the page's type must belong together. */
+export const route = <Name extends RouteName>(
+  name: Name,
+  load: () => Promise<{ default: PageView<Name> }>,
+  look: Pick<Route, 'transition' | 'overlay'> = {},
+): Route => ({ name, load, ...look }) as Route;
+
+/** One page of the stack, from its opening to its closing. */
+export class Page<Name extends string = string> {
+  static #last = 0;
+  readonly id = ++Page.#last;
+  readonly view = signal<PageView<Name> | undefined>(undefined);
+  /** Asked for a step back while this page is on top; answers true when it has dealt with it. */
+  onBack?: () => boolean;
+  readonly #life = new AbortController();
+  #answer!: (result: ResultOf<Name> | undefined) => void;
+
+  /** Ends with the page: give it to whatever must not outlive it. */
+  readonly signal = this.#life.signal;
+  /** What the page was closed with. */
+  readonly result = new Promise<ResultOf<Name> | undefined>((answer) => {
+    this.#answer = answer;
+  });
+
+  constructor(
+    readonly name: Name,
+    readonly args: ArgsOf<Name>,
+    readonly transition: Transition,
+    readonly overlay: boolean,
+  ) {}
+
+  /** Closes this page and no other, once. */
+  close(result?: ResultOf<Name>) {
+    if (this.signal.aborted) return;
+    stack.value = stack.value.filter((page) => page !== (this as Page));
+    this.#life.abort();
+    this.#answer(result);
+  }
+}
+
+const stack = signal<readonly Page[]>([]);
+const table = new Map<string, Route>();
+const layers: (() => boolean)[] = [];
+let onLoadFailure: (page: Page) => void = () => {};
+
+const top = () => stack.value[stack.value.length - 1];
+
+function push<Name extends string>(
+  { name, load, transition = 'right', overlay = false }: Route,
+  given: unknown,
+) {
+  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay);
+  stack.value = [...stack.value, page as Page];
+  load().then(
+    ({ default: view }) => {
+      page.view.value = view as PageView<Name>;
+    },
+    (error) => {
+      log.error(`${name} could not be loaded: ${error}`);
+      if (page.signal.aborted) return;
+      if (stack.value.length > 1) page.close();
+      onLoadFailure(page as Page);
+    },
+  );
+  return page;
+}
+
+function find(name: string): Route | undefined {
+  return table.get(name) ?? table.get(name.replace(/\/$/, ''));
+}
+
+/**
+ * The stack of pages. It changes at once; a page whose code still loads fills its place later, or never.
+ */
+export const navigation = {
+  pages: stack,
+  /** The name of the page on top. */
+  current: computed(() => top()?.name),
+
+  use(rows: Route[], whenNotLoaded: (page: Page) => void = () => {}) {
+    for (const row of rows) if (!table.has(row.name)) table.set(row.name, row);
+    onLoadFailure = whenNotLoaded;
+  },
+
+  /** Opens a page over the others and answers its result, or nothing when it was closed without one. */
+  open<Name extends RouteName>(
+    name: Name,
+    ...[given]: Given<ArgsOf<Name>>
+  ): Promise<ResultOf<Name> | undefined> {
+    return navigation.push(name, ...([given] as Given<ArgsOf<Name>>)).result;
+  },
+
+  /** Like `open`, for who needs the page itself. */
+  push<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
+    const row = find(name);
+    if (!row) throw new Error(`no route ${name}`);
+    return push<Name>(row, given);
+  },
+
+  /** Opens a route that the host names; one that does not exist is logged and ignored. */
+  openForHost(name: string, given?: unknown): Promise<unknown> {
+    const row = find(name);
+    if (row) return push(row, given).result;
+    log.warning(`the host asked for the unknown route ${name}`);
+    return Promise.resolve(undefined);
+  },
+
+  /** Opens a page that is not in the table. */
+  show<Name extends string>(
+    name: Name,
+    view: PageView<Name>,
+    look: Pick<Route, 'transition' | 'overlay'> = {},
+  ): Page<Name> {
+    return push<Name>(
+      { name, load: async () => ({ default: view as unknown as PageView<never> }), ...look },
+      undefined,
+    );
+  },
+
+  /** Puts a page in the place of all others. */
+  replaceAll<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
+    const before = stack.value;
+    const page = navigation.push(name, ...([given] as Given<ArgsOf<Name>>));
+    for (const old of [...before].reverse()) old.close();
+    return page;
+  },
+
+  /** Puts a page in the place of the one on top. */
+  replaceTop<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
+    const old = top();
+    const page = navigation.push(name, ...([given] as Given<ArgsOf<Name>>));
+    old?.close();
+    return page;
+  },
+
+  /** Closes everything above the topmost page of this name; without one, nothing. */
+  popUntil(name: string) {
+    const at = stack.value.map((page) => page.name).lastIndexOf(name);
+    if (at < 0) return;
+    for (const page of stack.value.slice(at + 1).reverse()) page.close();
+  },
+
+  has: (name: string) => stack.value.some((page) => page.name === name),
+
+  /**
+   * Something above the pages takes part in the back chain until `signal` ends: asked before the pages,
+   * the newest first. Answers true when it has dealt with the step.
+   */
+  onBack(handler: () => boolean, signal: AbortSignal) {
+    if (signal.aborted) return;
+    layers.push(handler);
+    signal.addEventListener('abort', () => layers.splice(layers.indexOf(handler), 1), { once: true });
+  },
+
+  /** One step back, from wherever it was asked for. The first that deals with it wins; the last page never closes. */
+  back() {
+    if ([...layers].reverse().some((handler) => handler()) || top()?.onBack?.()) return;
+    if (stack.value.length > 1) top()?.close();
+  },
+};

@@ -1,0 +1,5 @@
+/** What an operation answers: failures are values, exceptions are for bugs. */
+export type Result<T, E> = { ok: true; value: T } | { ok: false; error: E };
+
+export const ok = <T>(value: T) => ({ ok: true, value }) as const;
+export const failed = <E>(error: E) => ({ ok: false, error }) as const;

@@ -1,0 +1,58 @@
+/** A request that the other side of a channel refused. */
+export class PlatformError extends Error {
+  override name = 'PlatformError';
+  constructor(
+    readonly code: string,
+    message: string,
+    readonly details?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+export type Answer = (method: string, args: unknown) => unknown;
+type Listener = (event: never) => void;
+
+/**
+ * A named channel between the application and something of the device. The application calls methods with a
+ * name and a map; events come back by name and are held until someone listens. `answer` is whoever answers:
+ * a module of the web view or the host application.
+ */
+export class Channel {
+  #listeners = new Map<string, Set<Listener>>();
+  #held = new Map<string, unknown[]>();
+
+  constructor(
+    readonly name: string,
+    private answer: Answer,
+  ) {}
+
+  /** Fails with a `PlatformError` when the other side refuses. */
+  async call<T = unknown>(method: string, args?: unknown): Promise<T> {
+    return (await this.answer(method, args)) as T;
+  }
+
+  /** Listens to one event until `signal` ends; the first listener gets what came before it. */
+  on<T>(event: string, listener: (value: T) => void, signal?: AbortSignal) {
+    if (signal?.aborted) return;
+    const listeners = this.#listeners.get(event) ?? new Set();
+    this.#listeners.set(event, listeners.add(listener as Listener));
+    signal?.addEventListener('abort', () => listeners.delete(listener as Listener), { once: true });
+    const held = this.#held.get(event) ?? [];
+    this.#held.delete(event);
+    for (const value of held) listener(value as T);
+  }
+
+  /** For who answers: announces an event to whoever listens now or first. */
+  emit(event: string, value?: unknown) {
+    const listeners = this.#listeners.get(event);
+    if (listeners) for (const listener of [...listeners]) listener(value as never);
+    else this.#held.set(event, [...(this.#held.get(event) ?? []), value]);
+  }
+
+  /** Forgets an event that will not come any more, with its listeners. */
+  drop(event: string) {
+    this.#listeners.delete(event);
+    this.#held.delete(event);
+  }
+}

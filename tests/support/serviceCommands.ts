@@ -1,0 +1,25 @@
+import type { BrowserCommand } from 'vitest/node';
+import { type Service, startService } from '../../service/Service';
+
+const running = new Map<string, Service>();
+
+/** Lets a test that runs in the browser start a service of its own, and stop it. */
+export const serviceCommands = {
+  startService: (async () => {
+    const service = await startService();
+    running.set(service.url, service);
+    return service.url;
+  }) satisfies BrowserCommand<[]>,
+
+  stopService: (async (_, url) => {
+    await running.get(url)?.close();
+    running.delete(url);
+  }) satisfies BrowserCommand<[url: string]>,
+};
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    startService(): Promise<string>;
+    stopService(url: string): Promise<void>;
+  }
+}
