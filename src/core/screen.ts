@@ -1,0 +1,54 @@
+import { computed, signal } from '@preact/signals';
+import { clock } from './clock';
+
+export enum DeviceClass {
+  phone = 0,
+  pad = 1,
+  tv = 2,
+}
+
+/** The device's class; the host says it on every start. */
+export const deviceClass = signal<DeviceClass>(DeviceClass.phone);
+/** Pad or TV box. */
+export const isPad = computed(() => deviceClass.value !== DeviceClass.phone);
+export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
+
+const size = signal({ width: 375, height: 812 });
+export const isLandscape = computed(() => size.value.width > size.value.height);
+
+/** The size that every page was drawn for, by device and orientation. */
+export const designSize = computed(() => {
+  const [long, short] = { 0: [812, 375], 1: [1112, 834], 2: [1080, 720] }[deviceClass.value] as [
+    number,
+    number,
+  ];
+  return isLandscape.value || isTv.value ? { width: long, height: short } : { width: short, height: long };
+});
+
+/** What one unit of the design size is worth in pixels: across, down, and along the shorter way. */
+export const units = computed(() => {
+  const across = size.value.width / designSize.value.width;
+  const down = size.value.height / designSize.value.height;
+  return { dw: across, dh: down, di: isLandscape.value ? down : across };
+});
+
+/** Follows the window; the on-screen keyboard takes height away for a while, which is no new screen. */
+export function watchScreen(root: HTMLElement = document.documentElement) {
+  const measure = () => {
+    const { innerWidth: width, innerHeight: height } = window;
+    const before = size.value;
+    const typing = document.activeElement?.matches('input, textarea, [contenteditable]') ?? false;
+    if (!width || !height || (typing && width === before.width && height < before.height)) return;
+    size.value = { width, height };
+  };
+  window.addEventListener('resize', measure);
+  document.addEventListener('focusout', () => clock.after(300, measure));
+  measure();
+  units.subscribe((worth) => {
+    for (const [unit, pixels] of Object.entries(worth)) root.style.setProperty(`--${unit}`, `${pixels}px`);
+    root.style.setProperty('--pixel-ratio', String(window.devicePixelRatio));
+  });
+  deviceClass.subscribe((device) => {
+    root.dataset.device = ['phone', 'pad', 'tv'][device];
+  });
+}
