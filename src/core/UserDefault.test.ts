@@ -1,0 +1,56 @@
+import { beforeEach, expect, test } from 'vitest';
+import { addBeJoinMeeting, getBeJoinMeeting, getMeetingHistory, setMeetingHistory } from './localLists';
+import { userDefault } from './UserDefault';
+
+const stored = new Map<string, string>();
+const store = {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => void stored.set(key, value),
+  removeItem: (key: string) => void stored.delete(key),
+};
+
+beforeEach(() => {
+  stored.clear();
+  userDefault.open(store);
+});
+
+test('what was saved is there at the next start; what cannot be read is neither used nor lost', () => {
+  userDefault.userName.value = '张三';
+  userDefault.deviceType.value = 2;
+  stored.set('user_tel', '{"broken');
+  stored.set('isDarkTheme', '"yes"');
+  userDefault.open(store);
+  expect([userDefault.userName.value, userDefault.deviceType.value]).toEqual(['张三', 2]);
+  expect([userDefault.userTel.value, userDefault.isDarkTheme.value]).toEqual([undefined, false]);
+  expect(stored.get('user_tel')).toBe('{"broken');
+});
+
+test('signing out forgets the person and keeps the phone number and the device', () => {
+  userDefault.saveLoginInfo({ id: 7, utel: '13800000001', username: '张三', token: 'secret', company: '' });
+  userDefault.saveLoginInfo({ id: 7, utel: '', token: '' });
+  expect([userDefault.userTel.value, userDefault.sessionid.value]).toEqual(['13800000001', 'secret']);
+  userDefault.isDarkTheme.value = true;
+  userDefault.deviceType.value = 2;
+  setMeetingHistory({ meetingid: '1000-0001', currentdate: 1, theme: '例会' });
+
+  userDefault.loginOut();
+  expect([...stored.keys()].sort()).toEqual(['equipmentType', 'firststartapp', 'isDarkTheme', 'user_tel']);
+  expect(userDefault.isFirstStart.value).toBe(false);
+  userDefault.cancellationAccount();
+  expect(userDefault.userTel.value).toBeUndefined();
+});
+
+test('local lists hold each meeting once and step over unreadable entries', () => {
+  for (const [meetingid, theme] of [
+    ['1', 'a'],
+    ['2', 'b'],
+    ['1', 'c'],
+  ] as const)
+    setMeetingHistory({ meetingid, currentdate: 1, theme });
+  userDefault.meetingHistory.value = [...userDefault.meetingHistory.value, 'no record'];
+  expect(getMeetingHistory().map(({ theme }) => theme)).toEqual(['c', 'b']);
+  userDefault.beJoinMeeting.value = 'no map';
+  addBeJoinMeeting('{}', 'u1');
+  addBeJoinMeeting('', 'u2');
+  expect(getBeJoinMeeting()).toEqual({ u1: '{}' });
+});

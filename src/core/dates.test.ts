@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { addMonths, daysInMonth, fromWire, isCurrentDay, isTomorrow, isYesterday, toWire } from './dates';
+
+const now = new Date(2024, 2, 5, 9, 7, 3).getTime();
+
+test.each([
+  [new Date(2024, 2, 4, 23, 59, 59, 500), 'yesterday'],
+  [new Date(2024, 2, 5, 0, 0, 0), 'today'],
+  [new Date(2024, 2, 5, 23, 59, 59, 500), 'today'],
+  [new Date(2024, 2, 6, 0, 0, 0), 'tomorrow'],
+  [new Date(2024, 2, 7, 0, 0, 0), 'none'],
+])('%s belongs to %s', (date, day) => {
+  const days = { yesterday: isYesterday, today: isCurrentDay, tomorrow: isTomorrow };
+  const found = Object.entries(days).flatMap(([name, test]) => (test(date, now) ? name : []));
+  expect(found).toEqual(day === 'none' ? [] : [day]);
+});
+
+test.each([
+  ['2024-03-31', 6, '2024-09-30'],
+  ['2024-02-29', 12, '2025-02-28'],
+  ['2024-08-31', 6, '2025-02-28'],
+  ['2024-12-15', 6, '2025-06-15'],
+])('%s plus %i months is %s', (from, months, to) => {
+  expect(addMonths(new Date(`${from}T10:00:00`), months)).toEqual(new Date(`${to}T10:00:00`));
+});
+
+test('leap years', () => {
+  expect([1900, 2000, 2023, 2024].map((year) => daysInMonth(year, 2))).toEqual([28, 29, 28, 29]);
+});
+
+test('the wire speaks the time of UTC+8 wherever the device is', () => {
+  const date = fromWire('2024-03-05 01:07:03');
+  expect(date?.toISOString()).toBe('2024-03-04T17:07:03.000Z');
+  expect(toWire(date as Date)).toBe('2024-03-05 01:07:03');
+  expect(fromWire('soon')).toBeUndefined();
+});

@@ -1,0 +1,79 @@
+import { clock } from './clock';
+
+const two = (n: number) => String(n).padStart(2, '0');
+const parts = (d: Date) => ({
+  year: String(d.getFullYear()).padStart(4, '0'),
+  month: two(d.getMonth() + 1),
+  day: two(d.getDate()),
+  hour: two(d.getHours()),
+  minute: two(d.getMinutes()),
+  second: two(d.getSeconds()),
+});
+
+const format = (write: (p: ReturnType<typeof parts>) => string) => (d: Date) => write(parts(d));
+
+/** 2024-03-05 09:07:03 */
+export const formatToNormal = format(
+  (p) => `${p.year}-${p.month}-${p.day} ${p.hour}:${p.minute}:${p.second}`,
+);
+/** 2024/03/05 09:07 */
+export const formatToNormal2 = format((p) => `${p.year}/${p.month}/${p.day} ${p.hour}:${p.minute}`);
+/** 2024/03/05 */
+export const formatToNormal3 = format((p) => `${p.year}/${p.month}/${p.day}`);
+/** 2024年03月05日 */
+export const formatToNormal4 = format((p) => `${p.year}年${p.month}月${p.day}日`);
+/** 09:07 */
+export const formatToNormal5 = format((p) => `${p.hour}:${p.minute}`);
+/** 09:07:03 */
+export const formatToTime1 = format((p) => `${p.hour}:${p.minute}:${p.second}`);
+/** 20240305090703 */
+export const formatToDigital = format((p) => p.year + p.month + p.day + p.hour + p.minute + p.second);
+/** 20240305 */
+export const formatToDigitalyyyyMMdd = format((p) => p.year + p.month + p.day);
+/** 03月05日 */
+export const formatyueri = format((p) => `${p.month}月${p.day}日`);
+export const getCurrentWeek = (d: Date) => `周${'日一二三四五六'[d.getDay()]}`;
+
+const isDay = (d: Date, now: number, offset: number) => {
+  const day = new Date(now);
+  day.setDate(day.getDate() + offset);
+  return formatToDigitalyyyyMMdd(d) === formatToDigitalyyyyMMdd(day);
+};
+export const isCurrentDay = (d: Date, now = clock.now()) => isDay(d, now, 0);
+export const isYesterday = (d: Date, now = clock.now()) => isDay(d, now, -1);
+export const isTomorrow = (d: Date, now = clock.now()) => isDay(d, now, 1);
+
+/** The month counts from 1. */
+export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate();
+
+/** The same time of day some months later, on the month's last day where it is shorter. */
+export function addMonths(d: Date, months: number): Date {
+  const later = new Date(d);
+  later.setDate(1);
+  later.setMonth(later.getMonth() + months);
+  later.setDate(Math.min(d.getDate(), daysInMonth(later.getFullYear(), later.getMonth() + 1)));
+  return later;
+}
+
+/** The service writes date-times as the wall clock of UTC+8 shows them: "2024-03-05 09:07:03". */
+const WIRE_OFFSET = 8 * 3600_000;
+const WIRE_TEXT = /^(\d{4})-(\d\d?)-(\d\d?)[T ](\d\d?):(\d\d?)(?::(\d\d?))?/;
+
+export function fromWire(text: string | null | undefined): Date | undefined {
+  const [, ...numbers] = WIRE_TEXT.exec(text ?? '') ?? [];
+  if (!numbers.length) return undefined;
+  const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = numbers.map((part) =>
+    Number(part ?? 0),
+  );
+  return new Date(Date.UTC(year, month - 1, day, hour, minute, second) - WIRE_OFFSET);
+}
+
+export const toWire = (d: Date) =>
+  new Date(d.getTime() + WIRE_OFFSET).toISOString().slice(0, 19).replace('T', ' ');
+
+/** Seconds as a clock shows them: 09:59, 1:00:00. */
+export function durationTransform(seconds: number): string {
+  const whole = Math.floor(seconds);
+  const rest = `${two(Math.floor(whole / 60) % 60)}:${two(whole % 60)}`;
+  return whole < 3600 ? rest : `${Math.floor(whole / 3600)}:${rest}`;
+}
