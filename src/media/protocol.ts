@@ -1,0 +1,140 @@
+import * as v from 'valibot';
+
+/** The subprotocol of the signalling socket. Every frame is one JSON text. */
+export const SUBPROTOCOL = 'protoo';
+
+const data = v.nullish(v.unknown(), {});
+
+const frameSchema = v.union([
+  v.object({ request: v.literal(true), id: v.number(), method: v.string(), data }),
+  v.object({ response: v.literal(true), id: v.number(), ok: v.literal(true), data }),
+  v.object({
+    response: v.literal(true),
+    id: v.number(),
+    errorCode: v.fallback(v.number(), 500),
+    errorReason: v.fallback(v.string(), ''),
+  }),
+  v.object({ notification: v.literal(true), method: v.string(), data }),
+]);
+
+export type Frame = v.InferOutput<typeof frameSchema>;
+
+/** Answers nothing for a text that is no frame; whatever is not plainly a success is a refusal. */
+export function readFrame(text: unknown): Frame | undefined {
+  const read = v.safeParse(v.pipe(v.string(), v.parseJson(), frameSchema), text);
+  return read.success ? read.output : undefined;
+}
+
+/** The records of RTP, ICE and DTLS are those of `src/sfu`. */
+type SfuRecord = object;
+
+/** `MediaStatus` tells the service, and through it the members, what is on. */
+export type AudioStatus = { audio_type: 1; audio_status: 1 | 2 };
+export type VideoStatus = { video_type: 1; video_status: 1 | 2 };
+export type ShareStatus = { share_type: 2 | 3; share_status: 1 } | { share_type: 0; share_status: 0 };
+
+export type ProducerAppData =
+  | { source: 'mic'; mediaStatus: AudioStatus }
+  | { source: 'webcam'; mediaStatus: VideoStatus }
+  | { share: true; fromDevice: 'MOBILE'; mediaStatus: ShareStatus };
+
+export enum SubscribeType {
+  camera = 1,
+  share = 3,
+}
+
+interface Subscription {
+  subscribeType: SubscribeType;
+  memlist: string[];
+}
+
+type Nothing = Record<string, never>;
+
+/** What the client asks of the SFU. Every request carries a `sid` of its own in its data as well. */
+export interface ClientRequests {
+  getRouterRtpCapabilities: { data: Nothing; answer: SfuRecord };
+  createWebRtcTransport: {
+    data: { forceTcp: false; producing: boolean; consuming: boolean; sctpCapabilities: SfuRecord };
+    answer: SfuRecord;
+  };
+  connectWebRtcTransport: { data: { transportId: string; dtlsParameters: SfuRecord }; answer: unknown };
+  join: {
+    data: {
+      displayName: string;
+      device: { name: string };
+      appData: { mediaStatus: AudioStatus & VideoStatus };
+      rtpCapabilities: SfuRecord;
+      sctpCapabilities: SfuRecord;
+    };
+    answer: { peers: PeerRecord[] };
+  };
+  produce: {
+    data: {
+      transportId: string;
+      kind: 'audio' | 'video';
+      rtpParameters: SfuRecord;
+      appData?: ProducerAppData;
+    };
+    answer: { id: string };
+  };
+  pauseProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
+  resumeProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
+  closeProducer: {
+    data: { producerId: string; appData: { mediaStatus: VideoStatus | ShareStatus } };
+    answer: { status?: number };
+  };
+  subscribeProduce: { data: Subscription & { spatialLayer: number }; answer: { result?: number } };
+  unsubscribeProduce: { data: Subscription; answer: { result?: number } };
+  setConsumerPreferredLayers: {
+    data: { consumerId: string; spatialLayer: number; temporalLayer: 2 };
+    answer: unknown;
+  };
+  getProducerStats: { data: { producerId: string }; answer: unknown };
+  getConsumerStats: { data: { consumerId: string }; answer: unknown };
+  restartIce: { data: { transportId: string }; answer: SfuRecord };
+  changeDisplayName: { data: { displayName: string }; answer: unknown };
+  /** 2 left, 3 removed, 5 moved to the waiting room, 8 moved between groups. */
+  leave: { data: { status: number }; answer: unknown };
+}
+
+const text = v.nullish(v.string());
+
+/** One remote participant as the SFU names it; `id` is the member's memid. */
+export const peerSchema = v.object({
+  id: v.string(),
+  displayName: text,
+  device: v.nullish(v.object({ flag: text, name: text, version: v.unknown() })),
+});
+export type PeerRecord = v.InferInput<typeof peerSchema>;
+
+/** What the SFU asks of the client; `newConsumer` is answered with `{}` once the consumer exists. */
+export interface ServerRequests {
+  newConsumer: {
+    id: string;
+    producerId: string;
+    peerId: string;
+    kind: 'audio' | 'video';
+    /** The key `share` marks a shared screen. */
+    appData: Record<string, unknown>;
+    rtpParameters: SfuRecord;
+  };
+}
+
+/** The notifications that change something at the client; it ignores all others. */
+export const notices = {
+  newPeer: peerSchema,
+  peerClosed: v.object({ peerId: v.string() }),
+  consumerClosed: v.object({ consumerId: v.string() }),
+  /** The loudest first. */
+  activeSpeaker: v.array(v.looseObject({ peerId: v.optional(v.string()) })),
+  /** Status 0: nobody watches this producer. */
+  subscribedStatus: v.object({ producerId: v.string(), subscribedStatus: v.number() }),
+  /** Mutes the own microphone. */
+  producerPaused: v.object({}),
+  newPhone: v.object({ memid: v.string() }),
+  /** Status 2: that member has gone. */
+  phoneStatus: v.object({ memid: v.string(), status: v.number() }),
+  /** The meeting is over: the loss of the socket that follows is no accident. */
+  conferenceReleased: v.unknown(),
+};
+export type Notices = { [Name in keyof typeof notices]: v.InferOutput<(typeof notices)[Name]> };
