@@ -35,6 +35,11 @@ export class Setting<T extends Stored | undefined> {
     this.save(value);
   }
 
+  /** Calls `listener` now and after every change. */
+  subscribe(listener: (value: T) => void) {
+    return this.#signal.subscribe(listener);
+  }
+
   /** Answers whether the value was stored. */
   save(value: T): boolean {
     if (!this.#store) return false;

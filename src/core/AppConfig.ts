@@ -1,0 +1,20 @@
+const setting = (name: string, value: string): string => import.meta.env?.[`VITE_${name}`] ?? value;
+
+/**
+ * What a build can be set to: `VITE_API=https://... npm run build`. An empty address is the one that
+ * the application was loaded from.
+ */
+export const AppConfig = {
+  title: 'Tarsel云会议',
+  version: setting('VERSION', '1.0.0'),
+  /** The REST service. */
+  api: setting('API', ''),
+  /** The push channel, a ws or wss address. */
+  push: setting('PUSH', ''),
+  /** Avatars, the whiteboard page and the privacy policy. */
+  web: setting('WEB', ''),
+  /** Recorded media. */
+  media: setting('MEDIA', ''),
+  captchaId: setting('CAPTCHA_ID', 'd4e9a71c0b58f36e2a97c1d05b84e6f3'),
+  crashReportAppId: setting('CRASH_REPORT_APP_ID', '7c05e2f9b4'),
+};

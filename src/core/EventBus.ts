@@ -1,0 +1,15 @@
+import { Events } from './Events';
+
+/** Moments that concern the whole application. Features add theirs by declaring them in this interface. */
+export interface AppEvents {
+  /** The application is in front again. */
+  resumed: undefined;
+  /** A meeting was left or ended. */
+  leaveMeet: undefined;
+  /** The home lists are out of date. */
+  reload_meeting_data: undefined;
+  /** A newer invitation was pushed. */
+  new_invite: undefined;
+}
+
+export const EventBus = new Events<AppEvents>();

@@ -1,0 +1,46 @@
+import { answerHostWith, application } from '../platform/channels';
+import { reportError } from './errors';
+
+type Handler = (args: never) => unknown;
+export type HostMethods = Record<string, Handler>;
+
+let ownMethods = async (): Promise<HostMethods> => ({});
+const registered: HostMethods[] = [];
+
+/** Calls between the application and the host application, in both directions. */
+export const methodChannelManager = {
+  appToNativeWithParams: <T = unknown>(method: string, args?: unknown) => application.call<T>(method, args),
+
+  /** The host shows its home screen; the application goes on in the background. */
+  goToBackground: () => void application.call('android/back/desktop').catch(() => {}),
+
+  /** Takes calls of the host by method until `signal` ends. */
+  handle(methods: HostMethods, signal: AbortSignal) {
+    if (signal.aborted) return;
+    registered.push(methods);
+    signal.addEventListener('abort', () => registered.splice(registered.indexOf(methods), 1), { once: true });
+  },
+
+  /**
+   * One call of the host: answered by the application's own methods, else passed to every screen that handles
+   * it, the earliest first, and answered with nothing.
+   */
+  async platformCallHandler(method: string, args: unknown): Promise<unknown> {
+    const own = (await ownMethods())[method];
+    if (own) return own(args as never);
+    for (const methods of [...registered]) {
+      try {
+        methods[method]?.(args as never);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+    return undefined;
+  },
+
+  /** From now on calls of the host are answered; `load` brings the application's own methods. */
+  start(load: () => Promise<HostMethods>) {
+    ownMethods = load;
+    answerHostWith(methodChannelManager.platformCallHandler);
+  },
+};

@@ -1,0 +1,24 @@
+import { signal } from '@preact/signals';
+
+export type NetConnectionType = 'WIFI' | 'MOBILE' | 'NONE' | 'OTHER';
+
+export const currentNetType = signal<NetConnectionType>('WIFI');
+/** There is a network until somebody says otherwise. */
+export const isNetworkAvailable = signal(true);
+
+const KINDS: Record<string, NetConnectionType> = { wifi: 'WIFI', cellular: 'MOBILE', none: 'NONE' };
+
+/** Only some engines tell the kind of connection. */
+const connection = (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
+
+function read() {
+  const kind = navigator.onLine ? (connection?.type ?? 'wifi') : 'none';
+  currentNetType.value = KINDS[kind] ?? 'OTHER';
+  isNetworkAvailable.value = kind !== 'none';
+}
+
+export function networkCheck() {
+  read();
+  for (const event of ['online', 'offline']) window.addEventListener(event, read);
+  connection?.addEventListener('change', read);
+}

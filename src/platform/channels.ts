@@ -1,0 +1,63 @@
+import { Channel, PlatformError } from './Channel';
+import { HostPort, type MessagePortLike } from './native/HostPort';
+
+declare global {
+  interface Window {
+    hostPort?: MessagePortLike;
+  }
+}
+
+const channels = new Map<string, Channel>();
+let answerHost: (method: string, args: unknown) => Promise<unknown> = async () => undefined;
+
+/** Calls of the host come from its port only, never from a window message. */
+const port =
+  typeof window !== 'undefined' && window.hostPort
+    ? new HostPort(window.hostPort, {
+        call: (_, method, args) => answerHost(method, args),
+        event: (channel, event, value) => channels.get(channel)?.emit(event, value),
+      })
+    : undefined;
+
+/** Without a host this is a plain browser, and the few things that it can stand in for are answered here. */
+export const hasHost = port !== undefined;
+
+/** Takes every call that the host makes; the answer goes back to it. */
+export function answerHostWith(answer: typeof answerHost) {
+  answerHost = answer;
+}
+
+type Substitutes = Record<string, (args: never) => unknown>;
+
+export interface HostChannel extends Channel {
+  /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
+  answers(method: string): boolean;
+}
+
+/** A channel that the host answers; in a plain browser the substitutes do, and the rest fails. */
+export function hostChannel(name: string, substitutes: Substitutes = {}): HostChannel {
+  const channel = new Channel(name, (method, args) => {
+    if (port) return port.call(name, method, args);
+    const substitute = substitutes[method];
+    if (!substitute) throw new PlatformError('unanswered', `${name}: nobody answers ${method}`);
+    return substitute(args as never);
+  });
+  channels.set(name, channel);
+  return Object.assign(channel, { answers: (method: string) => hasHost || method in substitutes });
+}
+
+const nothing = () => undefined;
+
+/** The host application's own methods. */
+export const application = hostChannel('application', {
+  checkDevice: () => (Math.min(innerWidth, innerHeight) < 600 ? 0 : 1),
+  'android/back/desktop': nothing,
+  back: nothing,
+});
+
+export const crashReports = hostChannel('crashReports', {
+  initBugly: () => JSON.stringify({ message: '', appId: '', isSuccess: true }),
+  setUserId: nothing,
+  putUserData: nothing,
+  postCatchedException: nothing,
+});
