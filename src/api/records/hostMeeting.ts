@@ -1,0 +1,53 @@
+import { all, anything, integer, listOf, orElse, record, required, type TypeOf, text, truth } from './record';
+
+const Spnumber = record(all(required(text), 'country', 'country_en'));
+
+/** A meeting that the host application runs; `confidtype` "2" is a webinar. */
+export const MeetingDataModel = record({
+  isstart: truth,
+  ...all(text, 'confid', 'seqid', 'liveseqid', 'password', 'timestamp', 'starttime', 'accid', 'theme'),
+  ...all(text, 'agenda', 'vlayout', 'accname', 'accuserid', 'createuid', 'masteruid', 'speechuid'),
+  ...all(text, 'createuname', 'createuavatar', 'folderid', 'userid', 'usertel', 'username', 'useravatar'),
+  ...all(text, 'duration', 'notifyduration', 'notifyway', 'conftype', 'maxnum', 'commnum', 'isrecord'),
+  ...all(text, 'state', 'willtimes', 'isoffmasvideo', 'isoffmemvideo', 'islisten', 'jointone', 'islive'),
+  ...all(text, 'isgroup', 'templateinfo', 'livetemplateinfo', 'iswaitroom', 'issharelock'),
+  ...all(text, 'isbegindelay', 'calltimes', 'isonlycallout', 'isswitchphone', 'memtermlimmit', 'memlist'),
+  spnumber: listOf(Spnumber),
+  ...all(text, 'invitationtxt', 'liveinvitationtxt', 'livepassword', 'confidtype', 'devicetype'),
+  ...all(text, 'signinid', 'signinstate', 'groupinfo', 'livegroupinfo', 'ishidelivenum'),
+  ...all(text, 'baselivenumval', 'baselivenummult', 'livedisonlineorsum', 'inliveuserinfo'),
+  ...all(text, 'liveinvitedesc', 'ischat'),
+  isallowfreejoingroup: orElse(text, '1'),
+});
+export type MeetingDataModel = TypeOf<typeof MeetingDataModel>;
+
+export const MeetingModel = record({ result: integer, data: listOf(MeetingDataModel) });
+export type MeetingModel = TypeOf<typeof MeetingModel>;
+
+export const Meminfo = record(all(text, 'memid', 'usertel', 'pullurl', 'imagename'));
+export type Meminfo = TypeOf<typeof Meminfo>;
+
+/** What the host application needs to join a meeting in its own screen. */
+export const JoinMeetingNativeModel = record({
+  ...all(text, 'theme', 'unmute', 'seqid', 'zoomuseremail', 'zoomconfpwd', 'zoomuserpwd', 'zoomconfid'),
+  ...all(text, 'meetingpwd', 'username', 'confid', 'isoffvideo', 'isoffaudio', 'conftype', 'liveseqid'),
+  ...all(text, 'livepassword', 'livestreamurl', 'livestreamkey', 'livespageurl', 'zoomdomain', 'zoomkey'),
+  ...all(text, 'zoomsecret', 'memtype'),
+  memlist: listOf(Meminfo),
+  ...all(text, 'userid', 'starttime', 'signinid', 'isgroup', 'memid', 'iscreater', 'questionnaireid'),
+  ...all(text, 'isquestionnaire', 'sharescreen', 'telnumber', 'joinmute', 'ischat', 'zaktoken', 'hostkey'),
+  isallowfreejoingroup: orElse(text, '1'),
+});
+export type JoinMeetingNativeModel = TypeOf<typeof JoinMeetingNativeModel>;
+
+export const MeetingMemberModel = record(all(text, 'useravatar', 'username', 'userid', 'usertel'));
+export type MeetingMemberModel = TypeOf<typeof MeetingMemberModel>;
+
+/** Asks to enter a meeting that the host application runs; in both flags "0" is off. */
+export const AddMemberModel = record({
+  ...all(text, 'confid', 'isoffvideodevice'),
+  memlist: listOf(MeetingMemberModel),
+  uid: anything,
+  ...all(text, 'islisten', 'password', 'appversion'),
+});
+export type AddMemberModel = TypeOf<typeof AddMemberModel>;

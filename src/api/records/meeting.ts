@@ -1,0 +1,82 @@
+import { MemberDataModel } from './member';
+import { all, anyList, integer, listOf, record, sparseRecord, type TypeOf, text } from './record';
+
+/** The settings of a meeting; an `is_...` is a switch, 1 on and 0 off. */
+export const Settings = sparseRecord({
+  ...all(integer, 'participant_join_mute_type', 'is_open_participant_video_when_join'),
+  ...all(integer, 'is_allow_unmute_self', 'is_allow_open_video_self', 'is_mute_all'),
+  ...all(integer, 'is_allow_join_before_host', 'is_enable_waiting_room', 'share_priviledge_type'),
+  ...all(integer, 'chat_priviledge_type', 'is_lock', 'local_recording_priviledge_type'),
+  ...all(integer, 'is_allow_rename_self', 'is_allow_kickout_rejoin', 'cloud_recording_mode'),
+  ...all(integer, 'is_cloud_recording_audio', 'is_allow_whiteboard_change', 'is_allow_group_meeting'),
+  ...all(integer, 'is_allow_group_return', 'is_allow_group_select', 'is_allow_group_auto_join'),
+  ...all(integer, 'water_mark_mode', 'water_mark_alpha'),
+  water_mark_option: anyList,
+});
+export type Settings = TypeOf<typeof Settings>;
+
+export const MeetGroupInfo = sparseRecord(all(text, 'uuid', 'name'));
+export type MeetGroupInfo = TypeOf<typeof MeetGroupInfo>;
+
+export enum GroupState {
+  ended = 1,
+  created = 2,
+  running = 3,
+}
+
+export enum GroupMode {
+  automatic = 1,
+  byHost = 2,
+  free = 3,
+}
+
+/** The breakout groups of a meeting. */
+export const MeetGroup = sparseRecord({
+  ...all(integer, 'state', 'mode', 'start_time'),
+  /** The main meeting. */
+  master_uuid: text,
+  group_list_info: listOf(MeetGroupInfo),
+});
+export type MeetGroup = TypeOf<typeof MeetGroup>;
+
+/** A meeting; times are seconds since 1970. */
+export const CreateMeetModel = sparseRecord({
+  schedule_type: integer,
+  ...all(text, 'uuid', 'accid', 'confid', 'theme'),
+  ...all(integer, 'conf_type', 'create_time', 'start_time', 'end_time'),
+  password: text,
+  enable_live: integer,
+  live_password: text,
+  settings: Settings,
+  group: MeetGroup,
+  ...all(text, 'userdevice', 'version', 'username', 'usertel'),
+  ...all(integer, 'status', 'capacity', 'live_capacity'),
+  creator: text,
+  /** The number of the last push message that this record includes. */
+  conf_seq: integer,
+  ...all(text, 'errmsg', 'share_text', 'hasFocus'),
+  ...all(integer, 'cloud_recording_status', 'local_recording_num'),
+});
+export type CreateMeetModel = TypeOf<typeof CreateMeetModel>;
+
+export enum JoinType {
+  join = 0,
+  create = 1,
+  waitingRoom = 2,
+}
+
+/** How to reach the media room. Anything but 0 in the flags keeps the microphone or camera off. */
+export const JoinParam = record({
+  ...all(integer, 'join_type', 'is_audio_off', 'is_video_off'),
+  ...all(text, 'zone_url', 'live_url'),
+});
+export type JoinParam = TypeOf<typeof JoinParam>;
+
+/** The answer to who joins, creates or starts a meeting. */
+export const CreateMeetSucModel = record({
+  conf: CreateMeetModel,
+  mem: MemberDataModel,
+  join_param: JoinParam,
+  ...all(text, 'token', 'confid'),
+});
+export type CreateMeetSucModel = TypeOf<typeof CreateMeetSucModel>;

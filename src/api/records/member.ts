@@ -1,0 +1,50 @@
+import { all, integer, listOf, record, sparseRecord, type TypeOf, text } from './record';
+
+export enum Role {
+  host = 1,
+  coHost = 2,
+  attendee = 3,
+}
+
+/** One participant of a meeting as the service knows it. */
+export const MemberDataModel = sparseRecord({
+  ...all(text, 'userid', 'memid', 'username', 'usertel'),
+  ...all(integer, 'mem_type', 'mem_device_type', 'role', 'audio_status', 'audio_type', 'video_status'),
+  ...all(integer, 'video_type', 'share_type', 'share_status', 'is_allow_whiteboard_change'),
+  /** Without content so far. */
+  share_settings: { read: () => ({}), write: () => ({}) },
+  is_handsup: integer,
+  handsup_reason: text,
+  ...all(integer, 'join_time', 'left_time', 'is_allow_local_recording', 'local_recording_status'),
+  ...all(integer, 'is_spotlight', 'spotlight_seq'),
+  group_uuid: text,
+  is_group: integer,
+});
+export type MemberDataModel = TypeOf<typeof MemberDataModel>;
+
+/** Everyone in a meeting, with the number of the last push message that this list includes. */
+export const MemberList = record({ mem_seq: integer, memlist: listOf(MemberDataModel) });
+export type MemberList = TypeOf<typeof MemberList>;
+
+/** Somebody to call by phone. */
+export const InviteMemberModel = record(all(text, 'username', 'usertel'));
+export type InviteMemberModel = TypeOf<typeof InviteMemberModel>;
+
+export const Content = record({ msg: text });
+export type Content = TypeOf<typeof Content>;
+
+export const ChatDataModel = record({
+  msg_to_type: integer,
+  ...all(text, 'sender', 'sender_name'),
+  sender_type: integer,
+  ...all(text, 'receiver', 'receiver_name'),
+  ...all(integer, 'receiver_type', 'msg_type'),
+  content: Content,
+});
+export type ChatDataModel = TypeOf<typeof ChatDataModel>;
+
+/** A message among the audience of a webinar. */
+export const LiveChatModel = record(
+  all(text, 'content', 'fromusername', 'frommemid', 'tousername', 'tomemid', 'tomeetingid'),
+);
+export type LiveChatModel = TypeOf<typeof LiveChatModel>;

@@ -1,0 +1,85 @@
+/** A value of the service that has another type than agreed, or lacks what must be there. */
+export class Unreadable extends Error {
+  override name = 'Unreadable';
+}
+
+export type JsonObject = { [key: string]: unknown };
+
+/** One type of value on the wire. Nothing is converted: a number where text belongs is unreadable. */
+export interface Kind<T> {
+  read(json: unknown): T;
+  write(value: T): unknown;
+  /** What an absent field reads and is written as. */
+  absent?(): T;
+}
+
+export type TypeOf<K> = K extends Kind<infer T> ? T : never;
+
+type Fields = { [key: string]: Kind<unknown> };
+type RecordOf<F extends Fields> = { [Key in keyof F]?: TypeOf<F[Key]> };
+
+export interface RecordKind<T> extends Kind<T> {
+  write(value: T): JsonObject;
+}
+
+const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
+  read(json) {
+    if (fits(json)) return json as T;
+    throw new Unreadable(`${json === null ? 'null' : typeof json} where ${name} belongs`);
+  },
+  write: (value) => value,
+});
+
+const isObject = (json: unknown) => typeof json === 'object' && json !== null && !Array.isArray(json);
+
+export const text = plain<string>('text', (json) => typeof json === 'string');
+export const integer = plain<number>('an integer', Number.isInteger);
+export const number = plain<number>('a number', (json) => typeof json === 'number');
+export const truth = plain<boolean>('a truth value', (json) => typeof json === 'boolean');
+export const object = plain<JsonObject>('an object', isObject);
+export const anything = plain<unknown>('anything', () => true);
+/** A list that is carried through unchanged. */
+export const anyList = plain<unknown[]>('a list', Array.isArray);
+
+export const listOf = <T>(kind: Kind<T>): Kind<T[]> => ({
+  read: (json) => anyList.read(json).map((item) => kind.read(item)),
+  write: (items) => items.map((item) => kind.write(item)),
+});
+
+/** The same kind for several keys. */
+export const all = <T, Key extends string>(kind: Kind<T>, ...keys: Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, kind])) as { [K in Key]: Kind<T> };
+
+export const orElse = <T>(kind: Kind<T>, value: T): Kind<T> => ({ ...kind, absent: () => value });
+
+export const required = <T>(kind: Kind<T>): Kind<T> => ({
+  ...kind,
+  absent() {
+    throw new Unreadable('a required field is absent');
+  },
+});
+
+function recordOf<F extends Fields>(fields: F, nulls: boolean): RecordKind<RecordOf<F>> {
+  const convert = (from: JsonObject, nulls: boolean, way: 'read' | 'write') => {
+    const to: JsonObject = {};
+    for (const [key, kind] of Object.entries(fields)) {
+      const value = from[key] ?? undefined;
+      const converted = value === undefined ? kind.absent?.() : kind[way](value);
+      if (converted !== undefined || nulls) to[key] = converted ?? null;
+    }
+    return to;
+  };
+  return {
+    read: (json) => convert(object.read(json), false, 'read') as RecordOf<F>,
+    write: (record) => convert(record as JsonObject, nulls, 'write'),
+  };
+}
+
+/**
+ * A record of the service: every field may be absent, a JSON null means the same, other keys are ignored.
+ * Written in the order of its fields, absent ones as null.
+ */
+export const record = <F extends Fields>(fields: F) => recordOf(fields, true);
+
+/** The same, with absent fields left out when it is written. */
+export const sparseRecord = <F extends Fields>(fields: F) => recordOf(fields, false);

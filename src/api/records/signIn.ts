@@ -1,0 +1,36 @@
+import { all, integer, listOf, record, type TypeOf, text } from './record';
+
+/** A field of a sign-in form: its label and what was filled in. */
+export const Extends = record(all(text, 'text', 'value'));
+export type Extends = TypeOf<typeof Extends>;
+
+export const SignInData = record({
+  ...all(text, 'id', 'state', 'dt_ctime', 'timing', 'ctype', 'run_timing'),
+  extends: listOf(Extends),
+  issign: text,
+});
+export type SignInData = TypeOf<typeof SignInData>;
+
+/** One sign-in task: `data` is an object here, no list. */
+export const SignInModel = record({ result: integer, data: SignInData });
+export type SignInModel = TypeOf<typeof SignInModel>;
+
+/** Somebody who signed in. */
+export const SignInMember = record({
+  ...all(text, 'id', 'ctype', 'dt_ctime'),
+  extends: listOf(Extends),
+  ...all(text, 'userid', 'username', 'mid', 'meetingno'),
+});
+export type SignInMember = TypeOf<typeof SignInMember>;
+
+export const SignInMembersData = record({
+  normal_user: listOf(SignInMember),
+  live_user: listOf(SignInMember),
+});
+export type SignInMembersData = TypeOf<typeof SignInMembersData>;
+
+export const SignInMemberListModel = record({
+  ...all(integer, 'result', 'totalelements', 'totalpages', 'pageindex', 'rowcount'),
+  data: SignInMembersData,
+});
+export type SignInMemberListModel = TypeOf<typeof SignInMemberListModel>;
