@@ -1,13 +1,16 @@
-import { createServer, type Server } from 'node:http';
+import { existsSync } from 'node:fs';
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { fileURLToPath } from 'node:url';
 import { getRequestListener } from '@hono/node-server';
-import { Hono } from 'hono';
+import { serveStatic } from '@hono/node-server/serve-static';
+import { accountRoutes } from './accounts';
+import { devRoutes } from './dev';
+import { meetingRoutes } from './meetings';
+import { createRouter } from './router';
+import { Site } from './Site';
 
-/** What a running service is made of; every area adds its requests and sockets. */
-export interface Frame {
-  app: Hono;
-  server: Server;
-}
+const application = fileURLToPath(new URL('../dist', import.meta.url));
 
 export interface Service {
   url: string;
@@ -17,19 +20,26 @@ export interface Service {
 
 /** Starts the local meeting service on the loopback address; port 0 takes a free one. */
 export async function startService({ port = 0 } = {}): Promise<Service> {
-  const app = new Hono();
-  const server = createServer(getRequestListener(app.fetch));
+  const server = createServer();
+  const site = new Site(server);
+  const app = createRouter(site, [...accountRoutes, ...meetingRoutes, ...devRoutes]);
+  if (existsSync(application)) app.get('*', serveStatic({ root: application }));
+  server.on('request', getRequestListener(app.fetch));
+
   await new Promise<void>((done, fail) => {
     server.once('error', fail).listen(port, '127.0.0.1', done);
   });
   const { port: taken } = server.address() as AddressInfo;
+  site.url = `http://localhost:${taken}`;
   return {
-    url: `http://localhost:${taken}`,
+    url: site.url,
     port: taken,
-    close: () =>
-      new Promise((done) => {
+    close: async () => {
+      await site.close();
+      await new Promise<void>((done) => {
         server.close(() => done());
         server.closeAllConnections();
-      }),
+      });
+    },
   };
 }

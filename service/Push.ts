@@ -1,0 +1,94 @@
+import type { Server } from 'node:http';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { Claims } from './tokens';
+import type { PushMessage } from './World';
+
+export interface Notice {
+  touuid: string;
+  tomemid: string;
+  minfo: 'join' | 'leave';
+}
+
+export interface PushHost {
+  /** Throws when the token does not hold (any more). */
+  identify(token: string): Claims;
+  connected(session: string): void;
+  /** `closed`: the client's window was closed, and did not just lose its connection. */
+  disconnected(session: string, closed: boolean): void;
+  notice(session: string, notice: Notice): void;
+}
+
+const windowClosed = 1001;
+
+/** The push channel: one socket for each sign-in on a device. */
+export class Push {
+  #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
+  #sockets = new Map<string, Set<WebSocket>>();
+
+  constructor(server: Server, host: PushHost) {
+    server.on('upgrade', (request, socket, head) => {
+      const url = new URL(request.url ?? '', 'ws://localhost');
+      if (url.pathname !== '/wss') {
+        if (!url.pathname.startsWith('/sfu/')) socket.destroy();
+        return;
+      }
+      let claims: Claims;
+      try {
+        claims = host.identify(url.searchParams.get('token') ?? '');
+        if (url.searchParams.get('userid') !== String(claims.user)) throw new Error('another user');
+      } catch {
+        socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
+        return;
+      }
+      this.#server.handleUpgrade(request, socket, head, (open) => this.#opened(open, claims.session, host));
+    });
+  }
+
+  #opened(socket: WebSocket, session: string, host: PushHost) {
+    const sockets = this.#sockets.get(session) ?? new Set();
+    this.#sockets.set(session, sockets.add(socket));
+    socket.on('error', () => socket.terminate());
+    socket.on('message', (data, binary) => {
+      const notice = binary ? undefined : readNotice(String(data));
+      if (notice) host.notice(session, notice);
+    });
+    socket.on('close', (code) => {
+      sockets.delete(socket);
+      if (sockets.size) return;
+      this.#sockets.delete(session);
+      host.disconnected(session, code === windowClosed);
+    });
+    host.connected(session);
+  }
+
+  isConnected(session: string) {
+    return this.#sockets.has(session);
+  }
+
+  send(sessions: Iterable<string>, ...messages: PushMessage[]) {
+    const frame = JSON.stringify(messages);
+    for (const session of sessions) {
+      for (const socket of this.#sockets.get(session) ?? []) socket.send(frame);
+    }
+  }
+
+  disconnect(session: string) {
+    for (const socket of this.#sockets.get(session) ?? []) socket.close(1000);
+  }
+
+  close() {
+    for (const socket of this.#server.clients) socket.terminate();
+    this.#server.close();
+  }
+}
+
+function readNotice(text: string): Notice | undefined {
+  try {
+    const notice = JSON.parse(text);
+    return notice && typeof notice.touuid === 'string' && typeof notice.tomemid === 'string'
+      ? notice
+      : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,41 @@
+import { randomUUID } from 'node:crypto';
+import type { Site } from './Site';
+import { type Meeting, type Member, MemType, type PushMessage } from './World';
+
+/** How many numbered messages a meeting keeps; who missed more loads everything anew. */
+const kept = 200;
+
+const sessionsOf = ({ world }: Site, members: Iterable<Member>) =>
+  [...members].flatMap(({ memid }) => world.presence.get(memid)?.session ?? []);
+
+const present = (meeting: Meeting) =>
+  [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
+
+function tellAll(site: Site, meeting: Meeting, message: PushMessage) {
+  meeting.log.push(message);
+  if (meeting.log.length > 2 * kept) meeting.log.splice(0, kept);
+  site.push.send(sessionsOf(site, present(meeting)), message);
+}
+
+/** Something about the meeting changed: everybody in it gets the next message of its numbered row. */
+export const tellMeeting = (site: Site, meeting: Meeting, event: string, payload: object = {}) =>
+  tellAll(site, meeting, { event, sid: randomUUID(), payload, seq: ++meeting.conf_seq, uuid: meeting.uuid });
+
+/** Something about its members changed: the same, on the members' own row of numbers. */
+export const tellMembers = (site: Site, meeting: Meeting, event: string, payload: object = {}) =>
+  tellAll(site, meeting, {
+    event,
+    sid: randomUUID(),
+    payload,
+    mem_seq: ++meeting.mem_seq,
+    uuid: meeting.uuid,
+  });
+
+/** A word to some people only, without a number. */
+export const tell = (
+  site: Site,
+  meeting: Meeting,
+  members: Iterable<Member>,
+  event: string,
+  payload: object = {},
+) => site.push.send(sessionsOf(site, members), { event, sid: randomUUID(), payload, uuid: meeting.uuid });

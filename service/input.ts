@@ -1,0 +1,25 @@
+import * as v from 'valibot';
+
+export const text = v.string();
+export const optionalText = v.nullish(v.string(), '');
+export const whole = v.pipe(
+  v.union([v.number(), v.pipe(v.string(), v.regex(/^-?\d+$/), v.transform(Number))]),
+  v.integer(),
+);
+/** 1 or 0; truth values are taken too. */
+export const flag = v.pipe(v.union([v.literal(0), v.literal(1), v.boolean()]), v.transform(Number));
+
+/** The conditions of a `filter` parameter, {"and":[{...},{...}]}, as one record of texts. */
+export const filter = v.pipe(
+  v.string(),
+  v.rawTransform<string, unknown>(({ dataset, addIssue, NEVER }) => {
+    try {
+      return JSON.parse(dataset.value);
+    } catch {
+      addIssue({ message: 'filter' });
+      return NEVER;
+    }
+  }),
+  v.object({ and: v.array(v.record(v.string(), v.union([v.string(), v.number()]))) }),
+  v.transform(({ and }) => Object.assign({}, ...and) as Record<string, string | number | undefined>),
+);
