@@ -46,3 +46,9 @@ export async function ifWanted<T>(
   giveBack?.(value);
   return undefined;
 }
+
+/** Runs once when `signal` ends, at once when it has ended already. */
+export function atEnd(signal: AbortSignal, run: () => void) {
+  if (signal.aborted) run();
+  else signal.addEventListener('abort', run, { once: true });
+}

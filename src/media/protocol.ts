@@ -107,26 +107,26 @@ export const peerSchema = v.object({
 });
 export type PeerRecord = v.InferInput<typeof peerSchema>;
 
-/** What the SFU asks of the client; `newConsumer` is answered with `{}` once the consumer exists. */
-export interface ServerRequests {
-  newConsumer: {
-    id: string;
-    producerId: string;
-    peerId: string;
-    kind: 'audio' | 'video';
+/** What the SFU asks of the client: accepted once the consumer exists, and not before. */
+export const serverRequests = {
+  newConsumer: v.object({
+    id: v.string(),
+    producerId: v.string(),
+    peerId: v.string(),
+    kind: v.picklist(['audio', 'video']),
     /** The key `share` marks a shared screen. */
-    appData: Record<string, unknown>;
-    rtpParameters: SfuRecord;
-  };
-}
+    appData: v.nullish(v.record(v.string(), v.unknown()), {}),
+    rtpParameters: v.looseObject({}),
+  }),
+};
 
 /** The notifications that change something at the client; it ignores all others. */
 export const notices = {
   newPeer: peerSchema,
   peerClosed: v.object({ peerId: v.string() }),
   consumerClosed: v.object({ consumerId: v.string() }),
-  /** The loudest first. */
-  activeSpeaker: v.array(v.looseObject({ peerId: v.optional(v.string()) })),
+  /** Who speaks, the loudest first. */
+  activeSpeaker: v.array(v.fallback(v.object({ peerId: v.string() }), { peerId: '' })),
   /** Status 0: nobody watches this producer. */
   subscribedStatus: v.object({ producerId: v.string(), subscribedStatus: v.number() }),
   /** Mutes the own microphone. */
@@ -134,7 +134,12 @@ export const notices = {
   newPhone: v.object({ memid: v.string() }),
   /** Status 2: that member has gone. */
   phoneStatus: v.object({ memid: v.string(), status: v.number() }),
-  /** The meeting is over: the loss of the socket that follows is no accident. */
-  conferenceReleased: v.unknown(),
+  /** The meeting is over: the loss of the connection that follows is no accident. */
+  conferenceReleased: v.object({}),
 };
-export type Notices = { [Name in keyof typeof notices]: v.InferOutput<(typeof notices)[Name]> };
+
+type Outputs<Table extends Record<string, v.GenericSchema>> = {
+  [Name in keyof Table]: v.InferOutput<Table[Name]>;
+};
+export type ServerRequests = Outputs<typeof serverRequests>;
+export type Notices = Outputs<typeof notices>;

@@ -1,0 +1,111 @@
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type WebSocket as ServerSocket, WebSocket, WebSocketServer } from 'ws';
+import { SignalClient } from './SignalClient';
+
+/** As in a browser, a connection that fails only closes. */
+class BrowserSocket extends WebSocket {
+  constructor(...address: ConstructorParameters<typeof WebSocket>) {
+    super(...address);
+    this.on('error', () => {});
+  }
+}
+
+let server: WebSocketServer;
+let url: string;
+let client: SignalClient;
+let life: AbortController;
+
+beforeEach(async () => {
+  vi.stubGlobal('WebSocket', BrowserSocket);
+  server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  await once(server, 'listening');
+  url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  life = new AbortController();
+  client = new SignalClient(life.signal);
+});
+afterEach(() => {
+  life.abort();
+  server.close();
+  vi.unstubAllGlobals();
+});
+
+/** Connects the client and answers the server's end of the line. */
+async function connect() {
+  const connected = once(server, 'connection') as Promise<[ServerSocket]>;
+  expect(await client.connect(url, 4000)).toBe(true);
+  return (await connected)[0];
+}
+const next = async (socket: ServerSocket) => JSON.parse(String((await once(socket, 'message'))[0]));
+
+test.each([
+  ['"ok":true,"data":{"status":0}', { ok: true, value: { status: 0 } }],
+  ['"ok":true', { ok: true, value: {} }],
+  ['"ok":false', { ok: false, error: { code: 500, reason: '' } }],
+  ['"errorCode":403,"errorReason":"no"', { ok: false, error: { code: 403, reason: 'no' } }],
+])('a request answered with %s', async (answer, result) => {
+  const socket = await connect();
+  expect(socket.protocol).toBe('protoo');
+  const asked = client.request('changeDisplayName', { displayName: '张三' });
+  const { id, ...frame } = await next(socket);
+  expect(frame).toEqual({
+    request: true,
+    method: 'changeDisplayName',
+    data: { displayName: '张三', sid: expect.stringMatching(/^f\d{19}$/) },
+  });
+  socket.send('no frame at all');
+  socket.send(`{"response":true,"id":${id + 1},"ok":true}`);
+  socket.send(`{"response":true,"id":${id},${answer}}`);
+  expect(await asked).toEqual(result);
+});
+
+test('the SFU speaks and asks; what cannot be read or is not known is dropped', async () => {
+  const heard: unknown[] = [];
+  client.events.on('activeSpeaker', (speakers) => heard.push(speakers));
+  client.events.on('peerClosed', (peer) => heard.push(peer));
+  client.events.on('newConsumer', ({ id, accept }) => {
+    heard.push(id);
+    accept();
+  });
+  const socket = await connect();
+  socket.send('{"notification":true,"method":"activeSpeaker","data":{"peerId":"a"}}');
+  socket.send('{"notification":true,"method":"toString","data":{}}');
+  socket.send('{"notification":true,"method":"activeSpeaker","data":[{"peerId":"b"},7]}');
+  socket.send('{"notification":true,"method":"peerClosed","data":{"peerId":"b"}}');
+  socket.send('{"request":true,"id":"5","method":"newConsumer","data":{}}');
+  socket.send(
+    '{"request":true,"id":6,"method":"newConsumer","data":{"id":"c","producerId":"p","peerId":"b","kind":"audio","rtpParameters":{}}}',
+  );
+  expect(await next(socket)).toEqual({ response: true, id: 6, ok: true, data: {} });
+  expect(heard).toEqual([[{ peerId: 'b' }, { peerId: '' }], { peerId: 'b' }, 'c']);
+});
+
+test('a lost connection is reported once and ends what waits; a replaced or ended one is not', async () => {
+  const lost = vi.fn();
+  client.events.on('lost', lost);
+  const first = await connect();
+  const asked = client.request('leave', { status: 2 });
+  const second = await connect();
+  expect(await asked).toEqual({ ok: false, error: { code: 0, reason: 'peer closed' } });
+  if (first.readyState !== WebSocket.CLOSED) await once(first, 'close');
+  expect(lost).not.toHaveBeenCalled();
+
+  second.terminate();
+  await vi.waitFor(() => expect(lost).toHaveBeenCalledTimes(1));
+  expect((await client.request('leave', { status: 2 })).ok).toBe(false);
+
+  const third = await connect();
+  life.abort();
+  await once(third, 'close');
+  expect(lost).toHaveBeenCalledTimes(1);
+  expect(await client.connect(url, 4000)).toBe(false);
+});
+
+test('a connection that does not open in time or is refused answers so', async () => {
+  const silent = createServer(() => {}).listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  expect(await client.connect(`ws://127.0.0.1:${(silent.address() as AddressInfo).port}`, 50)).toBe(false);
+  silent.close();
+  expect(await client.connect('ws://127.0.0.1:1', 4000)).toBe(false);
+});

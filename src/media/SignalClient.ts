@@ -1,0 +1,75 @@
+import * as v from 'valibot';
+import { clock } from '../core/clock';
+import { Events } from '../core/Events';
+import { logger } from '../core/log';
+import { failed, type Result } from '../core/result';
+import { type ClientRequests, type Notices, notices, type ServerRequests, serverRequests } from './protocol';
+import { type SignalFailure, SignalSocket } from './SignalSocket';
+
+const log = logger('SignalClient');
+
+type Offers = {
+  [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
+};
+/** What the SFU says and asks; `lost` when an open connection ended by itself. */
+export type SignalEvents = Notices & Offers & { lost: undefined };
+
+/** The engine's line to the SFU. It outlives the single connection and ends with `life`. */
+export class SignalClient {
+  readonly events = new Events<SignalEvents>();
+  #socket?: SignalSocket;
+
+  constructor(private life: AbortSignal) {
+    life.addEventListener('abort', () => this.#socket?.close(), { once: true });
+  }
+
+  /** Opens a new connection in place of the old one. Answers whether it opened within `ms`. */
+  async connect(url: string, ms: number): Promise<boolean> {
+    this.#socket?.close();
+    if (this.life.aborted) return false;
+    const socket = new SignalSocket(url, {
+      onLost: () => this.events.emit('lost'),
+      onNotification: (method, data) => this.#announce(method, read(notices, method, data)),
+      onRequest: (method, data, accept) => {
+        const request = read(serverRequests, method, data);
+        this.#announce(method, request && { ...request, accept });
+      },
+    });
+    this.#socket = socket;
+    const cancel = clock.after(ms, () => socket.close());
+    const opened = await socket.opened;
+    cancel();
+    return opened;
+  }
+
+  /** Fails at once while there is no connection. */
+  async request<Method extends keyof ClientRequests>(
+    method: Method,
+    data: ClientRequests[Method]['data'],
+  ): Promise<Result<ClientRequests[Method]['answer'], SignalFailure>> {
+    const answer = this.#socket
+      ? await this.#socket.request(method, { ...data, sid: newSid() })
+      : failed({ code: 0, reason: 'not connected' });
+    if (!answer.ok) log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
+    return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;
+  }
+
+  #announce(method: string, value: unknown) {
+    if (value) this.events.emit(method as 'peerClosed', value as SignalEvents['peerClosed']);
+  }
+}
+
+/** Reads data by the row of its method; nothing for an unknown method or data that does not fit. */
+function read<Table extends Record<string, v.GenericSchema>>(table: Table, method: string, data: unknown) {
+  const schema = Object.entries(table).find(([name]) => name === method)?.[1];
+  if (!schema) return undefined;
+  const { success, output } = v.safeParse(schema, data);
+  if (!success) log.warning(`dropped a "${method}" that cannot be read`);
+  return success ? (output as v.InferOutput<Table[keyof Table]>) : undefined;
+}
+
+/** Names a request in the SFU's logs: "f", six random digits and the time. */
+function newSid(): string {
+  const digits = Array.from({ length: 6 }, () => Math.floor(Math.random() * 10));
+  return `f${digits.join('')}${clock.now()}`;
+}

@@ -1,0 +1,48 @@
+import { atEnd } from '../core/lifetime';
+import { hostChannel } from './channels';
+
+/** A plain browser goes on by itself; it only must not let the screen go dark. */
+let screenLock: Promise<WakeLockSentinel | undefined> | undefined;
+function keepScreenOn() {
+  if (document.visibilityState === 'visible') {
+    screenLock = navigator.wakeLock?.request('screen').catch(() => undefined);
+  }
+}
+
+const channel = hostChannel('backgroundExecution', {
+  initialize: () => true,
+  enableBackgroundExecution() {
+    document.addEventListener('visibilitychange', keepScreenOn);
+    keepScreenOn();
+    return true;
+  },
+  async disableBackgroundExecution() {
+    document.removeEventListener('visibilitychange', keepScreenOn);
+    await (await screenLock)?.release();
+    return true;
+  },
+});
+
+const configuration = {
+  'android.notificationTitle': 'Tarsel云会议进行中',
+  'android.notificationText': 'Tarsel云会议进行中',
+  'android.notificationImportance': 2,
+  'android.notificationIconName': 'ic_launcher',
+  'android.notificationIconDefType': 'mipmap',
+  'android.enableWifiLock': true,
+  'android.showBadge': true,
+  'android.shouldRequestBatteryOptimizationsOff': false,
+};
+
+const ask = async (method: string, args?: object) =>
+  (await channel.call(method, args).catch(() => false)) === true;
+
+let initialized = false;
+
+/** Keeps the meeting running until `life` ends, also while the application is not in front. */
+export async function executeInBackground(life: AbortSignal): Promise<boolean> {
+  initialized ||= await ask('initialize', configuration);
+  const enabled = initialized && !life.aborted && (await ask('enableBackgroundExecution'));
+  if (enabled) atEnd(life, () => void ask('disableBackgroundExecution'));
+  return enabled;
+}
