@@ -1,4 +1,3 @@
-import type { MediaStreamTrackNative, StatsReport } from './engine/media';
 import type { RtpParameters } from './records/rtp';
 
 /** One remote track that this device receives. */
@@ -8,10 +7,10 @@ export declare class Consumer {
   readonly peerId: string;
   /** A key `share` marks a shared screen. */
   readonly appData: Record<string, unknown>;
-  readonly track: MediaStreamTrackNative;
+  readonly track: MediaStreamTrack;
   readonly rtpParameters: RtpParameters;
   /** Ends when the consumer is closed, by itself or with its transport. */
   readonly signal: AbortSignal;
-  getStats(): Promise<StatsReport[]>;
+  getStats(): Promise<RTCStatsReport>;
   close(): void;
 }

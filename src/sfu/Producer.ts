@@ -1,5 +1,4 @@
-import type { Signal } from '@preact/signals';
-import type { MediaStreamTrackNative, StatsReport } from './engine/media';
+import type { ReadonlySignal } from '@preact/signals';
 import type { RtpEncodingParameters, RtpParameters } from './records/rtp';
 
 export type ProducerSource = 'mic' | 'webcam' | 'screen';
@@ -7,18 +6,19 @@ export type ProducerSource = 'mic' | 'webcam' | 'screen';
 /** One local track that the SFU receives. Telling the SFU of a pause or an end is up to who made it. */
 export declare class Producer {
   readonly id: string;
-  readonly track: MediaStreamTrackNative;
+  /** What is sent now: another one after a switch of cameras. */
+  readonly track: ReadonlySignal<MediaStreamTrack>;
   readonly rtpParameters: RtpParameters;
   readonly source: ProducerSource;
   readonly appData: object;
-  readonly paused: Signal<boolean>;
+  readonly paused: ReadonlySignal<boolean>;
   /** Ends when the producer is closed, by itself or with its transport. */
   readonly signal: AbortSignal;
   pause(): void;
   resume(): void;
-  replaceTrack(track: MediaStreamTrackNative): Promise<void>;
+  replaceTrack(track: MediaStreamTrack): Promise<void>;
   setRtpEncodingParameters(change: Partial<RtpEncodingParameters>): Promise<void>;
-  getStats(): Promise<StatsReport[]>;
+  getStats(): Promise<RTCStatsReport>;
   /** Stops the track and then the sending. */
   close(): void;
 }

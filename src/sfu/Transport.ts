@@ -1,6 +1,5 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { Consumer } from './Consumer';
-import type { MediaStreamTrackNative } from './engine/media';
 import type { Producer, ProducerSource } from './Producer';
 import type {
   MediaKind,
@@ -36,7 +35,7 @@ export interface ProduceRequest {
 }
 
 export interface ProduceOptions {
-  track: MediaStreamTrackNative;
+  track: MediaStreamTrack;
   source: ProducerSource;
   appData: object;
   encodings?: Partial<RtpEncodingParameters>[];

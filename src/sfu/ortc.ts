@@ -1,0 +1,358 @@
+import { answerProfileLevelId, isSameProfile } from './h264';
+import type {
+  MediaKind,
+  RtcpFeedback,
+  RtpCapabilities,
+  RtpCodecCapability,
+  RtpCodecParameters,
+  RtpHeaderDirection,
+  RtpHeaderExtension,
+  RtpHeaderExtensionParameters,
+  RtpParameters,
+} from './records/rtp';
+import type { SctpStreamParameters } from './records/transport';
+
+/** What the local engine and the SFU's router have in common. Payload types and ids differ on the two sides. */
+export interface ExtendedRtpCapabilities {
+  /** In the router's order of preference. */
+  codecs: ExtendedRtpCodec[];
+  headerExtensions: ExtendedRtpHeaderExtension[];
+}
+
+interface ExtendedRtpCodec {
+  kind: MediaKind;
+  mimeType: string;
+  clockRate: number;
+  channels?: number;
+  rtcpFeedback: RtcpFeedback[];
+  localPayloadType: number;
+  remotePayloadType: number;
+  /** For sending packets again: known on both sides or on neither. */
+  localRtxPayloadType?: number;
+  remoteRtxPayloadType?: number;
+  localParameters: Parameters;
+  remoteParameters: Parameters;
+}
+
+interface ExtendedRtpHeaderExtension {
+  kind: MediaKind;
+  uri: string;
+  sendId: number;
+  recvId: number;
+  encrypt: boolean;
+  /** As this device sees it. */
+  direction: RtpHeaderDirection;
+}
+
+type Parameters = Record<string, unknown>;
+type Codec = Pick<RtpCodecCapability, 'mimeType' | 'clockRate' | 'channels' | 'parameters'>;
+
+const TRANSPORT_CC = 'http://www.ietf.org/id/draft-holmer-rmcat-transport-wide-cc-extensions-01';
+const ABS_SEND_TIME = 'http://www.webrtc.org/experiments/rtp-hdrext/abs-send-time';
+
+// Checks. Each answers the record with its defaults filled in, or fails with what is wrong.
+
+export const validateRtpCapabilities = (capabilities: RtpCapabilities): RtpCapabilities => ({
+  codecs: capabilities.codecs.map(validateCodecCapability),
+  headerExtensions: capabilities.headerExtensions.map(validateHeaderExtension),
+  fecMechanisms: capabilities.fecMechanisms,
+});
+
+function validateCodecCapability(codec: RtpCodecCapability): RtpCodecCapability {
+  if (!codec.mimeType) throw new Error('missing codec.mimeType');
+  const kind = kindOf(codec.mimeType);
+  const parameters = validateParameters(codec.parameters, {
+    invalid: (key, value) => `invalid codec parameter [key:${key}s, value:${value}`,
+    apt: 'invalid codec apt paramter',
+  });
+  return { ...codec, kind, parameters, ...validateShared(codec, kind) };
+}
+
+function validateCodecParameters(codec: RtpCodecParameters): RtpCodecParameters {
+  const parameters = validateParameters(codec.parameters, {
+    invalid: (key, value) => `invalid codec parameter [key:${key}s, value:${value}]`,
+    apt: 'invalid codec apt parameter',
+  });
+  return { ...codec, parameters, ...validateShared(codec, kindOf(codec.mimeType)) };
+}
+
+function validateShared(
+  { channels, rtcpFeedback }: RtpCodecCapability | RtpCodecParameters,
+  kind: MediaKind,
+) {
+  if (rtcpFeedback.some(({ type }) => !type)) throw new Error('missing fb.type');
+  return { channels: kind === 'audio' ? (channels ?? 1) : undefined };
+}
+
+function kindOf(mimeType: string): MediaKind {
+  const kind = /^(audio|video)\/./.exec(mimeType)?.[1];
+  if (!kind) throw new Error('invalid codec.mimeType');
+  return kind as MediaKind;
+}
+
+function validateParameters(
+  parameters: Parameters,
+  texts: { invalid: (key: string, value: unknown) => string; apt?: string },
+): Parameters {
+  return Object.fromEntries(
+    Object.entries(parameters).map(([key, given]) => {
+      const value = given ?? '';
+      if (typeof value !== 'string' && !Number.isInteger(value)) throw new Error(texts.invalid(key, value));
+      if (texts.apt && key === 'apt' && typeof value === 'string') throw new Error(texts.apt);
+      return [key, value];
+    }),
+  );
+}
+
+function validateHeaderExtension(extension: RtpHeaderExtension): RtpHeaderExtension {
+  if (!extension.uri) throw new Error('missing ext.uri');
+  if (extension.preferredId === undefined) throw new Error('missing ext.preferredId');
+  return { ...extension, preferredEncrypt: extension.preferredEncrypt ?? false };
+}
+
+export const validateRtpParameters = (parameters: RtpParameters): RtpParameters => ({
+  ...parameters,
+  codecs: parameters.codecs.map(validateCodecParameters),
+  headerExtensions: parameters.headerExtensions.map(validateHeaderExtensionParameters),
+  encodings: parameters.encodings.map((encoding) => {
+    if (encoding.rtx && encoding.rtx.ssrc === undefined) throw new Error('missing encoding.rtx.ssrc');
+    return { ...encoding, dtx: encoding.dtx ?? false };
+  }),
+});
+
+function validateHeaderExtensionParameters(
+  extension: RtpHeaderExtensionParameters,
+): RtpHeaderExtensionParameters {
+  if (!extension.uri) throw new Error('missing ext.uri');
+  if (extension.id === undefined) throw new Error('missing ext.id');
+  const parameters = validateParameters(extension.parameters, {
+    invalid: () => 'invalid header extension parameter',
+  });
+  return { ...extension, encrypt: extension.encrypt ?? false, parameters };
+}
+
+/** A stream is ordered unless it gives up on packets. */
+export function validateSctpStreamParameters(parameters: SctpStreamParameters): SctpStreamParameters {
+  const { ordered, maxRetransmits } = parameters;
+  if (ordered && maxRetransmits !== undefined)
+    throw new Error('cannot be ordered with maxPacketLifeTime or maxRetransmits');
+  return { ...parameters, ordered: ordered ?? maxRetransmits === undefined };
+}
+
+// What both sides have in common
+
+export function getExtendedRtpCapabilities(
+  local: RtpCapabilities,
+  remote: RtpCapabilities,
+): ExtendedRtpCapabilities {
+  return {
+    codecs: remote.codecs
+      .filter((codec) => !isRtxCodec(codec))
+      .flatMap((theirs) => {
+        const ours = local.codecs.find((codec) => matchCodecsStrictly(codec, theirs));
+        return ours ? extendedCodec(ours, theirs, local, remote) : [];
+      }),
+    headerExtensions: remote.headerExtensions.flatMap((theirs) => {
+      const ours = local.headerExtensions.find(({ kind, uri }) => kind === theirs.kind && uri === theirs.uri);
+      if (!ours) return [];
+      return {
+        kind: theirs.kind,
+        uri: theirs.uri!,
+        sendId: ours.preferredId!,
+        recvId: theirs.preferredId!,
+        encrypt: ours.preferredEncrypt!,
+        direction: REVERSED[theirs.direction],
+      };
+    }),
+  };
+}
+
+const REVERSED: Record<RtpHeaderDirection, RtpHeaderDirection> = {
+  sendrecv: 'sendrecv',
+  recvonly: 'sendonly',
+  sendonly: 'recvonly',
+  inactive: 'inactive',
+};
+
+function extendedCodec(
+  ours: RtpCodecCapability,
+  theirs: RtpCodecCapability,
+  local: RtpCapabilities,
+  remote: RtpCapabilities,
+): ExtendedRtpCodec {
+  const localRtx = rtxFor(ours, local);
+  const remoteRtx = rtxFor(theirs, remote);
+  return {
+    kind: ours.kind,
+    mimeType: ours.mimeType,
+    clockRate: ours.clockRate,
+    channels: ours.channels,
+    rtcpFeedback: ours.rtcpFeedback.flatMap(
+      (feedback) =>
+        theirs.rtcpFeedback.find(
+          ({ type, parameter }) => type === feedback.type && parameter === feedback.parameter,
+        ) ?? [],
+    ),
+    localPayloadType: ours.preferredPayloadType!,
+    remotePayloadType: theirs.preferredPayloadType!,
+    ...(localRtx && remoteRtx && { localRtxPayloadType: localRtx, remoteRtxPayloadType: remoteRtx }),
+    localParameters: withAgreedProfile(ours, ours, theirs),
+    remoteParameters: withAgreedProfile(theirs, ours, theirs),
+  };
+}
+
+const rtxFor = ({ preferredPayloadType }: RtpCodecCapability, { codecs }: RtpCapabilities) =>
+  codecs.find((codec) => isRtxCodec(codec) && codec.parameters.apt === preferredPayloadType)
+    ?.preferredPayloadType;
+
+const isRtxCodec = ({ mimeType }: { mimeType: string }) => /.\/rtx$/.test(mimeType);
+
+/** A requested codec only has to be of the same make; a router's codec has to agree in its profile as well. */
+function matchCodecs(a: Codec, b: Codec): boolean {
+  const is = (codec: Codec) => codec.mimeType.toLowerCase();
+  const same = (key: string) => (a.parameters[key] ?? 0) === (b.parameters[key] ?? 0);
+  if (is(a) !== is(b) || a.clockRate !== b.clockRate || a.channels !== b.channels) return false;
+  return is(a) !== 'video/h264' || same('packetization-mode');
+}
+
+function matchCodecsStrictly(ours: Codec, theirs: Codec): boolean {
+  if (!matchCodecs(ours, theirs)) return false;
+  switch (ours.mimeType.toLowerCase()) {
+    case 'video/h264':
+      return isSameProfile(ours.parameters, theirs.parameters);
+    case 'video/vp9':
+      return (ours.parameters['profile-id'] ?? 0) === (theirs.parameters['profile-id'] ?? 0);
+    default:
+      return true;
+  }
+}
+
+function withAgreedProfile({ parameters }: Codec, ours: Codec, theirs: Codec): Parameters {
+  if (ours.mimeType.toLowerCase() !== 'video/h264') return parameters;
+  const agreed = answerProfileLevelId(ours.parameters, theirs.parameters);
+  return agreed ? { ...parameters, 'profile-level-id': agreed } : parameters;
+}
+
+// What follows from it
+
+export const canSend = (kind: MediaKind, { codecs }: ExtendedRtpCapabilities) =>
+  codecs.some((codec) => codec.kind === kind);
+
+/** Whether this device can decode a stream of these (checked) parameters. */
+export const canReceive = (parameters: RtpParameters, { codecs }: ExtendedRtpCapabilities) =>
+  codecs.some(({ remotePayloadType }) => remotePayloadType === parameters.codecs[0]?.payloadType);
+
+export function getRecvRtpCapabilities(extended: ExtendedRtpCapabilities): RtpCapabilities {
+  return {
+    codecs: extended.codecs.flatMap((codec): RtpCodecCapability[] => {
+      const { kind, mimeType, clockRate, channels, rtcpFeedback } = codec;
+      const media = {
+        kind,
+        mimeType,
+        preferredPayloadType: codec.remotePayloadType,
+        clockRate,
+        channels,
+        parameters: codec.localParameters,
+        rtcpFeedback,
+      };
+      if (!codec.remoteRtxPayloadType) return [media];
+      const rtx = rtxOf(codec, codec.remotePayloadType);
+      return [media, { ...rtx, kind, preferredPayloadType: codec.remoteRtxPayloadType }];
+    }),
+    headerExtensions: extended.headerExtensions
+      .filter(({ direction }) => direction === 'sendrecv' || direction === 'recvonly')
+      .map(({ kind, uri, recvId, encrypt, direction }) => ({
+        kind,
+        uri,
+        preferredId: recvId,
+        preferredEncrypt: encrypt,
+        direction,
+      })),
+    fecMechanisms: [],
+  };
+}
+
+const rtxOf = ({ kind, clockRate }: ExtendedRtpCodec, apt: number) => ({
+  mimeType: `${kind}/rtx`,
+  clockRate,
+  channels: 1,
+  parameters: { apt },
+  rtcpFeedback: [],
+});
+
+/** What this device offers to send of one kind. */
+export const getSendingRtpParameters = (kind: MediaKind, extended: ExtendedRtpCapabilities) =>
+  sendingParameters(kind, extended, 'localParameters');
+
+/** The same as the SFU answers it: with the router's parameters and one way of watching congestion. */
+export function getSendingRemoteRtpParameters(
+  kind: MediaKind,
+  extended: ExtendedRtpCapabilities,
+): RtpParameters {
+  const parameters = sendingParameters(kind, extended, 'remoteParameters');
+  const has = (uri: string) => parameters.headerExtensions.some((extension) => extension.uri === uri);
+  const unused = has(TRANSPORT_CC)
+    ? ['goog-remb']
+    : has(ABS_SEND_TIME)
+      ? ['transport-cc']
+      : ['transport-cc', 'goog-remb'];
+  return {
+    ...parameters,
+    codecs: parameters.codecs.map((codec) => ({
+      ...codec,
+      rtcpFeedback: codec.rtcpFeedback.filter(({ type }) => !unused.includes(type)),
+    })),
+  };
+}
+
+function sendingParameters(
+  kind: MediaKind,
+  { codecs, headerExtensions }: ExtendedRtpCapabilities,
+  side: 'localParameters' | 'remoteParameters',
+): RtpParameters {
+  return {
+    codecs: codecs
+      .filter((codec) => codec.kind === kind)
+      .flatMap((codec): RtpCodecParameters[] => {
+        const { mimeType, localPayloadType, localRtxPayloadType, clockRate, channels, rtcpFeedback } = codec;
+        const parameters = codec[side];
+        const media = {
+          mimeType,
+          payloadType: localPayloadType,
+          clockRate,
+          channels,
+          parameters,
+          rtcpFeedback,
+        };
+        if (!localRtxPayloadType) return [media];
+        return [media, { ...rtxOf(codec, localPayloadType), payloadType: localRtxPayloadType }];
+      }),
+    headerExtensions: headerExtensions
+      .filter(
+        ({ kind: its, direction }) => its === kind && (direction === 'sendrecv' || direction === 'sendonly'),
+      )
+      .map(({ uri, sendId, encrypt }) => ({ uri, id: sendId, encrypt, parameters: {} })),
+    encodings: [],
+    rtcp: { cname: '', reducedSize: true },
+  };
+}
+
+/** The codec that one producer sends with, the first unless another is asked for, and its partner for sending again. */
+export function reduceCodecs(codecs: RtpCodecParameters[], requested?: RtpCodecCapability) {
+  const at = requested ? codecs.findIndex((codec) => matchCodecs(codec, requested)) : 0;
+  const [codec, next] = at < 0 ? [] : codecs.slice(at);
+  if (!codec) throw new Error('no matching codec found');
+  return next && isRtxCodec(next) ? [codec, next] : [codec];
+}
+
+/** A stream that the SFU fills with padding to find out how much bandwidth there is. */
+export const generateProbatorRtpParameters = ({
+  codecs,
+  headerExtensions,
+}: RtpParameters): RtpParameters => ({
+  mid: 'probator',
+  codecs: codecs.slice(0, 1).map((codec) => ({ ...codec, payloadType: 127 })),
+  headerExtensions,
+  encodings: [{ ssrc: 1234, active: true }],
+  rtcp: { cname: 'probator', reducedSize: true },
+});

@@ -1,0 +1,211 @@
+import { type MediaDescription, write } from 'sdp-transform';
+import type {
+  MediaKind,
+  RtpCodecParameters,
+  RtpHeaderDirection,
+  RtpHeaderExtensionParameters,
+  RtpParameters,
+} from '../records/rtp';
+import type { DtlsRole, IceParameters, SctpParameters, TransportDescription } from '../records/transport';
+import { writeParameters } from './local';
+
+/** The SFU's side of one consumer. */
+export interface RemoteStream {
+  mid: string;
+  kind: MediaKind;
+  trackId: string;
+  rtpParameters: RtpParameters;
+}
+
+const SETUP: Record<DtlsRole, string> = { client: 'active', server: 'passive', auto: 'actpass' };
+
+/**
+ * The description that the SFU would give of its side of a transport, which it never does itself. Section by section
+ * it stands opposite the local description. Every change gives a new one, and the old one stays as it was: a
+ * description counts once the engine has taken it.
+ */
+export class RemoteSdp {
+  constructor(
+    private transport: Omit<TransportDescription, 'id'>,
+    private sections: readonly MediaDescription[] = [],
+    private version = 1,
+  ) {}
+
+  #with(sections: readonly MediaDescription[], transport = this.transport) {
+    return new RemoteSdp(transport, sections, this.version + 1);
+  }
+
+  #replace(index: number, section: MediaDescription) {
+    const sections = [...this.sections];
+    sections[index] = section;
+    return this.#with(sections);
+  }
+
+  withIceParameters = (iceParameters: IceParameters) =>
+    this.#with(this.sections, { ...this.transport, iceParameters });
+
+  withDtlsRole = (role: DtlsRole) =>
+    this.#with(this.sections, {
+      ...this.transport,
+      dtlsParameters: { ...this.transport.dtlsParameters, role },
+    });
+
+  has = (mid: string) => this.sections.some((section) => section.mid === mid);
+
+  /** Answers the section that the local offer has at `index`. */
+  withAnswer(
+    index: number,
+    offer: MediaDescription,
+    codecs: RtpCodecParameters[],
+    extensions: RtpHeaderExtensionParameters[],
+  ) {
+    const known = extensions.filter(({ uri }) => offer.ext?.some((line) => line.uri === uri));
+    return this.#replace(index, {
+      ...mediaSection(offer.type, offer.mid!, codecs, known),
+      protocol: offer.protocol,
+      direction: 'recvonly',
+      extmapAllowMixed: offer.extmapAllowMixed,
+      ...(offer.simulcast && { simulcast: { dir1: 'recv', list1: offer.simulcast.list1 } }),
+      rids: offer.rids
+        ?.filter(({ direction }) => direction === 'send')
+        .map(({ id }) => ({ id, direction: 'recv' })),
+    });
+  }
+
+  /** Offers a stream, in the place of one that has ended if there is any. */
+  withStream({ mid, kind, trackId, rtpParameters }: RemoteStream) {
+    const { codecs, headerExtensions, encodings, rtcp } = rtpParameters;
+    const [encoding] = encodings;
+    if (encoding?.ssrc === undefined) throw new Error('no ssrc in the first encoding');
+    const sources = [encoding.ssrc, encoding.rtx?.ssrc].filter((ssrc): ssrc is number => ssrc !== undefined);
+    const ended = this.sections.findIndex(({ port }) => port === 0);
+    return this.#replace(ended < 0 ? this.sections.length : ended, {
+      ...mediaSection(kind, mid, codecs, headerExtensions),
+      direction: 'sendonly',
+      msid: [{ id: rtcp.cname || '-', appdata: trackId }],
+      ssrcs: rtcp.cname ? sources.map((id) => ({ id, attribute: 'cname', value: rtcp.cname })) : undefined,
+      ssrcGroups: sources.length > 1 ? [{ semantics: 'FID', ssrcs: sources.join(' ') }] : undefined,
+    });
+  }
+
+  withDataChannels({ port, maxMessageSize }: SctpParameters) {
+    return this.#replace(this.sections.length, {
+      ...section('application', 'datachannel', 'UDP/DTLS/SCTP'),
+      payloads: 'webrtc-datachannel',
+      sctpPort: port,
+      maxMessageSize,
+    });
+  }
+
+  withDirection(mid: string, direction: RtpHeaderDirection) {
+    const index = this.#indexOf(mid);
+    return this.#replace(index, { ...this.sections[index]!, direction });
+  }
+
+  /** Ends a section. The first carries the connection of all others, so it only falls silent. */
+  without(mid: string) {
+    const index = this.#indexOf(mid);
+    const { type, protocol, port, payloads, rtp, fmtp } = this.sections[index]!;
+    return this.#replace(index, {
+      ...section(type, mid, protocol),
+      port: index === 0 ? port : 0,
+      direction: 'inactive',
+      payloads,
+      rtp,
+      fmtp,
+      rtcpMux: 'rtcp-mux',
+      rtcpRsize: 'rtcp-rsize',
+    });
+  }
+
+  #indexOf(mid: string) {
+    const index = this.sections.findIndex((section) => section.mid === mid);
+    if (index < 0) throw new Error(`no media section found with mid "${mid}"`);
+    return index;
+  }
+
+  get offer() {
+    return { type: 'offer', sdp: this.#write('actpass') } as const;
+  }
+
+  get answer() {
+    return { type: 'answer', sdp: this.#write(SETUP[this.transport.dtlsParameters.role]) } as const;
+  }
+
+  #write(setup: string) {
+    const { iceParameters, iceCandidates, dtlsParameters } = this.transport;
+    const fingerprint = dtlsParameters.fingerprints[dtlsParameters.fingerprints.length - 1];
+    const open = this.sections.filter(({ port }) => port > 0);
+    const connection = {
+      setup,
+      iceUfrag: iceParameters.usernameFragment,
+      icePwd: iceParameters.password,
+      iceOptions: 'renomination',
+      endOfCandidates: 'end-of-candidates',
+      candidates: iceCandidates.slice(0, 1).map(({ foundation, protocol, tcpType, ...candidate }) => ({
+        ...candidate,
+        foundation: String(foundation),
+        component: 1,
+        transport: protocol,
+        tcptype: tcpType,
+      })),
+    } as const;
+    return write({
+      version: 0,
+      origin: {
+        username: 'sfu-client',
+        sessionId: 10000,
+        sessionVersion: this.version,
+        netType: 'IN',
+        ipVer: 4,
+        address: '0.0.0.0',
+      },
+      name: '-',
+      timing: { start: 0, stop: 0 },
+      icelite: iceParameters.iceLite ? 'ice-lite' : undefined,
+      msidSemantic: { semantic: 'WMS', token: '*' },
+      fingerprint: fingerprint && { type: fingerprint.algorithm, hash: fingerprint.value },
+      groups: [{ type: 'BUNDLE', mids: open.map(({ mid }) => mid).join(' ') }],
+      media: this.sections.map((section) => ({ ...section, ...connection })),
+    });
+  }
+}
+
+const section = (type: string, mid: string, protocol: string): MediaDescription => ({
+  type,
+  mid,
+  protocol,
+  port: 7,
+  connection: { version: 4, ip: '127.0.0.1' },
+  rtp: [],
+  fmtp: [],
+});
+
+const mediaSection = (
+  type: string,
+  mid: string,
+  codecs: RtpCodecParameters[],
+  extensions: RtpHeaderExtensionParameters[],
+): MediaDescription => ({
+  ...section(type, mid, 'UDP/TLS/RTP/SAVPF'),
+  payloads: codecs.map(({ payloadType }) => payloadType).join(' '),
+  rtp: codecs.map(({ payloadType, mimeType, clockRate, channels = 1 }) => ({
+    payload: payloadType,
+    codec: mimeType.slice(mimeType.indexOf('/') + 1),
+    rate: clockRate,
+    encoding: channels > 1 ? channels : undefined,
+  })),
+  fmtp: codecs
+    .map(({ payloadType, parameters }) => ({ payload: payloadType, config: writeParameters(parameters) }))
+    .filter(({ config }) => config),
+  rtcpFb: codecs.flatMap(({ payloadType, rtcpFeedback }) =>
+    rtcpFeedback.map(({ type, parameter }) => ({
+      payload: payloadType,
+      type,
+      subtype: parameter || undefined,
+    })),
+  ),
+  ext: extensions.map(({ uri, id }) => ({ value: id!, uri: uri! })),
+  rtcpMux: 'rtcp-mux',
+  rtcpRsize: 'rtcp-rsize',
+});

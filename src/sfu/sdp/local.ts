@@ -1,0 +1,138 @@
+import { type MediaDescription, parse, parseParams, type SessionDescription } from 'sdp-transform';
+import type {
+  MediaKind,
+  RtpCapabilities,
+  RtpCodecCapability,
+  RtpEncodingParameters,
+  RtpHeaderExtension,
+  RtpParameters,
+} from '../records/rtp';
+import type { DtlsParameters, DtlsRole } from '../records/transport';
+
+/** Reads and changes what the local engine describes. */
+
+/** The parser makes numbers of all-digit texts, and writes them back as they were; those that are compared are texts. */
+export function parseSdp(sdp: string): SessionDescription {
+  const session = parse(sdp);
+  for (const media of session.media) media.mid = String(media.mid);
+  return session;
+}
+
+/** "a=1;b=x" as a map: whole numbers become numbers. */
+export const readParameters = (config: string): Record<string, string | number> =>
+  Object.fromEntries(
+    Object.entries(parseParams(String(config))).map(([key, value]) => [key.trim(), value ?? '']),
+  );
+
+export const writeParameters = (parameters: Record<string, unknown>) =>
+  Object.entries(parameters)
+    .map(([key, value]) => (value === '' ? key : `${key}=${value}`))
+    .join(';');
+
+/** What the first audio and the first video section offer. */
+export function extractRtpCapabilities({ media }: SessionDescription): RtpCapabilities {
+  const sections = (['audio', 'video'] as const).flatMap(
+    (kind) => media.find(({ type }) => type === kind) ?? [],
+  );
+  return {
+    codecs: sections.flatMap(codecsOf),
+    headerExtensions: sections.flatMap(headerExtensionsOf),
+    fecMechanisms: [],
+  };
+}
+
+const codecsOf = ({ type, rtp, fmtp, rtcpFb = [] }: MediaDescription): RtpCodecCapability[] =>
+  rtp.map(({ payload, codec, rate, encoding }) => {
+    const parameters = readParameters(fmtp.find((line) => line.payload === payload)?.config ?? '');
+    const profile = parameters['profile-level-id'];
+    if (profile !== undefined) parameters['profile-level-id'] = String(profile);
+    return {
+      kind: type as MediaKind,
+      mimeType: `${type}/${codec}`,
+      preferredPayloadType: payload,
+      clockRate: rate!,
+      channels: encoding,
+      parameters,
+      rtcpFeedback: rtcpFb
+        .filter((feedback) => feedback.payload === payload)
+        .map((feedback) => ({ type: feedback.type, parameter: feedback.subtype ?? '' })),
+    };
+  });
+
+const headerExtensionsOf = ({ type, ext = [] }: MediaDescription): RtpHeaderExtension[] =>
+  ext
+    .filter((line) => !line['encrypt-uri'])
+    .map(({ uri, value }) => ({ kind: type as MediaKind, uri, preferredId: value, direction: 'sendonly' }));
+
+const ROLES: Record<string, DtlsRole> = { active: 'client', passive: 'server' };
+
+export function extractDtlsParameters(session: SessionDescription): DtlsParameters {
+  const section = session.media.find(({ iceUfrag, port }) => iceUfrag && port);
+  const fingerprint = section?.fingerprint ?? session.fingerprint;
+  if (!section || !fingerprint) throw new Error('no active media section found');
+  return {
+    role: ROLES[section.setup ?? ''] ?? 'auto',
+    fingerprints: [{ algorithm: fingerprint.type, value: fingerprint.hash }],
+  };
+}
+
+export const getCname = ({ ssrcs = [] }: MediaDescription) => String(sourceLine(ssrcs, 'cname')?.value ?? '');
+
+type Sources = NonNullable<MediaDescription['ssrcs']>;
+const sourceLine = (ssrcs: Sources, attribute: string) => ssrcs.find((line) => line.attribute === attribute);
+
+/** The pairs of one source and the one that sends its lost packets again. */
+const retransmissions = ({ ssrcGroups = [] }: MediaDescription) =>
+  ssrcGroups
+    .filter(({ semantics }) => semantics === 'FID')
+    .map(({ ssrcs }) => ssrcs.split(' ').map(Number) as [number, number?]);
+
+export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[] {
+  const sources = new Set(media.ssrcs?.map(({ id }) => id));
+  if (!sources.size) throw new Error('no a=ssrc lines found');
+  const pairs = retransmissions(media).filter(([ssrc]) => sources.has(ssrc));
+  for (const ssrc of pairs.flat()) sources.delete(ssrc!);
+  const alone = [...sources].map((ssrc): [number, number?] => [ssrc]);
+  return [...pairs, ...alone].map(([ssrc, rtx]) => ({
+    active: true,
+    ssrc,
+    ...(rtx && { rtx: { ssrc: rtx } }),
+  }));
+}
+
+/** The section with one source for each of several layers, as engines did it before layers had names. */
+export function withLegacySimulcast(media: MediaDescription, streams: number): MediaDescription {
+  const { ssrcs = [] } = media;
+  const msid = sourceLine(ssrcs, 'msid');
+  const cname = sourceLine(ssrcs, 'cname')?.value;
+  if (!msid) throw new Error('a=ssrc line with msid information not found');
+  if (cname === undefined) throw new Error('a=ssrc line with cname information not found');
+  const first = retransmissions(media).find(([ssrc]) => ssrc === msid.id) ?? [msid.id];
+  const layers = Array.from({ length: streams }, (_, layer) => first.map((ssrc) => ssrc! + layer));
+  const linesOf = (id: number) => [
+    { id, attribute: 'cname', value: cname },
+    { id, attribute: 'msid', value: msid.value },
+  ];
+  return {
+    ...media,
+    ssrcs: [
+      ...layers.flatMap(([ssrc]) => linesOf(ssrc!)),
+      ...layers.flatMap(([, rtx]) => (rtx ? linesOf(rtx) : [])),
+    ],
+    ssrcGroups: [
+      { semantics: 'SIM', ssrcs: layers.map(([ssrc]) => ssrc).join(' ') },
+      ...layers.filter(([, rtx]) => rtx).map((pair) => ({ semantics: 'FID', ssrcs: pair.join(' ') })),
+    ],
+  };
+}
+
+/** Lets the answer play in stereo what the offer sends in stereo: the engine decodes to mono unless told. */
+export function applyCodecParameters({ codecs }: RtpParameters, answer: MediaDescription) {
+  for (const { mimeType, payloadType, parameters } of codecs) {
+    const stereo = parameters['sprop-stereo'];
+    if (mimeType.toLowerCase() !== 'audio/opus' || stereo === undefined) continue;
+    const line = answer.fmtp.find(({ payload }) => payload === payloadType);
+    if (!line) throw new Error('no opus in the answer');
+    line.config = writeParameters({ ...readParameters(line.config), stereo: Number(stereo) > 0 ? 1 : 0 });
+  }
+}
