@@ -59,13 +59,3 @@ export type MeetingHistoryMemberResultModel = TypeOf<typeof MeetingHistoryMember
 
 export const RecordFileModel = record(all(text, 'confid', 'theme', 'recordbtime', 'filetype', 'filepath'));
 export type RecordFileModel = TypeOf<typeof RecordFileModel>;
-
-/** A meeting that this device joined, kept here. */
-export const MeetingHistoryModel = record({
-  /** The number as people read it, with dashes; one meeting is listed once. */
-  meetingid: text,
-  /** Microseconds since 1970. */
-  currentdate: integer,
-  theme: text,
-});
-export type MeetingHistoryModel = TypeOf<typeof MeetingHistoryModel>;

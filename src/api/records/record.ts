@@ -18,8 +18,11 @@ export type TypeOf<K> = K extends Kind<infer T> ? T : never;
 type Fields = { [key: string]: Kind<unknown> };
 type RecordOf<F extends Fields> = { [Key in keyof F]?: TypeOf<F[Key]> };
 
+/** A record as it is written: what was absent may be null. */
+type Written<T> = { [Key in keyof T]?: T[Key] | null };
+
 export interface RecordKind<T> extends Kind<T> {
-  write(value: T): JsonObject;
+  write(value: T): Written<T>;
 }
 
 const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
@@ -71,7 +74,7 @@ function recordOf<F extends Fields>(fields: F, nulls: boolean): RecordKind<Recor
   };
   return {
     read: (json) => convert(object.read(json), false, 'read') as RecordOf<F>,
-    write: (record) => convert(record as JsonObject, nulls, 'write'),
+    write: (record) => convert(record as JsonObject, nulls, 'write') as Written<RecordOf<F>>,
   };
 }
 

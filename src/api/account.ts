@@ -1,0 +1,175 @@
+import { md5 } from 'js-md5';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { fromWire, toWire } from '../core/dates';
+import { failed, ok } from '../core/result';
+import { isTv } from '../core/screen';
+import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
+import { NO_ACCOUNT, WRONG_CODE, WRONG_DATA } from './failures';
+import { type Envelope, first, NoValue, type Outcome, operation, rows } from './operation';
+import { AccountModel, LoginDataModel } from './records/account';
+import { anything, integer, record, required, text } from './records/record';
+import { get, path, post, put, send } from './transport';
+
+function readUser(reply: Envelope): LoginDataModel {
+  const user = first(anything)(reply);
+  if (user === null) throw new NoValue(WRONG_DATA);
+  return LoginDataModel.read(user);
+}
+
+const saveUser = (user: LoginDataModel) => userDefault.saveLoginInfo(LoginDataModel.write(user));
+
+const doLogin = operation(
+  (query: { [key: string]: string }) =>
+    put('/sso/v1/doLogin', undefined, {
+      device: AppConfig.clientKind,
+      ...query,
+      apptoken: userDefault.pushToken.value || undefined,
+    }),
+  { read: readUser },
+);
+
+/** The first step of a sign-in: nobody is signed in before the code that follows. */
+export const passwordLogin = ({ name, password }: { name: string; password: string }) =>
+  doLogin({ name, pwd: md5(password), actiontype: 'login' });
+
+/** A sign-in with an SMS code: the user is remembered before the caller hears of it. */
+async function signIn(query: { [key: string]: string }): Promise<Outcome<LoginDataModel>> {
+  const user = await doLogin(query);
+  if (user.ok) saveUser(user.value);
+  return user;
+}
+
+interface ByCode {
+  tel: string;
+  code: string;
+}
+
+export async function verificationCodeLogin({ tel, code }: ByCode) {
+  const user = await signIn({ name: tel, randomcode: code, actiontype: 'login' });
+  if (user.ok) httpGetAccInfo();
+  return user;
+}
+
+export const registeredAction = ({ tel, code }: ByCode) =>
+  signIn({ name: tel, randomcode: code, actiontype: 'register' });
+
+export const appleBind = ({ tel, code, appletoken }: ByCode & { appletoken: string }) =>
+  signIn({ actiontype: 'applebind', appletoken, name: tel, randomcode: code });
+
+export async function weiXinBind({ tel, code, wxcode }: ByCode & { wxcode: string }) {
+  const wxappid = AppConfig.weiXinAppId;
+  const user = await signIn({ actiontype: 'wxbind', wxcode, wxappid, name: tel, randomcode: code });
+  if (user.ok) httpGetAccInfo();
+  return user;
+}
+
+/** Sends a code by message or by call; `validate` is what the captcha answered. */
+export const getVerificationCode = operation(
+  ({ tel, byMessage, validate }: { tel: string; byMessage: boolean; validate: string }) =>
+    post('/sso/v1/randomcodes', {
+      utel: tel,
+      checkvalidate: !isTv.value,
+      sendtype: byMessage ? 'message' : 'voice',
+      validate,
+      platform: 'qv',
+    }),
+  { read: () => '获取验证码成功' },
+);
+
+/** Answers whether the code matches. */
+export const checkVerificationCode = operation(
+  ({ tel, code }: ByCode) =>
+    get('/sso/v1/auth/randomcodes', { filter: JSON.stringify({ and: [{ utel: tel }, { code }] }) }),
+  { read: (reply) => rows(anything)(reply).length > 0 },
+);
+
+/** Changes the phone number that the user signs in with. */
+export const updateAccount = operation(({ tel, code }: ByCode) =>
+  put('/sso/v1/auth/users/updateutel', { randomcode: code, utel: tel }),
+);
+
+const closeAccount = operation(() =>
+  put(path`/sso/v1/auth/users/status/${userDefault.userid.value}`, undefined, {
+    fields: 'utel',
+    status: 'D',
+  }),
+);
+
+export async function cancellationAccount(code: string): Promise<Outcome<Envelope>> {
+  const checked = await checkVerificationCode({ tel: userDefault.userTel.value ?? '', code });
+  if (!checked.ok) return checked;
+  return checked.value ? closeAccount() : failed(WRONG_CODE);
+}
+
+export const setupPassword = operation(
+  ({ password, code }: { password: string; code: string }) =>
+    put(
+      '/sso/v1/auth/users/updatepassword',
+      { password: md5(password), randomcode: code },
+      { fields: 'id,username,password' },
+    ),
+  { read: () => '设置密码成功' },
+);
+
+const abilityInfo = operation(() => get('/psc/v1/query/ability/info', { userid: userDefault.userid.value }), {
+  read(reply) {
+    const account = first(anything)(reply);
+    if (account === null || Object.keys(account as object).length === 0) throw new NoValue(NO_ACCOUNT);
+    return AccountModel.read(account);
+  },
+});
+
+/** Fetches the account package and remembers it. */
+export async function httpGetAccInfo(): Promise<Outcome<AccountModel>> {
+  const account = await abilityInfo();
+  if (account.ok) userDefault.userSelectAccount.value = JSON.stringify(AccountModel.write(account.value));
+  return account;
+}
+
+const Renewal = record({ token: required(text), activitytimeout: required(integer) });
+
+const refresh = operation(
+  () =>
+    put('/sso/v1/auth/token/refresh/', undefined, {
+      device: AppConfig.clientKind,
+      token: userDefault.sessionid.value,
+    }),
+  { read: first(Renewal) },
+);
+
+/** Renews the session when its time is over; before that there is nothing to do. */
+export async function updateSession(): Promise<Outcome<void>> {
+  const expiry = fromWire(userDefault.userExpireat.value);
+  if (!expiry || expiry.getTime() > clock.now()) return ok(undefined);
+  const renewed = await refresh();
+  if (!renewed.ok) return renewed;
+  const { token, activitytimeout } = renewed.value;
+  userDefault.sessionid.value = token;
+  userDefault.userExpireat.value = toWire(new Date(clock.now() + activitytimeout! * 1000));
+  return ok(undefined);
+}
+
+/** Signs out: here at once, and at the service when it hears of it. */
+export function loginOut() {
+  send(put('/sso/v1/auth/users/logout', undefined, { satoken: userDefault.sessionid.value }));
+  session.signOut();
+}
+
+const updateUser = operation(
+  (user: LoginDataModel) => {
+    const body = Object.fromEntries(
+      Object.entries(LoginDataModel.write(user)).filter(([, value]) => value !== null),
+    );
+    return put('/sso/v1/auth/users/', body, { fields: ['id', ...Object.keys(body)].join() });
+  },
+  { read: readUser },
+);
+
+/** Changes the profile; fields that are left out stay as they are. */
+export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<LoginDataModel>> {
+  const user = await updateUser(changes);
+  if (user.ok) saveUser(user.value);
+  return user;
+}

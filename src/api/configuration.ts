@@ -1,0 +1,21 @@
+import { userDefault } from '../core/UserDefault';
+import { first, operation } from './operation';
+import { MeetSetUiModel } from './records/configuration';
+import { listOf, record, required } from './records/record';
+import { get, post } from './transport';
+
+const Items = record({ cc: required(listOf(MeetSetUiModel)) });
+
+/** The user's meeting defaults as the service keeps them. */
+export const httpGetMeetSettingUI = operation(
+  () => get('/psc/v1/querymeetingconfigbytype', { type: 1, userid: userDefault.userid.value }),
+  { read: (reply) => first(Items)(reply).cc! },
+);
+
+/** Gives each of these items the same new value. */
+export const httpUpdateMeetSettingUI = operation(
+  ({ items, value }: { items: MeetSetUiModel[]; value: string }) =>
+    post('/psc/v1/writemeetinguserconfig', {
+      uc: items.map(({ id }) => ({ cid: id, userid: userDefault.userid.value, configvalue: value })),
+    }),
+);

@@ -1,0 +1,69 @@
+import { BAD_REPLY } from './failures';
+import type { InMeeting } from './meeting';
+import { needs, operation, rows } from './operation';
+import type { GroupMode } from './records/meeting';
+import { MemberDataModel } from './records/member';
+import { del, get, path, post, put } from './transport';
+
+/** What a discussion in groups is told to do. */
+export enum GroupAction {
+  end = 1,
+  create = 2,
+  start = 3,
+  createAndStart = 4,
+}
+
+/** In these operations `uuid` is the main meeting's, also when the own member sits in a group. */
+export const httpCreateAndStartGroup = operation(
+  ({ uuid, ...body }: InMeeting & { state: GroupAction; mode?: GroupMode; group_num?: number }) =>
+    post(path`/cc/v1/conferences/group/${uuid}/set`, body),
+  { check: needs(BAD_REPLY, 'uuid', 'operator') },
+);
+
+export const httpMeetingGroupSendBroadcast = operation(
+  ({ uuid, ...body }: InMeeting & { content: string }) =>
+    post(path`/cc/v1/conferences/group/${uuid}/broadcast`, body),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'content') },
+);
+
+type OnGroup = InMeeting & { group_uuid: string | undefined };
+
+/** Asks the host to come into the own group. */
+export const httpMeetingGroupInviteHost = operation(
+  ({ uuid, ...body }: OnGroup) => post(path`/cc/v1/conferences/group/${uuid}/request_host_join`, body),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_uuid') },
+);
+
+export const httpAddMeetingGroup = operation(
+  ({ uuid, ...body }: InMeeting & { group_name: string }) =>
+    post(path`/cc/v1/conferences/group/info/${uuid}/add`, body),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_name') },
+);
+
+export const httpEditMeetingGroup = operation(
+  ({ uuid, ...body }: OnGroup & { group_name: string }) =>
+    put(path`/cc/v1/conferences/group/info/${uuid}/edit`, body),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_uuid', 'group_name') },
+);
+
+export const httpDeleteMeetingGroup = operation(
+  ({ uuid, ...body }: OnGroup) => del(path`/cc/v1/conferences/group/info/${uuid}/del`, body),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_uuid') },
+);
+
+/** Moves members between the main meeting and its groups, each named by its uuid. */
+export const httpMoveMeetingGroupMember = operation(
+  ({
+    uuid,
+    from,
+    ...body
+  }: InMeeting & { mems: string[]; from: string | undefined; to: string | undefined }) =>
+    put(path`/cc/v1/conferences/group/${uuid}/member`, { ...body, form: from }),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'mems', 'from', 'to') },
+);
+
+/** Everybody in the main meeting and its groups. */
+export const httpGetGroupMeetingAllMember = operation(
+  ({ uuid, operator }: InMeeting) => get(path`/cc/v1/conferences/group/info/${uuid}/get`, { operator }),
+  { check: needs(BAD_REPLY, 'uuid', 'operator'), read: rows(MemberDataModel) },
+);

@@ -1,0 +1,142 @@
+import { clock } from '../core/clock';
+import { failed, ok, type Result } from '../core/result';
+import { session, sessionExpired } from '../core/session';
+import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE, WRONG_INPUT } from './failures';
+import { anyList, type JsonObject, type Kind, listOf, object, Unreadable } from './records/record';
+import { type Reply, type Request, send } from './transport';
+
+/** Who writes something hears of it this long after the reply came. */
+export const WRITE_REPLY_DELAY = 500;
+
+const LOGOUT_CODES: unknown[] = [711100, 711200, 711300];
+
+/** The service's reply; some operations find more beside these fields. */
+export interface Envelope {
+  result: number;
+  msg?: string;
+  data?: unknown;
+  [field: string]: unknown;
+}
+
+export type Outcome<T> = Result<T, HttpErrorModel>;
+
+interface Rules<Args, T> {
+  /** Refuses inputs before anything is sent. */
+  check?: (args: Args) => HttpErrorModel | undefined;
+  /** Takes the value from a reply with result 0. */
+  read?: (reply: Envelope) => T;
+}
+
+/** Thrown by a reader that knows why a reply has no value. */
+export class NoValue extends Error {
+  constructor(readonly failure: HttpErrorModel) {
+    super(failure.msg);
+  }
+}
+
+const isEmpty = (value: unknown) =>
+  value === undefined || value === null || (value as unknown[]).length === 0;
+
+/** Without one of these inputs nothing is sent, and the answer is `failure`. */
+export const needs =
+  <Key extends string>(failure: HttpErrorModel, ...keys: Key[]) =>
+  (args: { [key in Key]: unknown }) =>
+    keys.some((key) => isEmpty(args[key])) ? failure : undefined;
+
+/** Reads the first element of `data`. */
+export const first =
+  <T>(kind: Kind<T>, whenNone = UNREADABLE) =>
+  ({ data }: Envelope): T => {
+    const rows = anyList.read(data ?? []);
+    if (!rows.length) throw new NoValue(whenNone);
+    return kind.read(rows[0]);
+  };
+
+/** Reads every element of `data`. */
+export const rows =
+  <T>(kind: Kind<T>) =>
+  ({ data }: Envelope): T[] =>
+    listOf(kind).read(data);
+
+const isObject = (body: unknown): body is JsonObject => typeof body === 'object' && body !== null;
+const hasArrived = ({ status }: Reply) => status >= 200 && status < 300;
+
+function saysLogout(reply: Reply): boolean {
+  if (reply.status === 401) return true;
+  if (!isObject(reply.body)) return false;
+  return hasArrived(reply)
+    ? LOGOUT_CODES.includes(reply.body.result)
+    : Object.values(reply.body).some((value) => LOGOUT_CODES.includes(value));
+}
+
+function refusal({ result, msg, data }: JsonObject): HttpErrorModel {
+  const [detail] = Array.isArray(data) ? data : [];
+  return {
+    result: String(result ?? ''),
+    msg: String(msg ?? '')
+      .split('|')
+      .pop()!,
+    ...(isObject(detail) && !Array.isArray(detail) && { data: detail }),
+  };
+}
+
+/** The value of a reply, or the refusal that it is. */
+export function understand<T>(body: unknown, read: (reply: Envelope) => T): Outcome<T> {
+  try {
+    const reply = object.read(body) as Envelope;
+    return reply.result === 0 ? ok(read(reply)) : failed(refusal(reply));
+  } catch (error) {
+    if (error instanceof NoValue) return failed(error.failure);
+    if (error instanceof Unreadable) return failed(UNREADABLE);
+    throw error;
+  }
+}
+
+/** Sends under the session of `signal` and answers the reply's body. */
+async function exchange(
+  request: Request,
+  signal: AbortSignal,
+  saysExpired: (reply: Reply) => boolean,
+): Promise<Outcome<unknown>> {
+  if (!request.path) return failed(WRONG_INPUT);
+  const { token } = session;
+  const reply = await send(request, signal);
+  // a token that was replaced meanwhile says nothing about the one in use
+  if (reply && token === session.token && saysExpired(reply)) sessionExpired();
+  if (signal.aborted) return failed(SESSION_EXPIRED);
+  return reply && hasArrived(reply) ? ok(reply.body) : failed(NO_CONNECTION);
+}
+
+/**
+ * An operation of the service: what is sent for given arguments, and what is read from the reply. When the
+ * session has expired it never answers: the user is asked to sign in again instead.
+ */
+export function operation<Args = void, T = Envelope>(
+  request: (args: Args) => Request,
+  { check, read = (reply) => reply as T }: Rules<NoInfer<Args>, T> = {},
+): (args: Args) => Promise<Outcome<T>> {
+  return async (args) => {
+    const refused = check?.(args);
+    if (refused) return failed(refused);
+    const { signal } = session;
+    const asked = request(args);
+    const reply = await exchange(asked, signal, saysLogout);
+    if (reply.ok && asked.method !== 'GET') await clock.sleep(WRITE_REPLY_DELAY, signal);
+    if (signal.aborted) return new Promise(() => {});
+    return reply.ok ? understand(reply.value, read) : reply;
+  };
+}
+
+/**
+ * An operation whose reply is passed on as it came, whatever its result code. It always answers, also when the
+ * session has expired.
+ */
+export function rawOperation<Args, T = unknown>(
+  request: (args: Args) => Request,
+  read: (body: unknown) => Outcome<T> = (body) => ok(body as T),
+): (args: Args) => Promise<Outcome<T>> {
+  return async (args) => {
+    const reply = await exchange(request(args), session.signal, ({ status }) => status === 401);
+    return reply.ok ? read(reply.value) : reply;
+  };
+}

@@ -1,0 +1,152 @@
+import { BAD_REPLY, WRONG_INPUT } from './failures';
+import type { InMeeting } from './meeting';
+import { needs, operation } from './operation';
+import { ChatDataModel, InviteMemberModel } from './records/member';
+import { path, post, put } from './transport';
+
+type OnMember = InMeeting & { memid: string | undefined };
+/** A member and the kind of membership that the record has. */
+type OnMemberOfType = OnMember & { mem_type: number | undefined };
+
+/** The kind of membership of those who are in the meeting. */
+const IN_MEETING = 1;
+
+export const httpSetupMemberAudioStatus = operation(
+  ({ uuid, operator, memid, mute }: OnMember & { mute: boolean }) =>
+    put(path`/cc/v1/conferences/${uuid}/mute`, { operator, mute: Number(mute), mems: [{ memid }] }),
+);
+
+export const httpSetupAllMute = operation(
+  ({ uuid, mute, ...body }: InMeeting & { mute: boolean; is_allow_unmute_self: number | undefined }) =>
+    put(path`/cc/v1/conferences/${uuid}/mute-all`, { ...body, mute: Number(mute) }),
+);
+
+export const httpSetupMemberVideoStatus = operation(
+  ({ uuid, operator, memid, off }: OnMember & { off: boolean }) =>
+    put(path`/cc/v1/conferences/${uuid}/video`, { operator, video_off: Number(off), mems: [{ memid }] }),
+);
+
+/** Hands the host's role over. */
+export const httpSetupHost = operation(({ uuid, operator, memid }: OnMember) =>
+  put(path`/cc/v1/conferences/${uuid}/host`, { operator, mem: { memid } }),
+);
+
+export const httpSetupCoHost = operation(
+  ({ uuid, operator, memid, isCoHost }: OnMember & { isCoHost: boolean }) =>
+    put(path`/cc/v1/conferences/${uuid}/cohost`, { operator, mem: { memid }, action: Number(isCoHost) }),
+);
+
+export const httpTakeBackHost = operation(({ uuid, operator }: InMeeting) =>
+  put(path`/cc/v1/conferences/${uuid}/grab-host`, { operator }),
+);
+
+export const httpSetUpSpotlightVideo = operation(
+  ({ uuid, operator, memid, isSpotlight }: OnMember & { isSpotlight: boolean }) =>
+    put(path`/cc/v1/conferences/${uuid}/spotlight`, {
+      operator,
+      is_spotlight: Number(isSpotlight),
+      mems: [{ memid }],
+    }),
+);
+
+/** Raises or lowers the own hand. */
+export const httpHandleUp = operation(
+  ({ uuid, operator, isUp, reason }: InMeeting & { isUp: boolean; reason: string }) =>
+    put(path`/cc/v1/conferences/${uuid}/participants/handsup`, {
+      memid: operator,
+      mem_type: IN_MEETING,
+      is_handsup: Number(isUp),
+      handsup_reason: reason,
+    }),
+);
+
+export const httpSetMemberHandleDown = operation(({ uuid, operator, memid }: OnMember) =>
+  put(path`/cc/v1/conferences/${uuid}/handsdowns`, { operator, mems: [{ memid, mem_type: IN_MEETING }] }),
+);
+
+export const httpAllMemberHandleDown = operation(({ uuid, operator }: InMeeting) =>
+  put(path`/cc/v1/conferences/${uuid}/handsdown-all`, { operator, mem_type: IN_MEETING }),
+);
+
+export const httpChangeSelfName = operation(
+  ({ uuid, operator, username }: InMeeting & { username: string }) =>
+    put(path`/cc/v1/conferences/${uuid}/participants/rename`, {
+      memid: operator,
+      mem_type: IN_MEETING,
+      username,
+    }),
+);
+
+export const httpChangeMeetingMemberName = operation(
+  ({ uuid, operator, memid, mem_type, username }: OnMemberOfType & { username: string }) =>
+    put(path`/cc/v1/conferences/${uuid}/names`, { operator, mems: [{ memid, mem_type, username }] }),
+);
+
+export const httpRemoveMeetingMember = operation(
+  ({ uuid, operator, memid, mem_type, mayRejoin }: OnMemberOfType & { mayRejoin: boolean }) =>
+    put(path`/cc/v1/conferences/${uuid}/kickout`, {
+      operator,
+      persistent: Number(!mayRejoin),
+      mems: [{ memid, mem_type }],
+    }),
+);
+
+export const httpCloseMemberShare = operation(({ uuid, operator, memid }: OnMember) =>
+  put(path`/cc/v1/conferences/${uuid}/trun-share`, { operator, mems: [{ memid }] }),
+);
+
+export enum Transfer {
+  intoMeeting = 1,
+  intoWaitingRoom = 2,
+}
+
+export const httpTransferRoom = operation(
+  ({ uuid, operator, action, memids }: InMeeting & { action: Transfer; memids: string[] }) =>
+    put(path`/cc/v1/conferences/${uuid}/transfer-room`, {
+      operator,
+      action,
+      mems: memids.map((memid) => ({ memid })),
+    }),
+  { check: needs(WRONG_INPUT, 'uuid', 'operator', 'memids') },
+);
+
+/** Lets the viewers of a share draw on it, or not. */
+export const httpMeetingShareViewersEditAnnotation = operation(
+  ({ uuid, operator, isAllowed }: InMeeting & { isAllowed: boolean }) =>
+    post(path`/cc/v1/conferences/${uuid}/participants/settings_change`, {
+      operator,
+      field: 'is_allow_whiteboard_change',
+      value: Number(isAllowed),
+    }),
+);
+
+/** Relays a drawing to who shares. */
+export const httpMeetingSharePainting = operation(
+  ({ uuid, ...body }: InMeeting & { target_memid: string; data: string }) =>
+    post(path`/cc/v1/conferences/${uuid}/participants/whiteboard_change`, body),
+);
+
+export const httpSendChatMsg = operation(
+  ({ uuid, message }: { uuid: string | undefined; message: ChatDataModel }) =>
+    post(path`/cc/v1/conferences/${uuid}/chat`, ChatDataModel.write(message)),
+);
+
+/** Calls a room system, or pairs with one by the code that it shows. */
+export const httpInviteSip = operation(
+  (call: InMeeting & { mem_device_type: number; target: string; pairing_code: string }) =>
+    post('/cc/v1/conferences/invite-mtc', { ...call }),
+  { check: needs(BAD_REPLY, 'uuid', 'operator') },
+);
+
+export const httpCancelSipInvite = operation(
+  (call: InMeeting & { invite_id: string | undefined }) =>
+    post('/cc/v1/conferences/cancel-invite-mtc', { ...call }),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'invite_id') },
+);
+
+/** Calls people by phone. */
+export const httpInvite5GVolte = operation(
+  ({ uuid, operator, invitees }: InMeeting & { invitees: InviteMemberModel[] }) =>
+    post('/cc/v1/conferences/invite-tel', { operator, uuid, data: invitees.map(InviteMemberModel.write) }),
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'invitees') },
+);

@@ -1,0 +1,53 @@
+import { operation, rows } from './operation';
+import { HistoryResultModel, RecordFileModel } from './records/history';
+import { get, put } from './transport';
+
+const RECORDED = { dataset: 'row', details: 'all', cloudrecord: '1' };
+
+/** The user's recorded meetings. */
+export const getMeetingRecordHistory = operation(
+  (userid: string) =>
+    get('/mtc/v1/conflogs', {
+      filter: JSON.stringify({ and: [{ ...RECORDED, userid }] }),
+      rowcount: '500',
+      fields: 'theme,starttime,confid,endtime,seqid,isrecord,folderid',
+    }),
+  { read: HistoryResultModel.read },
+);
+
+/** A page of the recorded meetings that match. */
+export const searchHistroyMeeting = operation(
+  ({ userid, page, ...terms }: { userid: string; page: number; theme?: string; createuname?: string }) =>
+    get('/mtc/v1/conflogs', {
+      filter: JSON.stringify({ and: [{ ...RECORDED, userid, ...terms }] }),
+      pageindex: page,
+      rowcount: '30',
+    }),
+  { read: HistoryResultModel.read },
+);
+
+/** The files of one recorded meeting. */
+export const getMeetingRecordContent = operation(
+  (confseqid: string) =>
+    get('/mtc/v1/confreocordlogs', {
+      filter: JSON.stringify({ and: [{ confseqid, dataset: 'row' }] }),
+      pageindex: '1',
+      rowcount: '1000',
+    }),
+  { read: rows(RecordFileModel) },
+);
+
+/** Publishes the minutes of a meeting. */
+export const createMeetSummary = operation(
+  ({
+    confseqid,
+    content,
+    publisher,
+    number,
+  }: {
+    confseqid: string;
+    content: string;
+    publisher: string;
+    number: string;
+  }) => put('/mtc/v1/confsummarys', { confseqid, summary: JSON.stringify({ content, publisher, number }) }),
+);

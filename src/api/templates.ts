@@ -1,0 +1,45 @@
+import { ok } from '../core/result';
+import { type Outcome, operation, rows } from './operation';
+import { TDetails, TemplateHttpModel, type TemplateModel } from './records/template';
+import { get } from './transport';
+
+const ROWS = { rowcount: '5000' };
+
+const templatesOf = operation(
+  (userid: string) => get('/sso/v1/rule', { filter: JSON.stringify({ and: [{ userid }] }), ...ROWS }),
+  { read: rows(TemplateHttpModel) },
+);
+
+const groupsOf = operation(
+  (templates: TemplateHttpModel[]) =>
+    get('/sso/v1/ruledetails', {
+      filter: JSON.stringify({ or: templates.map(({ id }) => ({ ruleid: String(id) })) }),
+      ...ROWS,
+    }),
+  { read: rows(TDetails) },
+);
+
+/** The user's templates with their groups. */
+export async function getAllTemplate(userid: string): Promise<Outcome<TemplateModel[]>> {
+  const templates = await templatesOf(userid);
+  if (!templates.ok) return templates;
+  if (!templates.value.length) return ok([]);
+  const groups = await groupsOf(templates.value);
+  if (!groups.ok) return groups;
+  return ok(
+    templates.value.map(({ id, rulename }) => ({
+      tid: String(id),
+      tname: rulename,
+      seq: '0',
+      isallowfreejoingroup: '0',
+      groupinfo: groups.value
+        .filter(({ ruleid }) => ruleid === id)
+        .map((group) => ({
+          tid: String(id),
+          gid: String(group.id),
+          gindex: String(group.groupsort),
+          gname: group.groupname,
+        })),
+    })),
+  );
+}

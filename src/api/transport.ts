@@ -1,0 +1,106 @@
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { endsWith } from '../core/lifetime';
+import { getSidCode } from '../core/SystemTool';
+import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
+import type { JsonObject } from './records/record';
+
+const ANSWER_TIMEOUT = 30_000;
+
+type Query = { [key: string]: string | number | undefined };
+
+export interface Request {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  /** Nothing when one of its segments can't stand in a path. */
+  path: string | undefined;
+  /** In the order in which it is sent; what is undefined is left out. */
+  query?: Query;
+  /** A text is sent as it is. */
+  body?: JsonObject | string;
+  /** Another server than the API's. */
+  server?: string;
+}
+
+export interface Reply {
+  status: number;
+  /** The decoded JSON, or nothing when it was none. */
+  body: unknown;
+}
+
+/** A path whose segments are encoded; nothing when one is empty or would climb. */
+export function path(texts: TemplateStringsArray, ...segments: (string | undefined)[]): string | undefined {
+  if (segments.some((segment) => !segment || segment === '.' || segment === '..')) return undefined;
+  return texts.map((text, i) => text + encodeURIComponent(segments[i] ?? '')).join('');
+}
+
+export const get = (path: string | undefined, query?: Query): Request => ({ method: 'GET', path, query });
+export const post = (path: string | undefined, body: JsonObject | string): Request => ({
+  method: 'POST',
+  path,
+  body,
+});
+export const put = (path: string | undefined, body?: JsonObject | string, query?: Query): Request => ({
+  method: 'PUT',
+  path,
+  body,
+  query,
+});
+export const del = (path: string | undefined, body: JsonObject): Request => ({
+  method: 'DELETE',
+  path,
+  body,
+});
+
+function addressOf({ server = AppConfig.api || location.origin, path, query = {} }: Request): URL {
+  const pairs = Object.entries(query)
+    .filter(([, value]) => value !== undefined)
+    .map(([key, value]) => `${key}=${encodeURIComponent(value!)}`);
+  return new URL(`${server.replace(/\/+$/, '')}${path}${pairs.length ? `?${pairs.join('&')}` : ''}`);
+}
+
+/** Tokens travel encrypted, or inside this machine. */
+const isTrusted = ({ protocol, hostname }: URL) =>
+  protocol === 'https:' || (protocol === 'http:' && /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname));
+
+function headers(): Record<string, string> {
+  const userid = userDefault.userid.value;
+  return {
+    machineid: session.machineid,
+    sid: getSidCode(),
+    ...(session.token && { authorization: `Bearer ${session.token}` }),
+    ...(userid && { userid }),
+  };
+}
+
+function decode(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Sends one request; without an answer, or when `signal` ends first, there is no reply. */
+export async function send(request: Request, signal?: AbortSignal): Promise<Reply | undefined> {
+  const over = new AbortController();
+  const stopWaiting = clock.after(ANSWER_TIMEOUT, () => over.abort());
+  try {
+    const address = addressOf(request);
+    if (!isTrusted(address)) return undefined;
+    const { body } = request;
+    const response = await fetch(address.href, {
+      method: request.method,
+      headers: { ...headers(), ...(body !== undefined && { 'content-type': 'application/json' }) },
+      body: typeof body === 'object' ? JSON.stringify(body) : body,
+      signal: endsWith(signal, over.signal),
+    });
+    stopWaiting();
+    return { status: response.status, body: decode(await response.text()) };
+  } catch {
+    return undefined;
+  } finally {
+    stopWaiting();
+    over.abort();
+  }
+}
