@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useService } from '../../tests/support/client';
+import { AppConfig } from '../core/AppConfig';
+import { EventBus } from '../core/EventBus';
+import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
+import { httpGetAccInfo } from './account';
+import { httpConnectionJoinZC, httpGetMeetingInfo } from './meeting';
+import { httpGetRunningMeeting } from './reservations';
+import { liveMemberHandAllDown, liveMemberHandDown } from './webinar';
+
+const server = useService();
+const RUNNING = '/cc/v1/conferences/participants/runing-conf';
+const ALL_DOWN = '/mta/v1/handsdownall';
+
+const expired = vi.fn();
+const alert = vi.fn();
+let confirm = () => {};
+beforeEach(async () => {
+  confirm();
+  await server.signIn(1);
+  expired.mockClear();
+  alert.mockClear();
+  session.onExpired(() => {
+    alert();
+    return new Promise((done) => {
+      confirm = done;
+    });
+  });
+});
+EventBus.on('sessionExpired', expired);
+
+const settled = (promise: Promise<unknown>, within = 800) =>
+  Promise.race([promise, new Promise((done) => setTimeout(done, within, 'unheard'))]);
+
+test.each([
+  ['a text where a number belongs', 200, { result: 0, data: [{ conf_type: '1' }] }, '0000000'],
+  ['a page instead of data', 200, '<html>', '0000000'],
+  ['a broken server', 500, { result: 500 }, '0000001'],
+  ['no list', 200, { result: 0, data: {} }, '0000000'],
+  ['a code that is text', 200, { result: '0', data: [] }, '0'],
+])('%s fails with a code', async (_, status, body, result) => {
+  await server.reply(RUNNING, status, body);
+  expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result } });
+  expect(expired).not.toHaveBeenCalled();
+});
+
+test('a refusal carries the part of its message that is for people, and the first object of its data', async () => {
+  await server.reply(RUNNING, 200, { result: 303001, msg: 'a|b|会议不存在', data: [{ id: 1 }, { id: 2 }] });
+  const error = { result: '303001', msg: '会议不存在', data: { id: 1 } };
+  expect(await httpGetRunningMeeting()).toEqual({ ok: false, error });
+  await server.reply(RUNNING, 200, { result: 5, data: ['text'] });
+  expect(await httpGetRunningMeeting()).toEqual({ ok: false, error: { result: '5', msg: '' } });
+});
+
+test.each([
+  ['a 401', 401, {}],
+  ['a logout code', 200, { result: 711200 }],
+  ['a logout code in a failure', 500, { code: 711100 }],
+])('%s ends the session once for all requests, and nobody hears more', async (_, status, body) => {
+  await server.reply(ALL_DOWN, 200, { result: 0 }, 300);
+  const slow = liveMemberHandAllDown('1');
+  await server.reply(RUNNING, status, body);
+  await server.reply(RUNNING, status, body);
+  const first = httpGetRunningMeeting();
+  expect(await settled(Promise.race([first, slow]))).toBe('unheard');
+  expect(await settled(httpGetRunningMeeting(), 100)).toBe('unheard');
+  expect(alert).toHaveBeenCalledTimes(1);
+
+  confirm();
+  await server.signIn(2);
+  await server.reply(RUNNING, status, body);
+  expect(await settled(httpGetRunningMeeting(), 100)).toBe('unheard');
+  expect(alert).toHaveBeenCalledTimes(2);
+});
+
+test('a call whose answer somebody waits for fails when the session has expired', async () => {
+  await server.reply('/mta/v1/handsdown', 401, {});
+  expect(await liveMemberHandDown({ confid: '1', memid: '2' })).toMatchObject({ ok: false });
+  expect(alert).toHaveBeenCalledTimes(1);
+  await server.reply('/mta/v1/handsdown', 200, { result: 711100 });
+  expect(await liveMemberHandDown({ confid: '1', memid: '2' })).toEqual({
+    ok: true,
+    value: { result: 711100 },
+  });
+});
+
+test('what an old token is refused says nothing about the new one', async () => {
+  await server.reply(RUNNING, 401, {}, 100);
+  const late = httpGetRunningMeeting();
+  userDefault.sessionid.value = 'renewed';
+  expect(await late).toMatchObject({ ok: false, error: { result: '0000001' } });
+  expect(alert).not.toHaveBeenCalled();
+});
+
+test('who writes hears of it half a second later, of a failure at once', async () => {
+  const took = async (work: () => Promise<unknown>) => {
+    const start = performance.now();
+    await work();
+    return performance.now() - start;
+  };
+  await server.reply(ALL_DOWN, 200, { result: 0 });
+  expect(await took(() => liveMemberHandAllDown('1'))).toBeGreaterThanOrEqual(499);
+  await server.reply(ALL_DOWN, 500, {});
+  expect(await took(() => liveMemberHandAllDown('1'))).toBeLessThan(400);
+  expect(await took(httpGetRunningMeeting)).toBeLessThan(400);
+});
+
+test("requests are stamped, with the member's token before the session's, and never leave unencrypted", async () => {
+  const sent = vi.spyOn(globalThis, 'fetch');
+  const lastHeaders = () => sent.mock.lastCall?.[1]?.headers as Record<string, string>;
+  session.machineid = 'machine';
+  await httpGetAccInfo();
+  expect(lastHeaders()).toEqual({
+    authorization: `Bearer ${userDefault.sessionid.value}`,
+    machineid: 'machine',
+    sid: expect.stringMatching(/^15\d{14}[0-7]{6}$/),
+    userid: '100001',
+  });
+  session.meetingToken = 'member';
+  await httpGetMeetingInfo('../users?x=1');
+  expect(lastHeaders().authorization).toBe('Bearer member');
+  expect(sent.mock.lastCall?.[0]).toBe(`${AppConfig.api}/cc/v1/conferences/..%2Fusers%3Fx%3D1`);
+
+  sent.mockClear();
+  expect(await httpGetMeetingInfo('..')).toMatchObject({ ok: false, error: { result: '002' } });
+  const meeting = { conf_type: 1, memid: '1', uuid: '1' };
+  expect(await httpConnectionJoinZC({ zone_url: 'http://zone.example', ...meeting })).toMatchObject({
+    ok: false,
+  });
+  expect(sent).not.toHaveBeenCalled();
+  sent.mockRestore();
+});

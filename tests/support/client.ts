@@ -1,0 +1,54 @@
+import { afterAll, beforeAll } from 'vitest';
+import { type Service, startService } from '../../service/Service';
+import { AppConfig } from '../../src/core/AppConfig';
+import { session } from '../../src/core/session';
+import { userDefault } from '../../src/core/UserDefault';
+
+/** Settings that are forgotten with the test. */
+export function memoryStore() {
+  const stored = new Map<string, string>();
+  return {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  };
+}
+
+/** Makes this process a client of its own local service, for the tests of one file. */
+export function useService() {
+  let service: Service;
+
+  beforeAll(async () => {
+    service = await startService();
+    AppConfig.api = service.url;
+    userDefault.open(memoryStore());
+  });
+  afterAll(() => service.close());
+
+  const dev = async (path: string, body?: object) =>
+    (
+      await fetch(`${service.url}/dev/${path}`, {
+        method: body ? 'POST' : 'GET',
+        headers: { 'content-type': 'application/json' },
+        body: body && JSON.stringify(body),
+      })
+    ).json();
+
+  return {
+    get url() {
+      return service.url;
+    },
+    get service() {
+      return service;
+    },
+    dev,
+    /** Signs in a sample user, counted from 1. */
+    async signIn(as: number) {
+      session.signOut();
+      userDefault.saveLoginInfo(await dev(`user?as=${as}`));
+    },
+    /** Orders the service's next reply to a path. */
+    reply: (path: string, status: number, body: unknown, delay = 0) =>
+      dev('reply', { path, status, body, delay }),
+  };
+}
