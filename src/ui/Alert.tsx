@@ -1,0 +1,65 @@
+import type { ComponentChildren } from 'preact';
+import { useId } from 'preact/hooks';
+import styles from './Alert.module.css';
+import { Scope } from './Scope';
+
+/** What an alert was closed for is done this long afterwards, when the page below is in front again. */
+export const AFTER_CLOSING = 500;
+
+export interface AlertButton {
+  text: string;
+  press: () => void;
+  /** The one that Enter presses at once. */
+  main?: boolean;
+  /** Pressing it does nothing for now. */
+  idle?: boolean;
+  color?: string;
+}
+
+interface Props {
+  title?: string;
+  content?: string;
+  buttons: AlertButton[];
+  children?: ComponentChildren;
+}
+
+/** The box of all alerts: a title, a message, what the kind adds, and the buttons side by side. */
+export function Alert({ title, content, buttons, children }: Props) {
+  const id = useId();
+  return (
+    <Scope
+      class={styles.barrier}
+      role="alertdialog"
+      aria-modal
+      aria-labelledby={`${id}-title`}
+      aria-describedby={`${id}-text`}
+    >
+      <div class={styles.alert}>
+        <div class={styles.body}>
+          {title && (
+            <h2 id={`${id}-title`} class={styles.title}>
+              {title}
+            </h2>
+          )}
+          {content && <p id={`${id}-text`}>{content}</p>}
+          {children}
+        </div>
+        <div class={styles.buttons}>
+          {buttons.map(({ text, press, main, idle, color }) => (
+            <button
+              key={text}
+              type="button"
+              class={main ? styles.main : undefined}
+              style={{ color }}
+              data-autofocus={main && !children ? '' : undefined}
+              aria-disabled={idle}
+              onClick={() => idle || press()}
+            >
+              {text}
+            </button>
+          ))}
+        </div>
+      </div>
+    </Scope>
+  );
+}

@@ -1,0 +1,56 @@
+import { navigation } from '../core/navigation';
+import styles from './actionSheet.module.css';
+import { openLayer } from './Layers';
+import { Scope } from './Scope';
+
+export interface Action {
+  title: string;
+  run: () => void;
+  /** Red unless given. */
+  color?: string;
+}
+
+/** What a menu or sheet belongs to unless told otherwise: the page it was opened from. */
+export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
+
+/** Offers actions from below, with 取消 under them. The sheet closes first, then the chosen action runs. */
+export async function showActionSheet(
+  title: string,
+  actions: readonly Action[],
+  owner: AbortSignal | undefined = pageOnTop(),
+) {
+  const chosen = await openLayer<Action>(
+    (close) => (
+      <Scope
+        class={styles.barrier}
+        role="dialog"
+        aria-modal
+        aria-label={title || '操作'}
+        onClick={(event) => event.target === event.currentTarget && close()}
+      >
+        <div class={styles.sheet}>
+          <div class={styles.card}>
+            {title && <p class={styles.title}>{title}</p>}
+            <div class={styles.actions}>
+              {actions.map((action) => (
+                <button
+                  key={action}
+                  type="button"
+                  style={{ color: action.color }}
+                  onClick={() => close(action)}
+                >
+                  {action.title}
+                </button>
+              ))}
+            </div>
+          </div>
+          <button type="button" class={`${styles.card} ${styles.cancel}`} onClick={() => close()}>
+            取消
+          </button>
+        </div>
+      </Scope>
+    ),
+    owner,
+  );
+  chosen?.run();
+}

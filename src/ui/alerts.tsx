@@ -1,0 +1,29 @@
+import { clock } from '../core/clock';
+import { AFTER_CLOSING, Alert } from './Alert';
+import { openLayer } from './Layers';
+
+export interface Question {
+  title?: string;
+  content?: string;
+  confirm: string;
+  /** Without it there is only the button to confirm. */
+  cancel?: string;
+  /** Colours of the buttons, when not the usual red. */
+  confirmColor?: string;
+  cancelColor?: string;
+}
+
+/**
+ * Asks something that a tap outside doesn't close. Answers true for the confirm button and false for the cancel
+ * button, half a second after closing; nothing when it was closed by a step back or with `owner`.
+ */
+export async function showAlert(question: Question, owner?: AbortSignal): Promise<boolean | undefined> {
+  const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
+  const answer = await openLayer<boolean>((close) => {
+    const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
+    if (cancel) buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
+    return <Alert title={title} content={content} buttons={buttons} />;
+  }, owner);
+  if (answer !== undefined) await clock.sleep(AFTER_CLOSING);
+  return answer;
+}

@@ -1,0 +1,42 @@
+import box from './box.module.css';
+import styles from './busy.module.css';
+import { openLayer } from './Layers';
+import { Scope } from './Scope';
+
+let shown: AbortController | undefined;
+
+export const LoadingDialog = ({ title = '请求中...' }: { title?: string }) => (
+  <div class={`${box.box} ${styles.busy}`} role="status">
+    <span class={styles.spinner} />
+    {title}
+  </div>
+);
+
+/**
+ * Shows the one busy indicator, in place of one that is shown. It goes with the answered function, which closes
+ * nothing else; people may close it before and go on.
+ */
+export function showBusy(title?: string): () => void {
+  shown?.abort();
+  const mine = new AbortController();
+  shown = mine;
+  openLayer(
+    (close) => (
+      <Scope class={styles.barrier} role="dialog" aria-busy aria-label={title} onClick={() => close()}>
+        <LoadingDialog title={title} />
+      </Scope>
+    ),
+    mine.signal,
+  );
+  return () => mine.abort();
+}
+
+/** Shows the busy indicator while something is under way. */
+export async function whileBusy<T>(work: Promise<T>, title?: string): Promise<T> {
+  const done = showBusy(title);
+  try {
+    return await work;
+  } finally {
+    done();
+  }
+}

@@ -1,0 +1,21 @@
+import { render } from 'preact';
+import { DeviceClass, deviceClass, watchScreen } from '../../src/core/screen';
+import { steerFocus } from '../../src/ui/focus';
+import { Layers } from '../../src/ui/Layers';
+import '../../src/ui/theme.css';
+import { Kit } from './Kit';
+
+// Every piece of the kit on one page: `npx vite`, then /tests/kit/?device=tv&theme=dark
+const asked = new URLSearchParams(location.search);
+const device = (asked.get('device') ?? 'phone') as keyof typeof DeviceClass;
+deviceClass.value = DeviceClass[device];
+document.documentElement.dataset.theme = asked.get('theme') ?? 'light';
+watchScreen();
+render(
+  <>
+    <Kit />
+    <Layers />
+  </>,
+  document.getElementById('app') as HTMLElement,
+);
+steerFocus();
