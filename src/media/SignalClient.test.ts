@@ -75,30 +75,29 @@ test('the SFU speaks and asks; what cannot be read or is not known is dropped', 
   socket.send('{"notification":true,"method":"peerClosed","data":{"peerId":"b"}}');
   socket.send('{"request":true,"id":"5","method":"newConsumer","data":{}}');
   socket.send(
-    '{"request":true,"id":6,"method":"newConsumer","data":{"id":"c","producerId":"p","peerId":"b","kind":"audio","rtpParameters":{}}}',
+    '{"request":true,"id":6,"method":"newConsumer","data":{"id":"c","producerId":"p","peerId":"b","kind":"audio",' +
+      '"rtpParameters":{"codecs":[],"headerExtensions":[],"encodings":[],"rtcp":{"cname":"n","reducedSize":true}}}}',
   );
   expect(await next(socket)).toEqual({ response: true, id: 6, ok: true, data: {} });
   expect(heard).toEqual([[{ peerId: 'b' }, { peerId: '' }], { peerId: 'b' }, 'c']);
 });
 
-test('a lost connection is reported once and ends what waits; a replaced or ended one is not', async () => {
-  const lost = vi.fn();
-  client.events.on('lost', lost);
+test('a connection that is lost, replaced or ended takes what waits for an answer with it', async () => {
   const first = await connect();
   const asked = client.request('leave', { status: 2 });
   const second = await connect();
   expect(await asked).toEqual({ ok: false, error: { code: 0, reason: 'peer closed' } });
   if (first.readyState !== WebSocket.CLOSED) await once(first, 'close');
-  expect(lost).not.toHaveBeenCalled();
+  expect(client.connected.value).toBe(true);
 
   second.terminate();
-  await vi.waitFor(() => expect(lost).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(client.connected.value).toBe(false));
   expect((await client.request('leave', { status: 2 })).ok).toBe(false);
 
   const third = await connect();
   life.abort();
   await once(third, 'close');
-  expect(lost).toHaveBeenCalledTimes(1);
+  expect(client.connected.value).toBe(false);
   expect(await client.connect(url, 4000)).toBe(false);
 });
 

@@ -1,6 +1,8 @@
+import { signal } from '@preact/signals';
 import * as v from 'valibot';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
+import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, type Result } from '../core/result';
 import { type ClientRequests, type Notices, notices, type ServerRequests, serverRequests } from './protocol';
@@ -11,24 +13,27 @@ const log = logger('SignalClient');
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
 };
-/** What the SFU says and asks; `lost` when an open connection ended by itself. */
-export type SignalEvents = Notices & Offers & { lost: undefined };
+/** What the SFU says and asks. */
+export type SignalEvents = Notices & Offers;
 
 /** The engine's line to the SFU. It outlives the single connection and ends with `life`. */
 export class SignalClient {
+  readonly connected = signal(false);
   readonly events = new Events<SignalEvents>();
   #socket?: SignalSocket;
 
   constructor(private life: AbortSignal) {
-    life.addEventListener('abort', () => this.#socket?.close(), { once: true });
+    atEnd(life, () => this.#close());
   }
 
   /** Opens a new connection in place of the old one. Answers whether it opened within `ms`. */
   async connect(url: string, ms: number): Promise<boolean> {
-    this.#socket?.close();
+    this.#close();
     if (this.life.aborted) return false;
     const socket = new SignalSocket(url, {
-      onLost: () => this.events.emit('lost'),
+      onLost: () => {
+        this.connected.value = false;
+      },
       onNotification: (method, data) => this.#announce(method, read(notices, method, data)),
       onRequest: (method, data, accept) => {
         const request = read(serverRequests, method, data);
@@ -39,6 +44,8 @@ export class SignalClient {
     const cancel = clock.after(ms, () => socket.close());
     const opened = await socket.opened;
     cancel();
+    if (this.#socket !== socket) return false;
+    this.connected.value = opened;
     return opened;
   }
 
@@ -50,8 +57,21 @@ export class SignalClient {
     const answer = this.#socket
       ? await this.#socket.request(method, { ...data, sid: newSid() })
       : failed({ code: 0, reason: 'not connected' });
-    if (!answer.ok) log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
+    if (!answer.ok && !this.life.aborted)
+      log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
     return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;
+  }
+
+  /** A request whose sender cannot go on without its answer: it fails without one. */
+  async need<Method extends keyof ClientRequests>(method: Method, data: ClientRequests[Method]['data']) {
+    const answer = await this.request(method, data);
+    if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
+    return answer.value;
+  }
+
+  #close() {
+    this.#socket?.close();
+    this.connected.value = false;
   }
 
   #announce(method: string, value: unknown) {

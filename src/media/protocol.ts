@@ -1,4 +1,17 @@
 import * as v from 'valibot';
+import {
+  MediaKind,
+  type RtpCapabilities,
+  RtpParameters,
+  type writeRtpCapabilities,
+  type writeRtpParameters,
+} from '../sfu/records/rtp';
+import type {
+  DtlsParameters,
+  IceParameters,
+  SctpCapabilities,
+  TransportDescription,
+} from '../sfu/records/transport';
 
 /** The subprotocol of the signalling socket. Every frame is one JSON text. */
 export const SUBPROTOCOL = 'protoo';
@@ -25,9 +38,6 @@ export function readFrame(text: unknown): Frame | undefined {
   return read.success ? read.output : undefined;
 }
 
-/** The records of RTP, ICE and DTLS are those of `src/sfu`. */
-type SfuRecord = object;
-
 /** `MediaStatus` tells the service, and through it the members, what is on. */
 export type AudioStatus = { audio_type: 1; audio_status: 1 | 2 };
 export type VideoStatus = { video_type: 1; video_status: 1 | 2 };
@@ -52,35 +62,35 @@ type Nothing = Record<string, never>;
 
 /** What the client asks of the SFU. Every request carries a `sid` of its own in its data as well. */
 export interface ClientRequests {
-  getRouterRtpCapabilities: { data: Nothing; answer: SfuRecord };
+  getRouterRtpCapabilities: { data: Nothing; answer: RtpCapabilities };
   createWebRtcTransport: {
-    data: { forceTcp: false; producing: boolean; consuming: boolean; sctpCapabilities: SfuRecord };
-    answer: SfuRecord;
+    data: { forceTcp: false; producing: boolean; consuming: boolean; sctpCapabilities: SctpCapabilities };
+    answer: TransportDescription;
   };
-  connectWebRtcTransport: { data: { transportId: string; dtlsParameters: SfuRecord }; answer: unknown };
+  connectWebRtcTransport: { data: { transportId: string; dtlsParameters: DtlsParameters }; answer: unknown };
   join: {
     data: {
       displayName: string;
       device: { name: string };
       appData: { mediaStatus: AudioStatus & VideoStatus };
-      rtpCapabilities: SfuRecord;
-      sctpCapabilities: SfuRecord;
+      rtpCapabilities: ReturnType<typeof writeRtpCapabilities>;
+      sctpCapabilities: SctpCapabilities;
     };
     answer: { peers: PeerRecord[] };
   };
   produce: {
     data: {
       transportId: string;
-      kind: 'audio' | 'video';
-      rtpParameters: SfuRecord;
-      appData?: ProducerAppData;
+      kind: MediaKind;
+      rtpParameters: ReturnType<typeof writeRtpParameters>;
+      appData: ProducerAppData;
     };
     answer: { id: string };
   };
   pauseProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
   resumeProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
   closeProducer: {
-    data: { producerId: string; appData: { mediaStatus: VideoStatus | ShareStatus } };
+    data: { producerId: string; appData: { mediaStatus: AudioStatus | VideoStatus | ShareStatus } };
     answer: { status?: number };
   };
   subscribeProduce: { data: Subscription & { spatialLayer: number }; answer: { result?: number } };
@@ -89,23 +99,29 @@ export interface ClientRequests {
     data: { consumerId: string; spatialLayer: number; temporalLayer: 2 };
     answer: unknown;
   };
-  getProducerStats: { data: { producerId: string }; answer: unknown };
-  getConsumerStats: { data: { consumerId: string }; answer: unknown };
-  restartIce: { data: { transportId: string }; answer: SfuRecord };
+  getProducerStats: { data: { producerId: string }; answer: StreamStats[] };
+  getConsumerStats: { data: { consumerId: string }; answer: StreamStats[] };
+  restartIce: { data: { transportId: string }; answer: IceParameters };
   changeDisplayName: { data: { displayName: string }; answer: unknown };
   /** 2 left, 3 removed, 5 moved to the waiting room, 8 moved between groups. */
   leave: { data: { status: number }; answer: unknown };
 }
 
-const text = v.nullish(v.string());
+/** How the SFU sends or receives one stream; bits a second, and packets since its beginning. */
+export interface StreamStats {
+  type: string;
+  bitrate: number;
+  packetsLost: number;
+  packetCount: number;
+  jitter?: number;
+}
 
 /** One remote participant as the SFU names it; `id` is the member's memid. */
-export const peerSchema = v.object({
-  id: v.string(),
-  displayName: text,
-  device: v.nullish(v.object({ flag: text, name: text, version: v.unknown() })),
-});
-export type PeerRecord = v.InferInput<typeof peerSchema>;
+export interface PeerRecord {
+  id: string;
+  displayName: string | null;
+  device: { flag: string | null; name: string | null; version: unknown };
+}
 
 /** What the SFU asks of the client: accepted once the consumer exists, and not before. */
 export const serverRequests = {
@@ -113,16 +129,16 @@ export const serverRequests = {
     id: v.string(),
     producerId: v.string(),
     peerId: v.string(),
-    kind: v.picklist(['audio', 'video']),
+    kind: MediaKind,
     /** The key `share` marks a shared screen. */
     appData: v.nullish(v.record(v.string(), v.unknown()), {}),
-    rtpParameters: v.looseObject({}),
+    rtpParameters: RtpParameters,
   }),
 };
 
 /** The notifications that change something at the client; it ignores all others. */
 export const notices = {
-  newPeer: peerSchema,
+  newPeer: v.object({ id: v.string() }),
   peerClosed: v.object({ peerId: v.string() }),
   consumerClosed: v.object({ consumerId: v.string() }),
   /** Who speaks, the loudest first. */

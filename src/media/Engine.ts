@@ -1,0 +1,150 @@
+import { effect, signal } from '@preact/signals';
+import { clock } from '../core/clock';
+import { Events } from '../core/Events';
+import { atEnd } from '../core/lifetime';
+import { logger } from '../core/log';
+import { executeInBackground } from '../platform/backgroundExecution';
+import type { Consumer } from '../sfu/Consumer';
+import type { Producer } from '../sfu/Producer';
+import { writeRtpCapabilities } from '../sfu/records/rtp';
+import { MediaDevices } from './MediaDevices';
+import { OwnMedia } from './OwnMedia';
+import { RemoteMedia } from './RemoteMedia';
+import { SignalClient } from './SignalClient';
+import { Transports } from './Transports';
+import { until } from './waiting';
+
+const log = logger('Engine');
+
+export type ConnectionState = 'disconnected' | 'connecting' | 'connected' | 'reconnecting' | 'closed';
+
+export interface JoinMeetingOptions {
+  displayName: string;
+  microphoneOn: boolean;
+  cameraOn: boolean;
+}
+
+/**
+ * The media of one meeting, from `connect` to `leave`. Whatever it opened ends with its `signal`,
+ * and so does what was still under way.
+ */
+export class Engine {
+  /** Once `connect` was called, `disconnected` is the end: the room was not joined or is lost for good. */
+  readonly connectionState = signal<ConnectionState>('disconnected');
+  /** `reconnected`: the SFU may have missed what this side wanted meanwhile. */
+  readonly events = new Events<{ reconnected: undefined }>();
+  readonly #life = new AbortController();
+  readonly signal = this.#life.signal;
+  readonly signalClient = new SignalClient(this.signal);
+  readonly devices = new MediaDevices(this.signal);
+  readonly remote = new RemoteMedia(this.signalClient, this.signal);
+  readonly #transports = new Transports(this.signalClient, this.signal);
+  readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
+  #url = '';
+  /** The SFU has ended the meeting: that its connection goes then is no accident. */
+  #released = false;
+
+  /** Joins the room at this signalling address. How that went is the connection's state. */
+  async connect(url: string, options: JoinMeetingOptions): Promise<void> {
+    this.#url = url;
+    this.connectionState.value = 'connecting';
+    const inTime = clock.after(30_000, () => this.#end('disconnected'), this.signal);
+    try {
+      await this.#join(options);
+      this.connectionState.value = 'connected';
+      this.#watch();
+    } catch (error) {
+      log.error(`could not join: ${error}`);
+      this.#end('disconnected');
+    }
+    inTime();
+  }
+
+  /** Leaves the room and gives everything back at once. `status` tells the SFU why; without one it is not told. */
+  leave(status?: number) {
+    if (status) void this.signalClient.request('leave', { status });
+    this.#end('closed');
+  }
+
+  changeDisplayName(displayName: string) {
+    return this.signalClient.request('changeDisplayName', { displayName });
+  }
+
+  /** How a stream fares here and at the SFU; nothing unless both can tell. */
+  async getStats(stream: Producer | Consumer) {
+    const remote = await ('source' in stream
+      ? this.signalClient.request('getProducerStats', { producerId: stream.id })
+      : this.signalClient.request('getConsumerStats', { consumerId: stream.id }));
+    const local = await stream.getStats().catch(() => undefined);
+    return remote.ok && local ? { local, remote: remote.value } : undefined;
+  }
+
+  #end(state: ConnectionState) {
+    if (this.signal.aborted) return;
+    this.#life.abort();
+    this.connectionState.value = state;
+  }
+
+  async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {
+    const { signalClient, own, remote } = this;
+    if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
+    signalClient.events.on('conferenceReleased', () => (this.#released = true), this.signal);
+    await this.#transports.open();
+    const { device, sending, receiving } = this.#transports;
+    signalClient.events.on(
+      'newConsumer',
+      (offer) => receiving && remote.consume(receiving, offer),
+      this.signal,
+    );
+
+    const { peers } = await signalClient.need('join', {
+      displayName,
+      device: { name: displayName },
+      appData: {
+        mediaStatus: {
+          audio_type: 1,
+          audio_status: microphoneOn ? 1 : 2,
+          video_type: 1,
+          video_status: cameraOn ? 1 : 2,
+        },
+      },
+      rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),
+      sctpCapabilities: device.sctpCapabilities,
+    });
+    remote.addAll(peers);
+    void executeInBackground(this.signal);
+    if (!sending) return;
+    if (microphoneOn) void own.unmuteMyAudio();
+    if (cameraOn) void own.unmuteMyVideo();
+    void this.devices.setLoudSpeakerStatus(true);
+  }
+
+  /** Reconnects as soon as the signalling or the media is lost. */
+  #watch() {
+    const stop = effect(() => {
+      const lost = !(this.signalClient.connected.value || this.#released) || this.#transports.broken;
+      if (lost && this.connectionState.value === 'connected') void this.#reconnect();
+    });
+    atEnd(this.signal, stop);
+  }
+
+  async #reconnect() {
+    this.connectionState.value = 'reconnecting';
+    for (let tries = 9; tries >= 0; tries--) {
+      log.info(`reconnecting, ${tries} more tries`);
+      if (await this.#resume()) {
+        this.connectionState.value = 'connected';
+        return this.events.emit('reconnected');
+      }
+      if (tries > 0 && !(await clock.sleep(8000, this.signal))) return;
+    }
+    this.#end('disconnected');
+  }
+
+  /** A new signalling connection in place of the old one; then whatever else was lost. */
+  async #resume(): Promise<boolean> {
+    if (!(await this.signalClient.connect(this.#url, 4000))) return false;
+    this.#transports.restart();
+    return until(() => this.signalClient.connected.value && this.#transports.working, 4000, this.signal);
+  }
+}

@@ -1,0 +1,167 @@
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { atEnd, ifWanted } from '../core/lifetime';
+import { logger } from '../core/log';
+import { failed, ok, type Result } from '../core/result';
+import { capture } from '../platform/web/capture';
+import type { Producer } from '../sfu/Producer';
+import { type MediaDevices, nextCamera } from './MediaDevices';
+import type { Notices } from './protocol';
+import type { SignalClient } from './SignalClient';
+import { cameraSize, endings, type Kind, sources, unwatched, watched } from './sources';
+import type { Transports } from './Transports';
+import { queue } from './waiting';
+
+const log = logger('OwnMedia');
+
+/** Done, or the text to show. */
+export type Outcome = Result<undefined, string>;
+const done = ok(undefined);
+
+/** One of the three things that a member can send. */
+class Slot {
+  readonly producer = signal<Producer | undefined>(undefined);
+  /** What people press runs one after the other, so that the last press decides. */
+  readonly inTurn = queue();
+}
+
+/** The own microphone, camera and share. Whatever is under way when `life` ends captures nothing. */
+export class OwnMedia {
+  readonly #slots = { mic: new Slot(), webcam: new Slot(), screen: new Slot() };
+  readonly cmic: ReadonlySignal<Producer | undefined> = this.#slots.mic.producer;
+  readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
+  readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
+  readonly isMyAudioMuted = computed(() => this.cmic.value?.paused.value ?? true);
+
+  constructor(
+    private signalClient: SignalClient,
+    private transports: Transports,
+    private devices: MediaDevices,
+    private life: AbortSignal,
+  ) {
+    const audience = signal<Notices['subscribedStatus'] | undefined>(undefined);
+    signalClient.events.on('subscribedStatus', (notice) => (audience.value = notice), life);
+    signalClient.events.on('producerPaused', () => void this.muteMyAudio(), life);
+    atEnd(
+      life,
+      effect(() => {
+        const camera = this.cwebcam.value;
+        if (!camera || camera.id !== audience.value?.producerId) return;
+        const encoding = audience.value.subscribedStatus === 0 ? unwatched : watched;
+        camera.setRtpEncodingParameters(encoding).catch((error) => log.warning(`camera encoding: ${error}`));
+      }),
+    );
+  }
+
+  unmuteMyAudio(): Promise<Outcome> {
+    return this.#slots.mic.inTurn(async () => {
+      const producer = this.cmic.value;
+      if (!producer) return this.#open('microphone');
+      const told = await this.#tellMicrophone('resumeProducer', producer, 1);
+      if (!told) return failed('打开麦克风失败');
+      producer.resume();
+      return done;
+    });
+  }
+
+  muteMyAudio(): Promise<Outcome> {
+    return this.#slots.mic.inTurn(async () => {
+      const producer = this.cmic.value;
+      if (!producer) return failed('无麦克风设备');
+      const told = await this.#tellMicrophone('pauseProducer', producer, 2);
+      if (!told) return failed('关闭麦克风失败');
+      producer.pause();
+      return done;
+    });
+  }
+
+  unmuteMyVideo = () => this.#slots.webcam.inTurn(() => this.#open('camera'));
+  muteMyVideo = () => this.#slots.webcam.inTurn(() => this.#close('webcam'));
+  startShareScreen = () => this.#slots.screen.inTurn(() => this.#open('screen'));
+  startShareImage = () => this.#slots.screen.inTurn(() => this.#open('image'));
+  stopShare = () => this.#slots.screen.inTurn(() => this.#close('screen'));
+
+  switchToNextCamera(): Promise<Outcome> {
+    return this.#slots.webcam.inTurn(async () => {
+      const camera = this.cwebcam.value;
+      const { videoInputs, isFrontCamera } = this.devices;
+      const next = camera && nextCamera(videoInputs.value, camera.track.value.getSettings().deviceId);
+      if (!next) return failed('无法切换摄像头');
+      /** A phone opens one camera at a time. */
+      camera.track.value.stop();
+      try {
+        const coming = capture.camera({ ...cameraSize, deviceId: next.deviceId });
+        const track = await ifWanted(camera.signal, coming, (late) => late.stop());
+        if (track) await camera.replaceTrack(track);
+        isFrontCamera.value = !isFrontCamera.value;
+        return done;
+      } catch (error) {
+        log.error(`switch of cameras: ${error}`);
+        await this.#giveUp(camera);
+        await this.#open('camera');
+        return failed('无法切换摄像头');
+      }
+    });
+  }
+
+  async #tellMicrophone(method: 'pauseProducer' | 'resumeProducer', { id }: Producer, status: 1 | 2) {
+    const appData = { mediaStatus: { audio_type: 1, audio_status: status } } as const;
+    return (await this.signalClient.request(method, { producerId: id, appData })).ok;
+  }
+
+  async #open(kind: Kind): Promise<Outcome> {
+    const { capture, missing, refused, failed: failure, ...options } = sources[kind];
+    const slot = this.#slots[options.source].producer;
+    if (slot.value) return done;
+    const media = kind === 'microphone' ? 'audio' : 'video';
+    const { device, sending } = this.transports;
+    if (this.life.aborted || !sending || !device.canProduce(media)) return failed(missing);
+    const codec = device.rtpCapabilities.codecs.find(
+      ({ mimeType }) => mimeType.toLowerCase() === 'video/vp9',
+    );
+    if (media === 'video' && !codec) return failed(failure);
+    try {
+      const track = await ifWanted(this.life, capture(this.devices), (late) => late.stop());
+      if (!track) return failed(failure);
+      slot.value = await sending.produce({ ...options, track, ...(media === 'video' && { codec }) });
+      this.#watch(slot.value);
+      return done;
+    } catch (error) {
+      log.error(`${kind}: ${error}`);
+      return failed(failure);
+    }
+  }
+
+  /** Keeps the slot true when the sending ends by itself: the transport closed, or the source went away. */
+  #watch(producer: Producer) {
+    const { source } = producer;
+    const slot = this.#slots[source];
+    const stop = effect(() => {
+      producer.track.value.onended = () => slot.inTurn(() => this.#giveUp(producer));
+    });
+    atEnd(producer.signal, () => {
+      stop();
+      if (slot.producer.value === producer) slot.producer.value = undefined;
+    });
+  }
+
+  /** Ends a producer that has nothing to send any more, whether the SFU agrees or not. */
+  async #giveUp(producer: Producer) {
+    if (!producer.signal.aborted) await this.#close(producer.source);
+    producer.close();
+  }
+
+  async #close(source: Producer['source']): Promise<Outcome> {
+    const producer = this.#slots[source].producer.value;
+    if (!producer) return done;
+    const { mediaStatus, failed: failure } = endings[source];
+    const answer = await this.signalClient.request('closeProducer', {
+      producerId: producer.id,
+      appData: { mediaStatus },
+    });
+    /** Only the end of a share must be confirmed in so many words. */
+    const status = answer.ok ? (answer.value.status ?? (source === 'screen' ? undefined : 0)) : undefined;
+    if (status !== 0) return failed(failure);
+    producer.close();
+    return done;
+  }
+}

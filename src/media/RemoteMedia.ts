@@ -1,0 +1,110 @@
+import { signal } from '@preact/signals';
+import * as v from 'valibot';
+import { atEnd, ifWanted } from '../core/lifetime';
+import { logger } from '../core/log';
+import { playSound } from '../platform/web/sound';
+import type { Consumer } from '../sfu/Consumer';
+import type { RecvTransport } from '../sfu/Transport';
+import { Peer } from './Peer';
+import { notices } from './protocol';
+import type { SignalClient, SignalEvents } from './SignalClient';
+
+const log = logger('RemoteMedia');
+
+interface Offer {
+  peerId: string;
+  /** Ends when the SFU takes the offer back, or its member goes. */
+  life: AbortController;
+  accept(): void;
+  consumer?: Consumer;
+}
+
+/** The other members of the room and what is received of them. */
+export class RemoteMedia {
+  /** Who speaks, the loudest first. */
+  readonly activeSpeakers = signal<readonly string[]>([]);
+  readonly #peers = new Map<string, Peer>();
+  readonly #offers = new Map<string, Offer>();
+
+  constructor({ events }: SignalClient, life: AbortSignal) {
+    events.on('newPeer', ({ id }) => this.#add(id), life);
+    events.on('peerClosed', ({ peerId }) => this.#remove(peerId), life);
+    events.on('consumerClosed', ({ consumerId }) => this.#close(consumerId), life);
+    events.on(
+      'activeSpeaker',
+      (speakers) => {
+        this.activeSpeakers.value = speakers.map(({ peerId }) => peerId).filter(Boolean);
+      },
+      life,
+    );
+  }
+
+  /** The members that are in the room now. */
+  get peers(): Peer[] {
+    return [...this.#peers.values()].filter((peer) => peer.present.value);
+  }
+
+  /** Whoever has this id, in the room or not yet. */
+  getMember(id: string): Peer {
+    const peer = this.#peers.get(id) ?? new Peer(id);
+    this.#peers.set(id, peer);
+    return peer;
+  }
+
+  /** Takes the members that the SFU names; an odd entry costs only itself. */
+  addAll(records: unknown) {
+    const { success, output } = v.safeParse(v.array(v.unknown()), records);
+    for (const record of success ? output : []) {
+      if (v.is(notices.newPeer, record)) this.#add(record.id);
+    }
+  }
+
+  #add(id: string) {
+    this.getMember(id).present.value = true;
+  }
+
+  /** Receives what the SFU offers. An offer that comes again, after a reconnection, only needs its answer. */
+  async consume(transport: RecvTransport, { accept, ...offered }: SignalEvents['newConsumer']) {
+    const known = this.#offers.get(offered.id);
+    if (known) {
+      known.accept = accept;
+      if (known.consumer) accept();
+      return;
+    }
+    const offer: Offer = { peerId: offered.peerId, life: new AbortController(), accept };
+    this.#offers.set(offered.id, offer);
+    try {
+      const consumer = await ifWanted(offer.life.signal, transport.consume(offered), (late) => late.close());
+      if (!consumer) return;
+      offer.consumer = consumer;
+      offer.accept();
+      this.#show(consumer);
+    } catch (error) {
+      this.#offers.delete(offered.id);
+      log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
+    }
+  }
+
+  #show(consumer: Consumer) {
+    const peer = this.getMember(consumer.peerId);
+    const picture = 'share' in consumer.appData ? peer.screenConsumer : peer.videoConsumer;
+    const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : picture;
+    slot.value = consumer;
+    if (consumer.track.kind === 'audio') playSound(consumer.track, consumer.signal);
+    atEnd(consumer.signal, () => {
+      if (slot.value === consumer) slot.value = undefined;
+    });
+  }
+
+  #close(consumerId: string) {
+    const offer = this.#offers.get(consumerId);
+    this.#offers.delete(consumerId);
+    offer?.life.abort();
+    offer?.consumer?.close();
+  }
+
+  #remove(peerId: string) {
+    this.getMember(peerId).present.value = false;
+    for (const [consumerId, offer] of [...this.#offers]) if (offer.peerId === peerId) this.#close(consumerId);
+  }
+}

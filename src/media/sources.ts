@@ -1,0 +1,105 @@
+import { capture } from '../platform/web/capture';
+import type { RtpEncodingParameters } from '../sfu/records/rtp';
+import type { ProduceOptions } from '../sfu/Transport';
+import type { MediaDevices } from './MediaDevices';
+import type { ClientRequests, ProducerAppData } from './protocol';
+
+/** The camera as it is sent while somebody watches, and while nobody does. */
+export const watched: Partial<RtpEncodingParameters> = {
+  scalabilityMode: 'S3T3',
+  dtx: true,
+  maxBitrate: 5_000_000,
+  minBitrate: 500_000,
+  scaleResolutionDownBy: 1,
+  numTemporalLayers: 3,
+  maxFramerate: 30,
+  active: true,
+};
+export const unwatched: Partial<RtpEncodingParameters> = {
+  scalabilityMode: 'S3T3',
+  dtx: true,
+  maxBitrate: 1_000_000,
+  minBitrate: 100_000,
+  scaleResolutionDownBy: 8,
+  active: true,
+};
+
+const shared = {
+  source: 'screen',
+  codecOptions: { videoGoogleStartBitrate: 20_000, videoGoogleMinBitrate: 1000 },
+  encodings: [
+    {
+      scalabilityMode: 'S1T3_KEY',
+      dtx: true,
+      maxBitrate: 24_000_000,
+      scaleResolutionDownBy: 1,
+      active: true,
+    },
+  ],
+} satisfies Partial<ProduceOptions>;
+export const cameraSize = { width: 960, height: 540, frameRate: 30 };
+const sharedSize = { width: 1280, height: 720, frameRate: 25 };
+const cannotShare = '共享屏幕失败,请稍后再试';
+
+export type Kind = 'microphone' | 'camera' | 'screen' | 'image';
+interface Row extends Omit<ProduceOptions, 'track' | 'codec'> {
+  appData: ProducerAppData;
+  capture: (devices: MediaDevices) => Promise<MediaStreamTrack>;
+  /** What is said when there is no such device, when the person refuses it, and for all else. */
+  missing: string;
+  refused: string;
+  failed: string;
+}
+
+/** How each own source is captured, sent and announced. */
+export const sources: Record<Kind, Row> = {
+  microphone: {
+    source: 'mic',
+    appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } },
+    codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
+    capture: (devices) => capture.microphone(devices.audioInput.value?.deviceId),
+    missing: '没有找到麦克风设备',
+    refused: '无麦克风权限, 无法使用麦克风',
+    failed: '打开麦克风失败',
+  },
+  camera: {
+    source: 'webcam',
+    appData: { source: 'webcam', mediaStatus: { video_status: 1, video_type: 1 } },
+    codecOptions: { videoGoogleStartBitrate: 1000, videoGoogleMinBitrate: 1000 },
+    encodings: [watched],
+    capture: (devices) =>
+      capture.camera({
+        ...cameraSize,
+        facingMode: devices.isFrontCamera.value ? 'user' : 'environment',
+      }),
+    missing: '当前设备没有摄像头',
+    refused: '无摄像头权限, 无法使用摄像头',
+    failed: '操作出错，请稍后再试',
+  },
+  screen: {
+    ...shared,
+    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 2, share_status: 1 } },
+    capture: () => capture.screen(sharedSize),
+    missing: cannotShare,
+    refused: cannotShare,
+    failed: cannotShare,
+  },
+  image: {
+    ...shared,
+    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 3, share_status: 1 } },
+    capture: () => capture.image(sharedSize),
+    missing: cannotShare,
+    refused: cannotShare,
+    failed: cannotShare,
+  },
+};
+
+/** How the SFU is told that a source is off, and what is said when it refuses. */
+export const endings = {
+  mic: { mediaStatus: { audio_type: 1, audio_status: 2 }, failed: '关闭麦克风失败' },
+  webcam: { mediaStatus: { video_type: 1, video_status: 2 }, failed: '关闭摄像头失败,请稍后再试' },
+  screen: { mediaStatus: { share_status: 0, share_type: 0 }, failed: '关闭共享失败，请稍后再试' },
+} satisfies Record<
+  ProduceOptions['source'],
+  { mediaStatus: ClientRequests['closeProducer']['data']['appData']['mediaStatus']; failed: string }
+>;

@@ -1,0 +1,51 @@
+import { hostChannel } from '../channels';
+import { playThrough } from './sound';
+
+type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
+
+/** The browser's own ids of the outputs, by the ids that tell where the sound goes. */
+const outputs = new Map<string, string>();
+let selected = 'speaker';
+
+/** The host routes the sound; a plain browser can only choose among its outputs. */
+const route = hostChannel('audioRoute', {
+  selectedAudioOutput: () => selected,
+  enableSpeakerphone({ enable }: { enable: boolean }) {
+    selected = enable ? 'speaker' : 'earpiece';
+  },
+  async selectAudioOutput({ deviceId }: { deviceId: string }) {
+    await playThrough(outputs.get(deviceId) ?? '');
+    selected = deviceId;
+  },
+});
+
+/** An output's id says what it is; the browser's is `default`, which inputs are called as well, or a number. */
+function outputId({ deviceId, label }: Device): string {
+  const name = label.toLowerCase();
+  const kind = ['bluetooth', 'headphones', 'headset', 'earpiece', 'speaker'].find((word) =>
+    name.includes(word),
+  );
+  return kind ?? (deviceId === 'default' ? 'speaker' : deviceId);
+}
+
+export const mediaDevices = {
+  async enumerateDevices(): Promise<Device[]> {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return devices.map((device) => {
+      const { deviceId, kind, label } = device;
+      if (kind !== 'audiooutput') return { deviceId, kind, label };
+      const id = outputId(device);
+      if (!outputs.has(id)) outputs.set(id, deviceId);
+      return { deviceId: id, kind, label };
+    });
+  },
+
+  onChange(listener: () => void, signal: AbortSignal) {
+    navigator.mediaDevices.addEventListener('devicechange', listener, { signal });
+  },
+
+  /** The name of the output that the sound goes to now. */
+  selectedAudioOutput: () => route.call<string>('selectedAudioOutput'),
+  setSpeakerphoneOn: (enable: boolean) => route.call<void>('enableSpeakerphone', { enable }),
+  selectAudioOutput: (deviceId: string) => route.call<void>('selectAudioOutput', { deviceId }),
+};
