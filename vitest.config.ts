@@ -4,6 +4,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { designLengths } from './scripts/design-lengths';
 import { serviceCommands } from './tests/support/serviceCommands';
+import { sfuCommands } from './tests/support/sfuCommands';
 
 const chromium = process.env.CHROMIUM ?? execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
 
@@ -33,13 +34,13 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
-          include: ['src/**/*.browser.test.{ts,tsx}'],
+          include: ['{src,service}/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
             viewport: { width: 375, height: 812 },
-            commands: serviceCommands,
+            commands: { ...serviceCommands, ...sfuCommands },
             provider: playwright({
               launchOptions: {
                 executablePath: chromium,

@@ -1,49 +1,126 @@
 import { randomBytes } from 'node:crypto';
-import type { Server } from 'node:http';
+import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import * as v from 'valibot';
+import { WebSocketServer } from 'ws';
+import { clock } from '../../src/core/clock';
+import { SUBPROTOCOL } from '../../src/media/protocol';
+import { Peer } from './Peer';
+import { Room } from './Room';
+import { startRelay } from './relay';
+import { requests } from './requests';
+import type { SfuHost } from './SfuHost';
+import { Signalling } from './Signalling';
 
-/** What a member's camera, microphone and share do, in the numbers of the media protocol. */
-export interface MediaStatus {
-  audio_status?: number;
-  audio_type?: number;
-  video_status?: number;
-  video_type?: number;
-  share_status?: number;
-  share_type?: number;
-}
-
-/** What the SFU tells the rest of the service. */
-export interface SfuHost {
-  joined(roomId: string, peerId: string): void;
-  mediaStatus(roomId: string, peerId: string, status: MediaStatus): void;
-  /** `status` is that of the client's "leave", or 0 when its connection stayed lost. */
-  left(roomId: string, peerId: string, status: number): void;
-}
+export type { MediaStatus, SfuHost } from './SfuHost';
 
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
-  #tickets = new Map<string, { roomId: string; peerId: string }>();
+  #sockets = new WebSocketServer({ noServer: true, handleProtocols: () => SUBPROTOCOL });
+  #rooms = new Map<string, Room>();
+  /** Everybody who got an address, by its ticket. */
+  #peers = new Map<string, Peer>();
+  /** The peers whose network is gone, with the wait for its return. */
+  #outages = new Map<string, Promise<boolean>>();
+  #thread?: ReturnType<typeof startRelay>;
 
   constructor(
     private server: Server,
-    protected host: SfuHost,
-  ) {}
+    private host: SfuHost,
+  ) {
+    server.on('upgrade', (request, socket, head) => {
+      if (request.url?.startsWith('/sfu/')) this.#connect(request, socket, head);
+    });
+  }
 
   /** The signalling address for one peer of one room; nobody else can use it. */
   address(roomId: string, peerId: string): string {
     const ticket = randomBytes(24).toString('base64url');
-    this.#tickets.set(ticket, { roomId, peerId });
+    const peer = new Peer(peerId, this.#room(roomId));
+    const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
+    const onGone = () => {
+      peer.end();
+      this.host.left(roomId, peerId, 0);
+    };
+    peer.line = new Signalling({ onRequest, onGone }, peer.signal);
+    this.#peers.set(ticket, peer);
+    peer.signal.addEventListener('abort', () => this.#peers.delete(ticket));
     return `ws://localhost:${(this.server.address() as AddressInfo).port}/sfu/${ticket}`;
   }
 
   /** Ends a peer's media and its connection: it was removed from the meeting. */
-  removePeer(_roomId: string, _peerId: string) {}
+  removePeer(roomId: string, peerId: string) {
+    for (const peer of this.#peers.values()) {
+      if (peer.id === peerId && peer.room.id === roomId) peer.end();
+    }
+  }
 
   /** The meeting has ended: everybody is told and disconnected. */
-  releaseRoom(_roomId: string) {}
+  releaseRoom(roomId: string) {
+    for (const peer of this.#peers.values()) if (peer.room.id === roomId) peer.end();
+    this.#rooms.delete(roomId);
+  }
 
   /** Drops a peer's frames and packets for some seconds, as a bad network does. */
-  dropNetwork(_peerId: string, _seconds: number) {}
+  async dropNetwork(peerId: string, seconds: number) {
+    const outage = clock.sleep(seconds * 1000);
+    this.#outages.set(peerId, outage);
+    this.#setOffline(peerId, true);
+    await outage;
+    if (this.#outages.get(peerId) !== outage) return;
+    this.#outages.delete(peerId);
+    this.#setOffline(peerId, false);
+  }
 
-  async close(): Promise<void> {}
+  async close() {
+    for (const peer of this.#peers.values()) peer.end();
+    for (const socket of this.#sockets.clients) socket.terminate();
+    this.#sockets.close();
+    await this.#thread?.stop();
+  }
+
+  /** The relay starts with the first room: a service without meetings needs none. */
+  get #relay() {
+    this.#thread ??= startRelay((producerIds) => {
+      for (const room of this.#rooms.values()) room.announceSpeakers(producerIds);
+    });
+    return this.#thread.relay;
+  }
+
+  #room(id: string) {
+    const room = this.#rooms.get(id) ?? new Room(id, this.#relay);
+    this.#rooms.set(id, room);
+    return room;
+  }
+
+  async #connect(request: IncomingMessage, socket: Duplex, head: Buffer) {
+    socket.on('error', () => socket.destroy());
+    const { pathname, searchParams } = new URL(request.url ?? '', 'ws://localhost');
+    const peer = this.#peers.get(pathname.split('/')[2] ?? '');
+    if (!peer || searchParams.get('roomId') !== peer.room.id || searchParams.get('peerId') !== peer.id) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    await this.#outages.get(peer.id);
+    this.#sockets.handleUpgrade(request, socket, head, (open) => {
+      peer.line.attach(open, socket);
+      peer.room.offerAgain(peer);
+    });
+  }
+
+  async #answer(peer: Peer, method: string, data: unknown) {
+    if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
+    const request = requests[method as keyof typeof requests];
+    const { success, output } = v.safeParse(request.data, data);
+    return success ? request.answer({ peer, relay: this.#relay, host: this.host }, output) : undefined;
+  }
+
+  #setOffline(peerId: string, offline: boolean) {
+    for (const peer of this.#peers.values()) {
+      if (peer.id !== peerId) continue;
+      peer.line.setOffline(offline);
+      for (const id of peer.transports.values()) this.#relay.setOffline(id, offline);
+    }
+  }
 }

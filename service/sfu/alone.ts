@@ -1,0 +1,20 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { type MediaStatus, Sfu } from './index';
+
+/** An SFU without the rest of the service, for tests; `told` is what the rest would have heard from it. */
+export async function startSfu() {
+  const told: { event: string; peerId: string; status?: MediaStatus | number }[] = [];
+  const server = createServer();
+  const sfu = new Sfu(server, {
+    joined: (_, peerId) => told.push({ event: 'joined', peerId }),
+    mediaStatus: (_, peerId, status) => told.push({ event: 'mediaStatus', peerId, status }),
+    left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const close = async () => {
+    await sfu.close();
+    server.close();
+  };
+  return { sfu, told, port: (server.address() as AddressInfo).port, close };
+}

@@ -1,0 +1,83 @@
+import type { MediaKind, RtpCapabilities, RtpParameters } from '../../src/sfu/records/rtp';
+import type { ConsumerOptions } from './relay/Consumer';
+import type { ProducerOptions } from './relay/Producer';
+
+const MID = 'urn:ietf:params:rtp-hdrext:sdes:mid';
+const AUDIO_LEVEL = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level';
+
+const extension = (kind: MediaKind, preferredId: number, uri: string) =>
+  ({ kind, uri, preferredId, preferredEncrypt: false, direction: 'sendrecv' }) as const;
+
+/** What the relay passes on: opus, and VP9 whose lost packets can be sent again. */
+export const routerRtpCapabilities: RtpCapabilities = {
+  codecs: [
+    {
+      kind: 'audio',
+      mimeType: 'audio/opus',
+      preferredPayloadType: 100,
+      clockRate: 48000,
+      channels: 2,
+      parameters: {},
+      rtcpFeedback: [],
+    },
+    {
+      kind: 'video',
+      mimeType: 'video/VP9',
+      preferredPayloadType: 101,
+      clockRate: 90000,
+      parameters: { 'profile-id': 0 },
+      rtcpFeedback: [
+        { type: 'nack', parameter: '' },
+        { type: 'nack', parameter: 'pli' },
+      ],
+    },
+    {
+      kind: 'video',
+      mimeType: 'video/rtx',
+      preferredPayloadType: 102,
+      clockRate: 90000,
+      parameters: { apt: 101 },
+      rtcpFeedback: [],
+    },
+  ],
+  headerExtensions: [
+    extension('audio', 1, MID),
+    extension('video', 1, MID),
+    extension('audio', 10, AUDIO_LEVEL),
+  ],
+  fecMechanisms: [],
+};
+
+/** How the relay recognises what a publisher sends; nothing when it did not say that. */
+export function producerOptions(kind: MediaKind, rtp: RtpParameters): ProducerOptions | undefined {
+  const [encoding] = rtp.encodings;
+  const [codec] = rtp.codecs;
+  if (!encoding?.ssrc || !codec) return undefined;
+  const levelExtension = rtp.headerExtensions.find(({ uri }) => uri === AUDIO_LEVEL)?.id;
+  return {
+    kind,
+    clockRate: codec.clockRate,
+    ssrc: encoding.ssrc,
+    rtxSsrc: encoding.rtx?.ssrc,
+    levelExtension,
+  };
+}
+
+/** A stream from the relay as its receiver is told of it, and as the relay sends it. */
+export function consumerParameters(kind: MediaKind, mid: string, ssrc: number, cname: string, layer: number) {
+  const codecs = routerRtpCapabilities.codecs.filter((codec) => codec.kind === kind);
+  const [payloadType = 0, rtxPayloadType] = codecs.map(({ preferredPayloadType }) => preferredPayloadType);
+  const rtx = rtxPayloadType ? { ssrc: ssrc + 1, payloadType: rtxPayloadType } : undefined;
+  const rtpParameters = {
+    mid,
+    codecs: codecs.map(({ kind: _, preferredPayloadType, ...codec }) => ({
+      ...codec,
+      payloadType: preferredPayloadType!,
+    })),
+    headerExtensions: [],
+    encodings: [{ active: true, ssrc, rtx: rtx && { ssrc: rtx.ssrc } }],
+    rtcp: { cname, reducedSize: true, mux: true },
+  } satisfies RtpParameters;
+  const options: ConsumerOptions = { ssrc, payloadType, rtx, layer };
+  return { rtpParameters, options };
+}

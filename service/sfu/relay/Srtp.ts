@@ -1,0 +1,57 @@
+import { type DtlsSocket, type RtpHeader, SrtcpSession, SrtpSession } from 'werift';
+
+/** AES128-CM-SHA1-80 and AEAD-AES128-GCM, by their numbers. */
+const KEY_LENGTHS = { 1: { key: 16, salt: 14 }, 7: { key: 16, salt: 12 } };
+export const SRTP_PROFILES: (keyof typeof KEY_LENGTHS)[] = [7, 1];
+
+/** Puts a 16-bit sequence number on the long count that `near` is on. */
+export const extendSequence = (near: number, sequence: number) => near + (((sequence - near) << 16) >> 16);
+
+/** Encrypts and decrypts the packets of one connection. */
+export class Srtp {
+  #rtp: SrtpSession;
+  #rtcp: SrtcpSession;
+  #sent = new Map<number, number>();
+  #received = new Map<number, number>();
+
+  constructor(dtls: DtlsSocket) {
+    const profile = dtls.srtp.srtpProfile as keyof typeof KEY_LENGTHS;
+    const { key, salt } = KEY_LENGTHS[profile];
+    const { localKey, localSalt, remoteKey, remoteSalt } = dtls.extractSessionKeys(key, salt);
+    const keys = {
+      localMasterKey: localKey,
+      localMasterSalt: localSalt,
+      remoteMasterKey: remoteKey,
+      remoteMasterSalt: remoteSalt,
+    };
+    this.#rtp = new SrtpSession({ profile, keys });
+    this.#rtcp = new SrtcpSession({ profile, keys });
+  }
+
+  sealRtp(header: RtpHeader, payload: Buffer): Buffer {
+    const index = place(this.#sent, header.ssrc, header.sequenceNumber);
+    advance(this.#sent, header.ssrc, index);
+    return this.#rtp.localContext.cipher.encryptRtp(header, payload, rollovers(index));
+  }
+
+  /** Throws when the packet is not from the far side. */
+  openRtp(packet: Buffer): { header: RtpHeader; payload: Buffer } {
+    const ssrc = packet.readUInt32BE(8);
+    const index = place(this.#received, ssrc, packet.readUInt16BE(2));
+    const [plain, header] = this.#rtp.remoteContext.cipher.decryptRtp(packet, rollovers(index));
+    advance(this.#received, ssrc, index);
+    return { header, payload: plain.subarray(header.payloadOffset, plain.length - header.paddingSize) };
+  }
+
+  sealRtcp = (packet: Buffer): Buffer => this.#rtcp.encrypt(packet);
+  openRtcp = (packet: Buffer): Buffer => this.#rtcp.decrypt(packet);
+}
+
+const rollovers = (index: number) => Math.floor(index / 0x10000);
+
+const place = (indexes: Map<number, number>, ssrc: number, sequence: number) =>
+  Math.max(0, extendSequence(indexes.get(ssrc) ?? sequence, sequence));
+
+function advance(indexes: Map<number, number>, ssrc: number, index: number) {
+  if (index >= (indexes.get(ssrc) ?? 0)) indexes.set(ssrc, index);
+}

@@ -1,0 +1,153 @@
+import { createHash } from 'node:crypto';
+import { createSocket, type RemoteInfo } from 'node:dgram';
+import type { AddressInfo } from 'node:net';
+import { DtlsClient, DtlsServer, type RTCCertificate, RTCDtlsTransport, type RtpHeader } from 'werift';
+import type { DtlsParameters, TransportDescription } from '../../../src/sfu/records/transport';
+import { IceLite } from './ice';
+import { SRTP_PROFILES, Srtp } from './Srtp';
+
+/** Room for what arrives while the thread is busy. */
+const BUFFER_SIZE = 4 * 1024 * 1024;
+
+interface Handlers {
+  onConnected(): void;
+  onRtp(header: RtpHeader, payload: Buffer): void;
+  onRtcp(packet: Buffer): void;
+}
+
+/** One browser's connection: ICE checks, DTLS and encrypted media on one UDP socket. */
+export class Transport {
+  /** While set, nothing gets through, as when the far side's network is gone. */
+  offline = false;
+  readonly #ice = new IceLite();
+  readonly #socket = createSocket({ type: 'udp4', recvBufferSize: BUFFER_SIZE, sendBufferSize: BUFFER_SIZE });
+  #certificate!: RTCCertificate;
+  #remote?: RemoteInfo;
+  #dtls?: DtlsClient | DtlsServer;
+  /** What the DTLS stack writes to, and puts its own `onData` into. */
+  readonly #dtlsLink = {
+    type: 'udp' as const,
+    address: { address: '127.0.0.1', family: 'IPv4', port: 0 },
+    closed: false,
+    onData: (_packet: Buffer) => {},
+    send: async (packet: Buffer) => this.#send(packet),
+    close: async () => {},
+  };
+  #early: Buffer[] = [];
+  #srtp?: Srtp;
+  #closed = false;
+
+  constructor(
+    readonly id: string,
+    private handlers: Handlers,
+  ) {}
+
+  get connected() {
+    return !!this.#srtp;
+  }
+
+  async open(): Promise<TransportDescription> {
+    this.#certificate = await RTCDtlsTransport.SetupCertificate();
+    this.#socket.on('message', (packet, from) => this.#receive(packet, from));
+    await new Promise<void>((done, fail) => this.#socket.once('error', fail).bind(0, '127.0.0.1', done));
+    const { address: ip, port } = this.#socket.address() as AddressInfo;
+    const host = { foundation: 'udpcandidate', priority: 1076302079, type: 'host', protocol: 'udp' } as const;
+    return {
+      id: this.id,
+      iceParameters: this.#ice.parameters,
+      iceCandidates: [{ ...host, ip, port }],
+      dtlsParameters: { role: 'auto', fingerprints: this.#certificate.getFingerprints() },
+    };
+  }
+
+  restartIce = () => this.#ice.restart();
+
+  /** Starts DTLS, in the role that the far side leaves. */
+  connect({ role, fingerprints }: DtlsParameters) {
+    if (this.#dtls || this.#closed) return;
+    const { certPem, privateKey, signatureHash } = this.#certificate;
+    const options = {
+      cert: certPem,
+      key: privateKey,
+      signatureHash,
+      srtpProfiles: SRTP_PROFILES,
+      extendedMasterSecret: true,
+      certificateRequest: true,
+      transport: this.#dtlsLink,
+    };
+    const dtls = role === 'server' ? new DtlsClient(options) : new DtlsServer(options);
+    this.#dtls = dtls;
+    dtls.onConnect.subscribe(() => {
+      const digest = createHash('sha256')
+        .update(dtls.remoteCertificate ?? '')
+        .digest('hex');
+      const known = fingerprints.some(({ value }) => value.replaceAll(':', '').toLowerCase() === digest);
+      if (!known || this.#closed) return;
+      this.#srtp = new Srtp(dtls);
+      this.handlers.onConnected();
+    });
+    for (const packet of this.#early) this.#dtlsLink.onData(packet);
+    if (this.#remote) this.#sayHello();
+  }
+
+  sendRtp(header: RtpHeader, payload: Buffer) {
+    if (this.#srtp) this.#send(this.#srtp.sealRtp(header, payload));
+  }
+
+  sendRtcp(packet: Buffer) {
+    if (this.#srtp) this.#send(this.#srtp.sealRtcp(packet));
+  }
+
+  close() {
+    if (this.#closed) return;
+    this.#closed = true;
+    this.#socket.close();
+  }
+
+  #sayHello() {
+    if (this.#dtls instanceof DtlsClient) this.#dtls.connect().catch(() => this.close());
+  }
+
+  #send(packet: Buffer) {
+    if (this.#remote && !this.#closed && !this.offline) {
+      this.#socket.send(packet, this.#remote.port, this.#remote.address);
+    }
+  }
+
+  /** The first byte tells ICE, DTLS and media apart, the second RTCP from RTP. */
+  #receive(packet: Buffer, from: RemoteInfo) {
+    if (this.offline) return;
+    const [first = 0, second = 0] = packet;
+    if (first < 4) return this.#receiveCheck(packet, from);
+    if (first >= 20 && first < 64) {
+      if (this.#dtls) this.#dtlsLink.onData(packet);
+      else this.#early.push(packet);
+    } else if (first >= 128 && first < 192) {
+      if (second >= 192 && second < 224) {
+        const report = attempt(() => this.#srtp?.openRtcp(packet));
+        if (report) this.handlers.onRtcp(report);
+      } else {
+        const media = attempt(() => this.#srtp?.openRtp(packet));
+        if (media) this.handlers.onRtp(media.header, media.payload);
+      }
+    }
+  }
+
+  #receiveCheck(packet: Buffer, from: RemoteInfo) {
+    const check = this.#ice.answer(packet, from);
+    if (!check) return;
+    const first = !this.#remote;
+    if (first || check.chosen) this.#remote = from;
+    this.#socket.send(check.answer, from.port, from.address);
+    if (first) this.#sayHello();
+  }
+}
+
+/** A packet that cannot be opened is not from the far side, or damaged: as good as lost. */
+function attempt<T>(open: () => T): T | undefined {
+  try {
+    return open();
+  } catch {
+    return undefined;
+  }
+}

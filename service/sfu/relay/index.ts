@@ -1,0 +1,37 @@
+import { Worker } from 'node:worker_threads';
+import type { MediaRelay } from './MediaRelay';
+
+/** The relay as it is called from the service's thread: calls arrive in their order. */
+export type RemoteRelay = {
+  [Name in keyof MediaRelay]: (
+    ...args: Parameters<MediaRelay[Name]>
+  ) => Promise<Awaited<ReturnType<MediaRelay[Name]>>>;
+};
+
+type Message = { speaking: string[] } | { id: number; answer: unknown };
+
+export function startRelay(onSpeaking: (producerIds: string[]) => void) {
+  const module = JSON.stringify(new URL('./thread.ts', import.meta.url).href);
+  const start = `import('tsx/esm/api').then(({ register }) => { register(); return import(${module}); })`;
+  const worker = new Worker(start, { eval: true });
+  const waiting = new Map<number, (answer: unknown) => void>();
+  let calls = 0;
+  worker.on('message', (message: Message) => {
+    if ('speaking' in message) return onSpeaking(message.speaking);
+    waiting.get(message.id)?.(message.answer);
+    waiting.delete(message.id);
+  });
+  const call = (name: string, args: unknown[]) =>
+    new Promise((answer) => {
+      const id = ++calls;
+      waiting.set(id, answer);
+      worker.postMessage({ id, name, args });
+    });
+  const relay = new Proxy({} as RemoteRelay, {
+    get:
+      (_, name: string) =>
+      (...args: unknown[]) =>
+        call(name, args),
+  });
+  return { relay, stop: () => worker.terminate() };
+}

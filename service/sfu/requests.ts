@@ -1,0 +1,165 @@
+import { randomUUID } from 'node:crypto';
+import * as v from 'valibot';
+import { type ClientRequests, SubscribeType } from '../../src/media/protocol';
+import { MediaKind, RtpParameters } from '../../src/sfu/records/rtp';
+import { DtlsParameters } from '../../src/sfu/records/transport';
+import { producerOptions, routerRtpCapabilities } from './capabilities';
+import type { Peer } from './Peer';
+import type { RemoteRelay } from './relay';
+import type { SfuHost } from './SfuHost';
+
+/** Who asks, and what a request can reach. */
+export interface Call {
+  peer: Peer;
+  relay: RemoteRelay;
+  host: SfuHost;
+}
+
+const whole = v.pipe(v.number(), v.integer());
+const MediaStatus = v.partial(
+  v.object({
+    audio_type: whole,
+    audio_status: whole,
+    video_type: whole,
+    video_status: whole,
+    share_type: whole,
+    share_status: whole,
+  }),
+);
+const AppData = v.looseObject({ mediaStatus: v.optional(MediaStatus, {}) });
+const OwnProducer = v.object({ producerId: v.string(), appData: v.optional(AppData, {}) });
+const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.string()) };
+
+/** `answer` gives nothing to refuse the request. */
+const request = <Schema extends v.GenericSchema>(
+  data: Schema,
+  answer: (call: Call, data: v.InferOutput<Schema>) => object | undefined | Promise<object | undefined>,
+) => ({ data, answer: answer as (call: Call, data: unknown) => Promise<object | undefined> });
+
+/** Everything that a client can ask of the SFU. */
+export const requests = {
+  getRouterRtpCapabilities: request(v.object({}), () => routerRtpCapabilities),
+
+  /** A new transport takes the place of the one before, with all that ran over it. */
+  createWebRtcTransport: request(v.object({ producing: v.boolean() }), ({ peer, relay }, { producing }) => {
+    const direction = producing ? 'send' : 'receive';
+    peer.room.closeTransport(peer, direction);
+    const id = randomUUID();
+    peer.transports.set(direction, id);
+    peer.room.update();
+    return relay.openTransport(id);
+  }),
+
+  connectWebRtcTransport: request(
+    v.object({ transportId: v.string(), dtlsParameters: DtlsParameters }),
+    ({ peer, relay }, { transportId, dtlsParameters }) => {
+      if (!peer.owns(transportId)) return undefined;
+      relay.connectTransport(transportId, dtlsParameters);
+      return {};
+    },
+  ),
+
+  restartIce: request(v.object({ transportId: v.string() }), ({ peer, relay }, { transportId }) =>
+    peer.owns(transportId) ? relay.restartIce(transportId) : undefined,
+  ),
+
+  join: request(
+    v.object({ displayName: v.string(), device: v.object({ name: v.string() }), appData: AppData }),
+    ({ peer, host }, { displayName, device, appData }) => {
+      Object.assign(peer, { displayName, device: { ...peer.device, ...device } });
+      peer.room.add(peer);
+      host.joined(peer.room.id, peer.id);
+      host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
+      const others = [...peer.room.peers.values()].filter((other) => other !== peer);
+      return { peers: others.map(({ record }) => record) };
+    },
+  ),
+
+  produce: request(
+    v.object({
+      transportId: v.string(),
+      kind: MediaKind,
+      rtpParameters: RtpParameters,
+      appData: v.optional(AppData, {}),
+    }),
+    ({ peer, relay, host }, { transportId, kind, rtpParameters, appData }) => {
+      const options = producerOptions(kind, rtpParameters);
+      if (!options || peer.transports.get('send') !== transportId) return undefined;
+      const id = randomUUID();
+      const picture = 'share' in appData ? SubscribeType.share : SubscribeType.camera;
+      const type = kind === 'video' ? picture : undefined;
+      peer.publications.set(id, { id, owner: peer, kind, type, rtpParameters, appData, watched: true });
+      relay.produce(id, transportId, options);
+      host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
+      peer.room.update();
+      return { id };
+    },
+  ),
+
+  pauseProducer: request(OwnProducer, (call, data) => setPaused(call, data, true)),
+  resumeProducer: request(OwnProducer, (call, data) => setPaused(call, data, false)),
+
+  closeProducer: request(OwnProducer, ({ peer, host }, { producerId, appData }) => {
+    const publication = peer.publications.get(producerId);
+    if (!publication) return undefined;
+    peer.room.closePublication(publication);
+    host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
+    return { status: 0 };
+  }),
+
+  subscribeProduce: request(
+    v.object({ ...Subscription, spatialLayer: whole }),
+    ({ peer }, { subscribeType, memlist, spatialLayer }) => {
+      const subscribed = peer.subscriptions(subscribeType);
+      for (const id of memlist) subscribed.set(id, subscribed.get(id) ?? spatialLayer);
+      peer.room.update();
+      return { result: 0 };
+    },
+  ),
+
+  unsubscribeProduce: request(v.object(Subscription), ({ peer }, { subscribeType, memlist }) => {
+    for (const id of memlist) peer.subscriptions(subscribeType).delete(id);
+    peer.room.update();
+    return { result: 0 };
+  }),
+
+  setConsumerPreferredLayers: request(
+    v.object({ consumerId: v.string(), spatialLayer: whole }),
+    ({ peer, relay }, { consumerId, spatialLayer }) => {
+      const publication = peer.delivery(consumerId)?.publication;
+      if (publication?.type === undefined) return undefined;
+      peer.subscriptions(publication.type).set(publication.owner.id, spatialLayer);
+      relay.preferLayer(consumerId, spatialLayer);
+      return {};
+    },
+  ),
+
+  getProducerStats: request(v.object({ producerId: v.string() }), async ({ peer, relay }, { producerId }) => {
+    const stats = peer.publications.has(producerId) && (await relay.producerStats(producerId));
+    return stats ? [stats] : undefined;
+  }),
+
+  getConsumerStats: request(v.object({ consumerId: v.string() }), async ({ peer, relay }, { consumerId }) => {
+    const stats = peer.delivery(consumerId) && (await relay.consumerStats(consumerId));
+    return stats ? [stats] : undefined;
+  }),
+
+  changeDisplayName: request(v.object({ displayName: v.string() }), ({ peer }, { displayName }) => {
+    peer.displayName = displayName;
+    return {};
+  }),
+
+  leave: request(v.object({ status: whole }), ({ peer, host }, { status }) => {
+    peer.end();
+    host.left(peer.room.id, peer.id, status);
+    return {};
+  }),
+} satisfies Record<keyof ClientRequests, unknown>;
+
+function setPaused(call: Call, data: v.InferOutput<typeof OwnProducer>, paused: boolean) {
+  const { peer, relay, host } = call;
+  if (!peer.publications.has(data.producerId)) return undefined;
+  relay.setPaused(data.producerId, paused);
+  host.mediaStatus(peer.room.id, peer.id, data.appData.mediaStatus);
+  return {};
+}

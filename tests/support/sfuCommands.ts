@@ -1,0 +1,38 @@
+import type { BrowserCommand } from 'vitest/node';
+import { startSfu } from '../../service/sfu/alone';
+
+const running = new Map<number, Awaited<ReturnType<typeof startSfu>>>();
+
+/** Lets a test that runs in the browser have an SFU of its own, without the rest of the service. */
+export const sfuCommands = {
+  /** Answers its port, by which the others find it. */
+  startSfu: (async () => {
+    const started = await startSfu();
+    running.set(started.port, started);
+    return started.port;
+  }) satisfies BrowserCommand<[]>,
+
+  /** The signalling address for a peer, with its query. */
+  sfuAddress: (async (_, port, roomId, peerId) => {
+    const address = running.get(port)!.sfu.address(roomId, peerId);
+    return `${address}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
+  }) satisfies BrowserCommand<[port: number, roomId: string, peerId: string]>,
+
+  dropSfuNetwork: (async (_, port, peerId, seconds) => {
+    running.get(port)!.sfu.dropNetwork(peerId, seconds);
+  }) satisfies BrowserCommand<[port: number, peerId: string, seconds: number]>,
+
+  stopSfu: (async (_, port) => {
+    await running.get(port)?.close();
+    running.delete(port);
+  }) satisfies BrowserCommand<[port: number]>,
+};
+
+declare module 'vitest/browser' {
+  interface BrowserCommands {
+    startSfu(): Promise<number>;
+    sfuAddress(port: number, roomId: string, peerId: string): Promise<string>;
+    dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
+    stopSfu(port: number): Promise<void>;
+  }
+}
