@@ -24,6 +24,9 @@ export interface JoinMeetingOptions {
   cameraOn: boolean;
 }
 
+/** Tells the SFU that the member has left by itself. */
+const LEFT = 2;
+
 /**
  * The media of one meeting, from `connect` to `leave`. Whatever it opened ends with its `signal`,
  * and so does what was still under way.
@@ -48,22 +51,21 @@ export class Engine {
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
     this.#url = url;
     this.connectionState.value = 'connecting';
-    const inTime = clock.after(30_000, () => this.#end('disconnected'), this.signal);
+    const inTime = clock.after(30_000, () => this.#end('disconnected', LEFT), this.signal);
     try {
       await this.#join(options);
       this.connectionState.value = 'connected';
       this.#watch();
     } catch (error) {
       log.error(`could not join: ${error}`);
-      this.#end('disconnected');
+      this.#end('disconnected', LEFT);
     }
     inTime();
   }
 
   /** Leaves the room and gives everything back at once. `status` tells the SFU why; without one it is not told. */
   leave(status?: number) {
-    if (status) void this.signalClient.request('leave', { status });
-    this.#end('closed');
+    this.#end('closed', status);
   }
 
   changeDisplayName(displayName: string) {
@@ -79,8 +81,9 @@ export class Engine {
     return remote.ok && local ? { local, remote: remote.value } : undefined;
   }
 
-  #end(state: ConnectionState) {
+  #end(state: ConnectionState, status = 0) {
     if (this.signal.aborted) return;
+    if (status) void this.signalClient.request('leave', { status });
     this.#life.abort();
     this.connectionState.value = state;
   }

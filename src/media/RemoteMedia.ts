@@ -15,8 +15,6 @@ interface Offer {
   peerId: string;
   /** Ends when the SFU takes the offer back, or its member goes. */
   life: AbortController;
-  accept(): void;
-  consumer?: Consumer;
 }
 
 /** The other members of the room and what is received of them. */
@@ -53,8 +51,7 @@ export class RemoteMedia {
 
   /** Takes the members that the SFU names; an odd entry costs only itself. */
   addAll(records: unknown) {
-    const { success, output } = v.safeParse(v.array(v.unknown()), records);
-    for (const record of success ? output : []) {
+    for (const record of Array.isArray(records) ? records : []) {
       if (v.is(notices.newPeer, record)) this.#add(record.id);
     }
   }
@@ -63,21 +60,16 @@ export class RemoteMedia {
     this.getMember(id).present.value = true;
   }
 
-  /** Receives what the SFU offers. An offer that comes again, after a reconnection, only needs its answer. */
+  /** Receives what the SFU offers, unless it takes that back before. */
   async consume(transport: RecvTransport, { accept, ...offered }: SignalEvents['newConsumer']) {
-    const known = this.#offers.get(offered.id);
-    if (known) {
-      known.accept = accept;
-      if (known.consumer) accept();
-      return;
-    }
-    const offer: Offer = { peerId: offered.peerId, life: new AbortController(), accept };
+    const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
     this.#offers.set(offered.id, offer);
     try {
-      const consumer = await ifWanted(offer.life.signal, transport.consume(offered), (late) => late.close());
+      const coming = transport.consume(offered);
+      const consumer = await ifWanted(offer.life.signal, coming, (late) => late.close());
       if (!consumer) return;
-      offer.consumer = consumer;
-      offer.accept();
+      atEnd(offer.life.signal, () => consumer.close());
+      accept();
       this.#show(consumer);
     } catch (error) {
       this.#offers.delete(offered.id);
@@ -97,10 +89,8 @@ export class RemoteMedia {
   }
 
   #close(consumerId: string) {
-    const offer = this.#offers.get(consumerId);
+    this.#offers.get(consumerId)?.life.abort();
     this.#offers.delete(consumerId);
-    offer?.life.abort();
-    offer?.consumer?.close();
   }
 
   #remove(peerId: string) {

@@ -107,4 +107,5 @@ test('a connection that does not open in time or is refused answers so', async (
   expect(await client.connect(`ws://127.0.0.1:${(silent.address() as AddressInfo).port}`, 50)).toBe(false);
   silent.close();
   expect(await client.connect('ws://127.0.0.1:1', 4000)).toBe(false);
+  expect(await client.connect(url.replace('127.0.0.1', '127.0.0.1.nip.io'), 4000)).toBe(false);
 });

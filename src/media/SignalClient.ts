@@ -29,7 +29,7 @@ export class SignalClient {
   /** Opens a new connection in place of the old one. Answers whether it opened within `ms`. */
   async connect(url: string, ms: number): Promise<boolean> {
     this.#close();
-    if (this.life.aborted) return false;
+    if (this.life.aborted || !isSafe(url)) return false;
     const socket = new SignalSocket(url, {
       onLost: () => {
         this.connected.value = false;
@@ -78,6 +78,9 @@ export class SignalClient {
     if (value) this.events.emit(method as 'peerClosed', value as SignalEvents['peerClosed']);
   }
 }
+
+/** Only the service on this machine may do without encryption. */
+const isSafe = (url: string) => /^(wss:|ws:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/])/i.test(url);
 
 /** Reads data by the row of its method; nothing for an unknown method or data that does not fit. */
 function read<Table extends Record<string, v.GenericSchema>>(table: Table, method: string, data: unknown) {
