@@ -4,10 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { getRequestListener } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
-import { accountRoutes } from './accounts';
-import { devRoutes } from './dev';
-import { meetingRoutes } from './meetings';
 import { createRouter } from './router';
+import { routes } from './routes';
 import { Site } from './Site';
 
 const application = fileURLToPath(new URL('../dist', import.meta.url));
@@ -22,7 +20,7 @@ export interface Service {
 export async function startService({ port = 0 } = {}): Promise<Service> {
   const server = createServer();
   const site = new Site(server);
-  const app = createRouter(site, [...accountRoutes, ...meetingRoutes, ...devRoutes]);
+  const app = createRouter(site, routes);
   if (existsSync(application)) app.get('*', serveStatic({ root: application }));
   server.on('request', getRequestListener(app.fetch));
 

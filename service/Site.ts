@@ -1,4 +1,5 @@
 import type { Server } from 'node:http';
+import { clock } from '../src/core/clock';
 import { Push } from './Push';
 import { pushHost, sfuHost } from './presence';
 import type { OrderedReply } from './router';
@@ -10,16 +11,34 @@ export class Site {
   url = '';
   world = sampleWorld();
   orderedReplies: OrderedReply[] = [];
+  /** Ends a call to a room system that has not answered yet, by its id. */
+  calls = new Map<string, () => void>();
   push: Push;
   sfu: Sfu;
+  #open = new AbortController();
 
   constructor(server: Server) {
     this.push = new Push(server, pushHost(this));
     this.sfu = new Sfu(server, sfuHost(this));
   }
 
+  /** Runs once after `ms`, if the service still runs then. Answers a function that calls it off. */
+  later(ms: number, run: () => void) {
+    return clock.after(ms, run, this.#open.signal);
+  }
+
+  /** Forgets everything but the sample data. */
+  reset() {
+    this.#open.abort();
+    this.#open = new AbortController();
+    for (const { uuid } of this.world.meetings.values()) this.sfu.releaseRoom(uuid);
+    this.orderedReplies = [];
+    this.calls.clear();
+    this.world = sampleWorld();
+  }
+
   async close() {
-    for (const { giveUp } of this.world.presence.values()) giveUp?.();
+    this.#open.abort();
     this.push.close();
     await this.sfu.close();
   }

@@ -1,6 +1,11 @@
 import type { LoginDataModel } from '../src/api/records/account';
-import type { CreateMeetModel, Settings } from '../src/api/records/meeting';
+import type { RecordFileModel } from '../src/api/records/history';
+import type { MeetingDataModel } from '../src/api/records/hostMeeting';
+import type { CreateMeetModel, MeetGroup, Settings } from '../src/api/records/meeting';
 import type { MemberDataModel } from '../src/api/records/member';
+import type { OrderModel } from '../src/api/records/reservation';
+import type { Extends, SignInMembersData } from '../src/api/records/signIn';
+import type { TemplateHttpModel, TemplateModel } from '../src/api/records/template';
 
 /** `T` with these fields always there. */
 type With<T, Key extends keyof T> = T & Required<Pick<T, Key>>;
@@ -10,6 +15,8 @@ export interface User
   /** MD5 of the password, as clients send it; "" before the first one is set. */
   password: string;
   closed?: boolean;
+  /** Own values of configuration items, by the item's id. */
+  configuration: Map<number, string>;
 }
 
 export interface Code {
@@ -48,20 +55,72 @@ export interface PushMessage {
   uuid?: string;
 }
 
-export interface Meeting
-  extends With<
-    CreateMeetModel,
-    'uuid' | 'confid' | 'theme' | 'password' | 'creator' | 'capacity' | 'conf_seq' | 'start_time'
-  > {
+type MeetingRecord = With<
+  CreateMeetModel,
+  | 'uuid'
+  | 'confid'
+  | 'theme'
+  | 'password'
+  | 'creator'
+  | 'username'
+  | 'capacity'
+  | 'start_time'
+  | 'end_time'
+  | 'conf_seq'
+>;
+
+/** A meeting, or one of its breakout groups: each has its own members and numbers its own events. */
+export interface Meeting extends MeetingRecord {
   settings: Settings;
+  group: MeetGroup;
   mem_seq: number;
   /** The latest numbered messages, for those who missed some. */
   log: PushMessage[];
   members: Map<string, Member>;
-  /** Removed for good. */
+  /** The user ids of those who were removed for good. */
   banned: Set<string>;
-  /** Runs again at once when it has ended. */
-  permanent: boolean;
+  /** Everybody's time in the meeting, once it is over. */
+  stays: Member[];
+  recorded: boolean;
+  summary: string;
+  /** The meeting's sign-in task. */
+  signinid: string;
+  /** Runs again with these values as soon as it has ended. */
+  again?: Partial<Meeting>;
+}
+
+export type Reservation = With<
+  OrderModel,
+  | 'reserve_id'
+  | 'operator'
+  | 'theme'
+  | 'start_time'
+  | 'duration'
+  | 'password'
+  | 'confid'
+  | 'uuid'
+  | 'settings'
+> & { cycle_id: string };
+
+export interface SignInTask {
+  id: string;
+  userid: string;
+  ctype: number;
+  /** Seconds; 0 is without an end. */
+  timing: number;
+  extends: Extends[];
+  /** Milliseconds since 1970. */
+  created: number;
+  ended: boolean;
+  answers: Required<SignInMembersData>;
+}
+
+/** A meeting that the host application runs by itself. */
+export interface HostMeeting {
+  record: MeetingDataModel;
+  groups?: TemplateModel;
+  /** Whether their hand is up, by memid. */
+  audience: Map<string, boolean>;
 }
 
 /** Everything the service knows, as plain data. */
@@ -71,8 +130,17 @@ export interface World {
   codes: Map<string, Code>;
   /** Ended sign-ins. */
   signedOut: Set<string>;
-  /** Running meetings by uuid. */
+  /** Running meetings and groups by uuid. */
   meetings: Map<string, Meeting>;
   /** By memid. */
   presence: Map<string, Presence>;
+  /** Every occurrence of a series is one, by its id. */
+  reservations: Map<string, Reservation>;
+  /** Newest first. */
+  past: Meeting[];
+  signIns: Map<string, SignInTask>;
+  templates: TemplateHttpModel[];
+  hostMeetings: HostMeeting[];
 }
+
+export type RecordFile = Required<RecordFileModel>;

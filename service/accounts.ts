@@ -28,7 +28,7 @@ function requireCode(world: World, utel: string, code: string) {
   if (!codeMatches(world, utel, code)) throw new Refusal(702502, '验证码错误');
 }
 
-export function userRecord({ password, closed, ...record }: User) {
+export function userRecord({ password, closed, configuration, ...record }: User) {
   const expiry = new Date(clock.now() + renewAfter * 1000);
   return { ...record, token: null as string | null, activitytimeout: toWire(expiry) };
 }
@@ -46,7 +46,14 @@ function requireProof(world: World, { utel }: User) {
 
 function newUser(world: World, utel: string): User {
   const id = Math.max(...world.users.keys()) + 1;
-  const user = { id, utel, username: `用户${utel.slice(-4)}`, meetingid: 200_000_000 + id, password: '' };
+  const user = {
+    id,
+    utel,
+    username: `用户${utel.slice(-4)}`,
+    meetingid: 20_000_000 + id,
+    password: '',
+    configuration: new Map<number, string>(),
+  };
   world.users.set(id, user);
   return user;
 }

@@ -8,13 +8,13 @@ const kept = 200;
 const sessionsOf = ({ world }: Site, members: Iterable<Member>) =>
   [...members].flatMap(({ memid }) => world.presence.get(memid)?.session ?? []);
 
-const present = (meeting: Meeting) =>
+export const presentIn = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
 function tellAll(site: Site, meeting: Meeting, message: PushMessage) {
   meeting.log.push(message);
   if (meeting.log.length > 2 * kept) meeting.log.splice(0, kept);
-  site.push.send(sessionsOf(site, present(meeting)), message);
+  site.push.send(sessionsOf(site, presentIn(meeting)), message);
 }
 
 /** Something about the meeting changed: everybody in it gets the next message of its numbered row. */

@@ -3,7 +3,6 @@ import { signIn } from './accounts';
 import { text } from './input';
 import { Refusal } from './Refusal';
 import { route } from './router';
-import { sampleWorld } from './sample';
 
 /** For people and tests that drive the service from outside. */
 export const devRoutes = [
@@ -29,17 +28,7 @@ export const devRoutes = [
     { open: true },
   ),
 
-  route(
-    'POST /dev/reset',
-    {},
-    ({ site }) => {
-      for (const { uuid } of site.world.meetings.values()) site.sfu.releaseRoom(uuid);
-      for (const { giveUp } of site.world.presence.values()) giveUp?.();
-      site.orderedReplies.length = 0;
-      site.world = sampleWorld();
-    },
-    { open: true },
-  ),
+  route('POST /dev/reset', {}, ({ site }) => site.reset(), { open: true }),
 
   route(
     'POST /dev/reply',

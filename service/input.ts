@@ -9,17 +9,10 @@ export const whole = v.pipe(
 /** 1 or 0; truth values are taken too. */
 export const flag = v.pipe(v.union([v.literal(0), v.literal(1), v.boolean()]), v.transform(Number));
 
-/** The conditions of a `filter` parameter, {"and":[{...},{...}]}, as one record of texts. */
+/** The conditions of a `filter` parameter, {"and":[{...},{...}]}, as one record. */
 export const filter = v.pipe(
   v.string(),
-  v.rawTransform<string, unknown>(({ dataset, addIssue, NEVER }) => {
-    try {
-      return JSON.parse(dataset.value);
-    } catch {
-      addIssue({ message: 'filter' });
-      return NEVER;
-    }
-  }),
+  v.parseJson(),
   v.object({ and: v.array(v.record(v.string(), v.union([v.string(), v.number()]))) }),
   v.transform(({ and }) => Object.assign({}, ...and) as Record<string, string | number | undefined>),
 );

@@ -15,12 +15,11 @@ export interface Call<Input> {
   params: Record<string, string>;
   claims: Claims;
   user: User;
-  /** The device that sends, as it says itself. */
-  machine: string;
+  header(name: string): string | undefined;
 }
 
-/** What goes into the reply's envelope; nothing for a plain success. */
-export type Reply = { data?: unknown; [field: string]: unknown } | undefined;
+/** What goes into the reply's envelope, or a reply of another kind; nothing for a plain success. */
+export type Reply = { data?: unknown; [field: string]: unknown } | Response | undefined;
 
 export interface Route {
   method: string;
@@ -39,7 +38,7 @@ type Handler<Fields extends v.ObjectEntries, Answer> = (
 export function route<Fields extends v.ObjectEntries>(
   request: string,
   fields: Fields,
-  run: Handler<Fields, Reply> | Handler<Fields, void>,
+  run: Handler<Fields, Reply | Promise<Reply>> | Handler<Fields, void>,
   { open = false } = {},
 ): Route {
   const [method = '', path = ''] = request.split(' ');
@@ -100,10 +99,11 @@ export function createRouter(site: Site, routes: Route[]): Hono {
         site,
         input: read.output,
         params: c.req.param(),
-        machine: c.req.header('machineid') ?? '',
+        header: (name: string) => c.req.header(name),
         ...(who as { claims: Claims; user: User }),
       };
-      return c.json({ result: 0, msg: '操作成功', ...(await run(call)) });
+      const reply = await run(call);
+      return reply instanceof Response ? reply : c.json({ result: 0, msg: '操作成功', ...reply });
     });
   }
 

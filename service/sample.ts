@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { newMeeting } from './meetings';
+import { newMeeting } from './rooms';
 import type { Meeting, User, World } from './World';
 
 const names = [
@@ -22,17 +22,18 @@ const sampleUser = (username: string, index: number): User => ({
   id: 100_001 + index,
   utel: String(13_800_000_001 + index),
   username,
-  meetingid: 600_000_001 + index,
+  meetingid: 60_000_001 + index,
   password,
+  configuration: new Map(),
 });
 
 /** Two meetings in which everybody may do everything, at any time. */
 function openMeetings(creator: User): Meeting[] {
-  const settings = { is_allow_join_before_host: 2 };
+  const given = { settings: { is_allow_join_before_host: 2 } };
   return [
-    newMeeting(creator, '10000001', { theme: '产品周会', settings, permanent: true }),
-    newMeeting(creator, '10000002', { theme: '预算评审', settings, permanent: true, password: '123456' }),
-  ];
+    { confid: '10000001', again: { ...given, theme: '产品周会' } },
+    { confid: '10000002', again: { ...given, theme: '预算评审', password: '123456' } },
+  ].map(({ confid, again }) => newMeeting(creator, confid, { ...again, again }));
 }
 
 export function sampleWorld(): World {
@@ -44,5 +45,10 @@ export function sampleWorld(): World {
     signedOut: new Set(),
     meetings: new Map(meetings.map((meeting) => [meeting.uuid, meeting])),
     presence: new Map(),
+    reservations: new Map(),
+    past: [],
+    signIns: new Map(),
+    templates: [],
+    hostMeetings: [],
   };
 }

@@ -1,0 +1,117 @@
+import { Role } from '../src/api/records/member';
+import { tell, tellMeeting, tellMembers } from './announce';
+import { everybodyIn, hostOf, mainOf, newMeeting, now, roomsOf, whereIs } from './rooms';
+import type { Site } from './Site';
+import { type Meeting, type Member, MemType, type Presence } from './World';
+
+/** How long people have to leave the media room by themselves, before the SFU ends their connection. */
+const timeToLeave = 3000;
+/** People are warned that the meeting ends soon. */
+const warning = 600;
+
+const listEvent = (member: Member, what: 'joined' | 'left') =>
+  member.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
+
+/** Puts a member into a room, and tells the people there. */
+export function putInto(site: Site, room: Meeting, member: Member) {
+  room.members.set(member.memid, member);
+  tellMembers(site, room, listEvent(member, 'joined'), { memlist: [member] });
+}
+
+/** Takes a member out of a room, and tells the people there. */
+export function takeFrom(site: Site, room: Meeting, member: Member) {
+  const { memid } = member;
+  room.members.delete(memid);
+  tellMembers(site, room, listEvent(member, 'left'), { memlist: [{ memid }] });
+  Object.assign(member, { audio_status: 0, video_status: 0, share_status: 0 });
+  site.later(timeToLeave, () => {
+    if (!room.members.has(memid)) site.sfu.removePeer(room.uuid, memid);
+  });
+}
+
+export function enter(site: Site, meeting: Meeting, member: Member, presence: Presence) {
+  site.world.presence.set(member.memid, presence);
+  putInto(site, meeting, member);
+  if (member.userid === meeting.creator) makeHost(site, meeting, member);
+}
+
+/** Roles hold in the main room and all groups. */
+export function setRole(site: Site, meeting: Meeting, ...changes: { member: Member; role: Role }[]) {
+  for (const { member, role } of changes) {
+    member.role = role;
+    if (role !== Role.attendee) member.is_handsup = 0;
+  }
+  const memlist = changes.map(({ member: { memid, role } }) => ({ memid, role }));
+  for (const room of roomsOf(site.world, meeting)) tellMembers(site, room, 'user.role_changed', { memlist });
+}
+
+export function makeHost(site: Site, meeting: Meeting, member: Member) {
+  const before = hostOf(site.world, meeting);
+  if (before === member) return;
+  const demoted = before ? [{ member: before, role: Role.attendee }] : [];
+  setRole(site, meeting, { member, role: Role.host }, ...demoted);
+}
+
+/** Takes a member out of the meeting for good. */
+export function remove(site: Site, memid: string) {
+  const { world } = site;
+  const place = whereIs(world, memid);
+  world.presence.get(memid)?.giveUp?.();
+  world.presence.delete(memid);
+  if (!place) return;
+  const { room, member } = place;
+  const main = mainOf(world, room);
+  if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
+  takeFrom(site, room, member);
+  const inside = everybodyIn(world, main).filter(({ mem_type }) => mem_type === MemType.meeting);
+  // People who were called by phone do not keep a meeting open.
+  if (!inside.some((one) => world.presence.get(one.memid)?.session)) end(site, main);
+  else if (member.role === Role.host) {
+    // A co-host follows, else who has been there longest.
+    inside.sort((a, b) => a.role - b.role || a.join_time - b.join_time);
+    makeHost(site, main, inside[0]!);
+  }
+}
+
+/** Ends a meeting with all its groups. */
+export function end(site: Site, meeting: Meeting) {
+  const { world } = site;
+  const main = mainOf(world, meeting);
+  for (const room of roomsOf(world, main)) {
+    tell(site, room, room.members.values(), 'conf.ended');
+    site.later(timeToLeave, () => site.sfu.releaseRoom(room.uuid));
+    for (const [memid, member] of room.members) {
+      world.presence.get(memid)?.giveUp?.();
+      world.presence.delete(memid);
+      if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
+    }
+    world.meetings.delete(room.uuid);
+  }
+  const { again, ...over } = main;
+  if (main.stays.length) world.past.unshift({ ...over, end_time: now(), members: new Map(), log: [] });
+  for (const reservation of world.reservations.values()) {
+    if (reservation.uuid === main.uuid) world.reservations.delete(reservation.reserve_id);
+  }
+  if (again) open(site, newMeeting(world.users.get(Number(main.creator))!, main.confid, { ...again, again }));
+}
+
+/** Lets a meeting run, to the longest time that one may take. */
+export function open(site: Site, meeting: Meeting): Meeting {
+  site.world.meetings.set(meeting.uuid, meeting);
+  const { uuid } = meeting;
+  if (meeting.again) return meeting;
+  const running = (then: (meeting: Meeting) => void) => () => {
+    const still = site.world.meetings.get(uuid);
+    if (still) then(still);
+  };
+  const seconds = meeting.end_time - now();
+  site.later(
+    (seconds - warning) * 1000,
+    running((still) => tellMeeting(site, still, 'conf.soon_end')),
+  );
+  site.later(
+    seconds * 1000,
+    running((still) => end(site, still)),
+  );
+  return meeting;
+}

@@ -1,0 +1,47 @@
+import { CreateMeetModel, JoinType } from '../src/api/records/meeting';
+import { Role } from '../src/api/records/member';
+import type { Site } from './Site';
+import { type Meeting, type Member, MemType } from './World';
+
+/** The invitation that people copy; the inviter's name goes before it. */
+export function invitation(
+  url: string,
+  { theme, confid, password }: Pick<Meeting, 'theme' | 'confid' | 'password'>,
+) {
+  const link = `${url}/webmeeting/?uuid=${Buffer.from(`${confid}|${password}`).toString('base64')}`;
+  const lines = [
+    '邀请您参加会议',
+    `会议主题：${theme}`,
+    `会议号码：${confid.slice(0, 4)}-${confid.slice(4)}`,
+  ];
+  if (password) lines.push(`会议密码：${password}`);
+  return [...lines, '点击链接直接加入会议：', link].join('\n');
+}
+
+/** A meeting as clients read it. */
+export const meetingRecord = ({ url, world }: Site, meeting: Meeting) =>
+  CreateMeetModel.write({
+    ...meeting,
+    status: Number(world.meetings.has(meeting.uuid)),
+    share_text: invitation(url, meeting),
+  });
+
+/** The reply to everybody who enters a meeting or is moved into it. */
+export function entryReply(site: Site, meeting: Meeting, member: Member, joinType: JoinType) {
+  const settings = { ...meeting.settings };
+  // Clients turn attendees away on 0, since they cannot see that the host is here already.
+  settings.is_allow_join_before_host ||= 1;
+  const { participant_join_mute_type: mute, is_mute_all } = settings;
+  const muted = is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);
+  return {
+    conf: meetingRecord(site, { ...meeting, settings }),
+    mem: member,
+    join_param: {
+      join_type: member.mem_type === MemType.waiting ? JoinType.waitingRoom : joinType,
+      is_audio_off: Number(muted && member.role !== Role.host),
+      is_video_off: 0,
+      zone_url: site.url,
+      live_url: '',
+    },
+  };
+}

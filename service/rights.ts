@@ -1,0 +1,98 @@
+import * as v from 'valibot';
+import { Role } from '../src/api/records/member';
+import { Refusal } from './Refusal';
+import { mainOf, requireMeeting, roomsOf } from './rooms';
+import { type Call, type Reply, type Route, route } from './router';
+import { type Meeting, type Member, MemType } from './World';
+
+/** Who may do something in a meeting, from the least to the most. */
+export enum Rank {
+  waiting,
+  attendee,
+  coHost,
+  host,
+}
+
+const refusals = {
+  [Rank.waiting]: '您不在该会议中',
+  [Rank.attendee]: '请等待主持人准入',
+  [Rank.coHost]: '只有主持人和主讲人可以操作',
+  [Rank.host]: '只有主持人可以操作',
+};
+
+const denied = (message: string) => new Refusal(303403, message);
+
+function rankOf({ mem_type, role }: Member): Rank {
+  if (mem_type === MemType.waiting) return Rank.waiting;
+  if (role === Role.host) return Rank.host;
+  return role === Role.coHost ? Rank.coHost : Rank.attendee;
+}
+
+/** The member that the bearer of the token is in this meeting, or in one of its rooms. */
+export function memberOf({ site: { world }, claims }: Call<unknown>, meeting: Meeting): Member | undefined {
+  for (const { members } of roomsOf(world, meeting)) {
+    const own = claims.memid && members.get(claims.memid);
+    if (own) return own;
+    for (const member of members.values()) {
+      if (world.presence.get(member.memid)?.session === claims.session) return member;
+    }
+  }
+  return undefined;
+}
+
+/** One request of somebody in a meeting. */
+export interface MemberCall<Input> extends Call<Input> {
+  me: Member;
+  /** The meeting or group that the path names. */
+  meeting: Meeting;
+}
+
+/** A row of the table for what members do: who they are is known from the token, whatever the body says. */
+export function memberRoute<Fields extends v.ObjectEntries>(
+  request: string,
+  rank: Rank,
+  fields: Fields,
+  run:
+    | ((call: MemberCall<v.InferOutput<v.ObjectSchema<Fields, undefined>>>) => Reply)
+    | ((call: MemberCall<v.InferOutput<v.ObjectSchema<Fields, undefined>>>) => void),
+): Route {
+  const claimed = {
+    operator: v.optional(v.string()),
+    memid: v.optional(v.string()),
+    sender: v.optional(v.string()),
+  };
+  return route(request, { ...claimed, ...fields }, (call) => {
+    const { uuid, ...input } = call.input as { uuid?: string } & Record<
+      keyof typeof claimed,
+      string | undefined
+    >;
+    const meeting = requireMeeting(call.site.world, call.params.uuid ?? uuid);
+    const me = memberOf(call, meeting);
+    if (!me) throw denied(refusals[Rank.waiting]);
+    for (const id of [input.operator, input.memid, input.sender]) {
+      if (id !== undefined && id !== me.memid) throw denied('无权以他人身份操作');
+    }
+    if (rankOf(me) < rank) throw denied(refusals[rank]);
+    return run({ ...call, input: call.input as never, me, meeting }) as Reply;
+  });
+}
+
+export const oneOf = v.object({ memid: v.string() });
+export const someOf = v.pipe(v.array(oneOf), v.minLength(1));
+
+/** The people whom `me` wants to manage; a co-host manages attendees only. */
+export function managed(
+  { site: { world }, meeting, me }: MemberCall<unknown>,
+  wanted: { memid: string }[],
+): { room: Meeting; member: Member }[] {
+  const rooms = roomsOf(world, mainOf(world, meeting));
+  return wanted.map(({ memid }) => {
+    const room = rooms.find(({ members }) => members.has(memid));
+    const member = room?.members.get(memid);
+    if (!room || !member) throw new Refusal(303404, '该成员不在会议中');
+    if (member !== me && rankOf(me) < Rank.host && rankOf(member) >= Rank.coHost) {
+      throw denied('无权操作主持人或主讲人');
+    }
+    return { room, member };
+  });
+}

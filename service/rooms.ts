@@ -1,0 +1,163 @@
+import { randomInt, randomUUID } from 'node:crypto';
+import type { Settings } from '../src/api/records/meeting';
+import { Role } from '../src/api/records/member';
+import { clock } from '../src/core/clock';
+import { Refusal } from './Refusal';
+import { type Meeting, type Member, MemType, type User, type World } from './World';
+
+/** Seconds that a meeting may take. */
+const longest = 24 * 3600;
+
+export const now = () => Math.floor(clock.now() / 1000);
+
+export const defaultSettings: Settings = {
+  participant_join_mute_type: 0,
+  is_open_participant_video_when_join: 0,
+  is_allow_unmute_self: 1,
+  is_allow_open_video_self: 1,
+  is_mute_all: 0,
+  is_allow_join_before_host: 1,
+  is_enable_waiting_room: 0,
+  share_priviledge_type: 3,
+  chat_priviledge_type: 1,
+  is_lock: 0,
+  local_recording_priviledge_type: 0,
+  is_allow_rename_self: 1,
+  is_allow_kickout_rejoin: 0,
+  cloud_recording_mode: 0,
+  is_cloud_recording_audio: 0,
+  is_allow_whiteboard_change: 0,
+  is_allow_group_meeting: 0,
+  is_allow_group_return: 0,
+  is_allow_group_select: 0,
+  is_allow_group_auto_join: 0,
+  water_mark_mode: 0,
+  water_mark_alpha: 0,
+};
+
+export function newMeeting(
+  creator: Pick<User, 'id' | 'username' | 'utel'>,
+  confid: string,
+  given: Partial<Meeting> = {},
+): Meeting {
+  return {
+    uuid: randomUUID(),
+    confid,
+    theme: `${creator.username}的会议`,
+    password: '',
+    accid: '-1',
+    conf_type: 1,
+    schedule_type: 0,
+    creator: String(creator.id),
+    username: creator.username,
+    usertel: creator.utel,
+    create_time: now(),
+    start_time: now(),
+    end_time: now() + longest,
+    capacity: 1000,
+    cloud_recording_status: 0,
+    local_recording_num: 0,
+    conf_seq: 0,
+    mem_seq: 0,
+    log: [],
+    members: new Map(),
+    banned: new Set(),
+    stays: [],
+    recorded: false,
+    summary: '',
+    signinid: '',
+    ...given,
+    group: { state: 0, group_list_info: [], ...given.group },
+    settings: { ...defaultSettings, ...given.settings },
+  };
+}
+
+/** By uuid, or a running meeting by its number. */
+export const findMeeting = (world: World, id: string) =>
+  world.meetings.get(id) ??
+  [...world.meetings.values()].find(({ confid, group }) => confid === id && !group.master_uuid);
+
+export function requireMeeting(world: World, id = ''): Meeting {
+  const meeting = findMeeting(world, id);
+  if (!meeting) throw new Refusal(303001, '会议不存在或已结束');
+  return meeting;
+}
+
+export function freeNumber(world: World): string {
+  const confid = String(randomInt(10_000_000, 100_000_000));
+  const taken =
+    findMeeting(world, confid) || [...world.reservations.values()].some((one) => one.confid === confid);
+  return taken ? freeNumber(world) : confid;
+}
+
+/** Whether somebody made a meeting, is in it or has been. */
+export const tookPart = ({ creator, stays, members }: Meeting, { id }: User) =>
+  [creator, ...[...stays, ...members.values()].map(({ userid }) => userid)].includes(String(id));
+
+/** The meeting that a group belongs to; a meeting itself otherwise. */
+export const mainOf = (world: World, meeting: Meeting): Meeting =>
+  world.meetings.get(meeting.group.master_uuid ?? '') ?? meeting;
+
+export const groupsOf = (world: World, meeting: Meeting): Meeting[] =>
+  (meeting.group.group_list_info ?? []).flatMap(({ uuid = '' }) => world.meetings.get(uuid) ?? []);
+
+/** The main room and its groups. */
+export function roomsOf(world: World, meeting: Meeting): Meeting[] {
+  const main = mainOf(world, meeting);
+  return [main, ...groupsOf(world, main)];
+}
+
+export const everybodyIn = (world: World, meeting: Meeting): Member[] =>
+  roomsOf(world, meeting).flatMap(({ members }) => [...members.values()]);
+
+export const hostOf = (world: World, meeting: Meeting) =>
+  everybodyIn(world, meeting).find((member) => member.role === Role.host);
+
+export interface Place {
+  room: Meeting;
+  member: Member;
+}
+
+/** A member and the room in which it is now. */
+export function whereIs(world: World, memid: string): Place | undefined {
+  for (const room of world.meetings.values()) {
+    const member = room.members.get(memid);
+    if (member) return { room, member };
+  }
+  return undefined;
+}
+
+export function newMember(
+  user: Pick<User, 'id' | 'utel'>,
+  username: string,
+  given: Partial<Member> = {},
+): Member {
+  return {
+    userid: String(user.id),
+    memid: randomUUID(),
+    username,
+    usertel: user.utel,
+    mem_type: MemType.meeting,
+    mem_device_type: 1,
+    role: Role.attendee,
+    audio_status: 0,
+    audio_type: 0,
+    video_status: 0,
+    video_type: 0,
+    share_status: 0,
+    share_type: 0,
+    is_handsup: 0,
+    handsup_reason: '',
+    is_spotlight: 0,
+    spotlight_seq: 0,
+    is_allow_whiteboard_change: 0,
+    group_uuid: '',
+    is_group: 0,
+    is_allow_local_recording: 0,
+    local_recording_status: 0,
+    share_settings: {},
+    join_time: now(),
+    left_time: 0,
+    ...given,
+  };
+}
