@@ -1,14 +1,18 @@
 import { preact } from '@preact/preset-vite';
 import { defineConfig } from 'vite';
-import { designLengths } from './scripts/design-lengths';
-import { scriptBudget } from './scripts/script-budget';
+import { designLengths } from './scripts/design-lengths.ts';
+import { scriptBudget } from './scripts/script-budget.ts';
 
 export default defineConfig({
   plugins: [
     preact(),
     scriptBudget([
-      { until: 'the consent dialog stands', pages: ['PreviewPage'], kilobytes: 40 },
-      { until: 'the sign-in page stands', pages: ['PreviewPage', 'LoginPage'], kilobytes: 60 },
+      { until: 'the consent dialog stands', pages: ['browser', 'StartPage', 'PreviewPage'], kilobytes: 40 },
+      {
+        until: 'the sign-in page stands',
+        pages: ['browser', 'StartPage', 'PreviewPage', 'services', 'LoginPage'],
+        kilobytes: 60,
+      },
     ]),
   ],
   css: { postcss: { plugins: [designLengths()] } },

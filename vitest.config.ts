@@ -2,9 +2,9 @@ import { execFileSync } from 'node:child_process';
 import { preact } from '@preact/preset-vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { designLengths } from './scripts/design-lengths';
-import { serviceCommands } from './tests/support/serviceCommands';
-import { sfuCommands } from './tests/support/sfuCommands';
+import { designLengths } from './scripts/design-lengths.ts';
+import { serviceCommands } from './tests/support/serviceCommands.ts';
+import { sfuCommands } from './tests/support/sfuCommands.ts';
 
 const chromium = process.env.CHROMIUM ?? execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
 
@@ -58,7 +58,13 @@ export default defineConfig({
         },
       },
       {
-        test: { name: 'system', include: ['tests/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+        test: {
+          name: 'system',
+          include: ['tests/**/*.test.ts'],
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
+        },
       },
     ],
   },

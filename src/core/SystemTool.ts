@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { AppConfig } from './AppConfig';
 import { clock } from './clock';
 import { formatToDigital, formatToNormal } from './dates';
@@ -22,6 +23,9 @@ export interface DeviceInfo {
   sdkInt: number;
   id: string;
 }
+
+/** Known once the privacy terms were agreed to; until then nothing is sent. */
+export const systemInfoModel = signal<SystemInfoModel | undefined>(undefined);
 
 const BRANDS: [RegExp, string][] = [
   [/HUAWEI|HONOR/i, 'h'],

@@ -1,8 +1,81 @@
-import { expect, test } from 'vitest';
-import { commands } from 'vitest/browser';
+import { beforeEach, expect, test } from 'vitest';
+import { navigation, type Page, type PageView, type Route } from './navigation';
 
-test('x', async () => {
-  const url = await commands.startService();
-  expect((await fetch(url, { mode: 'no-cors' })).type).toBe('opaque');
-  await commands.stopService(url);
+type Load = { name: string; done: () => void; fail: () => void };
+const loads: Load[] = [];
+const View: PageView<never> = () => null;
+const row = (name: string, look: Partial<Route> = {}): Route => ({
+  name,
+  load: () =>
+    new Promise((done, fail) => {
+      loads.push({ name, done: () => done({ default: View }), fail: () => fail(new Error('offline')) });
+    }),
+  ...look,
+});
+const open = (name: string) => navigation.openForHost(name);
+const push = navigation.push as unknown as (name: string) => Page;
+const replaceAll = navigation.replaceAll as unknown as (name: string) => Page;
+const names = () => navigation.pages.value.map(({ name }) => name).join(' ');
+const failures: string[] = [];
+navigation.use([row('/a'), row('/b'), row('/panel', { overlay: true }), row('/c')], ({ name }) =>
+  failures.push(name),
+);
+
+beforeEach(() => {
+  loads.length = 0;
+  failures.length = 0;
+  replaceAll('/a');
+});
+
+test('the stack changes at once, whatever still loads, and a page closes itself only, once', async () => {
+  const panel = push('/panel');
+  open('/b');
+  expect(names()).toBe('/a /panel /b');
+  panel.close('first' as never);
+  panel.close('second' as never);
+  expect(names()).toBe('/a /b');
+  expect(await panel.result).toBe('first');
+  expect(panel.signal.aborted).toBe(true);
+  loads.find(({ name }) => name === '/panel')?.done();
+  expect(names()).toBe('/a /b');
+});
+
+test('back asks what lies above the pages first, then the page on top, and never closes the last page', () => {
+  const layer = new AbortController();
+  const asked: string[] = [];
+  navigation.pages.value[0]!.onBack = () => asked.push('/a') > 0;
+  const top = push('/b');
+  top.onBack = () => asked.push('/b') < 3;
+  navigation.onBack(() => asked.push('layer') > 0, layer.signal);
+  navigation.back();
+  layer.abort();
+  navigation.back();
+  expect(names()).toBe('/a /b');
+  navigation.back();
+  expect(names()).toBe('/a');
+  navigation.pages.value[0]!.onBack = undefined;
+  navigation.back();
+  expect([names(), asked.join(' ')]).toEqual(['/a', 'layer /b /b']);
+});
+
+test('pop-until, replace-all and results of what they close', async () => {
+  const result = open('/b');
+  open('/panel');
+  open('/c');
+  navigation.popUntil('/nowhere');
+  expect(names()).toBe('/a /b /panel /c');
+  navigation.popUntil('/b');
+  expect(names()).toBe('/a /b');
+  replaceAll('/c');
+  expect([names(), await result]).toEqual(['/c', undefined]);
+});
+
+test('a page that cannot be loaded makes way and is reported; an unknown name changes nothing', async () => {
+  open('/b');
+  loads.find(({ name }) => name === '/b')?.fail();
+  await expect.poll(names).toBe('/a');
+  expect(failures).toEqual(['/b']);
+  expect(await open('/B')).toBeUndefined();
+  open('/b/');
+  expect(names()).toBe('/a /b');
 });

@@ -27,6 +27,9 @@ export function answerHostWith(answer: typeof answerHost) {
   answerHost = answer;
 }
 
+/** What the application asked of a host that is not there, for the console. */
+export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];
+
 type Substitutes = Record<string, (args: never) => unknown>;
 
 export interface HostChannel extends Channel {
@@ -38,6 +41,7 @@ export interface HostChannel extends Channel {
 export function hostChannel(name: string, substitutes: Substitutes = {}): HostChannel {
   const channel = new Channel(name, (method, args) => {
     if (port) return port.call(name, method, args);
+    askedOfHost.push({ channel: name, method, arguments: args });
     const substitute = substitutes[method];
     if (!substitute) throw new PlatformError('unanswered', `${name}: nobody answers ${method}`);
     return substitute(args as never);
@@ -48,9 +52,15 @@ export function hostChannel(name: string, substitutes: Substitutes = {}): HostCh
 
 const nothing = () => undefined;
 
+/** `?device=phone`, `pad` or `tv` in the address, else what the window looks like. */
+function deviceOfWindow(): number {
+  const named = ['phone', 'pad', 'tv'].indexOf(new URLSearchParams(location.search).get('device') ?? '');
+  return named >= 0 ? named : Number(Math.min(innerWidth, innerHeight) >= 600);
+}
+
 /** The host application's own methods. */
 export const application = hostChannel('application', {
-  checkDevice: () => (Math.min(innerWidth, innerHeight) < 600 ? 0 : 1),
+  checkDevice: deviceOfWindow,
   'android/back/desktop': nothing,
   back: nothing,
 });

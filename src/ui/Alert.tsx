@@ -23,7 +23,10 @@ interface Props {
   children?: ComponentChildren;
 }
 
-/** The box of all alerts: a title, a message, what the kind adds, and the buttons side by side. */
+/**
+ * The box of all alerts: a title, a message, what the kind adds, and the buttons side by side. The main button
+ * has the focus unless a field above asks for it.
+ */
 export function Alert({ title, content, buttons, children }: Props) {
   const id = useId();
   return (
@@ -51,7 +54,7 @@ export function Alert({ title, content, buttons, children }: Props) {
               type="button"
               class={main ? styles.main : undefined}
               style={{ color }}
-              data-autofocus={main && !children ? '' : undefined}
+              data-autofocus={main ? '' : undefined}
               aria-disabled={idle}
               onClick={() => idle || press()}
             >

@@ -197,7 +197,7 @@ function onKey(event: KeyboardEvent) {
   if (direction && !event.shiftKey) arrow(event, direction);
   else if (event.key === 'Enter') pressEnter(event);
   else if (event.key === 'Tab') tab(event);
-  else if (event.key === 'Escape' && activeScope().matches('[role]')) navigation.back();
+  else if (event.key === 'Escape') navigation.back();
 }
 
 function onFocus({ target }: FocusEvent) {

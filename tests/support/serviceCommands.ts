@@ -1,11 +1,14 @@
 import type { BrowserCommand } from 'vitest/node';
-import { type Service, startService } from '../../service/Service';
+import type { Service } from '../../service/Service.ts';
+import { load } from './load.ts';
 
 const running = new Map<string, Service>();
 
 /** Lets a test that runs in the browser start a service of its own, and stop it. */
 export const serviceCommands = {
   startService: (async () => {
+    const { startService } =
+      await load<typeof import('../../service/Service.ts')>('../../service/Service.ts');
     const service = await startService();
     running.set(service.url, service);
     return service.url;

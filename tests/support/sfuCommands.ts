@@ -1,12 +1,15 @@
 import type { BrowserCommand } from 'vitest/node';
-import { startSfu } from '../../service/sfu/alone';
+import { load } from './load.ts';
 
-const running = new Map<number, Awaited<ReturnType<typeof startSfu>>>();
+type Alone = typeof import('../../service/sfu/alone.ts');
+
+const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
 
 /** Lets a test that runs in the browser have an SFU of its own, without the rest of the service. */
 export const sfuCommands = {
   /** Answers its port, by which the others find it. */
   startSfu: (async () => {
+    const { startSfu } = await load<Alone>('../../service/sfu/alone.ts');
     const started = await startSfu();
     running.set(started.port, started);
     return started.port;

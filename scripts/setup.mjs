@@ -1,0 +1,39 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync, statSync } from 'node:fs';
+
+const newer = (a, b) => !existsSync(b) || statSync(a).mtimeMs > statSync(b).mtimeMs;
+
+export function run(command, args, env = {}) {
+  const { status } = spawnSync(command, args, { stdio: 'inherit', env: { ...process.env, ...env } });
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Installs the packages when they are missing or the list of them has changed. */
+export function installPackages() {
+  if (!newer('package-lock.json', 'node_modules/.package-lock.json')) return;
+  console.log('Installing packages ...');
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+}
+
+const found = (command) => spawnSync('which', [command]).status === 0;
+const hasFont = () => spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim();
+
+/** The tests run in Chromium, with a Chinese font. */
+export function installBrowser() {
+  if (process.env.CHROMIUM || (found('chromium') && hasFont())) return;
+  const packages = ['chromium', 'fonts-noto-cjk'];
+  if (process.getuid?.() === 0 && found('apt-get')) {
+    console.log('Installing Chromium and a Chinese font ...');
+    const options = {
+      stdio: ['ignore', 'ignore', 'inherit'],
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    };
+    execFileSync('apt-get', ['update', '-qq'], options);
+    execFileSync('apt-get', ['install', '-y', '-qq', ...packages], options);
+  } else if (!found('chromium')) {
+    console.error(
+      `The tests need Chromium: sudo apt-get install ${packages.join(' ')}, or set CHROMIUM to its path.`,
+    );
+    process.exit(1);
+  }
+}

@@ -1,0 +1,26 @@
+import { spawnSync } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { installBrowser, installPackages, run } from './setup.mjs';
+
+const report = 'node_modules/.cache/tests.json';
+
+installPackages();
+installBrowser();
+run('npm', ['run', '--silent', 'check']);
+run('npx', ['vite', 'build', '--logLevel', 'info']);
+rmSync(report, { force: true });
+const { status } = spawnSync(
+  'npx',
+  [
+    'vitest',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    `--outputFile.json=${report}`,
+    ...process.argv.slice(2),
+  ],
+  { stdio: 'inherit', env: { ...process.env, VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true' } },
+);
+const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+console.log(`${numPassedTests} passed, ${numFailedTests} failed`);
+process.exit(status ?? 1);

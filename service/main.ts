@@ -1,0 +1,27 @@
+import { createServer } from 'vite';
+import { startService } from './Service';
+
+const dev = process.argv.includes('--dev');
+const port = Number(process.env.PORT ?? 8080);
+const service = await startService({ port: dev ? 0 : port });
+let url = service.url;
+
+if (dev) {
+  const { port: behind } = service;
+  const paths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|wss|sfu|dev)(/|\\?|$)';
+  const vite = await createServer({
+    server: { port, proxy: { [paths]: { target: `http://localhost:${behind}`, ws: true } } },
+  });
+  await vite.listen();
+  url = `http://localhost:${port}`;
+}
+
+console.log(`
+Tarsel云会议   ${url}/
+
+Sample users   13800000001 (张三) to 13800000012, password meeting_1
+Meetings       10000001, and 10000002 with password 123456
+
+Try first      ${url}/?as=1 and ${url}/?as=2 in two windows are 张三 and 李四, signed in:
+               both join 10000001. ?device=phone, pad or tv and ?theme=dark change the look.
+`);

@@ -1,0 +1,48 @@
+import { application } from '../platform/channels';
+import { orientation } from '../platform/orientation';
+import { EventBus } from './EventBus';
+import { acceptLink } from './invitation';
+import { logger } from './log';
+import { networkCheck } from './network';
+import type { KeyValueStore } from './Setting';
+import { DeviceClass, deviceClass, isPad, watchScreen } from './screen';
+import { watchTheme } from './theme';
+import { userDefault } from './UserDefault';
+
+/** Asks the host what kind of device this is; without a sensible answer the last one holds. */
+export async function resetDevice() {
+  const answer = await application.call<DeviceClass>('checkDevice').catch(() => undefined);
+  if (Object.values(DeviceClass).includes(answer as DeviceClass))
+    userDefault.deviceType.value = answer as number;
+  else logger('StartUp').warning('the host did not say what kind of device this is');
+  deviceClass.value = userDefault.deviceType.value as DeviceClass;
+  orientation.call('lock', { landscape: isPad.value }).catch(() => {});
+}
+
+/** Everything that the first page stands on. What needs the consent is started by `startServices`. */
+export async function startUp(store: KeyValueStore) {
+  userDefault.open(store);
+  await resetDevice();
+  watchScreen();
+  watchTheme();
+  networkCheck();
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) userDefault.isInBackground.value = true;
+    else EventBus.emit('resumed');
+  });
+  application.on<string>('link', acceptLink);
+  if (!userDefault.isFirstStart.value) await startServices();
+}
+
+let started: Promise<void> | undefined;
+
+/** Once the privacy terms were agreed to: crash reports, the log, the captcha, what the service asks of a device. */
+export function startServices(): Promise<void> {
+  started ??= import('./services')
+    .then(({ start }) => start())
+    .catch((error) => {
+      started = undefined;
+      throw error;
+    });
+  return started;
+}

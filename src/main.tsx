@@ -1,0 +1,29 @@
+import { render } from 'preact';
+import { methodChannelManager } from './core/MethodChannelManager';
+import { navigation } from './core/navigation';
+import { startUp } from './core/startUp';
+import { hasHost } from './platform/channels';
+import { routes } from './screens/routes';
+import { steerFocus } from './ui/focus';
+import { Layers } from './ui/Layers';
+import { PageStack } from './ui/PageStack';
+import './ui/theme.css';
+
+async function main() {
+  navigation.use(routes);
+  methodChannelManager.start(async () => ({}));
+  const browser = hasHost ? undefined : await import('./platform/web/browser');
+  await startUp(browser?.storeOfAddress() ?? localStorage);
+  navigation.replaceAll((await browser?.applyAddress()) ? '/bottomTabbar' : '/init');
+  steerFocus();
+  browser?.guardHistory();
+  render(
+    <>
+      <PageStack />
+      <Layers />
+    </>,
+    document.getElementById('app') as HTMLElement,
+  );
+}
+
+main();

@@ -1,0 +1,7 @@
+import { application, hasHost } from './channels';
+
+/** Ends the process; a plain browser shows an empty page, since no page may close its window. */
+export function exitApp() {
+  if (hasHost) application.call('exit', { code: 0 }).catch(() => {});
+  else location.replace('about:blank');
+}

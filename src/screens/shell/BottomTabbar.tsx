@@ -1,0 +1,36 @@
+import { signal } from '@preact/signals';
+import { useState } from 'preact/hooks';
+import { methodChannelManager } from '../../core/MethodChannelManager';
+import type { Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { Scope } from '../../ui/Scope';
+import { LeftDrawer } from '../account/LeftDrawer';
+import { MeetingHome } from '../home/MeetingHome';
+import styles from './BottomTabbar.module.css';
+
+/** Where a signed-in user lives: the home page, and beside it the drawer with the own account. */
+export default function BottomTabbar({ page }: { page: Page<'/bottomTabbar'> }) {
+  const [drawer] = useState(() => signal(false));
+  const show = (open: boolean) => () => {
+    drawer.value = open;
+  };
+  page.onBack = () => {
+    if (isTv.value && drawer.value) drawer.value = false;
+    else methodChannelManager.goToBackground();
+    return true;
+  };
+
+  return (
+    <>
+      <MeetingHome page={page} showDrawer={show(true)} />
+      {drawer.value && (
+        <Scope class={styles.barrier}>
+          <div class={styles.beside} onClick={show(false)} aria-hidden />
+          <aside class={styles.drawer} aria-label="我的">
+            <LeftDrawer page={page} leftDrawClose={show(false)} />
+          </aside>
+        </Scope>
+      )}
+    </>
+  );
+}

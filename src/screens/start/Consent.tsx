@@ -1,0 +1,56 @@
+import { useState } from 'preact/hooks';
+import { AppConfig } from '../../core/AppConfig';
+import { startServices } from '../../core/startUp';
+import { userDefault } from '../../core/UserDefault';
+import { exitApp } from '../../platform/exit';
+import { Alert } from '../../ui/Alert';
+
+const openPolicy = async () => {
+  const { openWebPage } = await import('../../ui/MyWebViewPage');
+  openWebPage(`${AppConfig.web}/yinsi/index/index.html`, '隐私政策');
+};
+
+const Policy = () => (
+  <button type="button" style={{ color: 'var(--kred)' }} onClick={openPolicy}>
+    《隐私政策》
+  </button>
+);
+
+/** Asks for the privacy terms, twice; whoever refuses both times leaves. */
+export function Consent() {
+  const [refused, setRefused] = useState(false);
+  const [working, setWorking] = useState(false);
+
+  const agree = async () => {
+    setWorking(true);
+    await startServices().finally(() => setWorking(false));
+    userDefault.isFirstStart.value = false;
+  };
+  const buttons = refused
+    ? [
+        { text: '不同意并退出', press: exitApp, color: 'var(--kred)' },
+        { text: '同意并继续', press: agree, main: true, idle: working, color: 'var(--kred)' },
+      ]
+    : [
+        { text: '拒绝', press: () => setRefused(true), color: 'var(--kred)' },
+        { text: '同意', press: agree, main: true, idle: working, color: 'var(--kred)' },
+      ];
+
+  return (
+    <Alert key={String(refused)} title="隐私政策" buttons={buttons}>
+      {refused ? (
+        <p>
+          同意
+          <Policy />
+          Tarsel云会议才能为您提供服务。
+        </p>
+      ) : (
+        <p>
+          请您务必审慎阅读、充分理解"隐私政策"各条款，包括但不限于：为了向您提供即时通讯、内容分享等服务，我们需要收集您的设备信息、设备序列号、操作日志等个人信息。您可阅读
+          <Policy />
+          了解详细信息。如您同意，请点击"同意"开始接受我们的服务。
+        </p>
+      )}
+    </Alert>
+  );
+}

@@ -1,0 +1,13 @@
+import { route } from '../../core/navigation';
+
+declare module '../../core/navigation' {
+  interface Routes {
+    '/init': object;
+    '/firstPreview': object;
+  }
+}
+
+export default [
+  route('/init', () => import('./StartPage'), { transition: 'none' }),
+  route('/firstPreview', () => import('./PreviewPage'), { transition: 'none' }),
+];

@@ -1,0 +1,1 @@
+export const openWebPage = (_address: string, _title: string) => {};

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+
+const app = useApp();
+const stored = { 'tarsel..firststartapp': 'false' };
+const crashes = () =>
+  window.host!.calls.filter(({ method }) => method === 'postCatchedException').map((call) => call.arguments);
+
+test('a first start asks for the privacy terms, twice, and sends nothing before', async () => {
+  const page = await app.visit();
+  const sent: string[] = [];
+  page.on('request', (request) => sent.push(request.resourceType()));
+  await page.getByRole('button', { name: '拒绝' }).click();
+  await page.getByRole('button', { name: '不同意并退出' }).waitFor();
+  await page.evaluate(() => Promise.reject(new Error('before the consent')).catch(() => {}));
+  expect(sent.filter((type) => type === 'fetch')).toEqual([]);
+  await page.getByRole('button', { name: '不同意并退出' }).click();
+  await page.waitForURL('about:blank');
+
+  const again = await app.visit({ context: page.context() });
+  await again.getByRole('button', { name: '同意', exact: true }).click();
+  await again.getByRole('alertdialog').waitFor({ state: 'detached' });
+  const later = await app.visit({ context: page.context() });
+  await later.locator('[data-page="/login"]').waitFor();
+});
+
+test('on a TV the remote alone goes through the introduction', async () => {
+  const page = await app.visit({ device: 'tv' });
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await expect.poll(focused).toBe('同意');
+  await page.keyboard.press('ArrowLeft');
+  expect(await focused()).toBe('拒绝');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('同意并继续');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('立即体验');
+  await page.keyboard.press('ArrowUp');
+  const slide = page.getByRole('slider', { name: '介绍' });
+  for (const title of ['共享协助', '信息分享', '视频会议']) {
+    await page.keyboard.press('ArrowRight');
+    await expect.poll(() => slide.getAttribute('aria-valuetext')).toBe(title);
+  }
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-page="/login"]').waitFor();
+});
+
+test('after the consent every uncaught error is reported once, without secrets, and the application goes on', async () => {
+  const page = await app.visit();
+  await page.evaluate((entries) => {
+    for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, value);
+  }, stored);
+  await page.reload();
+  await page.locator('[data-page="/login"]').waitFor();
+  await page.evaluate(() => {
+    setTimeout(() => {
+      throw new Error('GET /x?pwd=abc&token=def failed');
+    });
+    const error = new Error('{"password":"123456"}');
+    Promise.reject(error);
+    Promise.reject(error);
+  });
+  await expect.poll(() => page.evaluate(crashes)).toHaveLength(2);
+  const sent = JSON.stringify(await page.evaluate(crashes));
+  expect(sent).toContain('pwd=***&token=***');
+  expect(sent).not.toMatch(/abc|123456/);
+});
+
+test('Back never leaves the application, nor the wrong page open', async () => {
+  const page = await app.visit({ query: { as: '1' } });
+  await page.locator('[data-page="/bottomTabbar"]').click();
+  await page.evaluate(() => void window.host!.open('/login'));
+  await page.locator('[data-page="/login"]').waitFor();
+  for (let step = 0; step < 3; step++) {
+    await page.goBack();
+    await page.waitForFunction(() => history.state === 'guard');
+    await page.locator('[data-page="/login"]').waitFor({ state: 'detached' });
+  }
+  await page.locator('[data-page="/bottomTabbar"]').waitFor();
+  expect(page.url()).toContain(app.url);
+});
