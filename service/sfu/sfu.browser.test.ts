@@ -4,30 +4,50 @@ import { BareMember } from '../../tests/support/BareMember';
 
 let port: number;
 let members: BareMember[] = [];
+let captured: MediaStream;
 
 beforeEach(async () => {
   port = await commands.startSfu();
+  captured = await navigator.mediaDevices.getUserMedia({ audio: true, video: { width: 960, height: 540 } });
 });
 
 afterEach(async () => {
+  for (const track of captured.getTracks()) track.stop();
   for (const member of members) member.leave();
   members = [];
   await commands.stopSfu(port);
 });
 
-async function join(name: string) {
+const address = (name: string) => commands.sfuAddress(port, 'room', name);
+
+async function join(name: string, at?: string) {
   const member = new BareMember(name);
   members.push(member);
-  await member.join(await commands.sfuAddress(port, 'room', name));
+  await member.join(at ?? (await address(name)));
   return member;
 }
 
-/** Shows a track until its picture has this width. */
+const publishMicrophone = (member: BareMember) =>
+  member.publish(captured.getAudioTracks()[0]!, {
+    source: 'mic',
+    mediaStatus: { audio_type: 1, audio_status: 1 },
+  });
+
+const publishCamera = (member: BareMember) =>
+  member.publish(
+    captured.getVideoTracks()[0]!,
+    { source: 'webcam', mediaStatus: { video_type: 1, video_status: 1 } },
+    'L3T3_KEY',
+  );
+
+const watch = (member: BareMember, peerId: string, spatialLayer = 2) =>
+  member.request('subscribeProduce', { subscribeType: 1, memlist: [peerId], spatialLayer });
+
+/** Shows a track until one of its next pictures has this width. */
 async function showsWidth(track: MediaStreamTrack, expected: number) {
   const video = document.createElement('video');
-  video.muted = true;
+  video.muted = video.autoplay = true;
   video.srcObject = new MediaStream([track]);
-  video.play();
   await new Promise<void>((done) => {
     const look = (_: number, { width }: VideoFrameCallbackMetadata) => {
       if (width === expected) done();
@@ -35,29 +55,81 @@ async function showsWidth(track: MediaStreamTrack, expected: number) {
     };
     video.requestVideoFrameCallback(look);
   });
+  video.srcObject = null;
 }
 
-const capture = () =>
-  navigator.mediaDevices.getUserMedia({ audio: true, video: { width: 960, height: 540 } });
-const webcam = { source: 'webcam', mediaStatus: { video_type: 1, video_status: 1 } };
-const mic = { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } };
+async function received(member: BareMember, track: MediaStreamTrack) {
+  const stats = [...(await member.receiving.getStats(track)).values()];
+  return stats.find(({ type }) => type === 'inbound-rtp');
+}
 
-test('one sees and hears the other', async () => {
+test('one sees and hears the other, and everybody learns who speaks', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
-  const stream = await capture();
-  await zhang.publish(stream.getAudioTracks()[0]!, mic);
-  await zhang.publish(stream.getVideoTracks()[0]!, webcam, 'L3T3_KEY');
-  await li.request('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
-  const { track } = await li.consumer('zhang', 'video');
-  await showsWidth(track, 960);
+  const microphone = await publishMicrophone(zhang);
+  await publishCamera(zhang);
+  await watch(li, 'zhang');
+  const camera = await li.consumer('zhang', 'video');
+  await showsWidth(camera.track, 960);
   const sound = await li.consumer('zhang', 'audio');
   const audio = new Audio();
   audio.srcObject = new MediaStream([sound.track]);
   audio.play();
-  await expect
-    .poll(async () => {
-      const stats = [...(await li.receiving.getStats(sound.track)).values()];
-      return stats.find(({ type }) => type === 'inbound-rtp')?.totalAudioEnergy;
-    })
-    .toBeGreaterThan(0);
+  await expect.poll(async () => (await received(li, sound.track)).totalAudioEnergy).toBeGreaterThan(0);
+
+  const speakers = () =>
+    li.notices.filter(({ method }) => method === 'activeSpeaker').map(({ data }) => data);
+  await expect.poll(speakers).toContainEqual([{ peerId: 'zhang' }]);
+  await zhang.request('pauseProducer', { producerId: microphone });
+  await expect.poll(() => speakers().pop()).toEqual([]);
+
+  const [sent] = await zhang.request('getProducerStats', { producerId: microphone });
+  expect(sent).toMatchObject({ type: 'inbound-rtp', packetsLost: 0 });
+  expect(sent.packetCount).toBeGreaterThan(10);
 });
+
+test('a small tile gets a small picture, and who looks away gets none', async () => {
+  const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
+  const producerId = await publishCamera(zhang);
+  await watch(li, 'zhang', 0);
+  const { id, track } = await li.consumer('zhang', 'video');
+  await showsWidth(track, 240);
+  await li.request('setConsumerPreferredLayers', { consumerId: id, spatialLayer: 2, temporalLayer: 2 });
+  await showsWidth(track, 960);
+  await li.request('setConsumerPreferredLayers', { consumerId: id, spatialLayer: 1, temporalLayer: 2 });
+  await showsWidth(track, 480);
+
+  await li.request('unsubscribeProduce', { subscribeType: 1, memlist: ['zhang'] });
+  await expect.poll(() => li.notices).toContainEqual(expect.objectContaining({ data: { consumerId: id } }));
+  const unwatched = {
+    notification: true,
+    method: 'subscribedStatus',
+    data: { producerId, subscribedStatus: 0 },
+  };
+  await expect.poll(() => zhang.notices, { timeout: 4000 }).toContainEqual(unwatched);
+});
+
+test('a lost socket, a new way and a dropped network end where they began', async () => {
+  const place = await address('li');
+  const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);
+  await publishCamera(zhang);
+  await watch(li, 'zhang');
+  const { track } = await li.consumer('zhang', 'video');
+  await showsWidth(track, 960);
+
+  li.closeSocket();
+  await publishMicrophone(zhang);
+  await new Promise((done) => setTimeout(done, 200));
+  await li.connect(place);
+  await li.consumer('zhang', 'audio');
+  await showsWidth(track, 960);
+
+  await li.restartIce('receive');
+  await zhang.restartIce('send');
+  await showsWidth(track, 960);
+
+  await commands.dropSfuNetwork(port, 'zhang', 1);
+  const before = (await received(li, track)).framesDecoded;
+  await expect
+    .poll(async () => (await received(li, track)).framesDecoded, { timeout: 5000 })
+    .toBeGreaterThan(before + 20);
+}, 30_000);

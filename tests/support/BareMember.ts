@@ -107,6 +107,19 @@ export class BareMember {
     return id;
   }
 
+  /** Finds a new way to the SFU for what is sent or received. */
+  async restartIce(way: 'send' | 'receive') {
+    const transport = this.#transports[way]!;
+    transport.iceParameters = await this.request('restartIce', { transportId: transport.id });
+    if (way === 'send') {
+      await this.sending.setLocalDescription(await this.sending.createOffer({ iceRestart: true }));
+      await this.sending.setRemoteDescription({ type: 'answer', sdp: this.#describe('send', 'passive') });
+    } else {
+      await this.receiving.setRemoteDescription({ type: 'offer', sdp: this.#describe('receive', 'actpass') });
+      await this.receiving.setLocalDescription();
+    }
+  }
+
   /** The next consumer of this peer and kind that is there or comes. */
   async consumer(peerId: string, kind: MediaKind) {
     for (;;) {
