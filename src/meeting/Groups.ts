@@ -1,0 +1,114 @@
+import { computed, signal } from '@preact/signals';
+import * as groups from '../api/groups';
+import { GroupAction } from '../api/groups';
+import type { GroupMode, GroupState, MeetGroup, MeetGroupInfo } from '../api/records/meeting';
+import { Role } from '../api/records/member';
+import type { Meeting } from './Meeting';
+import { groupToJoin, mustChooseGroup, ownGroup } from './rules/groups';
+
+/** The `conf_type` of a breakout group, which is a meeting of its own. */
+const GROUP = 5;
+
+/** The breakout groups of the main meeting, seen from there or from inside one of them. */
+export class Groups {
+  /** The main meeting's record of its groups, brought along into a group. */
+  readonly #mainMeetingGroup = signal<MeetGroup>();
+  readonly #groupInviteList = signal<readonly MeetGroupInfo[]>([]);
+  readonly #facts = computed(() => ({
+    group: this.group.value,
+    settings: this.meeting.settings.value,
+    isHost: this.meeting.selfMember.role === Role.host,
+    groupUuid: this.meeting.selfMember.group_uuid,
+  }));
+
+  readonly isMainMeeting = computed(() => this.meeting.meetingInfo.value.conf_type !== GROUP);
+  readonly group = computed(() =>
+    this.isMainMeeting.value ? this.meeting.meetingInfo.value.group : this.#mainMeetingGroup.value,
+  );
+  /** Groups that asked the host to come, the latest first. */
+  readonly groupInviteList = computed(() => this.#groupInviteList.value);
+  readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
+  /** The own group while a discussion runs; nothing for the host. */
+  readonly isNeedShowJoinGroupDiscussion = computed(() => groupToJoin(this.#facts.value));
+  readonly isNeedSelectGroup = computed(() => mustChooseGroup(this.#facts.value));
+
+  constructor(
+    private readonly meeting: Meeting,
+    /** Those of the meeting from which the person comes. */
+    before?: Groups,
+  ) {
+    this.#mainMeetingGroup.value = before?.group.value;
+    this.#groupInviteList.value = before?.groupInviteList.value ?? [];
+  }
+
+  get mainUuid(): string | undefined {
+    return this.isMainMeeting.value ? this.meeting.uuid : this.meeting.meetingInfo.value.group?.master_uuid;
+  }
+
+  get #atMain() {
+    return { uuid: this.mainUuid, operator: this.meeting.selfMember.memid };
+  }
+
+  getGroupInfo(uuid: string): MeetGroupInfo | undefined {
+    return this.group.value?.group_list_info?.find((group) => group.uuid === uuid);
+  }
+
+  createMeetingGroup = (group_num: number, mode: GroupMode, startAtOnce: boolean) =>
+    groups.httpCreateAndStartGroup({
+      ...this.meeting.at,
+      state: startAtOnce ? GroupAction.createAndStart : GroupAction.create,
+      mode,
+      group_num,
+    });
+  startMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.meeting.at, state: GroupAction.start });
+  endMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.#atMain, state: GroupAction.end });
+
+  addMeetingGroup = (group_name: string) => groups.httpAddMeetingGroup({ ...this.meeting.at, group_name });
+  deleteMeetingGroup = (group_uuid: string) =>
+    groups.httpDeleteMeetingGroup({ ...this.meeting.at, group_uuid });
+  changeMeetingGroupName = (group_name: string, group_uuid: string) =>
+    groups.httpEditMeetingGroup({ ...this.meeting.at, group_name, group_uuid });
+
+  /** Moves members from one group to another; without a group it is the main meeting. */
+  moveMeetingGroupMembers = (mems: string[], { from = this.mainUuid, to = this.mainUuid }) =>
+    groups.httpMoveMeetingGroupMember({ ...this.#atMain, mems, from, to });
+  /** Everybody in the main meeting and in all groups. */
+  getGroupMeetingAllMember = () => groups.httpGetGroupMeetingAllMember(this.#atMain);
+
+  meetingGroupSendBroadcast = (content: string) =>
+    groups.httpMeetingGroupSendBroadcast({ ...this.#atMain, content });
+  /** Asks the host to come into the group in which the person is. */
+  meetingGroupSend = () =>
+    groups.httpMeetingGroupInviteHost({ ...this.#atMain, group_uuid: this.meeting.uuid });
+
+  /** The service told that the discussion has started or ended. */
+  discussion(state: GroupState.running | GroupState.ended, start_time?: number) {
+    this.#groupInviteList.value = [];
+    this.#change(() => ({ state, ...(start_time !== undefined && { start_time }) }));
+  }
+
+  /** A group came, got another name, or is gone. */
+  changeList(change: (list: MeetGroupInfo[]) => MeetGroupInfo[]) {
+    this.#change(({ group_list_info }) => group_list_info && { group_list_info: change(group_list_info) });
+  }
+
+  invited(group: MeetGroupInfo) {
+    this.#groupInviteList.value = [group, ...this.#without(group)];
+  }
+
+  visited(group: MeetGroupInfo) {
+    this.#groupInviteList.value = this.#without(group);
+  }
+
+  #without({ uuid }: MeetGroupInfo) {
+    return this.#groupInviteList.value.filter((other) => other.uuid !== uuid);
+  }
+
+  #change(change: (group: MeetGroup) => MeetGroup | undefined) {
+    const before = this.group.value;
+    if (!before) return;
+    const group = { ...before, ...change(before) };
+    if (this.isMainMeeting.value) this.meeting.changeInfo({ group });
+    else this.#mainMeetingGroup.value = group;
+  }
+}

@@ -1,0 +1,123 @@
+import { computed, signal } from '@preact/signals';
+import { BAD_REPLY, type HttpErrorModel } from '../api/failures';
+import type { Envelope } from '../api/operation';
+import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
+import type { InviteMemberModel } from '../api/records/member';
+import { failed, ok, type Result } from '../core/result';
+import type { Meeting } from './Meeting';
+
+/** Somebody who is called by phone, until they join. */
+export interface Invitee {
+  username: string;
+  usertel: string;
+  inviteState: 'calling' | 'failed';
+  inviteMsg: string;
+}
+
+type Outcome = Result<undefined, HttpErrorModel>;
+
+export enum RoomSystem {
+  pairing = 0,
+  sip = 4,
+  h323 = 5,
+}
+
+/** What the push channel tells of a call before the service has replied to it. */
+interface Early {
+  reached?: boolean;
+}
+
+const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
+
+/** People called by phone, and meeting rooms called over SIP or H.323. */
+export class Invitations {
+  readonly #invitees = signal<readonly Invitee[]>([]);
+  readonly #isCalling = signal(false);
+  /** The room system's call, once the service has accepted it. */
+  #inviteId = '';
+  #early?: Early;
+
+  readonly invitedPhoneMembers = computed(() => this.#invitees.value);
+  /** A room system is being called. */
+  readonly isCalling = computed(() => this.#isCalling.value);
+
+  constructor(private readonly meeting: Meeting) {}
+
+  /** Calls people by phone. Who cannot be called stays in the list as failed. */
+  async invite5GVolte(invitees: InviteMemberModel[]): Promise<Result<unknown, HttpErrorModel>> {
+    this.#invitees.value = invitees.reduce(withCall, this.#invitees.value);
+    const outcome = await httpInvite5GVolte({ ...this.meeting.at, invitees });
+    if (!outcome.ok) for (const { usertel } of invitees) this.failed(usertel, outcome.error.msg);
+    return outcome;
+  }
+
+  recallAll5GVoLTEMember() {
+    const again = this.#invitees.value.filter(({ inviteState }) => inviteState === 'failed');
+    if (again.length) void this.invite5GVolte(again.map(({ username, usertel }) => ({ username, usertel })));
+  }
+
+  delete5GVoLTEMember(...tels: string[]) {
+    if (!this.#invitees.value.some(({ usertel }) => tels.includes(usertel))) return;
+    this.#invitees.value = this.#invitees.value.filter(({ usertel }) => !tels.includes(usertel));
+  }
+
+  /** The call did not reach the person. */
+  failed(tel: string | undefined, inviteMsg: string) {
+    this.#invitees.value = this.#invitees.value.map((invitee) =>
+      invitee.usertel === tel ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
+    );
+  }
+
+  /** Calls a room system at its address. `isCalling` holds until the room answers, fails or is called off. */
+  async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome> {
+    const early: Early = {};
+    this.#early = early;
+    const reply = await httpInviteSip({ ...this.meeting.at, mem_device_type, target, pairing_code: '' });
+    if (this.#early === early) this.#early = undefined;
+    if (!reply.ok) return reply;
+    const invite = inviteId(reply.value);
+    if (!invite) return failed(BAD_REPLY);
+    this.#inviteId = invite;
+    if (early.reached === false) return failed(OFFLINE);
+    this.#isCalling.value = !early.reached;
+    return ok(undefined);
+  }
+
+  /** Pairs with a room system by the code that it shows. */
+  inviteInCome(code: string) {
+    const pairing_code = code.toUpperCase();
+    return httpInviteSip({
+      ...this.meeting.at,
+      mem_device_type: RoomSystem.pairing,
+      target: '',
+      pairing_code,
+    });
+  }
+
+  async cancelSipInvite(): Promise<Result<unknown, HttpErrorModel>> {
+    const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: this.#inviteId });
+    if (outcome.ok) this.#isCalling.value = false;
+    return outcome;
+  }
+
+  /** The service told how a call to a room system ended. */
+  roomSystemAnswered(invite_id: string | undefined, reached: boolean) {
+    if (this.#early) this.#early.reached = reached;
+    if (reached || invite_id === this.#inviteId) this.#isCalling.value = false;
+  }
+}
+
+/** The list with a call to this person under way. A bare number never replaces a known name. */
+function withCall(list: readonly Invitee[], { username = '', usertel = '' }: InviteMemberModel) {
+  const known = list.find((invitee) => invitee.usertel === usertel);
+  const calling = { usertel, inviteState: 'calling', inviteMsg: '' } as const;
+  if (!known) return [...list, { username, ...calling }];
+  const name = username && username !== usertel ? username : known.username;
+  return list.map((invitee) => (invitee === known ? { username: name, ...calling } : invitee));
+}
+
+function inviteId({ data }: Envelope): string | undefined {
+  const [row] = Array.isArray(data) ? data : [];
+  const id = (row as { invite_id?: unknown } | undefined)?.invite_id;
+  return typeof id === 'string' && id ? id : undefined;
+}

@@ -1,0 +1,118 @@
+import { computed, signal } from '@preact/signals';
+import type { HttpErrorModel } from '../api/failures';
+import {
+  httpCreateMeeting,
+  httpJoinBeHostMeeting,
+  httpJoinMeeting,
+  httpStartOrderMeeting,
+} from '../api/meeting';
+import { type CreateMeetModel, CreateMeetSucModel } from '../api/records/meeting';
+import { EventBus } from '../core/EventBus';
+import { Attempts, endsWith, ifWanted } from '../core/lifetime';
+import { failed, type Result } from '../core/result';
+import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
+import { Engine } from '../media/Engine';
+import { RoomClientRepository } from '../media/RoomClientRepository';
+import { type Entry, Meeting } from './Meeting';
+import { announce, webSocketManager } from './push/WebSocketManager';
+
+type Media = Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>;
+
+/** The join reply, or nothing when the person has given up meanwhile. */
+type Joined = Promise<Result<CreateMeetSucModel, HttpErrorModel> | undefined>;
+
+/**
+ * The ways into a meeting, and the meeting in which the person is. A join ends without a trace when its `signal`
+ * ends before the service has answered.
+ */
+class MVMeetingManager {
+  readonly #attempts = new Attempts();
+  readonly #latest = signal<Meeting>();
+  /** The latest meeting, also after it is over. */
+  readonly latest = computed(() => this.#latest.value);
+  /** The meeting in which the person is, or on the way into it. */
+  readonly current = computed(() =>
+    this.#latest.value?.stage.value.name === 'over' ? undefined : this.#latest.value,
+  );
+
+  constructor() {
+    EventBus.on('sessionExpired', () => this.current.value?.leaveMeeting(''));
+  }
+
+  /** Joins by number. */
+  joinMeeting(who: Parameters<typeof httpJoinMeeting>[0], media: Media, signal?: AbortSignal): Joined {
+    return this.#join(httpJoinMeeting(who), media, signal);
+  }
+
+  /** Joins a scheduled meeting that is running. */
+  joinBeHostMeeting(who: Parameters<typeof httpJoinBeHostMeeting>[0], signal?: AbortSignal): Joined {
+    return this.#join(httpJoinBeHostMeeting(who), { muteOnJoin: false, videoOffOnJoin: false }, signal);
+  }
+
+  /** Creates a meeting and enters it. When it runs already, the reply holds its `confid`, to join by. */
+  createMeeting(meeting: CreateMeetModel, signal?: AbortSignal): Joined {
+    return this.#begin(httpCreateMeeting(meeting), signal);
+  }
+
+  /** The same with a scheduled meeting. */
+  startOrderMeeting(reserve_id: string, signal?: AbortSignal): Joined {
+    return this.#begin(httpStartOrderMeeting({ reserve_id }), signal);
+  }
+
+  async #join(coming: ReturnType<typeof httpJoinMeeting>, media: Media, signal?: AbortSignal): Joined {
+    const reply = await this.#wanted(coming, signal);
+    if (reply?.ok && awaitsHost(reply.value)) {
+      const data = CreateMeetSucModel.write(reply.value);
+      return failed({ result: '303003', msg: '主持人未加入会议', data });
+    }
+    if (reply?.ok) this.#enter(reply.value, media);
+    return reply;
+  }
+
+  async #begin(coming: ReturnType<typeof httpCreateMeeting>, signal?: AbortSignal): Joined {
+    const reply = await this.#wanted(coming, signal);
+    if (reply?.ok && !reply.value.confid) {
+      this.#enter(reply.value, {
+        muteOnJoin: userDefault.joinMeetMute.value === '1',
+        videoOffOnJoin: userDefault.joinMeetVideoOpen.value !== '1',
+      });
+    }
+    return reply;
+  }
+
+  #wanted(coming: ReturnType<typeof httpJoinMeeting>, signal?: AbortSignal): Joined {
+    webSocketManager.openSocket();
+    return ifWanted(
+      endsWith(signal, this.#attempts.next()),
+      coming,
+      (late) => late.ok && announce(late.value, 'leave'),
+    );
+  }
+
+  #enter(reply: CreateMeetSucModel, media: Media) {
+    this.current.value?.leaveMeeting('');
+    this.#open(reply, { ...media, connecting: { name: 'connecting', to: 'meeting' } });
+  }
+
+  #open(reply: CreateMeetSucModel, entry: Entry, from?: Meeting) {
+    if (reply.token) session.meetingToken = reply.token;
+    const meeting = new Meeting(
+      reply,
+      entry,
+      {
+        openRoom: () => new RoomClientRepository(new Engine()),
+        enter: (next, nextEntry) => this.#open(next, nextEntry, meeting),
+      },
+      from?.groups,
+    );
+    this.#latest.value = meeting;
+    meeting.start();
+  }
+}
+
+/** Nobody but the creator may enter, and the host is not there. */
+const awaitsHost = ({ conf: { settings, creator } = {} }: CreateMeetSucModel) =>
+  settings?.is_allow_join_before_host === 0 && creator !== undefined && creator !== userDefault.userid.value;
+
+export const meetingManager = new MVMeetingManager();

@@ -1,0 +1,269 @@
+import { computed, signal } from '@preact/signals';
+import { failureText, type HttpErrorModel } from '../api/failures';
+import * as api from '../api/meeting';
+import {
+  type CreateMeetModel,
+  type CreateMeetSucModel,
+  JoinType,
+  type MeetGroupInfo,
+  type Settings,
+} from '../api/records/meeting';
+import { EventBus } from '../core/EventBus';
+import { Events } from '../core/Events';
+import { ifWanted } from '../core/lifetime';
+import { deleteBeJoinMeeting } from '../core/localLists';
+import type { Result } from '../core/result';
+import { session } from '../core/session';
+import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { Chat } from './Chat';
+import { connect } from './connect';
+import { Groups } from './Groups';
+import { Invitations } from './Invitations';
+import { Members } from './Members';
+import type { Moments } from './moments';
+import { OwnDevices } from './OwnDevices';
+import { operationsOf } from './operations';
+import { applyEvent } from './push/events';
+import { Inbox } from './push/Inbox';
+import { announce, webSocketManager } from './push/WebSocketManager';
+import { Recording } from './Recording';
+import { reload } from './reload';
+import { Share } from './Share';
+import { type Connecting, LeaveType, type Over, type Stage } from './stage';
+import { WaitingRoom } from './WaitingRoom';
+
+/** How somebody comes into a meeting. */
+export interface Entry {
+  muteOnJoin: boolean;
+  videoOffOnJoin: boolean;
+  /** What the way in looks like. */
+  connecting: Connecting;
+  /** Told as soon as the person is there. */
+  readyNotice?: string;
+}
+
+/** What a meeting needs of its surroundings. */
+export interface Surroundings {
+  openRoom(): RoomClientRepository;
+  /** The person goes on into another room: a new meeting takes the place of this one. */
+  enter(reply: CreateMeetSucModel, entry: Entry): void;
+}
+
+/**
+ * One entry into a meeting, a group or a waiting room, with all that belongs to it. It is never used again: who
+ * leaves and returns gets a new one, and whatever comes late for this one disturbs nobody.
+ */
+export class Meeting {
+  readonly uuid: string;
+  readonly events = new Events<Moments>();
+  readonly #life = new AbortController();
+  /** Ends when the person leaves. */
+  readonly signal = this.#life.signal;
+
+  readonly #stage = signal<Stage>({ name: 'connecting', to: 'meeting' });
+  readonly stage = computed(() => this.#stage.value);
+  readonly #info = signal<CreateMeetModel>({});
+  /** The meeting as the service describes it. */
+  readonly meetingInfo = computed(() => this.#info.value);
+  readonly settings = computed(() => this.#info.value.settings ?? {});
+
+  readonly members: Members;
+  readonly groups: Groups;
+  readonly waitingRoom = new WaitingRoom();
+  readonly chat = new Chat(this);
+  readonly own = new OwnDevices(this);
+  readonly share = new Share(this);
+  readonly recording = new Recording(this);
+  readonly invitations = new Invitations(this);
+  /** What can be asked of the service, under the names of its table. */
+  readonly operations = operationsOf(this);
+  readonly roomClient: RoomClientRepository;
+
+  readonly inbox = new Inbox(
+    {
+      isHere: (uuid) => uuid === this.uuid,
+      take: (message, row) => applyEvent(this, message, row),
+      fetchLost: (row, seq) =>
+        api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid }),
+      reload: (row) => reload(this, row),
+    },
+    this.signal,
+  );
+  #willTimeoutNoticed = false;
+  #timeoutWarningConfirmed = false;
+
+  constructor(
+    readonly reply: CreateMeetSucModel,
+    readonly entry: Entry,
+    private readonly surroundings: Surroundings,
+    /** The groups as they were where the person comes from. */
+    groups?: Groups,
+  ) {
+    const { conf = {}, mem = {} } = reply;
+    this.uuid = conf.uuid ?? '';
+    this.#info.value = conf;
+    this.members = new Members(mem);
+    this.groups = new Groups(this, groups);
+    this.roomClient = surroundings.openRoom();
+  }
+
+  get selfMember() {
+    return this.members.selfMember;
+  }
+
+  /** Who asks what of which meeting. */
+  get at() {
+    return { uuid: this.uuid, operator: this.selfMember.memid };
+  }
+
+  /** Begins with the join reply: the way into the media room, or the wait to be let in. */
+  start() {
+    webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
+    webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
+    announce(this.reply, 'join');
+    if (this.reply.join_param?.join_type === JoinType.waitingRoom) return this.#arrive('waitingRoom');
+    this.#stage.value = this.entry.connecting;
+    void connect(this);
+  }
+
+  /** The media room is open. */
+  async connected() {
+    if (!(await reload(this, 'seq')) || !(await reload(this, 'mem_seq'))) return;
+    this.#arrive('inMeeting');
+    announce(this.reply, 'join');
+    deleteBeJoinMeeting(this.uuid);
+  }
+
+  #arrive(name: 'waitingRoom' | 'inMeeting') {
+    this.#stage.value = { name };
+    if (this.entry.readyNotice) this.tell(this.entry.readyNotice);
+  }
+
+  /** What was pushed while the push channel was away is lost. */
+  async #resume() {
+    const { name } = this.#stage.value;
+    if (name !== 'inMeeting' && name !== 'waitingRoom') return;
+    if (!(await reload(this, 'seq'))) return;
+    if (name === 'inMeeting') {
+      if (!(await reload(this, 'mem_seq'))) return;
+      if (!this.members.getMemberModel(this.selfMember.memid)) {
+        return this.leaveMeeting('网络原因，已断开会议');
+      }
+    }
+    announce(this.reply, 'join');
+  }
+
+  tell(text: string, icon?: 'complete' | 'fail') {
+    this.events.emit('notice', { text, icon });
+  }
+
+  changeInfo(change: Partial<CreateMeetModel>) {
+    this.#info.value = { ...this.#info.value, ...change };
+  }
+
+  /** The settings that people may change during a meeting; the others hold from its start. */
+  changeSettings({
+    is_allow_kickout_rejoin,
+    is_allow_whiteboard_change,
+    is_allow_group_meeting,
+    ...changed
+  }: Settings) {
+    this.changeInfo({ settings: { ...this.settings.value, ...changed } });
+    if (changed.is_mute_all === 1) this.own.onHostRequireMute();
+  }
+
+  /** The meeting's time is nearly up. */
+  soonEnds() {
+    this.#willTimeoutNoticed = true;
+    this.events.emit('HostRequest', 'meetingTime');
+  }
+
+  /** The person has seen the warning, and needs no other word when the time is up. */
+  confirmTimeoutWarning() {
+    this.#timeoutWarningConfirmed = true;
+  }
+
+  /** Enters a breakout group. */
+  async joinMeetingGroupDiscussion(group: MeetGroupInfo) {
+    this.groups.visited(group);
+    await this.#move(group.uuid, '您已加入一个讨论组', {
+      name: 'connecting',
+      to: 'group',
+      groupName: group.name ?? '',
+    });
+  }
+
+  /** Returns from a group. */
+  async backMianMeeting() {
+    await this.#move(this.groups.mainUuid, '您已返回了主会场', { name: 'connecting', to: 'mainMeeting' });
+  }
+
+  /** The host has let the person in from the waiting room. */
+  hostRequireJoinMeeting(reply: CreateMeetSucModel) {
+    announce(this.reply, 'leave');
+    this.#continueIn(reply, this.entry);
+  }
+
+  hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
+    if (this.#stage.value.name === 'waitingRoom') return;
+    this.#leaveRoom(LeaveType.toWaitingRoom);
+    this.#continueIn(reply, { ...this.entry, readyNotice: '主持人将您移至等待室' });
+  }
+
+  leaveMeeting(message = '离开会议') {
+    this.#end(LeaveType.leave, 'left', message);
+  }
+
+  hostKickOutMeeting() {
+    this.#end(LeaveType.removed, 'left', '主持人将您移出会议');
+  }
+
+  /** The service says that the meeting is over. */
+  ended() {
+    if (this.#stage.value.name !== 'connecting') this.#end(LeaveType.end, 'ended', '会议已结束');
+  }
+
+  fail(message: string) {
+    this.#end(LeaveType.leave, 'failed', `连接会议失败,${message}`);
+  }
+
+  /** Ends the main meeting, with all its groups, for everybody. */
+  async endMeeting(): Promise<Result<unknown, HttpErrorModel>> {
+    const outcome = await api.httpEndMeeting({ ...this.at, uuid: this.groups.mainUuid });
+    if (outcome.ok) this.#end(LeaveType.end, 'ended', '会议已结束');
+    return outcome;
+  }
+
+  async #move(uuid: string | undefined, readyNotice: string, connecting: Connecting) {
+    if (!uuid || this.#stage.value.name !== 'inMeeting') return;
+    const { memid, username } = this.selfMember;
+    this.#stage.value = connecting;
+    await this.share.stopSharing();
+    this.#leaveRoom(LeaveType.betweenGroups);
+    const joining = api.httpJoinMeetingGroupDiscussion({ uuid, memid, username });
+    const reply = await ifWanted(this.signal, joining, (late) => late.ok && announce(late.value, 'leave'));
+    if (reply?.ok === false) this.fail(failureText(reply.error));
+    if (!reply?.ok) return;
+    this.#continueIn(reply.value, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+  }
+
+  #continueIn(reply: CreateMeetSucModel, entry: Entry) {
+    this.#life.abort();
+    this.surroundings.enter(reply, entry);
+  }
+
+  #leaveRoom(type: LeaveType) {
+    this.roomClient.engine.leave(type);
+    announce(this.reply, 'leave');
+  }
+
+  #end(type: LeaveType, why: Over['why'], message: string) {
+    if (this.signal.aborted) return;
+    const timedOut = this.#willTimeoutNoticed && !this.#timeoutWarningConfirmed;
+    this.#leaveRoom(type);
+    this.#life.abort();
+    session.meetingToken = '';
+    this.#stage.value = { name: 'over', why, message, timedOut };
+    EventBus.emit('leaveMeet');
+  }
+}

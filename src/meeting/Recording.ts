@@ -1,0 +1,69 @@
+import { computed, signal } from '@preact/signals';
+import type { Meeting } from './Meeting';
+
+enum Status {
+  off = 0,
+  on = 1,
+  paused = 2,
+}
+
+/** What of the meeting is recorded, in the cloud or by members on their devices. */
+export class Recording {
+  readonly #noticeOpen = signal(false);
+  #noticeShown = false;
+
+  readonly cloud = computed(() => {
+    const { cloud_recording_status } = this.meeting.meetingInfo.value;
+    if (cloud_recording_status === Status.on) return 'recording';
+    return cloud_recording_status === Status.paused ? 'pause' : 'unRecord';
+  });
+  /** The notice that the meeting is recorded, with the choice to leave, is on screen. */
+  readonly isNoticeOpen = computed(() => this.#noticeOpen.value);
+
+  constructor(private readonly meeting: Meeting) {}
+
+  /** The person goes on with the meeting. */
+  closeNotice() {
+    this.#noticeOpen.value = false;
+  }
+
+  cloudStarted(memid: string) {
+    this.#setCloud(Status.on);
+    if (memid === this.meeting.selfMember.memid) this.meeting.tell('本场会议已开启云录制');
+    else this.#openNotice();
+  }
+
+  cloudPaused() {
+    this.#setCloud(Status.paused);
+    this.meeting.tell('云录制已暂停');
+  }
+
+  cloudResumed() {
+    this.#setCloud(Status.on);
+    this.meeting.tell('云录制已恢复');
+  }
+
+  cloudStopped() {
+    this.#setCloud(Status.off);
+    this.closeNotice();
+    this.meeting.tell('云录制已结束');
+  }
+
+  /** One more (or less) of the members records on the own device. */
+  localChanged(by: 1 | -1) {
+    const before = this.meeting.meetingInfo.value.local_recording_num ?? 0;
+    const local_recording_num = Math.max(0, before + by);
+    this.meeting.changeInfo({ local_recording_num });
+    if (before === 0 && local_recording_num === 1 && !this.#noticeShown) this.#openNotice();
+    if (before === 1 && local_recording_num === 0) this.closeNotice();
+  }
+
+  #openNotice() {
+    this.#noticeShown = true;
+    this.#noticeOpen.value = true;
+  }
+
+  #setCloud(cloud_recording_status: Status) {
+    this.meeting.changeInfo({ cloud_recording_status });
+  }
+}

@@ -1,0 +1,85 @@
+import { computed } from '@preact/signals';
+import { httpMeetingSharePainting, httpMeetingShareViewersEditAnnotation } from '../api/participants';
+import { Role } from '../api/records/member';
+import type { Outcome } from '../media/OwnMedia';
+import type { ShareStatus } from '../media/protocol';
+import type { Meeting } from './Meeting';
+import { SharePriviledge, shareAuthority } from './rules/share';
+
+/** `localWindows` is the own share of pictures, as of the whiteboard. */
+export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
+
+const SCREEN = 2;
+const isScreen = (appData: object) =>
+  (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === SCREEN;
+
+/** What is shared, and who may draw on it. */
+export class Share {
+  /** Whoever else shares, the earliest first. */
+  readonly #others = computed(() =>
+    this.meeting.members.memberList.value
+      .filter((member) => member.share_status && !member.isSelf)
+      .sort((one, other) => one.shareNumber - other.shareNumber),
+  );
+  readonly shareState = computed((): MVMeetingShareState => {
+    const own = this.meeting.roomClient.engine.own.cscreen.value;
+    if (own) return isScreen(own.appData) ? 'localScreenSharing' : 'localWindows';
+    return this.#others.value.length ? 'remote' : 'none';
+  });
+  /** The other member whose share is on screen. */
+  readonly sharePeer = computed(() =>
+    this.shareState.value === 'remote' ? this.#others.value[0] : undefined,
+  );
+
+  constructor(private readonly meeting: Meeting) {}
+
+  get #own() {
+    return this.meeting.roomClient.engine.own;
+  }
+
+  /**
+   * Shares the screen and answers whether it did. `confirm` asks the person whether to end what somebody else
+   * shares.
+   */
+  startScreenSharing = (confirm: () => Promise<boolean>) =>
+    this.#start(() => this.#own.startShareScreen(), confirm);
+  /** The same for the pictures of the whiteboard. */
+  startImageSharing = (confirm: () => Promise<boolean>) =>
+    this.#start(() => this.#own.startShareImage(), confirm);
+
+  async stopSharing(): Promise<void> {
+    if (this.#own.cscreen.value) this.#tellFailure(await this.#own.stopShare());
+  }
+
+  /** Somebody else has started: who may be taken over gives way. */
+  giveWay() {
+    const { share_priviledge_type = 0 } = this.meeting.settings.value;
+    if (share_priviledge_type >= SharePriviledge.hostTakesOver) void this.stopSharing();
+  }
+
+  /** Lets the viewers of the own share draw on it, or not. */
+  viewersEditAnnotation = (isAllowed: boolean) =>
+    httpMeetingShareViewersEditAnnotation({ ...this.meeting.at, isAllowed });
+
+  /** Relays a drawing to the share of this member, or to the one on screen. */
+  spectatorEditorAnnotation(data: string, target_memid = this.sharePeer.value?.memid) {
+    if (target_memid) void httpMeetingSharePainting({ ...this.meeting.at, target_memid, data });
+  }
+
+  async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {
+    const authority = shareAuthority({
+      priviledge: this.meeting.settings.value.share_priviledge_type,
+      isHost: this.meeting.selfMember.role === Role.host,
+      somebodyShares: this.#others.value.length > 0,
+    });
+    if (authority === 'occupied') this.meeting.tell('当前会议正在共享中，无法再次发起共享', 'fail');
+    if (authority !== 'start' && authority !== 'ask') return false;
+    if (authority === 'ask' && !(await confirm())) return false;
+    return this.#tellFailure(await start());
+  }
+
+  #tellFailure(outcome: Outcome): boolean {
+    if (!outcome.ok) this.meeting.tell(outcome.error, 'fail');
+    return outcome.ok;
+  }
+}

@@ -1,0 +1,23 @@
+import { computed, signal } from '@preact/signals';
+import type { MemberDataModel } from '../api/records/member';
+import { Member } from './Member';
+
+/** Who waits to be let in, in order of arrival. */
+export class WaitingRoom {
+  readonly #members = signal<readonly Member[]>([]);
+  readonly waitingMembers = computed(() => this.#members.value);
+
+  add(records: readonly MemberDataModel[]) {
+    const waiting = new Map(this.#members.value.map((member) => [member.memid, member]));
+    for (const record of records) waiting.set(record.memid ?? '', new Member(record));
+    this.#members.value = [...waiting.values()];
+  }
+
+  remove(memids: readonly string[]) {
+    this.#members.value = this.#members.value.filter(({ memid }) => !memids.includes(memid));
+  }
+
+  reload(records: readonly MemberDataModel[]) {
+    this.#members.value = records.map((record) => new Member(record));
+  }
+}

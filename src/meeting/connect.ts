@@ -1,0 +1,71 @@
+import { failureText } from '../api/failures';
+import { DEVICE, httpConnectionCreateZC, httpConnectionJoinZC, httpUpdateMediaDevice } from '../api/meeting';
+import { JoinType } from '../api/records/meeting';
+import { AppConfig } from '../core/AppConfig';
+import { atEnd, ifWanted } from '../core/lifetime';
+import type { Meeting } from './Meeting';
+
+/** Has the zone server open the media room, joins it, and takes over what it tells. */
+export async function connect(meeting: Meeting) {
+  const { reply, entry, signal, roomClient, selfMember } = meeting;
+  const { conf = {}, join_param = {} } = reply;
+  const { join_type, zone_url, is_audio_off, is_video_off } = join_param;
+  if (join_type !== JoinType.join && join_type !== JoinType.create) return meeting.fail('连接会议参数不正确');
+
+  const { uuid, accid, conf_type, capacity } = conf;
+  const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
+  const isCreator = join_type === JoinType.create;
+  const coming = isCreator
+    ? httpConnectionCreateZC({ ...room, accid, capacity })
+    : httpConnectionJoinZC(room);
+  const address = await ifWanted(signal, coming);
+  if (!address) return;
+  if (!address.ok) return meeting.fail(`连接会议失败， ${failureText(address.error)}`);
+
+  await roomClient.joinMeetingWithParams(
+    {
+      displayName: selfMember.username,
+      microphoneOn: is_audio_off === 0 && !entry.muteOnJoin,
+      cameraOn: is_video_off === 0 && !entry.videoOffOnJoin,
+    },
+    {
+      roomId: meeting.uuid,
+      peerId: selfMember.memid,
+      requestType: isCreator ? 'create' : 'join',
+      wssUrl: address.value,
+      confType: conf_type,
+      capacity,
+    },
+  );
+  if (signal.aborted) return;
+  follow(meeting);
+  meeting.inbox.run(() => meeting.connected());
+}
+
+/** Takes over what the media room tells, until the meeting is left. */
+function follow(meeting: Meeting) {
+  const { signal, members, selfMember } = meeting;
+  const { connectionState, remote, devices, signalClient } = meeting.roomClient.engine;
+  const stops = [
+    connectionState.subscribe((state) => {
+      if (state === 'disconnected') meeting.leaveMeeting('会议断开连接,000003');
+    }),
+    remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
+    devices.names.subscribe((names) => {
+      const device = { ...names, memid: selfMember.memid, device: DEVICE, version: AppConfig.version };
+      void httpUpdateMediaDevice(device);
+    }),
+  ];
+  atEnd(signal, () => stops.map((stop) => stop()));
+
+  /** People on the phone network are announced by the SFU, and later with their names by the push channel. */
+  const { events } = signalClient;
+  events.on(
+    'newPhone',
+    ({ memid }) => {
+      if (!members.getMemberModel(memid)) members.add([{ memid, username: memid, mem_device_type: 2 }]);
+    },
+    signal,
+  );
+  events.on('phoneStatus', ({ memid, status }) => status === 2 && members.remove([memid]), signal);
+}

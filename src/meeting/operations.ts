@@ -1,0 +1,143 @@
+import type { HttpErrorModel } from '../api/failures';
+import { CloudRecord, httpMeetingCloudRecord, httpUpdateMeetingSet } from '../api/meeting';
+import * as participants from '../api/participants';
+import { Transfer } from '../api/participants';
+import type { Settings } from '../api/records/meeting';
+import { type MemberDataModel, Role } from '../api/records/member';
+import { failed, type Result } from '../core/result';
+import type { Meeting } from './Meeting';
+
+type Outcome = Result<unknown, HttpErrorModel>;
+type Somebody = Pick<MemberDataModel, 'memid' | 'mem_type'>;
+
+interface Operation {
+  send(meeting: Meeting, ...args: never[]): Promise<Outcome>;
+  /** Nothing is told when it worked: everybody sees it. */
+  quiet?: boolean;
+  /** What is told when it failed, in place of the service's own words. */
+  failure?(error: HttpErrorModel): string;
+}
+
+const transfer = ({ at }: Meeting, action: Transfer, memids: string[]) =>
+  participants.httpTransferRoom({ ...at, action, memids });
+const transferFailure = ({ msg, result }: HttpErrorModel) => `操作失败，${msg},${result}`;
+const record = (action: CloudRecord) => ({
+  send: ({ at }: Meeting) => httpMeetingCloudRecord({ ...at, action }),
+  quiet: true,
+});
+
+/**
+ * What is asked of the service about the meeting and its members. Nothing changes here by asking: the push channel
+ * tells everybody what has changed.
+ */
+const operations = {
+  /** Mutes everybody, or lifts that. */
+  setupAllMute: {
+    send: ({ at, settings }: Meeting, mute: boolean) =>
+      participants.httpSetupAllMute({
+        ...at,
+        mute,
+        is_allow_unmute_self: settings.value.is_allow_unmute_self,
+      }),
+    failure: () => '操作失败',
+  },
+  setupMemberAudioStatus: {
+    send: ({ at }: Meeting, mute: boolean, { memid }: Somebody) =>
+      participants.httpSetupMemberAudioStatus({ ...at, mute, memid }),
+  },
+  setupMemberVideoStatus: {
+    send: ({ at }: Meeting, off: boolean, { memid }: Somebody) =>
+      participants.httpSetupMemberVideoStatus({ ...at, off, memid }),
+  },
+  setupSpotlightedVideo: {
+    send: ({ at }: Meeting, isSpotlight: boolean, { memid }: Somebody) =>
+      participants.httpSetUpSpotlightVideo({ ...at, isSpotlight, memid }),
+  },
+  makeHost: {
+    send: ({ at }: Meeting, { memid }: Somebody) => participants.httpSetupHost({ ...at, memid }),
+  },
+  makeCoHost: {
+    send: ({ at }: Meeting, { memid }: Somebody) =>
+      participants.httpSetupCoHost({ ...at, memid, isCoHost: true }),
+  },
+  revokeCoHost: {
+    send: ({ at }: Meeting, { memid }: Somebody) =>
+      participants.httpSetupCoHost({ ...at, memid, isCoHost: false }),
+  },
+  /** The creator of the meeting becomes its host again. */
+  takeBackHost: { send: ({ at }: Meeting) => participants.httpTakeBackHost(at) },
+  /** Raises or lowers the own hand. */
+  memberHandleUp: {
+    send: async ({ at, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome> =>
+      members.selfMember.role === Role.attendee
+        ? participants.httpHandleUp({ ...at, isUp, reason })
+        : failed({ result: '', msg: '只有普通参会人可以举手' }),
+  },
+  memberHandleDown: {
+    send: ({ at }: Meeting, { memid }: Somebody) => participants.httpSetMemberHandleDown({ ...at, memid }),
+  },
+  allMemberHandleDown: { send: ({ at }: Meeting) => participants.httpAllMemberHandleDown(at) },
+  changeMyName: {
+    send: ({ at }: Meeting, username: string) => participants.httpChangeSelfName({ ...at, username }),
+    quiet: true,
+  },
+  changeMemberName: {
+    send: ({ at }: Meeting, username: string, { memid, mem_type }: Somebody) =>
+      participants.httpChangeMeetingMemberName({ ...at, memid, mem_type, username }),
+    quiet: true,
+  },
+  removeMember: {
+    send: ({ at }: Meeting, { memid, mem_type }: Somebody, mayRejoin: boolean) =>
+      participants.httpRemoveMeetingMember({ ...at, memid, mem_type, mayRejoin }),
+    quiet: true,
+  },
+  closeMemberShare: {
+    send: ({ at }: Meeting, { memid }: Somebody) => participants.httpCloseMemberShare({ ...at, memid }),
+  },
+  moveToWaitingRoom: {
+    send: (meeting: Meeting, { memid = '' }: Somebody) =>
+      transfer(meeting, Transfer.intoWaitingRoom, [memid]),
+    failure: transferFailure,
+  },
+  agreeWaitingRoom: {
+    send: (meeting: Meeting, { memid = '' }: Somebody) => transfer(meeting, Transfer.intoMeeting, [memid]),
+    failure: transferFailure,
+  },
+  agreeAllWaitingRoom: {
+    send: (meeting: Meeting) =>
+      transfer(
+        meeting,
+        Transfer.intoMeeting,
+        meeting.waitingRoom.waitingMembers.value.map(({ memid }) => memid),
+      ),
+    failure: transferFailure,
+  },
+  updateMeetingSetting: {
+    send: ({ at }: Meeting, settings: Settings) => httpUpdateMeetingSet({ ...at, settings }),
+  },
+  cloudRecordStart: record(CloudRecord.start),
+  cloudRecordPause: record(CloudRecord.pause),
+  cloudRecordContinue: record(CloudRecord.resume),
+  cloudRecordStop: record(CloudRecord.stop),
+} satisfies Record<string, Operation>;
+
+type Arguments<Row> = Row extends { send(meeting: Meeting, ...args: infer Args): unknown } ? Args : never;
+
+/** Each tells the person how it went and answers the same. */
+export type Operations = {
+  [Name in keyof typeof operations]: (...args: Arguments<(typeof operations)[Name]>) => Promise<Outcome>;
+};
+
+export function operationsOf(meeting: Meeting): Operations {
+  const bound = Object.entries<Operation>(operations).map(([name, { send, quiet, failure }]) => {
+    const run = async (...args: never[]) => {
+      const outcome = await send(meeting, ...args);
+      if (!outcome.ok) {
+        meeting.tell(failure ? failure(outcome.error) : outcome.error.msg, 'fail');
+      } else if (!quiet) meeting.tell('操作成功', 'complete');
+      return outcome;
+    };
+    return [name, run];
+  });
+  return Object.fromEntries(bound);
+}

@@ -1,0 +1,106 @@
+import type { HttpErrorModel } from '../../api/failures';
+import { logger } from '../../core/log';
+import type { Result } from '../../core/result';
+import { type MessageDataModel, readMessages } from './message';
+
+const log = logger('push');
+
+/** The two rows of numbers of a meeting. */
+export type Row = 'seq' | 'mem_seq';
+
+/** Where more is missing than this, everything is loaded anew. */
+const MOST_MISSING = 49;
+
+/** What to do with message `number` when `last` was the latest one taken; 0 is none yet. */
+export function nextStep(last: number, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
+  if (last === 0 || number === last + 1) return 'take';
+  if (number <= last) return 'drop';
+  return number - last <= MOST_MISSING ? 'fetch' : 'reload';
+}
+
+interface Receiver {
+  /** Whether a message of the meeting with this uuid concerns this one. */
+  isHere(uuid: string | undefined): boolean;
+  /** Applies a message. One without a number has no row. */
+  take(message: MessageDataModel, row?: Row): unknown;
+  /** Asks for the messages after the number that was taken last. */
+  fetchLost(row: Row, last: number): Promise<Result<unknown[], HttpErrorModel>>;
+  /** Loads everything anew and sets the number in `last`. */
+  reload(row: Row): Promise<unknown>;
+}
+
+/**
+ * The messages of one meeting, taken one at a time and in the order of their numbers: nothing is applied twice, and
+ * what is missing is fetched first.
+ */
+export class Inbox {
+  /** The numbers that were taken last. */
+  readonly last: Record<Row, number> = { seq: 0, mem_seq: 0 };
+  readonly #queue: (MessageDataModel | (() => Promise<unknown>))[] = [];
+  #isWorking = false;
+
+  constructor(
+    private readonly receiver: Receiver,
+    private readonly signal: AbortSignal,
+  ) {}
+
+  receive(messages: readonly MessageDataModel[]) {
+    this.#queue.push(...messages);
+    void this.#work();
+  }
+
+  /** Does something between two messages; those that come meanwhile wait. */
+  run(work: () => Promise<unknown>) {
+    this.#queue.push(work);
+    void this.#work();
+  }
+
+  async #work() {
+    if (this.#isWorking) return;
+    this.#isWorking = true;
+    while (this.#queue.length && !this.signal.aborted) {
+      const next = this.#queue.shift()!;
+      try {
+        const working = typeof next === 'function' ? next() : this.#process(next);
+        if (working instanceof Promise) await working;
+      } catch (error) {
+        const name = typeof next === 'function' ? 'reload' : next.event;
+        log.error(`${name} failed: ${(error as Error).message}`);
+      }
+    }
+    this.#isWorking = false;
+  }
+
+  #process(message: MessageDataModel): unknown {
+    const { event, uuid } = message;
+    const row = message.seq !== undefined && uuid ? 'seq' : 'mem_seq';
+    const number = message[row];
+    if (number === undefined) return this.receiver.take(message);
+    if (!this.receiver.isHere(uuid)) return log.warning(`${event} is of another meeting`);
+    switch (nextStep(this.last[row], number)) {
+      case 'take':
+        this.last[row] = number;
+        return this.receiver.take(message, row);
+      case 'fetch':
+        return this.#fetch(row, message);
+      case 'reload':
+        return this.#reload(row, number);
+    }
+  }
+
+  async #reload(row: Row, number: number) {
+    log.warning(`${number - this.last[row]} messages are missing, loading everything`);
+    await this.receiver.reload(row);
+    if (row === 'seq') this.last.seq = Math.max(this.last.seq, number);
+  }
+
+  async #fetch(row: Row, message: MessageDataModel) {
+    const last = this.last[row];
+    const reply = await this.receiver.fetchLost(row, last);
+    if (!reply.ok) throw new Error(`lost messages after ${last}: ${reply.error.result}`);
+    const lost = readMessages(reply.value).filter((fetched) => (fetched[row] ?? 0) > last);
+    log.warning(`fetched ${lost.length} messages after ${last}`);
+    this.last[row] = (lost[0] ?? message)[row]! - 1;
+    this.#queue.unshift(...lost, message);
+  }
+}

@@ -1,0 +1,122 @@
+import { signal } from '@preact/signals';
+import type { CreateMeetSucModel } from '../../api/records/meeting';
+import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
+import { EventBus } from '../../core/EventBus';
+import { Events } from '../../core/Events';
+import { atEnd } from '../../core/lifetime';
+import { logger } from '../../core/log';
+import { userDefault } from '../../core/UserDefault';
+import { type MessageDataModel, readFrame } from './message';
+
+const log = logger('push');
+
+const RECONNECT_PERIOD = 9000;
+const MAX_RECONNECT_TIMES = 6;
+
+/** In which room the own member is, or is no more. */
+interface RoomNotice {
+  touuid: string;
+  tomemtype: number;
+  tomemid: string;
+  minfo: 'join' | 'leave';
+}
+
+/**
+ * The push channel: one socket while somebody is signed in, in a meeting or not. It is opened again by itself when
+ * it is lost.
+ */
+class WebSocketManager {
+  readonly socketStatus = signal<'connecting' | 'connected' | 'reconnecting' | 'disconnected'>(
+    'disconnected',
+  );
+  /** It stayed lost: only `openSocket` tries again. */
+  readonly isLost = signal(false);
+  /** `connected` comes after every reconnection too: what was pushed in between is lost. */
+  readonly events = new Events<{ connected: undefined; messages: MessageDataModel[] }>();
+  #life?: AbortController;
+  #socket?: WebSocket;
+
+  constructor() {
+    EventBus.on('sessionExpired', () => this.closeSocket());
+  }
+
+  /** Does nothing while there is a connection or one is being made. */
+  openSocket() {
+    if (this.socketStatus.value !== 'disconnected') return;
+    if (!userDefault.sessionid.value || !userDefault.userid.value) return;
+    this.#life = new AbortController();
+    this.isLost.value = false;
+    this.socketStatus.value = 'connecting';
+    void this.#stayConnected(this.#life.signal);
+  }
+
+  closeSocket() {
+    this.#life?.abort();
+    this.isLost.value = false;
+    this.socketStatus.value = 'disconnected';
+  }
+
+  /** Tells where the own member is. Without a connection nobody hears it. */
+  sendJoinMessage(notice: RoomNotice) {
+    if (this.socketStatus.value === 'connected') this.#socket?.send(JSON.stringify(notice));
+  }
+
+  async #stayConnected(life: AbortSignal) {
+    for (let tries = 0; ; tries++) {
+      if (tries) log.severe(`reconnecting, try ${tries}`);
+      if (await this.#connection(life)) tries = 0;
+      if (!(await clock.sleep(RECONNECT_PERIOD, life))) return;
+      if (tries === MAX_RECONNECT_TIMES) break;
+    }
+    this.socketStatus.value = 'disconnected';
+    this.isLost.value = true;
+  }
+
+  /** One connection, from the attempt to its end. Answers whether it came about. */
+  #connection(life: AbortSignal): Promise<boolean> {
+    const socket = new WebSocket(address());
+    return new Promise((ended) => {
+      const end = () => {
+        socket.onopen = socket.onmessage = socket.onclose = null;
+        socket.close();
+        tooLate();
+        if (!life.aborted && this.#socket === socket) this.socketStatus.value = 'reconnecting';
+        ended(this.#socket === socket);
+      };
+      const tooLate = clock.after(RECONNECT_PERIOD, end, life);
+      atEnd(life, end);
+      socket.onclose = end;
+      socket.onmessage = ({ data }) => this.events.emit('messages', readFrame(data));
+      socket.onopen = () => {
+        tooLate();
+        this.#socket = socket;
+        this.socketStatus.value = 'connected';
+        log.info('connected');
+        this.events.emit('connected');
+      };
+    });
+  }
+}
+
+function address(): string {
+  const server = AppConfig.push || location.origin.replace(/^http/, 'ws');
+  const who = new URLSearchParams({
+    token: userDefault.sessionid.value ?? '',
+    userid: userDefault.userid.value ?? '',
+  });
+  return `${server}/wss?${who}`;
+}
+
+export const webSocketManager = new WebSocketManager();
+
+/** Tells the service that the person is in the room of this join reply, or has left it. */
+export function announce({ conf, mem }: CreateMeetSucModel, minfo: RoomNotice['minfo']) {
+  if (!conf?.uuid || !mem?.memid || mem.mem_type === undefined) return;
+  webSocketManager.sendJoinMessage({
+    touuid: conf.uuid,
+    tomemtype: mem.mem_type,
+    tomemid: mem.memid,
+    minfo,
+  });
+}

@@ -1,0 +1,206 @@
+import { batch } from '@preact/signals';
+import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
+import { type MemberDataModel, Role } from '../../api/records/member';
+import { logger } from '../../core/log';
+import type { Meeting } from '../Meeting';
+import { reload } from '../reload';
+import { changeRoles } from '../roles';
+import type { Row } from './Inbox';
+import { type MessageDataModel, Payload } from './message';
+
+const log = logger('push');
+
+/** `uuid` is that of the meeting to which the message belongs, if it says so. */
+type Handler = (meeting: Meeting, payload: Payload, uuid?: string) => unknown;
+
+const PHONE_WITH_VIDEO = 3;
+
+const nothing = () => {};
+
+const memidsOf = ({ memlist = [] }: Payload) => memlist.map(({ memid = '' }) => memid);
+
+/** Changes those members who are here; what stays undefined is kept. */
+const changing =
+  (change: (record: MemberDataModel) => MemberDataModel): Handler =>
+  ({ members }, { memlist = [] }) =>
+    batch(() => {
+      for (const record of memlist) members.getMemberModel(record.memid)?.update(change(record));
+    });
+
+/** Only if the message says that it belongs to this very meeting or group. */
+const ofMeeting =
+  (handler: Handler): Handler =>
+  (meeting, payload, uuid) =>
+    uuid === meeting.uuid && handler(meeting, payload);
+
+const changeGroups =
+  (change: (list: MeetGroupInfo[], group: MeetGroupInfo) => MeetGroupInfo[]): Handler =>
+  ({ groups, events }, { uuid, name }) => {
+    if (!uuid) return;
+    groups.changeList((list) => change(list, { uuid, name }));
+    events.emit('MeetingGroupOrGroupMemberChange');
+  };
+
+const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
+  groups.discussion(GroupState.running, start_time);
+  events.emit('MeetingGroupOrGroupMemberChange');
+  events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
+};
+
+const openGroups: Handler = async (meeting) => {
+  await reload(meeting, 'seq');
+  await reload(meeting, 'mem_seq');
+  meeting.events.emit('MeetingGroupOrGroupMemberChange');
+};
+
+const ofMeetings: Record<string, Handler> = {
+  'conf.soon_end': (meeting) => meeting.soonEnds(),
+  'conf.created': nothing,
+  'conf.started': nothing,
+  'conf.failed': nothing,
+  'conf.cloud_recording_started': ({ recording }, { memid }) => memid && recording.cloudStarted(memid),
+  'conf.cloud_recording_paused': ({ recording }) => recording.cloudPaused(),
+  'conf.cloud_recording_resumed': ({ recording }) => recording.cloudResumed(),
+  'conf.cloud_recording_stoped': ({ recording }) => recording.cloudStopped(),
+  'conf.local_recording_started': ({ recording }) => recording.localChanged(1),
+  'conf.local_recording_stoped': ({ recording }) => recording.localChanged(-1),
+  'conf.setting_changed': (meeting, { settings = {} }) => meeting.changeSettings(settings),
+  'conf.group_open': openGroups,
+  'conf.group_open_start': async (meeting, payload) => {
+    await openGroups(meeting, payload);
+    startDiscussion(meeting, payload);
+  },
+  'conf.group_start': startDiscussion,
+  'conf.group_close': ({ groups, events }) => {
+    groups.discussion(GroupState.ended);
+    events.emit('MeetingGroupDiscussionEnd');
+    events.emit('MeetingGroupOrGroupMemberChange');
+  },
+  'conf.group_info_add': changeGroups((list, group) => [...list, group]),
+  'conf.group_info_update': changeGroups((list, group) =>
+    list.map((other) => (other.uuid === group.uuid ? { ...other, name: group.name } : other)),
+  ),
+  'conf.group_info_del': changeGroups((list, group) => list.filter(({ uuid }) => uuid !== group.uuid)),
+};
+
+const ofMembers: Record<string, Handler> = {
+  'user.joined': ({ members, invitations, events }, { memlist = [] }) => {
+    const joined = members.add(memlist);
+    invitations.delete5GVoLTEMember(...memlist.flatMap(({ usertel }) => usertel || []));
+    for (const member of joined) events.emit('memberJoined', member);
+  },
+  'user.left': ({ members }, payload) => members.remove(memidsOf(payload)),
+  'user.joined_waiting_room': ({ waitingRoom }, { memlist = [] }) => waitingRoom.add(memlist),
+  'user.left_waiting_room': ({ waitingRoom }, payload) => waitingRoom.remove(memidsOf(payload)),
+  'user.role_changed': (meeting, { memlist = [] }) => changeRoles(meeting, memlist),
+  'user.handsup': changing(({ mem_type, handsup_reason = '' }) =>
+    mem_type === 1 ? { is_handsup: 1, handsup_reason } : {},
+  ),
+  'user.handsdown': changing(({ mem_type }) => (mem_type === 1 ? { is_handsup: 0, handsup_reason: '' } : {})),
+  'user.name_changed': (meeting, payload) => {
+    changing(({ username }) => ({ username }))(meeting, payload);
+    if (memidsOf(payload).includes(meeting.selfMember.memid)) {
+      void meeting.roomClient.engine.changeDisplayName(meeting.selfMember.username);
+    }
+    const { isMainMeeting, group } = meeting.groups;
+    if (!isMainMeeting.value || group.value?.state === GroupState.running) {
+      meeting.events.emit('MeetingGroupOrGroupMemberChange');
+    }
+  },
+  'user.audio_changed': changing(({ audio_status, audio_type }) => ({ audio_status, audio_type })),
+  'user.video_changed': (meeting, payload) => {
+    changing(({ video_status, video_type }) => ({ video_status, video_type }))(meeting, payload);
+    for (const memid of memidsOf(payload)) {
+      const member = meeting.members.getMemberModel(memid);
+      if (member?.mem_device_type !== PHONE_WITH_VIDEO) continue;
+      meeting.roomClient.cameraViews.setPaused(memid, member.video_status !== 1);
+    }
+  },
+  'user.share_started': (meeting, payload) => {
+    changing(shareChange)(meeting, payload);
+    if (memidsOf(payload).some((memid) => memid !== meeting.selfMember.memid)) meeting.share.giveWay();
+  },
+  'user.share_stoped': changing(shareChange),
+  'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),
+  'user.share_resumed': changing(({ share_status, share_type }) => ({ share_status, share_type })),
+  'user.share_param_changed': nothing,
+  'user.spotlight_changed': changing(({ is_spotlight, spotlight_seq }) => ({ is_spotlight, spotlight_seq })),
+  'user.setting_changed': ({ members }, { memid, settings }) =>
+    members
+      .getMemberModel(memid)
+      ?.update({ is_allow_whiteboard_change: settings?.is_allow_whiteboard_change }),
+  'conf.group_move': ({ members, groups, events, selfMember }, { memid, uuid = '' }) => {
+    if (!memid) return;
+    const group_uuid = uuid === groups.mainUuid ? '' : uuid;
+    members.getMemberModel(memid)?.update({ group_uuid });
+    events.emit('MeetingGroupOrGroupMemberChange');
+    if (memid !== selfMember.memid) return;
+    const isHost = selfMember.role === Role.host;
+    const group = (isHost ? groups.getSelfGroupInfo : groups.isNeedShowJoinGroupDiscussion).value;
+    if (group) events.emit('MeetingGroupDiscussionStart', group);
+    else events.emit('MeetingGroupDismissStartPrompt');
+  },
+  'conf.group_load_mem': async (meeting) => {
+    await reload(meeting, 'mem_seq');
+    meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  },
+  'require.join_live_room': nothing,
+  'require.rejoin_meeting': nothing,
+};
+
+/** Who annotates has to be allowed anew with each share. */
+function shareChange({ share_status, share_type }: MemberDataModel) {
+  return { share_status, share_type, is_allow_whiteboard_change: 0 };
+}
+
+const unnumbered: Record<string, Handler> = {
+  'conf.ended': (meeting) => meeting.ended(),
+  'conf.whiteboard_change': ofMeeting(
+    ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
+  ),
+  'conf.chat_msg': ofMeeting(({ chat }, { chat_msgs = [] }) => chat.receive(chat_msgs)),
+  'conf.group_broadcast': ofMeeting(({ events }, { chat_msgs = [] }) => {
+    for (const message of chat_msgs) events.emit('ReceiveBroadcast', message);
+  }),
+  'conf.group_mem_change': ({ events }) => events.emit('MeetingGroupOrGroupMemberChange'),
+  'request.host_join_group': ofMeeting(({ groups, events }, { uuid = '' }) => {
+    const group = groups.getGroupInfo(uuid);
+    if (!group) return;
+    groups.invited(group);
+    events.emit('MeetingGroupInviteHost');
+  }),
+  'require.mute': ({ own }) => own.onHostRequireMute(),
+  'request.unmute': ({ own }) => own.onHostRequestOpenMic(),
+  'require.off_video': ({ own }) => own.onHostRequireOffVideo(),
+  'request.open_video': ({ own }) => own.onHostRequestOpenVideo(),
+  'require.kickout': (meeting) => meeting.hostKickOutMeeting(),
+  'require.stop_share': ({ share }) => void share.stopSharing(),
+  'require.join_meeting': (meeting, payload) => meeting.hostRequireJoinMeeting(payload),
+  'require.join_waiting_room': (meeting, payload) => meeting.hostRequireJoinWaitingRoom(payload),
+  'tel_invite.fail': ({ invitations }, { called, fail_reason = '' }) =>
+    invitations.failed(called, fail_reason),
+  'user.invite_mtc_success': (meeting, { invite_memid, invite_id }) => {
+    if (invite_memid !== meeting.selfMember.memid) return;
+    meeting.tell('会议室连接成功', 'complete');
+    meeting.invitations.roomSystemAnswered(invite_id, true);
+  },
+  'user.invite_mtc_fail': (meeting, { invite_memid, invite_id }) => {
+    if (invite_memid === meeting.selfMember.memid) meeting.invitations.roomSystemAnswered(invite_id, false);
+  },
+  ws_logout: nothing,
+};
+
+/** All push events, by the row of numbers on which they come. */
+const table = {
+  seq: new Map(Object.entries(ofMeetings)),
+  mem_seq: new Map(Object.entries(ofMembers)),
+  none: new Map(Object.entries(unnumbered)),
+};
+
+export function applyEvent(meeting: Meeting, { event = '', payload, uuid }: MessageDataModel, row?: Row) {
+  const handler = table[row ?? 'none'].get(event);
+  if (!handler) return log.warning(`unknown event ${event}`);
+  const here = [undefined, meeting.uuid, meeting.groups.mainUuid];
+  if (!here.includes(uuid)) return log.warning(`${event} is of another meeting`);
+  return handler(meeting, Payload.read(payload ?? {}), uuid);
+}

@@ -1,0 +1,56 @@
+import { CreateMeetModel, JoinParam, Settings } from '../../api/records/meeting';
+import { ChatDataModel, MemberDataModel } from '../../api/records/member';
+import { all, integer, listOf, object, record, type TypeOf, text } from '../../api/records/record';
+import { logger } from '../../core/log';
+
+/**
+ * One event as the service pushes it. What belongs to a meeting is numbered: `seq` counts the changes of the
+ * meeting itself, `mem_seq` those of its members.
+ */
+export const MessageDataModel = record({
+  ...all(text, 'event', 'sid'),
+  payload: object,
+  ...all(integer, 'seq', 'mem_seq'),
+  uuid: text,
+});
+export type MessageDataModel = TypeOf<typeof MessageDataModel>;
+
+export const Payload = record({
+  data: text,
+  memlist: listOf(MemberDataModel),
+  chat_msgs: listOf(ChatDataModel),
+  settings: Settings,
+  conf: CreateMeetModel,
+  mem: MemberDataModel,
+  join_param: JoinParam,
+  ...all(text, 'callid', 'called'),
+  fail_code: integer,
+  ...all(text, 'fail_reason', 'action', 'draw_info', 'memid', 'uuid', 'name'),
+  start_time: integer,
+  ...all(text, 'recordid', 'invite_id', 'invite_memid'),
+});
+export type Payload = TypeOf<typeof Payload>;
+
+const log = logger('push');
+
+/** The messages that can be read; the others are left out and named in the log. */
+export function readMessages(list: readonly unknown[]): MessageDataModel[] {
+  return list.flatMap((json) => {
+    try {
+      return MessageDataModel.read(json);
+    } catch {
+      log.error(`unreadable message ${(json as { event?: unknown } | null)?.event}`);
+      return [];
+    }
+  });
+}
+
+/** A frame holds a list of messages. */
+export function readFrame(frame: unknown): MessageDataModel[] {
+  try {
+    const list = JSON.parse(String(frame));
+    if (Array.isArray(list)) return readMessages(list);
+  } catch {}
+  log.error(`unreadable frame of ${String(frame).length} characters`);
+  return [];
+}

@@ -1,0 +1,61 @@
+import {
+  failureText,
+  type HttpErrorModel,
+  NO_CONNECTION,
+  SESSION_EXPIRED,
+  UNREADABLE,
+} from '../api/failures';
+import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
+import { clock } from '../core/clock';
+import { ifWanted } from '../core/lifetime';
+import type { Result } from '../core/result';
+import type { Meeting } from './Meeting';
+import type { Row } from './push/Inbox';
+
+const RETRY_PAUSE = 3000;
+const PASSING = [NO_CONNECTION, UNREADABLE];
+
+/**
+ * Loads the meeting or its members anew, and takes over the number of the last message that this includes. Answers
+ * false when the person is not in the meeting any more.
+ */
+export const reload = (meeting: Meeting, row: Row) =>
+  row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
+
+async function loadInfo(meeting: Meeting): Promise<boolean> {
+  const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
+  if (!info) return false;
+  const wasMuted = meeting.settings.value.is_mute_all === 1;
+  meeting.changeInfo(info);
+  meeting.inbox.last.seq = info.conf_seq ?? 0;
+  if (info.settings?.is_mute_all === 1 && !wasMuted) meeting.own.onHostRequireMute();
+  return true;
+}
+
+async function loadMembers(meeting: Meeting): Promise<boolean> {
+  const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
+  if (!list) return false;
+  const { memlist = [], mem_seq = 0 } = list;
+  meeting.members.reload(memlist.filter(({ mem_type }) => mem_type === 1));
+  meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === 3));
+  meeting.inbox.last.mem_seq = mem_seq;
+  return true;
+}
+
+/** Who is in the meeting already stays there while the network is away. */
+async function load<T>(
+  meeting: Meeting,
+  failure: string,
+  ask: () => Promise<Result<T, HttpErrorModel>>,
+): Promise<T | undefined> {
+  for (;;) {
+    const reply = await ifWanted(meeting.signal, ask());
+    if (!reply || reply.ok) return reply?.value;
+    if (reply.error === SESSION_EXPIRED) return undefined;
+    if (meeting.stage.value.name === 'connecting' || !PASSING.includes(reply.error)) {
+      meeting.fail(failure + failureText(reply.error));
+      return undefined;
+    }
+    if (!(await clock.sleep(RETRY_PAUSE, meeting.signal))) return undefined;
+  }
+}

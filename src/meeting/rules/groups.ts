@@ -1,0 +1,23 @@
+import { GroupState, type MeetGroup, type MeetGroupInfo, type Settings } from '../../api/records/meeting';
+
+interface GroupFacts {
+  /** The groups of the main meeting, also while the person is in one of them. */
+  group: MeetGroup | undefined;
+  settings: Settings;
+  isHost: boolean;
+  /** The group to which the person belongs, or "". */
+  groupUuid: string;
+}
+
+type OwnGroup = Pick<GroupFacts, 'group' | 'groupUuid'>;
+
+export const ownGroup = ({ group, groupUuid }: OwnGroup): MeetGroupInfo | undefined =>
+  groupUuid ? group?.group_list_info?.find(({ uuid }) => uuid === groupUuid) : undefined;
+
+/** The group that the person is to join now: a discussion runs in it. The host goes where it is asked to. */
+export const groupToJoin = ({ isHost, ...facts }: OwnGroup & { isHost: boolean }) =>
+  facts.group?.state === GroupState.running && !isHost ? ownGroup(facts) : undefined;
+
+/** Members may choose their group themselves, and this one has none yet. */
+export const mustChooseGroup = ({ group, settings, isHost, groupUuid }: GroupFacts): boolean =>
+  group?.state !== 0 && !groupUuid && settings.is_allow_group_select === 1 && !isHost;

@@ -1,0 +1,35 @@
+import { Role } from '../../api/records/member';
+import type { Member } from '../Member';
+
+type Placed = Pick<Member, 'memid' | 'isSelf' | 'isTop' | 'role' | 'is_spotlight'>;
+
+export interface Arrangement {
+  /** The person has dragged members to their places. */
+  customOrder: boolean;
+  /** The member to whom the main view is locked. */
+  lockedMemid?: string;
+}
+
+function rank(member: Placed, { customOrder, lockedMemid }: Arrangement): number {
+  if (member.isTop) return 0;
+  if (customOrder || member.isSelf) return 1;
+  if (member.role === Role.host) return 2;
+  if (member.role === Role.coHost) return 3;
+  if (member.memid === lockedMemid) return 4;
+  return member.is_spotlight ? 5 : 6;
+}
+
+/** The order of the gallery: by rank, and among equals as they are given. */
+export function memberOrder<M extends Placed>(members: readonly M[], arrangement: Arrangement): M[] {
+  const ranks: M[][] = [[], [], [], [], [], [], []];
+  for (const member of members) ranks[rank(member, arrangement)]!.push(member);
+  return ranks.flat();
+}
+
+/** `members` with one of them taken out and put before the one that is now at `index`. */
+export function moved<M extends { memid: string }>(members: readonly M[], memid: string, index: number): M[] {
+  const from = members.findIndex((member) => member.memid === memid);
+  const others = members.filter((member) => member.memid !== memid);
+  if (from >= 0) others.splice(from < index ? index - 1 : index, 0, members[from]!);
+  return others;
+}

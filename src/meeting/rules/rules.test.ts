@@ -1,0 +1,120 @@
+import { describe, expect, test } from 'vitest';
+import type { MeetGroup } from '../../api/records/meeting';
+import { Member } from '../Member';
+import { galleryMembers } from './gallery';
+import { groupToJoin, mustChooseGroup } from './groups';
+import { mainVideoMemid, nextSpeaker } from './mainView';
+import { memberOrder, moved } from './order';
+import { shareAuthority } from './share';
+
+const names = (members: { memid: string }[]) => members.map(({ memid }) => memid).join('');
+
+describe('the order of the gallery', () => {
+  const people = (pinned = '') => {
+    const members = [
+      new Member({ memid: 'A' }),
+      new Member({ memid: 'B', role: 2 }),
+      new Member({ memid: 'C' }, true),
+      new Member({ memid: 'D', role: 1 }),
+      new Member({ memid: 'E', is_spotlight: 1 }),
+      new Member({ memid: 'F' }),
+    ];
+    for (const member of members) member.isTop = pinned.includes(member.memid);
+    return members;
+  };
+
+  test.each([
+    ['self, host, co-hosts, spotlighted, others', '', {}, 'CDBEAF'],
+    ['pinned ones first', 'F', {}, 'FCDBEA'],
+    ['the locked one before the spotlighted', '', { lockedMemid: 'F' }, 'CDBFEA'],
+    ['as dragged', '', { customOrder: true }, 'ABCDEF'],
+    ['as dragged, pinned ones first', 'EB', { customOrder: true }, 'BEACDF'],
+  ])('%s', (_, pinned, arrangement, order) => {
+    expect(names(memberOrder(people(pinned), { customOrder: false, ...arrangement }))).toBe(order);
+  });
+
+  test.each([
+    ['B', 4, 'ACDBEF'],
+    ['E', 1, 'AEBCDF'],
+    ['B', 9, 'ACDEFB'],
+    ['X', 0, 'ABCDEF'],
+  ])('%s dragged to %d', (memid, index, order) => {
+    expect(names(moved(people(), memid, index))).toBe(order);
+  });
+});
+
+test.each([
+  ['nobody spoke yet', {}, undefined],
+  ['who speaks', { activeSpeakerId: 'S' }, 'S'],
+  ['the first spotlighted, whoever speaks', { spotlighted: ['A', 'B'], activeSpeakerId: 'S' }, 'A'],
+  ['the spotlighted one who speaks', { spotlighted: ['A', 'B'], spotlightedSpeaker: 'B' }, 'B'],
+  [
+    'a speaker who is spotlighted no more',
+    { spotlighted: ['A'], spotlightedSpeaker: 'B', activeSpeakerId: 'B' },
+    'A',
+  ],
+  ['the locked one, before all', { lockedMemid: 'L', spotlighted: ['A'], activeSpeakerId: 'S' }, 'L'],
+])('main view: %s', (_, facts, memid) => {
+  expect(mainVideoMemid({ spotlighted: [], ...facts })).toBe(memid);
+});
+
+test.each([
+  ['the loudest takes over', ['B', 'C'], 'A', 'A', 'B'],
+  ['who is in the main view keeps it while speaking', ['B', 'A'], 'A', 'A', 'A'],
+  ['a speaker out of view does not', ['B', 'A'], 'A', 'X', 'B'],
+  ['silence changes nothing', [], 'A', 'A', 'A'],
+])('next speaker: %s', (_, speakers, current, mainView, next) => {
+  expect(nextSpeaker(speakers, current, mainView)).toBe(next);
+});
+
+test.each([
+  ['everybody by default', [1, 0], {}, 'AB'],
+  ['everybody while all cameras are off', [0, 0], { showMineView: false, showNoVideoMember: false }, 'AB'],
+  ['without the own tile', [1, 0], { showMineView: false }, 'B'],
+  ['without dark tiles', [1, 0], { showNoVideoMember: false }, 'A'],
+])('gallery: %s', (_, [own, other], wishes, shown) => {
+  const members = [
+    new Member({ memid: 'A', video_status: own }, true),
+    new Member({ memid: 'B', video_status: other }),
+  ];
+  const all = { showMineView: true, showNoVideoMember: true };
+  expect(names([...galleryMembers(members, { ...all, ...wishes })])).toBe(shown);
+});
+
+test.each([
+  // priviledge, host and free, host and taken, others and free, others and taken
+  [0, 'start', 'start', 'start', 'start'],
+  [1, 'start', 'start', 'refuse', 'refuse'],
+  [2, 'start', 'ask', 'start', 'occupied'],
+  [3, 'start', 'ask', 'start', 'ask'],
+  [undefined, 'refuse', 'refuse', 'refuse', 'refuse'],
+])('share_priviledge_type %s', (priviledge, ...answers) => {
+  const asked = [true, false].flatMap((isHost) =>
+    [false, true].map((somebodyShares) => shareAuthority({ priviledge, isHost, somebodyShares })),
+  );
+  expect(asked).toEqual(answers);
+});
+
+describe('groups', () => {
+  const group: MeetGroup = { state: 3, group_list_info: [{ uuid: 'G', name: '一组' }] };
+  const facts = { group, groupUuid: 'G', isHost: false, settings: { is_allow_group_select: 1 } };
+
+  test.each([
+    ['the own one', {}, '一组'],
+    ['none for the host', { isHost: true }, undefined],
+    ['none before the discussion runs', { group: { ...group, state: 2 } }, undefined],
+    ['none without a group', { groupUuid: '' }, undefined],
+  ])('to join: %s', (_, change, name) => {
+    expect(groupToJoin({ ...facts, ...change })?.name).toBe(name);
+  });
+
+  test.each([
+    ['who has none', {}, true],
+    ['not who has one', { groupUuid: 'G' }, false],
+    ['not the host', { isHost: true }, false],
+    ['not where the host assigns them', { settings: {} }, false],
+    ['not without groups', { group: { state: 0 } }, false],
+  ])('chooses one: %s', (_, change, answer) => {
+    expect(mustChooseGroup({ ...facts, groupUuid: '', ...change })).toBe(answer);
+  });
+});
