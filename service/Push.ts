@@ -24,6 +24,7 @@ const windowClosed = 1001;
 export class Push {
   #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
   #sockets = new Map<string, Set<WebSocket>>();
+  #offline = new Set<string>();
 
   constructor(server: Server, host: PushHost) {
     server.on('upgrade', (request, socket, head) => {
@@ -49,7 +50,7 @@ export class Push {
     this.#sockets.set(session, sockets.add(socket));
     socket.on('error', () => socket.terminate());
     socket.on('message', (data, binary) => {
-      const notice = binary ? undefined : readNotice(String(data));
+      const notice = binary || this.#offline.has(session) ? undefined : readNotice(String(data));
       if (notice) host.notice(session, notice);
     });
     socket.on('close', (code) => {
@@ -65,9 +66,16 @@ export class Push {
     return this.#sockets.has(session);
   }
 
+  /** What is sent to somebody meanwhile never arrives. */
+  setOffline(session: string, offline: boolean) {
+    if (offline) this.#offline.add(session);
+    else this.#offline.delete(session);
+  }
+
   send(sessions: Iterable<string>, ...messages: PushMessage[]) {
     const frame = JSON.stringify(messages);
     for (const session of sessions) {
+      if (this.#offline.has(session)) continue;
       for (const socket of this.#sockets.get(session) ?? []) socket.send(frame);
     }
   }

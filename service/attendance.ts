@@ -1,6 +1,6 @@
 import { Role } from '../src/api/records/member';
 import { tell, tellMeeting, tellMembers } from './announce';
-import { everybodyIn, hostOf, mainOf, newMeeting, now, roomsOf, whereIs } from './rooms';
+import { everybodyIn, hostOf, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
 import type { Site } from './Site';
 import { type Meeting, type Member, MemType, type Presence } from './World';
 
@@ -12,10 +12,11 @@ const warning = 600;
 const listEvent = (member: Member, what: 'joined' | 'left') =>
   member.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
 
-/** Puts a member into a room, and tells the people there. */
-export function putInto(site: Site, room: Meeting, member: Member) {
-  room.members.set(member.memid, member);
-  tellMembers(site, room, listEvent(member, 'joined'), { memlist: [member] });
+/** Puts members into a room, and tells the people there. */
+export function putInto(site: Site, room: Meeting, first: Member, ...more: Member[]) {
+  const memlist = [first, ...more];
+  for (const member of memlist) room.members.set(member.memid, member);
+  tellMembers(site, room, listEvent(first, 'joined'), { memlist });
 }
 
 /** Takes a member out of a room, and tells the people there. */
@@ -27,6 +28,16 @@ export function takeFrom(site: Site, room: Meeting, member: Member) {
   site.later(timeToLeave, () => {
     if (!room.members.has(memid)) site.sfu.removePeer(room.uuid, memid);
   });
+}
+
+/** Gives members new values, and tells everybody in their room. */
+export function change(site: Site, event: string, places: Place[], values: Partial<Member>) {
+  for (const room of new Set(places.map((place) => place.room))) {
+    const members = places.filter((place) => place.room === room).map(({ member }) => member);
+    for (const member of members) Object.assign(member, values);
+    const memlist = members.map(({ memid, mem_type }) => ({ memid, mem_type, ...values }));
+    tellMembers(site, room, event, { memlist });
+  }
 }
 
 export function enter(site: Site, meeting: Meeting, member: Member, presence: Presence) {
@@ -63,9 +74,11 @@ export function remove(site: Site, memid: string) {
   const main = mainOf(world, room);
   if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
   takeFrom(site, room, member);
-  const inside = everybodyIn(world, main).filter(({ mem_type }) => mem_type === MemType.meeting);
-  // People who were called by phone do not keep a meeting open.
-  if (!inside.some((one) => world.presence.get(one.memid)?.session)) end(site, main);
+  // People who were called by phone do not keep a meeting open, nor become its host.
+  const inside = everybodyIn(world, main).filter(
+    ({ mem_type, memid }) => mem_type === MemType.meeting && world.presence.get(memid)?.session,
+  );
+  if (!inside.length) end(site, main);
   else if (member.role === Role.host) {
     // A co-host follows, else who has been there longest.
     inside.sort((a, b) => a.role - b.role || a.join_time - b.join_time);

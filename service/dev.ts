@@ -1,7 +1,9 @@
 import * as v from 'valibot';
 import { signIn } from './accounts';
-import { text } from './input';
+import { addCrowd } from './crowd';
+import { text, whole } from './input';
 import { Refusal } from './Refusal';
+import { requireMeeting } from './rooms';
 import { route } from './router';
 
 /** For people and tests that drive the service from outside. */
@@ -24,6 +26,28 @@ export const devRoutes = [
       const user = [...site.world.users.values()][input.as - 1];
       if (!user) throw new Refusal(404, '没有这个示例用户');
       return signIn(user);
+    },
+    { open: true },
+  ),
+
+  route(
+    'POST /dev/crowd',
+    { confid: text, people: v.pipe(whole, v.minValue(1), v.maxValue(1000)), cameras: v.optional(whole, 0) },
+    ({ site, input }) => addCrowd(site, requireMeeting(site.world, input.confid), input.people),
+    { open: true },
+  ),
+
+  route(
+    'POST /dev/network',
+    { utel: text, seconds: v.pipe(v.number(), v.minValue(0), v.maxValue(600)) },
+    ({ site, input: { utel, seconds } }) => {
+      const members = [...site.world.meetings.values()].flatMap((room) => [...room.members.values()]);
+      for (const { memid } of members.filter(({ usertel }) => usertel === utel)) {
+        const session = site.world.presence.get(memid)?.session ?? '';
+        site.sfu.dropNetwork(memid, seconds);
+        site.push.setOffline(session, true);
+        site.later(seconds * 1000, () => site.push.setOffline(session, false));
+      }
     },
     { open: true },
   ),

@@ -12,6 +12,14 @@ import { MemType } from './World';
 const settings = v.nullish(v.record(v.string(), v.nullable(v.union([v.number(), v.array(v.unknown())]))), {});
 
 export const meetingRoutes = [
+  // The link in an invitation, for those who open it in a browser.
+  route(
+    'GET /webmeeting',
+    { uuid: text },
+    ({ site, input }) => Response.redirect(`${site.url}/?arg=${encodeURIComponent(input.uuid)}`),
+    { open: true },
+  ),
+
   route(
     'POST /cc/v1/conferences/join',
     { confid: optionalText, uuid: optionalText, password: optionalText, username: optionalText },

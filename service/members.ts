@@ -2,27 +2,16 @@ import * as v from 'valibot';
 import { JoinType } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
 import { tell, tellMembers } from './announce';
-import { makeHost, putInto, remove, setRole, takeFrom } from './attendance';
+import { change, makeHost, putInto, remove, setRole, takeFrom } from './attendance';
 import { flag, optionalText, text } from './input';
 import { Refusal } from './Refusal';
 import { entryReply } from './records';
 import { type MemberCall, managed, memberRoute, oneOf, Rank, someOf } from './rights';
 import { everybodyIn, now, type Place, roomsOf } from './rooms';
-import type { Site } from './Site';
-import { type Member, MemType } from './World';
+import { MemType } from './World';
 
 const meeting = '/cc/v1/conferences/:uuid';
 const name = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(64));
-
-/** Gives members new values, and tells everybody in their room. */
-function change(site: Site, event: string, places: Place[], values: Partial<Member>) {
-  for (const room of new Set(places.map((place) => place.room))) {
-    const members = places.filter((place) => place.room === room).map(({ member }) => member);
-    for (const member of members) Object.assign(member, values);
-    const memlist = members.map(({ memid, mem_type }) => ({ memid, mem_type, ...values }));
-    tellMembers(site, room, event, { memlist });
-  }
-}
 
 const myPlace = ({ me, meeting }: MemberCall<unknown>): Place[] => [{ room: meeting, member: me }];
 

@@ -50,6 +50,15 @@ type Order = v.InferOutput<v.ObjectSchema<typeof order, undefined>>;
 
 const byStart = (a: Reservation, b: Reservation) => startOf(a) - startOf(b);
 
+const usualSettings: ReservationSettings = {
+  is_enable_waiting_room: 0,
+  is_open_host_video_when_join: 0,
+  is_open_participant_video_when_join: 0,
+  participant_join_mute_type: 0,
+  water_mark_mode: 0,
+  is_allow_join_before_host: 1,
+};
+
 /** What is left of a series. */
 const seriesOf = ({ reservations }: World, cycle: string) =>
   [...reservations.values()].filter((one) => one.cycle_id === cycle && !isOver(one)).sort(byStart);
@@ -83,7 +92,7 @@ export function plan(
       operator: String(user.id),
       username: user.username,
       usertel: user.utel,
-      settings: given.settings ?? {},
+      settings: { ...usualSettings, ...given.settings },
       confid: number,
       cycle_id,
       start_time,

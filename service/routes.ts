@@ -1,4 +1,5 @@
 import { accountRoutes } from './accounts';
+import { avatarRoutes } from './avatars';
 import { chatRoutes } from './chat';
 import { configurationRoutes, templateRoutes } from './configuration';
 import { controlRoutes } from './control';
@@ -16,6 +17,7 @@ import { signInRoutes } from './signIn';
 /** Everything that can be asked. The first row that fits a path answers it. */
 export const routes = [
   ...accountRoutes,
+  ...avatarRoutes,
   ...configurationRoutes,
   ...templateRoutes,
   ...reservationRoutes,

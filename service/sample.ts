@@ -1,54 +1,231 @@
 import { createHash } from 'node:crypto';
-import { newMeeting } from './rooms';
-import type { Meeting, User, World } from './World';
+import { Role } from '../src/api/records/member';
+import type { SignInMember } from '../src/api/records/signIn';
+import { toWire } from '../src/core/dates';
+import { plan } from './reservations';
+import { newMeeting, newMember, now } from './rooms';
+import type { HostMeeting, Meeting, Member, SignInTask, User, World } from './World';
 
-const names = [
-  '张三',
-  '李四',
-  '王五',
-  '赵敏',
-  '陈晨',
-  '刘洋',
-  '杨柳',
-  '黄河',
-  '周舟',
-  '吴桐',
-  '徐来',
-  '孙悦',
-];
+const minute = 60;
+const hour = 60 * minute;
+const day = 24 * hour;
+
 const password = createHash('md5').update('meeting_1').digest('hex');
 
-const sampleUser = (username: string, index: number): User => ({
+/** Every other one has a picture. */
+const people = [
+  ['张三', '产品部', '产品总监'],
+  ['李四', '研发部', '研发经理'],
+  ['王五', '研发部', '工程师'],
+  ['赵敏', '设计部', '设计师'],
+  ['陈晨', '市场部', '市场经理'],
+  ['刘洋', '销售部', '客户经理'],
+  ['杨柳', '人力资源部', '招聘主管'],
+  ['黄河', '财务部', '会计'],
+  ['周舟', '研发部', '测试工程师'],
+  ['吴桐', '运维部', '运维工程师'],
+  ['徐来', '法务部', '法务专员'],
+  ['孙悦', '行政部', '行政助理'],
+] as const;
+
+const sampleUser = ([username, department, depposition]: (typeof people)[number], index: number): User => ({
   id: 100_001 + index,
   utel: String(13_800_000_001 + index),
   username,
+  department,
+  depposition,
+  company: '晨星科技',
+  uemail: `user${index + 1}@example.com`,
+  gender: String((index % 2) + 1),
+  avatar: index % 2 ? '' : `${index + 1}.svg`,
+  mnumber: `A${1001 + index}`,
   meetingid: 60_000_001 + index,
   password,
   configuration: new Map(),
 });
 
 /** Two meetings in which everybody may do everything, at any time. */
-function openMeetings(creator: User): Meeting[] {
-  const given = { settings: { is_allow_join_before_host: 2 } };
-  return [
-    { confid: '10000001', again: { ...given, theme: '产品周会' } },
-    { confid: '10000002', again: { ...given, theme: '预算评审', password: '123456' } },
-  ].map(({ confid, again }) => newMeeting(creator, confid, { ...again, again }));
+const openMeetings = (creator: User): Meeting[] =>
+  [
+    { confid: '10000001', theme: '产品周会', password: '' },
+    { confid: '10000002', theme: '预算评审', password: '123456' },
+  ].map(({ confid, ...given }) => {
+    const again = { ...given, settings: { is_allow_join_before_host: 2 } };
+    return newMeeting(creator, confid, { ...again, again });
+  });
+
+/** This hour on the clock of UTC+8, some days from today. */
+const at = (days: number, hours: number) =>
+  `${toWire(new Date((now() + days * day) * 1000)).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
+
+/** Everybody has plans: once and recurring, with a password and without. */
+function planMeetings(world: World, user: User) {
+  const order = (theme: string, start_time: string, more: object = {}) =>
+    plan(world, user, {
+      ...{ theme, start_time, duration: hour, timezone: 'Asia/Shanghai', accid: '-1' },
+      ...{ confid: '', password: '', cycle_type: 0, cycle_id: '', ...more },
+    });
+  order('客户方案沟通', toWire(new Date((now() + 40 * minute) * 1000)), { duration: 45 * minute });
+  order(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
+  order('候选人面试', at(1, 14), { password: '8866' });
+  order('每日站会', at(2, 9), { duration: 15 * minute, cycle_type: 2, cycle_info: { cycle_end: [1, 15] } });
+  order('季度总结会', at(5, 15), { duration: 2 * hour });
 }
 
-export function sampleWorld(): World {
-  const users = names.map(sampleUser);
-  const meetings = openMeetings(users[0]!);
+const themes = [
+  '产品需求评审',
+  '版本发布复盘',
+  '设计走查',
+  '客户回访',
+  '技术分享',
+  '面试评估',
+  '项目周会',
+  '预算讨论',
+];
+
+/** Who was in a past meeting and when; some left in between. */
+function staysIn({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {
+  return users.flatMap((user, index) => {
+    const isCreator = String(user.id) === creator;
+    if (index && !isCreator && (index + which) % 3 === 0) return [];
+    const role = isCreator ? Role.host : index === 2 ? Role.coHost : Role.attendee;
+    const stay = (join_time: number, left_time: number) =>
+      newMember(user, user.username, { role, join_time, left_time });
+    const [joined, left] = [start_time + index * 23, end_time - ((index * 41) % 300)];
+    const middle = Math.floor((joined + left) / 2);
+    return (index + which) % 5 === 1 ? [stay(joined, middle), stay(middle + 95, left)] : [stay(joined, left)];
+  });
+}
+
+/** Two pages of history, newest first: every third was recorded. */
+const pastMeetings = (users: User[]): Meeting[] =>
+  Array.from({ length: 45 }, (_, which) => {
+    const creator = users[which % 4]!;
+    const start_time = now() - which * 15 * hour - 3 * hour;
+    const meeting = newMeeting(creator, String(31_000_017 + which * 7919), {
+      theme: `${themes[which % themes.length]}${which >= themes.length ? `（${Math.floor(which / themes.length)}）` : ''}`,
+      conf_type: which % 9 === 4 ? 2 : 1,
+      start_time,
+      create_time: start_time,
+      end_time: start_time + (25 + ((which * 13) % 70)) * minute + which,
+      recorded: which % 3 === 0,
+    });
+    return { ...meeting, stays: staysIn(meeting, users, which) };
+  });
+
+/** A meeting's sign-in, with everybody's answers. */
+function signInOf(meeting: Meeting): SignInTask {
+  const fields = ['姓名', '联系方式', '单位'];
+  const people = [...new Map(meeting.stays.map((stay) => [stay.userid, stay])).values()];
+  const answer = ({ userid, username, usertel }: Member, index: number): SignInMember => ({
+    id: String(index + 1),
+    ctype: '0',
+    dt_ctime: toWire(new Date((meeting.start_time + 120 + index * 7) * 1000)),
+    extends: fields.map((text, field) => ({ text, value: [username, usertel, '晨星科技'][field] })),
+    userid,
+    username,
+    mid: meeting.signinid,
+    meetingno: meeting.confid,
+  });
   return {
+    id: meeting.signinid,
+    userid: meeting.creator,
+    ctype: 0,
+    timing: 600,
+    extends: fields.map((text) => ({ text, value: '' })),
+    created: meeting.start_time * 1000,
+    ended: true,
+    answers: { normal_user: people.map(answer), live_user: [] },
+  };
+}
+
+const minutes = {
+  content:
+    '<h3>结论</h3><ul><li>下周三发布 2.0 版本</li><li>客户反馈由市场部汇总</li></ul><p>各部门请在周五前确认排期。</p>',
+  publisher: '张三',
+  number: 'CX-2026-012',
+};
+
+/** Meetings of the host application: one with groups, and a webinar. */
+const hostMeetings = ({ id, username }: User): HostMeeting[] => {
+  const creator = {
+    createuid: String(id),
+    createuname: username,
+    starttime: at(0, 9),
+    ischat: '1',
+    state: '1',
+  };
+  const groups = ['一组', '二组'].map((gname, index) => ({
+    tid: '1',
+    gid: String(index + 1),
+    gindex: String(index),
+    gname,
+    uid: [],
+  }));
+  return [
+    {
+      record: {
+        ...creator,
+        confid: '20000001',
+        seqid: '1',
+        theme: '新员工培训',
+        confidtype: '1',
+        conftype: '1',
+        isgroup: '1',
+      },
+      groups: { tid: '1', tname: '培训分组', seq: '0', isallowfreejoingroup: '1', groupinfo: groups },
+      audience: new Map(),
+    },
+    {
+      record: {
+        ...creator,
+        confid: '20000002',
+        seqid: '2',
+        liveseqid: '90000002',
+        theme: '新品发布会',
+        confidtype: '2',
+        conftype: '4',
+      },
+      audience: new Map(),
+    },
+  ];
+};
+
+const templates = (users: User[]) =>
+  users.flatMap(({ id: userid }, owner) =>
+    [
+      { rulename: '部门分组', groups: ['产品', '研发', '市场'] },
+      { rulename: '培训分组', groups: ['红队', '蓝队'] },
+    ].map(({ rulename, groups }, index) => {
+      const id = 10 * (owner + 1) + index;
+      const details = groups.map((groupname, groupsort) => ({
+        id: 10 * id + groupsort,
+        ruleid: id,
+        groupname,
+        groupsort,
+      }));
+      return { id, userid, rulename, details };
+    }),
+  );
+
+/** Something worth looking at on every screen, for every sample user. */
+export function sampleWorld(): World {
+  const users = people.map(sampleUser);
+  const past = pastMeetings(users);
+  Object.assign(past[0]!, { signinid: 'sample-sign-in', summary: JSON.stringify(minutes) });
+  const running = openMeetings(users[0]!);
+  const world: World = {
     users: new Map(users.map((user) => [user.id, user])),
     codes: new Map(),
     signedOut: new Set(),
-    meetings: new Map(meetings.map((meeting) => [meeting.uuid, meeting])),
+    meetings: new Map(running.map((meeting) => [meeting.uuid, meeting])),
     presence: new Map(),
     reservations: new Map(),
-    past: [],
-    signIns: new Map(),
-    templates: [],
-    hostMeetings: [],
+    past,
+    signIns: new Map([['sample-sign-in', signInOf(past[0]!)]]),
+    templates: templates(users),
+    hostMeetings: hostMeetings(users[0]!),
   };
+  for (const user of users) planMeetings(world, user);
+  return world;
 }
