@@ -6,11 +6,12 @@ import { hasHost } from './platform/channels';
 import { routes } from './screens/routes';
 import { steerFocus } from './ui/focus';
 import { Layers } from './ui/Layers';
+import { showNotice } from './ui/notice';
 import { PageStack } from './ui/PageStack';
 import './ui/theme.css';
 
 async function main() {
-  navigation.use(routes);
+  navigation.use(routes, () => showNotice('网络连接异常，请检查网络', 'fail'));
   methodChannelManager.start(async () => ({}));
   const browser = hasHost ? undefined : await import('./platform/web/browser');
   await startUp(browser?.storeOfAddress() ?? localStorage);

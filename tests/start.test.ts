@@ -79,3 +79,21 @@ test('Back never leaves the application, nor the wrong page open', async () => {
   await page.locator('[data-page="/bottomTabbar"]').waitFor();
   expect(page.url()).toContain(app.url);
 });
+
+test('an invitation link waits for its user, and its password leaves the address', async () => {
+  const arg = btoa('10000002|123456');
+  const page = await app.visit({ query: { arg } });
+  await page.getByRole('button', { name: '同意', exact: true }).waitFor();
+  expect(page.url()).not.toContain('arg');
+  const broken = await app.visit({ query: { arg: '%%%' } });
+  await broken.getByRole('button', { name: '同意', exact: true }).waitFor();
+});
+
+test('the first page comes as soon as it can be loaded', async () => {
+  const page = await app.visit();
+  await page.route('**/PreviewPage*.js', (route) => route.abort());
+  await page.reload();
+  await page.getByText('网络连接异常').waitFor();
+  await page.unroute('**/PreviewPage*.js');
+  await page.getByRole('button', { name: '同意', exact: true }).waitFor();
+});

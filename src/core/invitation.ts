@@ -31,6 +31,15 @@ export function acceptLink(address: string) {
   else logger('Invitation').warning('a link with an unreadable invitation was ignored');
 }
 
+/** The invitation that the application was opened with; it holds a password and leaves the address. */
+export function acceptLinkOfAddress() {
+  const address = new URL(location.href);
+  if (!address.searchParams.has('arg')) return;
+  acceptLink(address.href);
+  address.searchParams.delete('arg');
+  history.replaceState(history.state, '', address);
+}
+
 export function takeInvitation(): Invitation | undefined {
   const taken = invitation.value;
   invitation.value = undefined;

@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
+import { clock } from './clock';
 import { logger } from './log';
 
 const log = logger('Navigation');
@@ -76,6 +77,8 @@ export class Page<Name extends string = string> {
   }
 }
 
+const RETRY = 3000;
+
 const stack = signal<readonly Page[]>([]);
 const table = new Map<string, Route>();
 const layers: (() => boolean)[] = [];
@@ -83,23 +86,27 @@ let onLoadFailure: (page: Page) => void = () => {};
 
 const top = () => stack.value[stack.value.length - 1];
 
+/** Puts the page's view into its place once it is loaded; the last page is tried again until it is. */
+async function fill(page: Page, load: Route['load']) {
+  try {
+    const { default: view } = await load();
+    page.view.value = view as PageView;
+  } catch (error) {
+    log.error(`${page.name} could not be loaded: ${error}`);
+    if (page.signal.aborted) return;
+    onLoadFailure(page);
+    if (stack.value.length > 1) page.close();
+    else clock.after(RETRY, () => fill(page, load), page.signal);
+  }
+}
+
 function push<Name extends string>(
   { name, load, transition = 'right', overlay = false }: Route,
   given: unknown,
 ) {
   const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay);
   stack.value = [...stack.value, page as Page];
-  load().then(
-    ({ default: view }) => {
-      page.view.value = view as PageView<Name>;
-    },
-    (error) => {
-      log.error(`${name} could not be loaded: ${error}`);
-      if (page.signal.aborted) return;
-      if (stack.value.length > 1) page.close();
-      onLoadFailure(page as Page);
-    },
-  );
+  fill(page as Page, load);
   return page;
 }
 

@@ -1,7 +1,8 @@
 import { application } from '../platform/channels';
 import { orientation } from '../platform/orientation';
 import { EventBus } from './EventBus';
-import { acceptLink } from './invitation';
+import { reportError } from './errors';
+import { acceptLink, acceptLinkOfAddress } from './invitation';
 import { logger } from './log';
 import { networkCheck } from './network';
 import type { KeyValueStore } from './Setting';
@@ -31,7 +32,8 @@ export async function startUp(store: KeyValueStore) {
     else EventBus.emit('resumed');
   });
   application.on<string>('link', acceptLink);
-  if (!userDefault.isFirstStart.value) await startServices();
+  acceptLinkOfAddress();
+  if (!userDefault.isFirstStart.value) await startServices().catch(reportError);
 }
 
 let started: Promise<void> | undefined;

@@ -1,0 +1,18 @@
+import { readdirSync } from 'node:fs';
+
+/** What a file beside this one measures. */
+export interface Figure {
+  name: string;
+  value: string;
+}
+
+const wanted = process.argv.slice(2);
+const areas = readdirSync(new URL('.', import.meta.url))
+  .map((file) => file.replace(/\.ts$/, ''))
+  .filter((area) => area !== 'run' && (!wanted.length || wanted.includes(area)));
+
+for (const area of areas) {
+  const { bench } = (await import(`./${area}.ts`)) as { bench: () => Promise<Figure[]> };
+  for (const { name, value } of await bench()) console.log(`${area}: ${name}: ${value}`);
+}
+process.exit();
