@@ -1,12 +1,23 @@
 import type { ComponentChildren } from 'preact';
 import { useId } from 'preact/hooks';
+import { clock } from '../core/clock';
 import styles from './Alert.module.css';
+import { openLayer } from './Layers';
 import { Scope } from './Scope';
 
 /** What an alert was closed for is done this long afterwards, when the page below is in front again. */
-export const AFTER_CLOSING = 500;
+const AFTER_CLOSING = 500;
 
-export interface AlertButton {
+/** Opens an alert; a tap outside doesn't close it. Answers a moment after closing, nothing when nobody answered. */
+export async function openAlert<T>(
+  ...[draw, owner]: Parameters<typeof openLayer<T>>
+): Promise<T | undefined> {
+  const answer = await openLayer<T>(draw, owner);
+  if (answer !== undefined) await clock.sleep(AFTER_CLOSING);
+  return answer;
+}
+
+interface AlertButton {
   text: string;
   press: () => void;
   /** The one that Enter presses at once. */

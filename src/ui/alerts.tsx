@@ -1,6 +1,4 @@
-import { clock } from '../core/clock';
-import { AFTER_CLOSING, Alert } from './Alert';
-import { openLayer } from './Layers';
+import { Alert, openAlert } from './Alert';
 
 export interface Question {
   title?: string;
@@ -14,16 +12,14 @@ export interface Question {
 }
 
 /**
- * Asks something that a tap outside doesn't close. Answers true for the confirm button and false for the cancel
- * button, half a second after closing; nothing when it was closed by a step back or with `owner`.
+ * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
+ * nothing when it was closed by a step back or with `owner`.
  */
-export async function showAlert(question: Question, owner?: AbortSignal): Promise<boolean | undefined> {
+export function showAlert(question: Question, owner?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
-  const answer = await openLayer<boolean>((close) => {
+  return openAlert<boolean>((close) => {
     const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
     if (cancel) buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
     return <Alert title={title} content={content} buttons={buttons} />;
   }, owner);
-  if (answer !== undefined) await clock.sleep(AFTER_CLOSING);
-  return answer;
 }

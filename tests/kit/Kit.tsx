@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { Check, Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
+import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/actionSheet';
 import { showAlert } from '../../src/ui/alerts';
 import { whileBusy } from '../../src/ui/busy';
@@ -13,14 +14,33 @@ import {
 } from '../../src/ui/buttons';
 import { HeaderTitle } from '../../src/ui/HeaderTitle';
 import { Icon } from '../../src/ui/Icon';
+import { LoginInputView, LoginTitleView } from '../../src/ui/LoginInputView';
+import { BaseScaffold } from '../../src/ui/MyAppBar';
+import { MASKS } from '../../src/ui/mask';
 import { showNotice } from '../../src/ui/notice';
+import { RowSection } from '../../src/ui/OneRowItem';
+import { Panel } from '../../src/ui/Panel';
 import { showPopMenu } from '../../src/ui/popMenu';
+import { showRadioAlert } from '../../src/ui/radioAlert';
 import { Scope } from '../../src/ui/Scope';
 import { SegmentBar } from '../../src/ui/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/SimplePageIndicator';
+import { showTextAlert } from '../../src/ui/textAlert';
 import styles from './Kit.module.css';
 
 const say = (text: string) => () => void showNotice(text);
+
+function openPanel() {
+  navigation.show(
+    '/panel',
+    ({ page }) => (
+      <Panel page={page} title="会议设置" subtitle="演示面板">
+        <Rows />
+      </Panel>
+    ),
+    { transition: 'panel', overlay: true },
+  );
+}
 
 function Buttons() {
   return (
@@ -63,6 +83,17 @@ function Above() {
       ],
       { header: '排序' },
     );
+  const rename = async () => {
+    const name = await showTextAlert({
+      title: '改名',
+      content: '请输入新的名称',
+      hintText: '名称',
+      confirm: '确定',
+      maxL: 20,
+    });
+    if (name) showNotice(name);
+  };
+  const remove = async () => showNotice(`再次加入 ${await showRadioAlert('从会议中移除 李四')}`);
   return (
     <>
       <HeaderTitle>页面之上</HeaderTitle>
@@ -70,6 +101,8 @@ function Above() {
         <MyTextButton onClick={() => showNotice('操作失败', 'fail')}>通知</MyTextButton>
         <MyTextButton onClick={() => whileBusy(clock.sleep(2000), '加载中...')}>等待</MyTextButton>
         <MyTextButton onClick={ask}>提示</MyTextButton>
+        <MyTextButton onClick={rename}>改名</MyTextButton>
+        <MyTextButton onClick={remove}>移除</MyTextButton>
         <MyTextButton onClick={sheet}>操作表</MyTextButton>
         <MyTextButton onClick={menu}>菜单</MyTextButton>
       </div>
@@ -97,10 +130,85 @@ function Small() {
   );
 }
 
+function Fields() {
+  const phone = useSignal('13812345678');
+  const password = useSignal('');
+  return (
+    <div class={styles.card}>
+      <LoginTitleView title="登录" subTitle="登录后使用更多服务" tel={phone.value} />
+      <LoginInputView text={phone} placeholder="请输入手机号/座机号" isDigital autoFocus={false} />
+      <LoginInputView
+        text={password}
+        placeholder="请输入密码"
+        isPassword
+        errorStr="密码错误"
+        autoFocus={false}
+      />
+    </div>
+  );
+}
+
+function Rows() {
+  const waiting = useSignal(true);
+  const locked = useSignal(false);
+  const mute = useSignal('不静音');
+  const password = useSignal('');
+  const number = useSignal('');
+  return (
+    <>
+      <RowSection
+        title="会议安全"
+        rows={[
+          {
+            title: '等候室',
+            switchOn: waiting.value,
+            switchChange: async (on) => {
+              await clock.sleep(500);
+              waiting.value = on;
+            },
+          },
+          {
+            title: '锁定会议',
+            subTitle: '锁定后其他人无法加入',
+            switchOn: locked.value,
+            switchChange: (on) => {
+              locked.value = on;
+            },
+          },
+          { title: '会议密码', text: password, hintText: '1-10位密码', mask: MASKS.meetingPassword },
+          { title: '会议号', text: number, hintText: '请输入会议号', mask: MASKS.meetingNumber },
+          { title: '成员静音', rightTitle: mute.value, onPressed: () => openPanel() },
+          { title: '版本号', rightTitle: '1.0.0' },
+          { title: '退出登录', isAction: true, onPressed: say('退出登录') },
+        ]}
+      />
+      <RowSection
+        title="选择成员静音类型"
+        rows={['不静音', '全体静音', '多于6人静音'].map((title) => ({
+          title,
+          checked: mute.value === title,
+          onPressed: () => {
+            mute.value = title;
+          },
+        }))}
+        note={`已选择 ${mute.value}`}
+      />
+    </>
+  );
+}
+
 export const Kit = () => (
   <Scope class={styles.page}>
-    <Buttons />
-    <Above />
-    <Small />
+    <BaseScaffold title="组件" right={<MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>}>
+      <div class={styles.columns}>
+        <div>
+          <Buttons />
+          <Above />
+          <Small />
+          <Fields />
+        </div>
+        <Rows />
+      </div>
+    </BaseScaffold>
   </Scope>
 );

@@ -1,4 +1,5 @@
 import { render } from 'preact';
+import { navigation } from '../../src/core/navigation';
 import { DeviceClass, deviceClass, watchScreen } from '../../src/core/screen';
 import { steerFocus } from '../../src/ui/focus';
 import { Layers } from '../../src/ui/Layers';
@@ -11,9 +12,20 @@ const device = (asked.get('device') ?? 'phone') as keyof typeof DeviceClass;
 deviceClass.value = DeviceClass[device];
 document.documentElement.dataset.theme = asked.get('theme') ?? 'light';
 watchScreen();
+/** The pages that the kit opens, without the application's own transitions. */
+const Panels = () => (
+  <>
+    {navigation.pages.value.map((page) => {
+      const View = page.view.value;
+      return View && <View key={page.id} page={page} />;
+    })}
+  </>
+);
+
 render(
   <>
     <Kit />
+    <Panels />
     <Layers />
   </>,
   document.getElementById('app') as HTMLElement,

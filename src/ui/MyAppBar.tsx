@@ -1,0 +1,39 @@
+import { ChevronLeft } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import { navigation } from '../core/navigation';
+import { MyOnlyIconButton } from './buttons';
+import styles from './MyAppBar.module.css';
+
+export interface AppBarProps {
+  title?: string;
+  /** Controls at the edges: icon buttons and text buttons. */
+  left?: ComponentChildren;
+  right?: ComponentChildren;
+  /** The back icon is one step back; `false` leaves it out. */
+  back?: (() => void) | false;
+  hiddenLine?: boolean;
+}
+
+export const MyAppBar = ({ title, left, right, back = navigation.back, hiddenLine }: AppBarProps) => (
+  <header class={`${styles.bar} ${hiddenLine ? '' : styles.line}`}>
+    <div class={styles.side}>
+      {back && <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={() => back()} />}
+      {left}
+    </div>
+    <h1 class={styles.title}>{title}</h1>
+    <div class={`${styles.side} ${styles.right}`}>{right}</div>
+  </header>
+);
+
+interface ScaffoldProps extends AppBarProps {
+  class?: string;
+  children: ComponentChildren;
+}
+
+/** A page: the bar, and below it what scrolls. */
+export const BaseScaffold = ({ class: look, children, ...bar }: ScaffoldProps) => (
+  <div class={`${styles.page} ${look ?? ''}`}>
+    <MyAppBar {...bar} />
+    <main class={styles.body}>{children}</main>
+  </div>
+);

@@ -1,0 +1,61 @@
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { MyTextField } from './MyTextField';
+import { MASKS } from './mask';
+
+let root: HTMLElement;
+const text = signal('');
+
+beforeEach(() => {
+  root = document.body.appendChild(document.createElement('div'));
+  text.value = '';
+});
+afterEach(() => {
+  render(null, root);
+  root.remove();
+});
+
+const input = () => root.querySelector('input') as HTMLInputElement;
+const withCaret = () => {
+  const { value, selectionStart: at } = input();
+  return `${value.slice(0, at as number)}|${value.slice(at as number)}`;
+};
+
+test('a masked field keeps the caret behind the same digit', async () => {
+  render(<MyTextField text={text} hintText="手机号" mask={MASKS.phone} />, root);
+  input().focus();
+  await userEvent.keyboard('1381234x5678');
+  expect(withCaret()).toBe('138 1234 5678|');
+  expect(text.value).toBe('13812345678');
+
+  input().setSelectionRange(2, 2);
+  await userEvent.keyboard('9');
+  expect(withCaret()).toBe('139| 8123 45678');
+  await userEvent.keyboard('{Backspace}');
+  expect(withCaret()).toBe('13|8 1234 5678');
+});
+
+test('what an input method still composes is not reported', () => {
+  render(<MyTextField text={text} hintText="名称" />, root);
+  const compose = (type: string, value: string) => {
+    input().value = value;
+    input().dispatchEvent(
+      type === 'input' ? new InputEvent(type, { isComposing: true }) : new CompositionEvent(type),
+    );
+  };
+  compose('compositionstart', '');
+  compose('input', 'zhang');
+  expect([text.value, input().value]).toEqual(['', 'zhang']);
+  compose('compositionend', '张');
+  expect(text.value).toBe('张');
+});
+
+test('the clear button empties the field and gives it the focus', async () => {
+  text.value = '张三';
+  render(<MyTextField text={text} hintText="名称" isShowClear="always" />, root);
+  await userEvent.click(root.querySelector('button') as HTMLElement);
+  expect([text.value, document.activeElement]).toEqual(['', input()]);
+  expect(getComputedStyle(root.querySelector('button') as HTMLElement).visibility).toBe('hidden');
+});
