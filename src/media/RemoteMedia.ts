@@ -4,7 +4,7 @@ import { atEnd, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { playSound } from '../platform/web/sound';
 import type { Consumer } from '../sfu/Consumer';
-import type { RecvTransport } from '../sfu/Transport';
+import type { RecvTransport } from '../sfu/RecvTransport';
 import { Peer } from './Peer';
 import { notices } from './protocol';
 import type { SignalClient, SignalEvents } from './SignalClient';

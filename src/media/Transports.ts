@@ -2,9 +2,10 @@ import * as v from 'valibot';
 import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
 import { Device } from '../sfu/Device';
+import type { RecvTransport } from '../sfu/RecvTransport';
 import { RtpCapabilities } from '../sfu/records/rtp';
 import { IceParameters, TransportDescription } from '../sfu/records/transport';
-import type { RecvTransport, SendTransport } from '../sfu/Transport';
+import type { SendTransport } from '../sfu/SendTransport';
 import type { ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
 

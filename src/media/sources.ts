@@ -1,6 +1,6 @@
 import { capture } from '../platform/web/capture';
 import type { RtpEncodingParameters } from '../sfu/records/rtp';
-import type { ProduceOptions } from '../sfu/Transport';
+import type { ProduceOptions } from '../sfu/SendTransport';
 import type { MediaDevices } from './MediaDevices';
 import type { ClientRequests, ProducerAppData } from './protocol';
 

@@ -1,16 +1,60 @@
+import { CONFIGURATION } from './handler/Handler';
+import * as ortc from './ortc';
+import { RecvTransport } from './RecvTransport';
 import type { MediaKind, RtpCapabilities } from './records/rtp';
 import type { SctpCapabilities, TransportDescription } from './records/transport';
-import type { RecvTransport, SendTransport } from './Transport';
+import { SendTransport } from './SendTransport';
+import { extractRtpCapabilities, parseSdp } from './sdp/local';
 
-/** What this device can send to and receive from one SFU router. Create one for each room as early as possible. */
-export declare class Device {
-  /** Before it has loaded, everything else fails with "not loaded". */
-  load(routerRtpCapabilities: RtpCapabilities): Promise<void>;
-  canProduce(kind: MediaKind): boolean;
+/** What this device can send to and receive from one SFU router. It looks around as soon as it is created. */
+export class Device {
+  readonly sctpCapabilities: SctpCapabilities = { numStreams: { OS: 1024, MIS: 1024 } };
+  readonly #native = getNativeRtpCapabilities();
+  #extended?: ortc.ExtendedRtpCapabilities;
+
+  constructor() {
+    this.#native.catch(() => {});
+  }
+
+  /** Until it has loaded, everything else fails with "not loaded". */
+  async load(routerRtpCapabilities: RtpCapabilities) {
+    if (this.#extended) throw new Error('already loaded');
+    const router = ortc.validateRtpCapabilities(routerRtpCapabilities);
+    const native = ortc.validateRtpCapabilities(await this.#native);
+    this.#extended = ortc.getExtendedRtpCapabilities(native, router);
+  }
+
+  canProduce = (kind: MediaKind) => ortc.canSend(kind, this.#loaded);
+
   /** What this device can receive. */
-  get rtpCapabilities(): RtpCapabilities;
-  get sctpCapabilities(): SctpCapabilities;
+  get rtpCapabilities(): RtpCapabilities {
+    return ortc.getRecvRtpCapabilities(this.#loaded);
+  }
+
   /** Both take the SFU's answer to "createWebRtcTransport". */
-  createSendTransport(description: TransportDescription): SendTransport;
-  createRecvTransport(description: TransportDescription): RecvTransport;
+  createSendTransport = (description: TransportDescription) => new SendTransport(description, this.#loaded);
+  createRecvTransport = (description: TransportDescription) => new RecvTransport(description, this.#loaded);
+
+  get #loaded() {
+    if (!this.#extended) throw new Error('not loaded');
+    return this.#extended;
+  }
+}
+
+/** Asks the engine by way of an offer that nobody gets. */
+async function getNativeRtpCapabilities(): Promise<RtpCapabilities> {
+  const connection = new RTCPeerConnection(CONFIGURATION);
+  try {
+    connection.addTransceiver('audio');
+    connection.addTransceiver('video');
+    const offer = await connection.createOffer();
+    const capabilities = extractRtpCapabilities(parseSdp(offer.sdp!));
+    for (const { mimeType, rtcpFeedback } of capabilities.codecs) {
+      /** The engine sends lost sound again if asked to, but does not say so. */
+      if (mimeType === 'audio/opus') rtcpFeedback.push({ type: 'nack', parameter: '' });
+    }
+    return capabilities;
+  } finally {
+    connection.close();
+  }
 }

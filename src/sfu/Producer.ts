@@ -1,24 +1,89 @@
-import type { ReadonlySignal } from '@preact/signals';
-import type { RtpEncodingParameters, RtpParameters } from './records/rtp';
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { Closable } from './Closable';
+import { changeEncodings, type EncodingWish } from './handler/encodings';
+import type { RtpParameters } from './records/rtp';
 
 export type ProducerSource = 'mic' | 'webcam' | 'screen';
 
-/** One local track that the SFU receives. Telling the SFU of a pause or an end is up to who made it. */
-export declare class Producer {
+interface Sent {
+  id: string;
+  source: ProducerSource;
+  appData: object;
+  rtpParameters: RtpParameters;
+  track: MediaStreamTrack;
+  sender: RTCRtpSender;
+  stopSending: () => void;
+}
+
+/** One local track that the SFU receives, and owns it. Telling the SFU of a pause or an end is up to who made it. */
+export class Producer extends Closable {
   readonly id: string;
-  /** What is sent now: another one after a switch of cameras. */
-  readonly track: ReadonlySignal<MediaStreamTrack>;
-  readonly rtpParameters: RtpParameters;
   readonly source: ProducerSource;
   readonly appData: object;
-  readonly paused: ReadonlySignal<boolean>;
-  /** Ends when the producer is closed, by itself or with its transport. */
-  readonly signal: AbortSignal;
-  pause(): void;
-  resume(): void;
-  replaceTrack(track: MediaStreamTrack): Promise<void>;
-  setRtpEncodingParameters(change: Partial<RtpEncodingParameters>): Promise<void>;
-  getStats(): Promise<RTCStatsReport>;
-  /** Stops the track and then the sending. */
-  close(): void;
+  /** As the SFU was told. */
+  readonly rtpParameters: RtpParameters;
+  readonly #track;
+  readonly #paused;
+
+  constructor(
+    private sent: Sent,
+    owner: AbortSignal,
+  ) {
+    super(owner);
+    this.id = sent.id;
+    this.source = sent.source;
+    this.appData = sent.appData;
+    this.rtpParameters = sent.rtpParameters;
+    this.#track = signal(sent.track);
+    this.#paused = signal(!sent.track.enabled);
+  }
+
+  /** What is sent now: another one after a switch of cameras. */
+  get track(): ReadonlySignal<MediaStreamTrack> {
+    return this.#track;
+  }
+
+  get paused(): ReadonlySignal<boolean> {
+    return this.#paused;
+  }
+
+  pause = () => this.#enable(false);
+  resume = () => this.#enable(true);
+
+  #enable(enabled: boolean) {
+    if (this.closed) return;
+    this.#track.value.enabled = enabled;
+    this.#paused.value = !enabled;
+  }
+
+  /** Sends this track from now on and stops the last. */
+  async replaceTrack(track: MediaStreamTrack) {
+    track.enabled = !this.#paused.value;
+    await this.sent.sender.replaceTrack(this.closed ? null : track);
+    if (this.closed) {
+      track.stop();
+      throw new Error('closed');
+    }
+    this.#track.value.stop();
+    this.#track.value = track;
+  }
+
+  async setRtpEncodingParameters(wish: EncodingWish) {
+    this.#assertOpen();
+    await changeEncodings(this.sent.sender, wish);
+  }
+
+  async getStats() {
+    this.#assertOpen();
+    return this.sent.sender.getStats();
+  }
+
+  #assertOpen() {
+    if (this.closed) throw new Error('closed');
+  }
+
+  protected release() {
+    this.#track.value.stop();
+    this.sent.stopSending();
+  }
 }

@@ -1,66 +1,69 @@
-import type { ReadonlySignal } from '@preact/signals';
-import type { Consumer } from './Consumer';
-import type { Producer, ProducerSource } from './Producer';
-import type {
-  MediaKind,
-  RtpCodecCapability,
-  RtpEncodingParameters,
-  RtpParameters,
-  writeRtpParameters,
-} from './records/rtp';
-import type { DtlsParameters, IceParameters, ProducerCodecOptions } from './records/transport';
-
-export type ConnectionState = 'new' | 'connecting' | 'connected' | 'disconnected' | 'failed' | 'closed';
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { Closable } from './Closable';
+import type { Handler } from './handler/Handler';
+import type { DtlsParameters, IceParameters } from './records/transport';
 
 /** One WebRTC connection between this device and the SFU. Operations fail with short English texts, like "closed". */
-declare class Transport {
-  readonly id: string;
-  /** How its ICE connection stands. */
-  readonly connectionState: ReadonlySignal<ConnectionState>;
-  /** How the whole connection stands, encryption included: what a reconnection goes by. */
-  readonly peerConnectionState: ReadonlySignal<ConnectionState>;
-  /** Ends when the transport is closed. */
-  readonly signal: AbortSignal;
-  /** Tells the SFU this side's DTLS parameters ("connectWebRtcTransport"); the first negotiation waits for it. */
+export abstract class Transport<Its extends Handler = Handler> extends Closable {
+  /** Tells the SFU this side's DTLS parameters ("connectWebRtcTransport"); the first track waits for it. */
   onConnect?: (dtlsParameters: DtlsParameters) => Promise<unknown>;
-  restartIce(iceParameters: IceParameters): Promise<void>;
-  close(): Promise<void>;
-}
+  readonly #state = signal<RTCPeerConnectionState>('new');
+  #last: Promise<unknown> = Promise.resolve();
+  #callOff?: (reason: Error) => void;
 
-export interface ProduceRequest {
-  kind: MediaKind;
-  /** As the SFU takes them. */
-  rtpParameters: ReturnType<typeof writeRtpParameters>;
-  appData: object;
-}
+  constructor(
+    readonly id: string,
+    protected handler: Its,
+  ) {
+    super();
+    const { connection } = handler;
+    connection.onconnectionstatechange = () => {
+      this.#state.value = connection.connectionState;
+    };
+    handler.onConnect = (dtlsParameters) => this.onConnect!(dtlsParameters);
+  }
 
-export interface ProduceOptions {
-  track: MediaStreamTrack;
-  source: ProducerSource;
-  appData: object;
-  encodings?: Partial<RtpEncodingParameters>[];
-  codecOptions?: ProducerCodecOptions;
-  /** Sends with this codec and no other. */
-  codec?: RtpCodecCapability;
-}
+  get peerConnectionState(): ReadonlySignal<RTCPeerConnectionState> {
+    return this.#state;
+  }
 
-export declare class SendTransport extends Transport {
-  /** Asks the SFU to create the producer ("produce") and answers its id. */
-  onProduce?: (request: ProduceRequest) => Promise<string>;
-  /** A failure stops the track. */
-  produce(options: ProduceOptions): Promise<Producer>;
-}
+  restartIce(iceParameters: IceParameters) {
+    return this.inTurn(() => this.handler.restartIce(iceParameters));
+  }
 
-export interface ConsumeOptions {
-  id: string;
-  producerId: string;
-  peerId: string;
-  kind: MediaKind;
-  rtpParameters: RtpParameters;
-  appData: Record<string, unknown>;
-}
+  protected assertReady() {
+    if (this.closed) throw new Error('closed');
+    if (!this.onConnect) throw new Error('no "connect" listener set into this transport');
+  }
 
-export declare class RecvTransport extends Transport {
-  /** All consumers that wait are received at once; one that is refused fails alone. */
-  consume(options: ConsumeOptions): Promise<Consumer>;
+  /** Negotiations of one connection run one after another; its end calls them off, the running one as well. */
+  protected inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
+    const result = this.#last.then(
+      () =>
+        new Promise<Result>((done, fail) => {
+          if (this.closed) return fail(new Error('closed'));
+          this.#callOff = fail;
+          work().then(done, (error) => {
+            this.closeIfBroken(error);
+            fail(error);
+          });
+        }),
+    );
+    this.#last = result.catch(() => {});
+    return result;
+  };
+
+  /**
+   * After some refusals the engine refuses everything, even what it took before. Such a connection closes, so that its
+   * owner can make another.
+   */
+  protected closeIfBroken(error: unknown) {
+    if (/session error code/i.test(String(error))) this.close();
+  }
+
+  protected release() {
+    this.handler.connection.close();
+    this.#state.value = 'closed';
+    this.#callOff?.(new Error('closed'));
+  }
 }

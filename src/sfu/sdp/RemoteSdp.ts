@@ -6,7 +6,7 @@ import type {
   RtpHeaderExtensionParameters,
   RtpParameters,
 } from '../records/rtp';
-import type { DtlsRole, IceParameters, SctpParameters, TransportDescription } from '../records/transport';
+import type { IceParameters, SctpParameters, TransportDescription } from '../records/transport';
 import { writeParameters } from './local';
 
 /** The SFU's side of one consumer. */
@@ -16,8 +16,6 @@ export interface RemoteStream {
   trackId: string;
   rtpParameters: RtpParameters;
 }
-
-const SETUP: Record<DtlsRole, string> = { client: 'active', server: 'passive', auto: 'actpass' };
 
 /**
  * The description that the SFU would give of its side of a transport, which it never does itself. Section by section
@@ -43,12 +41,6 @@ export class RemoteSdp {
 
   withIceParameters = (iceParameters: IceParameters) =>
     this.#with(this.sections, { ...this.transport, iceParameters });
-
-  withDtlsRole = (role: DtlsRole) =>
-    this.#with(this.sections, {
-      ...this.transport,
-      dtlsParameters: { ...this.transport.dtlsParameters, role },
-    });
 
   has = (mid: string) => this.sections.some((section) => section.mid === mid);
 
@@ -78,6 +70,10 @@ export class RemoteSdp {
     const [encoding] = encodings;
     if (encoding?.ssrc === undefined) throw new Error('no ssrc in the first encoding');
     const sources = [encoding.ssrc, encoding.rtx?.ssrc].filter((ssrc): ssrc is number => ssrc !== undefined);
+    const taken = sources.find((ssrc) =>
+      this.sections.some((one) => one.ssrcs?.some(({ id }) => id === ssrc)),
+    );
+    if (taken) throw new Error(`ssrc ${taken} is in use`);
     const ended = this.sections.findIndex(({ port }) => port === 0);
     return this.#replace(ended < 0 ? this.sections.length : ended, {
       ...mediaSection(kind, mid, codecs, headerExtensions),
@@ -128,14 +124,15 @@ export class RemoteSdp {
     return { type: 'offer', sdp: this.#write('actpass') } as const;
   }
 
+  /** The SFU begins the encryption of what this device sends. */
   get answer() {
-    return { type: 'answer', sdp: this.#write(SETUP[this.transport.dtlsParameters.role]) } as const;
+    return { type: 'answer', sdp: this.#write('active') } as const;
   }
 
   #write(setup: string) {
     const { iceParameters, iceCandidates, dtlsParameters } = this.transport;
     const fingerprint = dtlsParameters.fingerprints[dtlsParameters.fingerprints.length - 1];
-    const open = this.sections.filter(({ port }) => port > 0);
+    const open = this.sections.filter(({ port }) => port > 0).map(({ mid }) => mid);
     const connection = {
       setup,
       iceUfrag: iceParameters.usernameFragment,
@@ -165,7 +162,7 @@ export class RemoteSdp {
       icelite: iceParameters.iceLite ? 'ice-lite' : undefined,
       msidSemantic: { semantic: 'WMS', token: '*' },
       fingerprint: fingerprint && { type: fingerprint.algorithm, hash: fingerprint.value },
-      groups: [{ type: 'BUNDLE', mids: open.map(({ mid }) => mid).join(' ') }],
+      groups: [{ type: 'BUNDLE', mids: open.join(' ') }],
       media: this.sections.map((section) => ({ ...section, ...connection })),
     });
   }

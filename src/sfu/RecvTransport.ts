@@ -1,0 +1,76 @@
+import { logger } from '../core/log';
+import { Consumer, type Offered } from './Consumer';
+import { RecvHandler } from './handler/RecvHandler';
+import {
+  canReceive,
+  type ExtendedRtpCapabilities,
+  generateProbatorRtpParameters,
+  validateRtpParameters,
+} from './ortc';
+import type { TransportDescription } from './records/transport';
+import { Transport } from './Transport';
+import { together } from './together';
+
+const log = logger('Transport');
+
+export class RecvTransport extends Transport<RecvHandler> {
+  #isProbed = false;
+  #receive = together(this.inTurn, (offers: Offered[]) => this.#receiveAll(offers));
+  #stopReceiving = together(this.inTurn, async (mids: string[]) => {
+    await this.handler.stopReceiving(mids);
+    return mids;
+  });
+
+  constructor(
+    description: TransportDescription,
+    private extended: ExtendedRtpCapabilities,
+  ) {
+    super(description.id, new RecvHandler(description));
+  }
+
+  /** Receives a stream, together with all others that wait. One that is refused fails alone. */
+  async consume(offered: Offered): Promise<Consumer> {
+    this.assertReady();
+    const rtpParameters = validateRtpParameters(offered.rtpParameters);
+    if (!canReceive(rtpParameters, this.extended)) throw new Error('cannot consume this Producer');
+    const received = await this.#receive({ ...offered, rtpParameters });
+    if (received instanceof Consumer) return received;
+    throw received;
+  }
+
+  async #receiveAll(offers: Offered[]): Promise<(Consumer | unknown)[]> {
+    try {
+      const streams = offers.map(({ id, kind, rtpParameters }) => ({ trackId: id, kind, rtpParameters }));
+      const transceivers = await this.handler.receive(streams);
+      this.#probe(offers);
+      return transceivers.map((transceiver, i) => this.#consumer(offers[i]!, transceiver));
+    } catch (error) {
+      this.closeIfBroken(error);
+      if (this.closed || offers.length === 1) return offers.map(() => error);
+      const results = [];
+      for (const offer of offers) results.push(...(await this.#receiveAll([offer])));
+      return results;
+    }
+  }
+
+  #consumer(offer: Offered, { mid, receiver }: RTCRtpTransceiver) {
+    const stop = () =>
+      void this.#stopReceiving(mid!).catch((error) => {
+        if (!this.closed) log.warning(`stop of receiving: ${error}`);
+      });
+    return new Consumer(offer, receiver, stop, this.signal);
+  }
+
+  /** Once there are pictures, the SFU may find out with padding how much more this connection carries. */
+  #probe(offers: Offered[]) {
+    const video = offers.find(({ kind }) => kind === 'video');
+    if (!video || this.#isProbed) return;
+    this.#isProbed = true;
+    const rtpParameters = generateProbatorRtpParameters(video.rtpParameters);
+    this.inTurn(() => this.handler.receive([{ trackId: 'probator', kind: 'video', rtpParameters }])).catch(
+      (error) => {
+        if (!this.closed) log.warning(`no probing of the bandwidth: ${error}`);
+      },
+    );
+  }
+}

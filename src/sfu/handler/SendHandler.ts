@@ -1,0 +1,95 @@
+import type { SessionDescription } from 'sdp-transform';
+import { answeredCodecs, offeredCodecs } from '../codecOptions';
+import {
+  type ExtendedRtpCapabilities,
+  getSendingRemoteRtpParameters,
+  getSendingRtpParameters,
+  reduceCodecs,
+} from '../ortc';
+import type { MediaKind, RtpCodecCapability, RtpParameters } from '../records/rtp';
+import type { IceParameters, ProducerCodecOptions, TransportDescription } from '../records/transport';
+import { getCname, parseSdp } from '../sdp/local';
+import type { RemoteSdp } from '../sdp/RemoteSdp';
+import { type EncodingWish, forEngine, sentEncodings } from './encodings';
+import { Handler } from './Handler';
+
+export interface SendOptions {
+  track: MediaStreamTrack;
+  encodings: EncodingWish[];
+  codecOptions?: ProducerCodecOptions;
+  codec?: RtpCodecCapability;
+}
+
+/** Sends tracks: the engine offers, and the SFU's answer is made up here. */
+export class SendHandler extends Handler {
+  constructor(
+    description: TransportDescription,
+    private extended: ExtendedRtpCapabilities,
+  ) {
+    super(description);
+  }
+
+  async send({ track, encodings, codecOptions, codec }: SendOptions) {
+    const kind = track.kind as MediaKind;
+    const offered = getSendingRtpParameters(kind, this.extended);
+    const answered = getSendingRemoteRtpParameters(kind, this.extended);
+    const codecs = offeredCodecs(reduceCodecs(offered.codecs, codec), codecOptions);
+    const theirCodecs = answeredCodecs(reduceCodecs(answered.codecs, codec), codecOptions);
+    const wishes = encodings.length > 1 ? encodings.map((wish, i) => ({ ...wish, rid: `r${i}` })) : encodings;
+
+    const { connection } = this;
+    const sendEncodings = wishes.map(forEngine);
+    const transceiver = connection.addTransceiver(track, { direction: 'sendonly', sendEncodings });
+    try {
+      const section = await this.#negotiate(async (offer) => {
+        const index = offer.media.findIndex(({ mid }) => !this.remote.has(mid!));
+        const section = offer.media[index]!;
+        await this.connectOnce(offer, 'server');
+        return [this.remote.withAnswer(index, section, theirCodecs, answered.headerExtensions), section];
+      });
+      const rtpParameters: RtpParameters = {
+        ...offered,
+        mid: section.mid,
+        codecs,
+        encodings: sentEncodings(section, wishes, codecs[0]!.mimeType),
+        rtcp: { ...offered.rtcp, cname: getCname(section) },
+      };
+      return { sender: transceiver.sender, mid: section.mid!, rtpParameters };
+    } catch (error) {
+      transceiver.stop();
+      throw error;
+    }
+  }
+
+  async stopSending(mid: string) {
+    const transceiver = this.transceiver(mid);
+    await transceiver.sender.replaceTrack(null);
+    transceiver.direction = 'inactive';
+    await this.renegotiate(this.remote.without(mid));
+  }
+
+  override restartIce(iceParameters: IceParameters) {
+    this.connection.restartIce();
+    return super.restartIce(iceParameters);
+  }
+
+  protected renegotiate(remote: RemoteSdp) {
+    return this.#negotiate(async () => [remote, undefined]);
+  }
+
+  async #negotiate<Made>(answer: (offer: SessionDescription) => Promise<[RemoteSdp, Made]>): Promise<Made> {
+    const { connection } = this;
+    try {
+      const offer = await connection.createOffer();
+      const [remote, made] = await answer(parseSdp(offer.sdp!));
+      await connection.setLocalDescription(offer);
+      await connection.setRemoteDescription(remote.answer);
+      this.remote = remote;
+      return made;
+    } catch (error) {
+      if (connection.signalingState === 'have-local-offer')
+        await connection.setLocalDescription({ type: 'rollback' });
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { commands } from 'vitest/browser';
+import { SignalClient } from '../media/SignalClient';
+import { Transports } from '../media/Transports';
+import { capture } from '../platform/web/capture';
+import type { Consumer } from './Consumer';
+import { writeRtpCapabilities } from './records/rtp';
+import type { ProduceOptions } from './SendTransport';
+
+let port: number;
+let meeting: AbortController;
+
+beforeEach(async () => {
+  port = await commands.startSfu();
+  meeting = new AbortController();
+});
+
+afterEach(async () => {
+  meeting.abort();
+  await commands.stopSfu(port);
+});
+
+/** A member with the two connections and nothing else of the media engine. */
+async function join(name: string) {
+  const signalClient = new SignalClient(meeting.signal);
+  const transports = new Transports(signalClient, meeting.signal);
+  const consumers: Consumer[] = [];
+  signalClient.events.on('newConsumer', async ({ accept, ...offered }) => {
+    consumers.push(await transports.receiving!.consume(offered));
+    accept();
+  });
+  expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000)).toBe(true);
+  await transports.open();
+  await signalClient.need('join', {
+    displayName: name,
+    device: { name },
+    appData: { mediaStatus: { audio_type: 1, audio_status: 2, video_type: 1, video_status: 2 } },
+    rtpCapabilities: writeRtpCapabilities(transports.device.rtpCapabilities),
+    sctpCapabilities: transports.device.sctpCapabilities,
+  });
+  const find = (test: (consumer: Consumer) => boolean) =>
+    expect
+      .poll(() => consumers.find(test))
+      .toBeDefined()
+      .then(() => consumers.find(test)!);
+  return { signalClient, consumers, find, sending: transports.sending!, receiving: transports.receiving! };
+}
+
+const size = { width: 960, height: 540, frameRate: 30 };
+const camera = async (): Promise<ProduceOptions> => ({
+  track: await capture.camera(size),
+  source: 'webcam',
+  appData: { source: 'webcam', mediaStatus: { video_type: 1, video_status: 1 } },
+  encodings: [{ scalabilityMode: 'S3T3', maxBitrate: 5_000_000 }],
+});
+const microphone = async (): Promise<ProduceOptions> => ({
+  track: await capture.microphone(),
+  source: 'mic',
+  appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } },
+  codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
+});
+
+/** A share of this size, which changes all the time. */
+function screen(width: number, height: number): ProduceOptions {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
+  const context = canvas.getContext('2d')!;
+  const timer = setInterval(() => context.fillRect(Math.random() * width, Math.random() * height, 9, 9), 50);
+  meeting.signal.addEventListener('abort', () => clearInterval(timer));
+  const track = canvas.captureStream().getVideoTracks()[0]!;
+  track.contentHint = 'detail';
+  return {
+    track,
+    source: 'screen',
+    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 2, share_status: 1 } },
+    encodings: [{ scalabilityMode: 'S1T3_KEY' }],
+  };
+}
+
+async function inbound(consumer: Consumer) {
+  const reports = [...(await consumer.getStats()).values()];
+  return reports.find(({ type }) => type === 'inbound-rtp') ?? {};
+}
+
+test('one member sends camera, microphone and share, and another gets them all', async () => {
+  const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
+  await Promise.all([
+    zhang.sending.produce(await microphone()),
+    zhang.sending.produce(await camera()),
+    zhang.sending.produce(screen(800, 600)),
+  ]);
+  for (const subscribeType of [1, 3]) {
+    await li.signalClient.need('subscribeProduce', { subscribeType, memlist: ['zhang'], spatialLayer: 2 });
+  }
+  const sound = await li.find(({ track }) => track.kind === 'audio');
+  const share = await li.find(({ appData }) => 'share' in appData);
+  const picture = await li.find(({ track, appData }) => track.kind === 'video' && !('share' in appData));
+  await expect.poll(async () => (await inbound(picture)).frameWidth).toBe(960);
+  await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
+  await expect.poll(async () => (await inbound(sound)).packetsReceived).toBeGreaterThan(10);
+});
