@@ -1,5 +1,5 @@
 import type { PeerRecord, SubscribeType } from '../../src/media/protocol';
-import type { MediaKind, RtpParameters } from '../../src/sfu/records/rtp';
+import type { MediaKind } from '../../src/sfu/records/rtp';
 import type { Room } from './Room';
 import type { Signalling } from './Signalling';
 
@@ -12,7 +12,8 @@ export interface Publication {
   kind: MediaKind;
   /** How to subscribe to it; everybody gets the microphones. */
   type?: SubscribeType;
-  rtpParameters: RtpParameters;
+  /** Keeps what belongs together in time together. */
+  cname: string;
   appData: Record<string, unknown>;
   /** What its owner was last told of whether anybody watches. */
   watched: boolean;
@@ -30,7 +31,8 @@ export interface Delivery {
 export class Peer {
   displayName = '';
   device: PeerRecord['device'] = { flag: null, name: null, version: null };
-  line!: Signalling;
+  /** A member of a test crowd has none. */
+  line?: Signalling;
   readonly transports = new Map<Direction, string>();
   readonly publications = new Map<string, Publication>();
   /** By the publication's id. */
@@ -79,7 +81,7 @@ export class Peer {
     if (this.signal.aborted) return;
     this.#life.abort();
     this.room.remove(this);
-    this.line.notify('conferenceReleased', {});
-    this.line.close();
+    this.line?.notify('conferenceReleased', {});
+    this.line?.close();
   }
 }

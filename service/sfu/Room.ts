@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { clock } from '../../src/core/clock';
+import { SubscribeType } from '../../src/media/protocol';
 import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
@@ -24,7 +25,7 @@ export class Room {
     const before = this.peers.get(peer.id);
     if (before !== peer) before?.end();
     this.peers.set(peer.id, peer);
-    for (const other of this.peers.values()) if (other !== peer) other.line.notify('newPeer', peer.record);
+    for (const other of this.peers.values()) if (other !== peer) other.line?.notify('newPeer', peer.record);
     this.update();
   }
 
@@ -34,17 +35,25 @@ export class Room {
     if (this.peers.get(peer.id) !== peer) return;
     this.peers.delete(peer.id);
     this.#deliver();
-    for (const other of this.peers.values()) other.line.notify('peerClosed', { peerId: peer.id });
+    for (const other of this.peers.values()) other.line?.notify('peerClosed', { peerId: peer.id });
   }
 
   /** Ends one way of a peer's connection and all that runs over it. */
   closeTransport(peer: Peer, direction: Direction) {
-    const id = peer.transports.get(direction);
-    if (!id) return;
     if (direction === 'send') for (const one of peer.publications.values()) this.closePublication(one);
     else for (const one of peer.deliveries.values()) this.#stop(peer, one);
+    const id = peer.transports.get(direction);
+    if (id) this.relay.closeTransport(id);
     peer.transports.delete(direction);
-    this.relay.closeTransport(id);
+  }
+
+  publish(owner: Peer, publication: Pick<Publication, 'kind' | 'cname' | 'appData'>): string {
+    const id = randomUUID();
+    const picture = 'share' in publication.appData ? SubscribeType.share : SubscribeType.camera;
+    const type = publication.kind === 'video' ? picture : undefined;
+    owner.publications.set(id, { ...publication, id, owner, type, watched: true });
+    this.update();
+    return id;
   }
 
   closePublication({ id, owner, cancelNotice }: Publication) {
@@ -81,7 +90,7 @@ export class Room {
     const speaking = JSON.stringify(speakers);
     if (speaking === this.#speaking) return;
     this.#speaking = speaking;
-    for (const { line } of this.peers.values()) line.notify('activeSpeaker', speakers);
+    for (const { line } of this.peers.values()) line?.notify('activeSpeaker', speakers);
   }
 
   /** Gives each peer what it wants of what there is, and takes back the rest. */
@@ -108,23 +117,22 @@ export class Room {
   }
 
   async #offer(peer: Peer, publication: Publication, layer: number) {
-    const { id: producerId, owner, kind, appData } = publication;
+    const { id: producerId, owner, kind, appData, cname } = publication;
     const delivery = { id: randomUUID(), publication, accepted: false };
     peer.deliveries.set(producerId, delivery);
-    const cname = publication.rtpParameters.rtcp.cname || owner.id;
     const mid = String(peer.offers++);
     nextSsrc += 2;
     const { rtpParameters, options } = consumerParameters(kind, mid, nextSsrc, cname, layer);
     this.relay.consume(delivery.id, producerId, peer.transports.get('receive')!, options);
     const offer = { id: delivery.id, producerId, peerId: owner.id, kind, appData, rtpParameters };
-    delivery.accepted = await peer.line.request('newConsumer', offer);
+    delivery.accepted = (await peer.line?.request('newConsumer', offer)) ?? false;
     if (delivery.accepted) this.relay.startConsumer(delivery.id);
   }
 
   #stop(peer: Peer, { id, publication }: Delivery) {
     peer.deliveries.delete(publication.id);
     this.relay.closeConsumer(id);
-    peer.line.notify('consumerClosed', { consumerId: id });
+    peer.line?.notify('consumerClosed', { consumerId: id });
   }
 
   /** Nobody needs a good picture that nobody sees. */
@@ -134,7 +142,7 @@ export class Room {
     publication.cancelNotice = clock.after(watched ? 0 : UNWATCHED_FOR, () => {
       publication.watched = watched;
       const { id: producerId, owner } = publication;
-      owner.line.notify('subscribedStatus', { producerId, subscribedStatus: Number(watched) });
+      owner.line?.notify('subscribedStatus', { producerId, subscribedStatus: Number(watched) });
     });
   }
 }

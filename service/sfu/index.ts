@@ -44,9 +44,33 @@ export class Sfu {
       this.host.left(roomId, peerId, 0);
     };
     peer.line = new Signalling({ onRequest, onGone }, peer.signal);
-    this.#peers.set(ticket, peer);
-    peer.signal.addEventListener('abort', () => this.#peers.delete(ticket));
+    this.#remember(ticket, peer);
     return `ws://localhost:${(this.server.address() as AddressInfo).port}/sfu/${ticket}`;
+  }
+
+  /**
+   * Puts a member of a test crowd into a room, or changes what it does there: a camera shows a moving picture,
+   * with an open microphone it speaks now and then.
+   */
+  addSource(roomId: string, peerId: string, { displayName = '', camera = false, microphone = false }) {
+    const room = this.#room(roomId);
+    let peer = room.peers.get(peerId);
+    if (!peer) {
+      peer = new Peer(peerId, room);
+      peer.displayName = displayName;
+      this.#remember(peerId, peer);
+      room.add(peer);
+    }
+    for (const [kind, wanted] of [
+      ['video', camera],
+      ['audio', microphone],
+    ] as const) {
+      const running = [...peer.publications.values()].find((one) => one.kind === kind);
+      if (running && !wanted) room.closePublication(running);
+      if (running || !wanted) continue;
+      const id = room.publish(peer, { kind, cname: peerId, appData: {} });
+      this.#relay.produceRecorded(id, kind);
+    }
   }
 
   /** Ends a peer's media and its connection: it was removed from the meeting. */
@@ -94,17 +118,26 @@ export class Sfu {
     return room;
   }
 
+  #remember(ticket: string, peer: Peer) {
+    this.#peers.set(ticket, peer);
+    peer.signal.addEventListener('abort', () => this.#peers.delete(ticket));
+  }
+
   async #connect(request: IncomingMessage, socket: Duplex, head: Buffer) {
     socket.on('error', () => socket.destroy());
     const { pathname, searchParams } = new URL(request.url ?? '', 'ws://localhost');
     const peer = this.#peers.get(pathname.split('/')[2] ?? '');
-    if (!peer || searchParams.get('roomId') !== peer.room.id || searchParams.get('peerId') !== peer.id) {
+    if (
+      !peer?.line ||
+      searchParams.get('roomId') !== peer.room.id ||
+      searchParams.get('peerId') !== peer.id
+    ) {
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       return;
     }
     await this.#outages.get(peer.id);
     this.#sockets.handleUpgrade(request, socket, head, (open) => {
-      peer.line.attach(open, socket);
+      peer.line?.attach(open, socket);
       peer.room.offerAgain(peer);
     });
   }
@@ -119,7 +152,7 @@ export class Sfu {
   #setOffline(peerId: string, offline: boolean) {
     for (const peer of this.#peers.values()) {
       if (peer.id !== peerId) continue;
-      peer.line.setOffline(offline);
+      peer.line?.setOffline(offline);
       for (const id of peer.transports.values()) this.#relay.setOffline(id, offline);
     }
   }

@@ -85,13 +85,10 @@ export const requests = {
     ({ peer, relay, host }, { transportId, kind, rtpParameters, appData }) => {
       const options = producerOptions(kind, rtpParameters);
       if (!options || peer.transports.get('send') !== transportId) return undefined;
-      const id = randomUUID();
-      const picture = 'share' in appData ? SubscribeType.share : SubscribeType.camera;
-      const type = kind === 'video' ? picture : undefined;
-      peer.publications.set(id, { id, owner: peer, kind, type, rtpParameters, appData, watched: true });
+      const cname = rtpParameters.rtcp.cname || peer.id;
+      const id = peer.room.publish(peer, { kind, cname, appData });
       relay.produce(id, transportId, options);
       host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
-      peer.room.update();
       return { id };
     },
   ),

@@ -108,6 +108,19 @@ test('a small tile gets a small picture, and who looks away gets none', async ()
   await expect.poll(() => zhang.notices, { timeout: 4000 }).toContainEqual(unwatched);
 });
 
+test('members of a test crowd are seen and heard', async () => {
+  await commands.addSfuSource(port, 'room', 'stranger', { camera: true, microphone: true });
+  const zhang = await join('zhang');
+  await watch(zhang, 'stranger');
+  const { track } = await zhang.consumer('stranger', 'video');
+  await showsWidth(track, 640);
+  const frames = async () => (await received(zhang, track)).framesDecoded;
+  await expect.poll(frames, { timeout: 10_000 }).toBeGreaterThan(80);
+  const sound = await zhang.consumer('stranger', 'audio');
+  await expect.poll(async () => (await received(zhang, sound.track)).packetsReceived).toBeGreaterThan(10);
+  expect(zhang.notices).toContainEqual(expect.objectContaining({ data: [{ peerId: 'stranger' }] }));
+});
+
 test('a lost socket, a new way and a dropped network end where they began', async () => {
   const place = await address('li');
   const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);

@@ -3,6 +3,7 @@ import { load } from './load.ts';
 
 type Alone = typeof import('../../service/sfu/alone.ts');
 
+type Does = { camera?: boolean; microphone?: boolean };
 const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
 
 /** Lets a test that runs in the browser have an SFU of its own, without the rest of the service. */
@@ -21,6 +22,10 @@ export const sfuCommands = {
     return `${address}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
   }) satisfies BrowserCommand<[port: number, roomId: string, peerId: string]>,
 
+  addSfuSource: (async (_, port, roomId, peerId, does) => {
+    running.get(port)!.sfu.addSource(roomId, peerId, does);
+  }) satisfies BrowserCommand<[port: number, roomId: string, peerId: string, does: Does]>,
+
   dropSfuNetwork: (async (_, port, peerId, seconds) => {
     running.get(port)!.sfu.dropNetwork(peerId, seconds);
   }) satisfies BrowserCommand<[port: number, peerId: string, seconds: number]>,
@@ -35,6 +40,7 @@ declare module 'vitest/browser' {
   interface BrowserCommands {
     startSfu(): Promise<number>;
     sfuAddress(port: number, roomId: string, peerId: string): Promise<string>;
+    addSfuSource(port: number, roomId: string, peerId: string, does: Does): Promise<void>;
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     stopSfu(port: number): Promise<void>;
   }

@@ -9,8 +9,10 @@ import {
   RtcpTransportLayerFeedback,
 } from 'werift';
 import { clock } from '../../../src/core/clock';
+import type { MediaKind } from '../../../src/sfu/records/rtp';
 import type { DtlsParameters, TransportDescription } from '../../../src/sfu/records/transport';
 import { Consumer, type ConsumerOptions } from './Consumer';
+import { filmedProducer, speakingProducer } from './crowd';
 import { Producer, type ProducerOptions, type Source } from './Producer';
 import { Transport } from './Transport';
 
@@ -88,6 +90,11 @@ export class MediaRelay {
     if (options.rtxSsrc) line.producers.set(options.rtxSsrc, producer);
   }
 
+  /** Publishes a member of a test crowd, who has no browser. */
+  produceRecorded(id: string, kind: MediaKind) {
+    this.#producers.set(id, kind === 'video' ? filmedProducer(id) : speakingProducer(id));
+  }
+
   setPaused(producerId: string, paused: boolean) {
     const producer = this.#producers.get(producerId);
     if (producer) producer.paused = paused;
@@ -96,6 +103,7 @@ export class MediaRelay {
   closeProducer(id: string) {
     const producer = this.#producers.get(id);
     if (!producer) return;
+    producer.close();
     this.#producers.delete(id);
     for (const { producers } of this.#lines.values()) {
       for (const [ssrc, one] of producers) if (one === producer) producers.delete(ssrc);

@@ -32,6 +32,7 @@ export interface MediaPacket {
 export interface Source {
   requestKeyFrame(): void;
   requestAgain(sequences: number[]): void;
+  close?(): void;
 }
 
 /** One published track: what has come of it, what is missing, and who gets it. */
@@ -74,6 +75,10 @@ export class Producer {
     if (!again) this.#measureJitter(timestamp);
     this.#measureLevel(header);
     if (!this.paused) for (const consumer of this.consumers) consumer.forward(packet);
+  }
+
+  close() {
+    this.source.close?.();
   }
 
   /** A packet that came lately, to send it again. */
