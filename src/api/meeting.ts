@@ -1,10 +1,10 @@
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { BAD_REPLY, WRONG_INPUT } from './failures';
-import { type Envelope, first, NoValue, needs, operation, rawOperation, understand } from './operation';
+import { first, firstText, needs, operation, rawOperation, understand } from './operation';
 import { CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
-import { type JsonObject, listOf, object, text } from './records/record';
+import { type JsonObject, listOf, object } from './records/record';
 import { get, path, post, put } from './transport';
 
 /** The device that this client joins as. */
@@ -77,11 +77,7 @@ interface NewZoneMeeting extends ZoneMeeting {
   capacity: number | undefined;
 }
 
-function signallingAddress(reply: Envelope): string {
-  const connection = first(object, BAD_REPLY)(reply);
-  if (!('wss_url' in connection)) throw new NoValue(BAD_REPLY);
-  return text.read(connection.wss_url);
-}
+const signallingAddress = firstText('wss_url', BAD_REPLY);
 
 /** Answers where the media room is signalled, for a meeting that its zone server runs already. */
 export const httpConnectionJoinZC = operation(

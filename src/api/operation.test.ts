@@ -109,11 +109,10 @@ test('who writes hears of it half a second later, of a failure at once', async (
 test("requests are stamped, with the member's token before the session's, and never leave unencrypted", async () => {
   const sent = vi.spyOn(globalThis, 'fetch');
   const lastHeaders = () => sent.mock.lastCall?.[1]?.headers as Record<string, string>;
-  session.machineid = 'machine';
   await httpGetAccInfo();
   expect(lastHeaders()).toEqual({
     authorization: `Bearer ${userDefault.sessionid.value}`,
-    machineid: 'machine',
+    machineid: 'machine-1',
     sid: expect.stringMatching(/^15\d{14}[0-7]{6}$/),
     userid: '100001',
   });

@@ -2,7 +2,7 @@ import { clock } from '../core/clock';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE, WRONG_INPUT } from './failures';
-import { anyList, type JsonObject, type Kind, listOf, object, Unreadable } from './records/record';
+import { anyList, type JsonObject, type Kind, listOf, object, text, Unreadable } from './records/record';
 import { type Reply, type Request, send } from './transport';
 
 /** Who writes something hears of it this long after the reply came. */
@@ -50,6 +50,15 @@ export const first =
     const rows = anyList.read(data ?? []);
     if (!rows.length) throw new NoValue(whenNone);
     return kind.read(rows[0]);
+  };
+
+/** Reads one text of the first element of `data`. */
+export const firstText =
+  (key: string, whenNone = UNREADABLE) =>
+  (reply: Envelope): string => {
+    const row = first(object, whenNone)(reply);
+    if (!(key in row)) throw new NoValue(whenNone);
+    return text.read(row[key]);
   };
 
 /** Reads every element of `data`. */

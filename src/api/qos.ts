@@ -3,7 +3,10 @@ import { UploadQosBodyModel, type UploadQosModel } from './records/qos';
 import { post } from './transport';
 
 /** Sound has neither frames nor a resolution. */
-const sound = ({ frame_rate, resolution, ...measured }: UploadQosModel = {}) => measured;
+function sound(sample: UploadQosModel | undefined): UploadQosModel {
+  const { frame_rate, resolution, ...measured } = sample ?? {};
+  return measured;
+}
 
 /** Uploads how well the meeting runs here. */
 export const httpUploadUserQos = operation((body: UploadQosBodyModel) => {

@@ -1,4 +1,6 @@
+import { toWire } from '../core/dates';
 import { userDefault } from '../core/UserDefault';
+import { accountId } from './meetingDefaults';
 import { first, operation, rows } from './operation';
 import { CreateMeetModel } from './records/meeting';
 import { OrderMeetRequestModel, OrderModel } from './records/reservation';
@@ -40,9 +42,44 @@ export const editorOrderMeeting = operation(
 
 /** Deletes one scheduled meeting, or with `cycle_id` all its recurrences. */
 export const httpDeleteOrderMeeting = operation(
-  ({ reserve_id, cycle_id }: { reserve_id: string | undefined; cycle_id?: string }) =>
+  ({ reserve_id, cycle_id }: { reserve_id?: string; cycle_id?: string }) =>
     del(path`/cc/v1/reserve/${reserve_id}`, {
       operator: userDefault.userid.value,
       cycle_id: cycle_id || undefined,
     }),
 );
+
+/** A reservation as the scheduling page begins with it. */
+export const newReservation = (): OrderModel => ({
+  settings: {
+    is_enable_waiting_room: 0,
+    is_open_host_video_when_join: 0,
+    is_open_participant_video_when_join: 0,
+    participant_join_mute_type: 0,
+    is_allow_join_before_host: 1,
+  },
+  timezone: 'Asia/Shanghai',
+  confid: userDefault.userMeetingid.value,
+  theme: `${userDefault.userName.value ?? ''}的会议`,
+  username: userDefault.userName.value ?? '',
+  usertel: userDefault.userTel.value ?? '',
+  accid: accountId(),
+});
+
+const HALF_AN_HOUR = 1800;
+
+/** A meeting as a reservation, to be kept for later. */
+export function getOrderModel(meeting: CreateMeetModel): OrderModel {
+  const { theme, username, confid, share_text, uuid, password, start_time, end_time = 0 } = meeting;
+  const lasts = start_time !== undefined && end_time > start_time;
+  return {
+    theme,
+    username,
+    confid,
+    share_text,
+    uuid,
+    password,
+    start_time: start_time === undefined ? undefined : toWire(new Date(start_time * 1000)),
+    duration: lasts ? end_time - start_time : HALF_AN_HOUR,
+  };
+}

@@ -1,5 +1,4 @@
-import { type Envelope, first, operation } from './operation';
-import { record, required, text } from './records/record';
+import { firstText, operation } from './operation';
 import { SignInMemberListModel, SignInModel } from './records/signIn';
 import { get, path, post, put } from './transport';
 
@@ -25,8 +24,7 @@ const write = (body: { timing?: number; [key: string]: unknown }) =>
 
 const form = (names: string[]) => names.map((name) => ({ text: name, value: '' }));
 
-const NewTask = record({ id: required(text) });
-const taskId = { read: (reply: Envelope) => first(NewTask)(reply).id! };
+const taskId = { read: firstText('id') };
 
 /** Answers the new task's id. */
 export const createSignIn = operation(

@@ -1,7 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
-import { getSidCode } from '../core/SystemTool';
+import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import type { JsonObject } from './records/record';
@@ -66,7 +66,7 @@ const isTrusted = ({ protocol, hostname }: URL) =>
 function headers(): Record<string, string> {
   const userid = userDefault.userid.value;
   return {
-    machineid: session.machineid,
+    machineid: systemInfoModel.value?.machineid ?? '',
     sid: getSidCode(),
     ...(session.token && { authorization: `Bearer ${session.token}` }),
     ...(userid && { userid }),

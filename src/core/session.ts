@@ -16,8 +16,8 @@ let telling = false;
 export const session = {
   /** The own member's token during a meeting; it goes before the session's. */
   meetingToken: '',
-  /** The device's id, known once the system information was read. */
-  machineid: '',
+  /** The host says that the sign-in is over; the home page deals with it when it opens. */
+  isPushTokenExpired: false,
 
   get token(): string {
     return session.meetingToken || userDefault.sessionid.value || '';

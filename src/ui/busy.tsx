@@ -1,9 +1,12 @@
+import { EventBus } from '../core/EventBus';
 import box from './box.module.css';
 import styles from './busy.module.css';
 import { openLayer } from './Layers';
 import { Scope } from './Scope';
 
 let shown: AbortController | undefined;
+// nobody hears any more of what it was shown for
+EventBus.on('sessionExpired', () => shown?.abort());
 
 export const LoadingDialog = ({ title = '请求中...' }: { title?: string }) => (
   <div class={`${box.box} ${styles.busy}`} role="status">

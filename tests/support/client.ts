@@ -1,6 +1,7 @@
 import { afterAll, beforeAll } from 'vitest';
 import { type Service, startService } from '../../service/Service';
 import { AppConfig } from '../../src/core/AppConfig';
+import { getSystemInfoModel, systemInfoModel } from '../../src/core/SystemTool';
 import { session } from '../../src/core/session';
 import { userDefault } from '../../src/core/UserDefault';
 
@@ -42,9 +43,11 @@ export function useService() {
       return service;
     },
     dev,
-    /** Signs in a sample user, counted from 1. */
+    /** Signs in a sample user, counted from 1, on a device of their own. */
     async signIn(as: number) {
       session.signOut();
+      const device = { manufacturer: 'TEST', model: 'Box', sdkInt: 30, id: `machine-${as}` };
+      systemInfoModel.value = getSystemInfoModel(device);
       userDefault.saveLoginInfo(await dev(`user?as=${as}`));
     },
     /** Orders the service's next reply to a path. */

@@ -1,0 +1,60 @@
+import { signal } from '@preact/signals';
+import { AppConfig } from '../core/AppConfig';
+import { readJson } from '../core/localLists';
+import { userDefault } from '../core/UserDefault';
+import { httpGetMeetSettingUI } from './configuration';
+import { DEVICE } from './meeting';
+import type { AccountModel } from './records/account';
+import type { MeetSetUiModel } from './records/configuration';
+import type { CreateMeetModel } from './records/meeting';
+
+/** The user's configuration items, as they were last fetched. */
+export const setModels = signal<MeetSetUiModel[]>([]);
+
+/** Fetches the items anew; when that fails the old ones stay. */
+export async function updateSetModels() {
+  const items = await httpGetMeetSettingUI();
+  if (items.ok) setModels.value = items.value;
+}
+
+const item = (titlekey: string, id: number, userconfigvalue: string) => (): MeetSetUiModel =>
+  setModels.value.find((model) => model.titlekey === titlekey) ?? { id, userconfigvalue };
+
+export const joinPromptOn = item('is_play_audio_when_join', 36, '0');
+export const joinMeetOpenVideo = item('is_open_participant_video_when_join', 20, '1');
+export const joinMeetMute = item('participant_join_mute_type', 27, '0');
+export const waitRoomEnable = item('is_enable_waiting_room', 10, '0');
+export const meetPassWord = item('pmi_password', 15, '');
+
+/** The id of the account package that meetings run under. */
+export const accountId = () => String(readJson<AccountModel>(userDefault.userSelectAccount.value)?.id ?? -1);
+
+const SETTINGS = [
+  'participant_join_mute_type',
+  'is_open_participant_video_when_join',
+  'is_enable_waiting_room',
+] as const;
+
+/** An instant meeting as the user's defaults want it; what is no number there is left to the service. */
+export function createMeetBody(): CreateMeetModel {
+  const values = new Map(
+    setModels.value.map((model) => [
+      model.titlekey,
+      model.userconfigvalue || model.defaultvalue || undefined,
+    ]),
+  );
+  const settings = SETTINGS.filter((key) => values.has(key))
+    .map((key) => [key, Number(values.get(key) ?? 0)] as const)
+    .filter(([, value]) => Number.isInteger(value));
+  return {
+    confid: values.get('is_enable_pmi') === '0' ? '' : userDefault.userMeetingid.value,
+    password: values.get('pmi_password'),
+    settings: Object.fromEntries(settings),
+    conf_type: 1,
+    userdevice: DEVICE,
+    version: AppConfig.version,
+    username: userDefault.userName.value,
+    usertel: userDefault.userTel.value,
+    accid: accountId(),
+  };
+}
