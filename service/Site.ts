@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import type { Server } from 'node:http';
 import { clock } from '../src/core/clock';
 import { Push } from './Push';
@@ -5,6 +6,12 @@ import { pushHost, sfuHost } from './presence';
 import type { OrderedReply } from './router';
 import { sampleWorld } from './sample';
 import { Sfu } from './sfu';
+
+function endOfManyWaits() {
+  const controller = new AbortController();
+  setMaxListeners(0, controller.signal);
+  return controller;
+}
 
 /** One running service: what it knows, and the ways to reach people. */
 export class Site {
@@ -15,7 +22,7 @@ export class Site {
   calls = new Map<string, () => void>();
   push: Push;
   sfu: Sfu;
-  #open = new AbortController();
+  #open = endOfManyWaits();
 
   constructor(server: Server) {
     this.push = new Push(server, pushHost(this));
@@ -30,7 +37,7 @@ export class Site {
   /** Forgets everything but the sample data. */
   reset() {
     this.#open.abort();
-    this.#open = new AbortController();
+    this.#open = endOfManyWaits();
     for (const { uuid } of this.world.meetings.values()) this.sfu.releaseRoom(uuid);
     this.orderedReplies = [];
     this.calls.clear();

@@ -4,7 +4,7 @@ import { tookPart } from './rooms';
 import { identify, route } from './router';
 import type { Meeting, RecordFile } from './World';
 
-const seconds = 60;
+const seconds = 30;
 
 /** What recordings hold: the service has no eyes, so all show the same. */
 const samples = {

@@ -7,11 +7,10 @@ type Json = any;
 
 /** Sample user `as` of a service, with a push socket; remembers what was pushed. */
 export class Person {
-  events: PushMessage[] = [];
+  #events: PushMessage[] = [];
   memid = '';
   uuid = '';
   token: string;
-  #waiting = new Set<() => void>();
 
   private constructor(
     private service: Service,
@@ -19,18 +18,16 @@ export class Person {
     readonly socket: WebSocket,
   ) {
     this.token = user.token;
-    socket.on('message', (data) => {
-      this.events.push(...JSON.parse(String(data)));
-      for (const look of this.#waiting) look();
-    });
+    socket.on('message', (data) => this.#events.push(...JSON.parse(String(data))));
   }
 
   static async signIn(service: Service, as: number): Promise<Person> {
     const user = await (await fetch(`${service.url}/dev/user?as=${as}`)).json();
     const address = `${service.url.replace('http', 'ws')}/wss?token=${user.token}&userid=${user.id}`;
     const socket = new WebSocket(address);
+    const person = new Person(service, user, socket);
     await new Promise((open, fail) => socket.once('open', open).once('error', fail));
-    return new Person(service, user, socket);
+    return person;
   }
 
   /** `request` as in "PUT /path". */
@@ -44,48 +41,37 @@ export class Person {
     return response.json();
   }
 
-  async join(confid: string, more: object = {}): Promise<Json> {
-    const reply = await this.call('POST /cc/v1/conferences/join', { confid, ...more });
-    this.#entered(reply.data?.[0]);
+  /** A request about the meeting this person is in: "PUT mute". */
+  act(request: string, body: object = {}): Promise<Json> {
+    const [method, path] = request.split(' ');
+    return this.call(`${method} /cc/v1/conferences/${this.uuid}/${path}`, { operator: this.memid, ...body });
+  }
+
+  async enter(request: string, body: object = {}): Promise<Json> {
+    const reply = await this.call(request, body);
+    const [entry] = reply.data ?? [];
+    if (entry?.token) {
+      this.token = entry.token;
+      this.memid = entry.mem.memid;
+      this.uuid = entry.conf.uuid;
+    }
     return reply;
   }
 
-  async create(meeting: object = {}): Promise<Json> {
-    const reply = await this.call('POST /cc/v1/conferences', meeting);
-    this.#entered(reply.data[0]);
-    return reply;
-  }
-
-  #entered(entry: Json) {
-    if (!entry?.token) return;
-    this.token = entry.token;
-    this.memid = entry.mem.memid;
-    this.uuid = entry.conf.uuid;
-  }
+  join = (confid: string, more: object = {}) =>
+    this.enter('POST /cc/v1/conferences/join', { confid, ...more });
+  create = (meeting: object = {}) => this.enter('POST /cc/v1/conferences', meeting);
 
   notice(minfo: 'join' | 'leave') {
     this.socket.send(JSON.stringify({ touuid: this.uuid, tomemtype: 1, tomemid: this.memid, minfo }));
   }
 
-  /** The next event of this name that was not asked for before. */
-  async event(name: string): Promise<PushMessage> {
-    let found: PushMessage | undefined;
-    await new Promise<void>((done, fail) => {
-      const look = () => {
-        const index = this.events.findIndex(({ event }) => event === name);
-        if (index < 0) return;
-        [found] = this.events.splice(index, 1);
-        this.#waiting.delete(look);
-        clearTimeout(late);
-        done();
-      };
-      const late = setTimeout(() => {
-        const seen = this.events.map(({ event }) => event).join(', ');
-        fail(new Error(`${this.user.username} never got ${name}, but: ${seen}`));
-      }, 2000);
-      this.#waiting.add(look);
-      look();
+  /** What was pushed since the last time, in order. */
+  async pushed(): Promise<PushMessage[]> {
+    await new Promise((done) => {
+      this.socket.once('pong', done);
+      this.socket.ping(); // answered after everything that was sent before
     });
-    return found!;
+    return this.#events.splice(0);
   }
 }

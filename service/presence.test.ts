@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { clock } from '../src/core/clock';
+import { TestTime } from '../src/core/TestTime';
+import { type Service, startService } from './Service';
+import { Person } from './testing';
+
+const time = new TestTime(Date.now());
+let service: Service;
+let zhang: Person;
+let li: Person;
+beforeAll(async () => {
+  service = await startService();
+  [zhang, li] = (await Promise.all([1, 2].map((as) => Person.signIn(service, as)))) as [Person, Person];
+  await zhang.join('10000001');
+});
+afterAll(async () => {
+  await service.close();
+  clock.use();
+});
+
+const names = async () => (await zhang.pushed()).map(({ event }) => event);
+
+it('waits 5 seconds for those who leave and may come back', async () => {
+  await li.join('10000001');
+  await names();
+  li.notice('leave');
+  await li.pushed();
+  await time.advance(4900);
+  li.notice('join');
+  await li.pushed();
+  await time.advance(60_000);
+  expect(await names()).toEqual([]);
+  li.notice('leave');
+  await li.pushed();
+  await time.advance(5100);
+  expect(await names()).toEqual(['user.left']);
+});
+
+it('waits 2 minutes for those who lost their connection', async () => {
+  await li.join('10000001');
+  await names();
+  const { memid } = li;
+  li.socket.terminate();
+  await li.call('GET /psc/v1/query/ability/info');
+  await time.advance(119_000);
+  expect(await names()).toEqual([]);
+  const participants = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}/participants`);
+  expect(participants.data[0].memlist).toMatchObject([{}, { memid }]);
+  await time.advance(2000);
+  expect(await names()).toEqual(['user.left']);
+});
+
+it('lets somebody who starts again on the same device take their own place', async () => {
+  await li.join('10000001');
+  await names();
+  await li.join('10000001');
+  expect(await names()).toEqual(['user.joined', 'user.left']);
+});
