@@ -1,5 +1,5 @@
-import { Worker } from 'node:worker_threads';
 import type { MediaRelay } from './MediaRelay';
+import { startThread } from './startThread';
 
 /** The relay as it is called from the service's thread: calls arrive in their order. */
 export type RemoteRelay = {
@@ -11,9 +11,7 @@ export type RemoteRelay = {
 type Message = { speaking: string[] } | { id: number; answer: unknown };
 
 export function startRelay(onSpeaking: (producerIds: string[]) => void) {
-  const module = JSON.stringify(new URL('./thread.ts', import.meta.url).href);
-  const start = `import('tsx/esm/api').then(({ register }) => { register(); return import(${module}); })`;
-  const worker = new Worker(start, { eval: true });
+  const worker = startThread(new URL('./thread.ts', import.meta.url));
   const waiting = new Map<number, (answer: unknown) => void>();
   let calls = 0;
   worker.on('message', (message: Message) => {
