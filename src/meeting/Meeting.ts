@@ -157,8 +157,12 @@ export class Meeting {
     this.events.emit('notice', { text, icon });
   }
 
-  changeInfo(change: Partial<CreateMeetModel>) {
-    this.#info.value = { ...this.#info.value, ...change };
+  setInfo(info: CreateMeetModel) {
+    this.#info.value = info;
+  }
+
+  changeInfo(change: CreateMeetModel) {
+    this.setInfo({ ...this.#info.value, ...change });
   }
 
   /** The settings that people may change during a meeting; the others hold from its start. */

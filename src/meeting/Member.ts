@@ -25,7 +25,6 @@ const told = {
   spotlight_seq: 0,
   group_uuid: '',
 };
-const keys = Object.keys(told) as (keyof typeof told)[];
 
 let shares = 0;
 
@@ -51,11 +50,16 @@ export class Member extends live({
     this.update(record);
   }
 
+  /** Takes over a whole record: what it leaves out is as with somebody new. */
+  set(record: MemberDataModel) {
+    this.update({ ...told, ...record });
+  }
+
   /** Takes over what the record holds and keeps the rest. */
   update(record: MemberDataModel) {
     if (record.share_status && !this.share_status) this.shareNumber = ++shares;
-    for (const key of keys) {
-      if (record[key] !== undefined) Object.assign(this, { [key]: record[key] });
+    for (const [key, value] of Object.entries(record)) {
+      if (key in told && value !== undefined) Object.assign(this, { [key]: value });
     }
   }
 }

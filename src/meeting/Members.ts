@@ -1,4 +1,4 @@
-import { batch, computed, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import { type MemberDataModel, Role } from '../api/records/member';
 import { userDefault } from '../core/UserDefault';
 import { Member } from './Member';
@@ -6,7 +6,28 @@ import { galleryMembers } from './rules/gallery';
 import { mainVideoMemid, nextSpeaker } from './rules/mainView';
 import { memberOrder, moved } from './rules/order';
 
+/** How often a field has changed on any member, for those fields on which lists depend. */
+const countChanges = () => ({
+  role: signal(0),
+  is_handsup: signal(0),
+  is_spotlight: signal(0),
+  share_status: signal(0),
+  video_status: signal(0),
+  isTop: signal(0),
+});
+type Listed = keyof ReturnType<typeof countChanges>;
+
 const memidOf = ({ memid }: Member) => memid;
+
+/** A computed list that stays the same object as long as it holds the same members in the same order. */
+function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Member[]> {
+  let list: readonly Member[] = [];
+  return computed(() => {
+    const next = compute();
+    if (next.length !== list.length || next.some((member, index) => member !== list[index])) list = next;
+    return list;
+  });
+}
 
 /** Who is in the meeting, in which order, and who is in the main view. */
 export class Members {
@@ -15,6 +36,7 @@ export class Members {
 
   /** In the order in which they came, or to which the person dragged them. */
   readonly #seats = signal<readonly Member[]>([]);
+  readonly #changes = countChanges();
   readonly #byMemid = computed(() => new Map(this.#seats.value.map((member) => [member.memid, member])));
   readonly #customOrder = signal(false);
   readonly #lockedMemid = signal<string>();
@@ -23,29 +45,40 @@ export class Members {
   readonly #speaking = signal<readonly string[]>([]);
 
   /** Everybody in the meeting, in the order of the gallery. */
-  readonly memberList = computed(() =>
-    memberOrder(this.#seats.value, {
+  readonly memberList = steady(() =>
+    this.#find(['isTop', 'role', 'is_spotlight'], memberOrder, {
       customOrder: this.#customOrder.value,
       lockedMemid: this.#lockedMemid.value,
     }),
   );
-  readonly hostMember = computed(() => this.#seats.value.find(({ role }) => role === Role.host));
-  readonly coHostList = computed(() => this.#seats.value.filter(({ role }) => role === Role.coHost));
-  readonly handsUpMembers = computed(() => this.memberList.value.filter((member) => member.is_handsup));
-  readonly spotlightList = computed(() =>
-    this.#seats.value
-      .filter((member) => member.is_spotlight)
-      .sort((one, other) => one.spotlight_seq - other.spotlight_seq),
+  readonly hostMember = computed(() =>
+    this.#find(['role'], (members) => members.find(({ role }) => role === Role.host)),
   );
-  readonly topMemberIds = computed(() => this.#seats.value.filter(({ isTop }) => isTop).map(memidOf));
-  readonly anyCameraOpen = computed(() => this.#seats.value.some((member) => member.video_status === 1));
+  readonly coHostList = this.#those('role', ({ role }) => role === Role.coHost);
+  readonly handsUpMembers = this.#those('is_handsup', (member) => member.is_handsup === 1);
+  readonly spotlightList = this.#those(
+    'is_spotlight',
+    (member) => member.is_spotlight === 1,
+    'spotlight_seq',
+  );
+  readonly topMembers = this.#those('isTop', ({ isTop }) => isTop);
+  /** Whoever shares, the earliest first. */
+  readonly sharingMembers = this.#those('share_status', (member) => member.share_status !== 0, 'shareNumber');
+  readonly anyCameraOpen = computed(() =>
+    this.#find(['video_status'], (members) => members.some((member) => member.video_status === 1)),
+  );
 
   /** Who has a tile in the gallery. */
-  readonly showMemberArr = computed(() =>
-    galleryMembers(this.memberList.value, {
-      showMineView: userDefault.showMineView.value !== '0',
-      showNoVideoMember: userDefault.showNoVideoMember.value !== '0',
-    }),
+  readonly showMemberArr = steady(() =>
+    this.#find(
+      ['video_status'],
+      galleryMembers,
+      {
+        showMineView: userDefault.showMineView.value !== '0',
+        showNoVideoMember: userDefault.showNoVideoMember.value !== '0',
+      },
+      this.memberList.value,
+    ),
   );
 
   /** The member to whom the main view is locked on this device. */
@@ -91,10 +124,24 @@ export class Members {
     });
   }
 
+  /** Takes over what the records tell of members who are here. */
+  update(records: readonly MemberDataModel[]) {
+    batch(() => {
+      for (const record of records) {
+        const member = this.getMemberModel(record.memid);
+        if (!member) continue;
+        member.update(record);
+        this.#changed(...(Object.keys(record) as Listed[]));
+      }
+    });
+  }
+
   /** Pins a member to the front of the gallery on this device, or lets it go. */
   setTop(isTop: boolean, memid: string) {
     const member = this.getMemberModel(memid);
-    if (member) member.isTop = isTop;
+    if (!member) return;
+    member.isTop = isTop;
+    this.#changed('isTop');
   }
 
   /** Puts a member before the one that is now at `newIndex`; from then on the person's order holds. */
@@ -122,18 +169,46 @@ export class Members {
     });
   }
 
-  /** The members that the records tell of, each once, with what they tell. */
+  /** The members that these whole records tell of, each once. */
   #recognise(records: readonly MemberDataModel[]): Member[] {
-    const members = new Map([[this.selfMember.memid, this.selfMember], ...this.#byMemid.value]);
-    const recognised = new Set<Member>();
+    const recognised = new Map([[this.selfMember.memid, this.selfMember]]);
+    const told = new Set<Member>();
     for (const record of records) {
-      if (!record.memid) continue;
-      const member = members.get(record.memid) ?? new Member(record);
-      member.update(record);
-      members.set(record.memid, member);
-      recognised.add(member);
+      const { memid } = record;
+      if (!memid) continue;
+      const member = recognised.get(memid) ?? this.getMemberModel(memid) ?? new Member(record);
+      member.set(record);
+      recognised.set(memid, member);
+      told.add(member);
     }
-    return [...recognised];
+    return [...told];
+  }
+
+  #changed(...fields: Listed[]) {
+    for (const field of fields) if (this.#changes[field]) this.#changes[field].value++;
+  }
+
+  /**
+   * What `rule` finds among the members. It follows its facts, who is here, and the changes of `fields`: far cheaper
+   * than following them on each of a thousand members.
+   */
+  #find<T, Facts = undefined>(
+    fields: readonly Listed[],
+    rule: (members: readonly Member[], facts: Facts) => T,
+    facts = undefined as Facts,
+    members = this.#seats.value,
+  ): T {
+    for (const field of fields) this.#changes[field].value;
+    return untracked(() => rule(members, facts));
+  }
+
+  #those(field: Listed, condition: (member: Member) => boolean, order?: 'spotlight_seq' | 'shareNumber') {
+    return steady(() =>
+      this.#find([field], (members) => {
+        const those = members.filter(condition);
+        return order ? those.sort((one, other) => one[order] - other[order]) : those;
+      }),
+    );
   }
 
   #seat(members: readonly Member[]) {

@@ -28,13 +28,13 @@ export class OwnDevices {
     return failed('当前会议不允许打开摄像头');
   }
 
-  /** The host mutes; nobody mutes the host. */
+  /** The host mutes, also what is only just being opened. Nobody mutes the host. */
   onHostRequireMute() {
-    if (this.isOpenMic.value && !this.#isHost) void this.controlMyMic(false);
+    if (!this.#isHost) void this.controlMyMic(false);
   }
 
   onHostRequireOffVideo() {
-    if (this.isOpenCamera.value && !this.#isHost) void this.controlMyVideo(false);
+    if (!this.#isHost) void this.controlMyVideo(false);
   }
 
   onHostRequestOpenMic() {

@@ -15,11 +15,8 @@ const isScreen = (appData: object) =>
 
 /** What is shared, and who may draw on it. */
 export class Share {
-  /** Whoever else shares, the earliest first. */
   readonly #others = computed(() =>
-    this.meeting.members.memberList.value
-      .filter((member) => member.share_status && !member.isSelf)
-      .sort((one, other) => one.shareNumber - other.shareNumber),
+    this.meeting.members.sharingMembers.value.filter((member) => !member.isSelf),
   );
   readonly shareState = computed((): MVMeetingShareState => {
     const own = this.meeting.roomClient.engine.own.cscreen.value;

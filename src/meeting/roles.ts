@@ -8,11 +8,12 @@ export function changeRoles({ members, events }: Meeting, records: readonly Memb
   const [host, coHosts] = [hostMember.value, coHostList.value];
   batch(() => {
     /** There is one host: a new one, here or in another group, follows the former. */
-    if (host && records.some(({ role }) => role === Role.host)) host.role = Role.attendee;
-    for (const { memid, role = Role.attendee } of records) {
-      const member = members.getMemberModel(memid);
-      member?.update({ role, ...(role !== Role.attendee && { is_handsup: 0 }) });
+    if (host && records.some(({ role }) => role === Role.host)) {
+      members.update([{ memid: host.memid, role: Role.attendee }]);
     }
+    members.update(
+      records.map(({ memid, role }) => ({ memid, role, ...(role !== Role.attendee && { is_handsup: 0 }) })),
+    );
   });
   if (hostMember.value && hostMember.value !== host) events.emit('HostChangeEvent', hostMember.value);
   for (const { memid } of records) {

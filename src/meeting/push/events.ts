@@ -1,4 +1,3 @@
-import { batch } from '@preact/signals';
 import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, Role } from '../../api/records/member';
 import { logger } from '../../core/log';
@@ -23,9 +22,7 @@ const memidsOf = ({ memlist = [] }: Payload) => memlist.map(({ memid = '' }) => 
 const changing =
   (change: (record: MemberDataModel) => MemberDataModel): Handler =>
   ({ members }, { memlist = [] }) =>
-    batch(() => {
-      for (const record of memlist) members.getMemberModel(record.memid)?.update(change(record));
-    });
+    members.update(memlist.map((record) => ({ memid: record.memid, ...change(record) })));
 
 /** Only if the message says that it belongs to this very meeting or group. */
 const ofMeeting =
@@ -126,13 +123,11 @@ const ofMembers: Record<string, Handler> = {
   'user.share_param_changed': nothing,
   'user.spotlight_changed': changing(({ is_spotlight, spotlight_seq }) => ({ is_spotlight, spotlight_seq })),
   'user.setting_changed': ({ members }, { memid, settings }) =>
-    members
-      .getMemberModel(memid)
-      ?.update({ is_allow_whiteboard_change: settings?.is_allow_whiteboard_change }),
+    members.update([{ memid, is_allow_whiteboard_change: settings?.is_allow_whiteboard_change }]),
   'conf.group_move': ({ members, groups, events, selfMember }, { memid, uuid = '' }) => {
     if (!memid) return;
     const group_uuid = uuid === groups.mainUuid ? '' : uuid;
-    members.getMemberModel(memid)?.update({ group_uuid });
+    members.update([{ memid, group_uuid }]);
     events.emit('MeetingGroupOrGroupMemberChange');
     if (memid !== selfMember.memid) return;
     const isHost = selfMember.role === Role.host;

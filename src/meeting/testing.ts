@@ -1,0 +1,30 @@
+import { signal } from '@preact/signals';
+import type { CreateMeetSucModel } from '../api/records/meeting';
+import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { Meeting, type Surroundings } from './Meeting';
+
+/** A media room in which nobody is. */
+export const emptyRoom = () =>
+  ({
+    engine: {
+      own: {
+        cmic: signal(undefined),
+        cwebcam: signal(undefined),
+        cscreen: signal(undefined),
+        isMyAudioMuted: signal(true),
+        muteMyAudio: async () => ({ ok: true }),
+      },
+      leave() {},
+      changeDisplayName() {},
+    },
+    cameraViews: { setPaused() {} },
+  }) as unknown as RoomClientRepository;
+
+/** A meeting in which the person at this device is `self`. */
+export function aMeeting(reply: CreateMeetSucModel = {}, surroundings: Partial<Surroundings> = {}): Meeting {
+  return new Meeting(
+    { conf: { uuid: 'U' }, mem: { memid: 'self', mem_type: 1 }, ...reply },
+    { muteOnJoin: true, videoOffOnJoin: true, connecting: { name: 'connecting', to: 'meeting' } },
+    { openRoom: emptyRoom, enter() {}, ...surroundings },
+  );
+}

@@ -1,0 +1,64 @@
+import { effect } from '@preact/signals-core';
+import type { MemberDataModel } from '../../src/api/records/member';
+import type { Meeting } from '../../src/meeting/Meeting';
+import { aMeeting } from '../../src/meeting/testing';
+
+const MEMBERS = 1000;
+const CHANGES = 2000;
+
+/** What a room on screen reads: its lists, and a tile for everybody. */
+function show({ members, share }: Meeting) {
+  effect(() => {
+    members.showMemberArr.value;
+    members.handsUpMembers.value;
+    members.hostMember.value;
+    members.anyCameraOpen.value;
+  });
+  effect(() => {
+    members.mainMember.value.username;
+    share.shareState.value;
+  });
+  for (const member of members.memberList.value) {
+    effect(() => {
+      member.username;
+      member.audio_status;
+      member.video_status;
+    });
+  }
+}
+
+const memid = (count: number) => `m${(count * 7) % MEMBERS}`;
+const changes: Record<string, (count: number) => [event: string, record: MemberDataModel]> = {
+  'mute or unmute': (count) => ['user.audio_changed', { audio_status: (count >> 10) & 1, audio_type: 1 }],
+  'camera on or off': (count) => ['user.video_changed', { video_status: (count >> 10) & 1, video_type: 1 }],
+  'raise or lower a hand': (count) => [
+    (count >> 10) & 1 ? 'user.handsdown' : 'user.handsup',
+    { mem_type: 1 },
+  ],
+  'come or go': (count) => [count & 1 ? 'user.left' : 'user.joined', { memid: 'x', role: 3 }],
+};
+
+/** How long one pushed change takes while a thousand members are on screen. */
+export async function bench(): Promise<{ name: string; value: string }[]> {
+  const meeting = aMeeting();
+  meeting.members.add(
+    Array.from({ length: MEMBERS }, (_, count) => ({
+      memid: `m${count}`,
+      username: `成员${count}`,
+      role: 3,
+    })),
+  );
+  show(meeting);
+  let mem_seq = 0;
+  return Object.entries(changes).map(([name, change]) => {
+    const messages = Array.from({ length: CHANGES }, (_, count) => {
+      const [event, record] = change(count);
+      const memlist = [{ memid: memid(count), ...record }];
+      return { event, payload: { memlist }, mem_seq: ++mem_seq, uuid: 'U' };
+    });
+    const start = performance.now();
+    for (const message of messages) meeting.inbox.receive([message]);
+    const each = (performance.now() - start) / CHANGES;
+    return { name: `${name} among ${MEMBERS} members`, value: `${each.toFixed(3)} ms` };
+  });
+}
