@@ -14,7 +14,7 @@ let nextSsrc = 100_000;
 export class Room {
   readonly peers = new Map<string, Peer>();
   #due = false;
-  #speaking = '';
+  #speakers: { peerId: string }[] = [];
 
   constructor(
     readonly id: string,
@@ -26,6 +26,7 @@ export class Room {
     if (before !== peer) before?.end();
     this.peers.set(peer.id, peer);
     for (const other of this.peers.values()) if (other !== peer) other.line?.notify('newPeer', peer.record);
+    if (this.#speakers.length) peer.line?.notify('activeSpeaker', this.#speakers);
     this.update();
   }
 
@@ -87,9 +88,8 @@ export class Room {
       ),
     );
     const speakers = producerIds.flatMap((id) => (owners.has(id) ? [{ peerId: owners.get(id)! }] : []));
-    const speaking = JSON.stringify(speakers);
-    if (speaking === this.#speaking) return;
-    this.#speaking = speaking;
+    if (JSON.stringify(speakers) === JSON.stringify(this.#speakers)) return;
+    this.#speakers = speakers;
     for (const { line } of this.peers.values()) line?.notify('activeSpeaker', speakers);
   }
 

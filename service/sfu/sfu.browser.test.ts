@@ -1,13 +1,19 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { BareMember } from '../../tests/support/BareMember';
 
 let port: number;
+let room = 0;
 let members: BareMember[] = [];
 let captured: MediaStream;
 
-beforeEach(async () => {
+beforeAll(async () => {
   port = await commands.startSfu();
+});
+afterAll(() => commands.stopSfu(port));
+
+beforeEach(async () => {
+  room++;
   captured = await navigator.mediaDevices.getUserMedia({ audio: true, video: { width: 960, height: 540 } });
 });
 
@@ -15,10 +21,9 @@ afterEach(async () => {
   for (const track of captured.getTracks()) track.stop();
   for (const member of members) member.leave();
   members = [];
-  await commands.stopSfu(port);
 });
 
-const address = (name: string) => commands.sfuAddress(port, 'room', name);
+const address = (name: string) => commands.sfuAddress(port, String(room), name);
 
 async function join(name: string, at?: string) {
   const member = new BareMember(name);
@@ -109,7 +114,7 @@ test('a small tile gets a small picture, and who looks away gets none', async ()
 });
 
 test('members of a test crowd are seen and heard', async () => {
-  await commands.addSfuSource(port, 'room', 'stranger', { camera: true, microphone: true });
+  await commands.addSfuSource(port, String(room), 'stranger', { camera: true, microphone: true });
   const zhang = await join('zhang');
   await watch(zhang, 'stranger');
   const { track } = await zhang.consumer('stranger', 'video');

@@ -120,7 +120,7 @@ export class Transport {
     const [first = 0, second = 0] = packet;
     if (first < 4) return this.#receiveCheck(packet, from);
     if (first >= 20 && first < 64) {
-      if (this.#dtls) this.#dtlsLink.onData(packet);
+      if (this.#dtls) attempt(() => this.#dtlsLink.onData(packet));
       else this.#early.push(packet);
     } else if (first >= 128 && first < 192) {
       if (second >= 192 && second < 224) {

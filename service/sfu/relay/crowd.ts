@@ -7,6 +7,7 @@ const PACKET_SIZE = 1100;
 const SPEAKING_LEVEL = 25;
 const LEVEL_EXTENSION = 1;
 const LONGEST_SILENCE = 20_000;
+const MOST_SPEAKING = 2;
 
 /** Somebody who is seen without a browser: the recorded picture runs while anybody watches. */
 export function filmedProducer(id: string): Producer {
@@ -46,30 +47,38 @@ export function filmedProducer(id: string): Producer {
   return producer;
 }
 
-/** Somebody who is heard without a browser, and is silent between two thoughts. */
+/** Somebody who is heard without a browser: speaks now and then, and lets others finish. */
 export function speakingProducer(id: string): Producer {
-  const { rate, frames } = aVoice();
   const life = new AbortController();
   const producer = new Producer(
     id,
     { kind: 'audio', clockRate: 48_000, ssrc: 0, levelExtension: LEVEL_EXTENSION },
     { requestKeyFrame() {}, requestAgain() {}, close: () => life.abort() },
   );
+  converse(producer, life.signal);
+  return producer;
+}
+
+let speaking = 0;
+
+async function converse(producer: Producer, life: AbortSignal) {
+  const { rate, frames } = aVoice();
   const extensions = [{ id: LEVEL_EXTENSION, payload: Buffer.of(SPEAKING_LEVEL) }];
   const started = clock.elapsed();
   let sequenceNumber = 0;
-  const speak = (frame = 0) => {
-    const payload = frames[frame];
-    if (!payload) return void clock.after(Math.random() * LONGEST_SILENCE, speak, life.signal);
-    const timestamp = Math.round((clock.elapsed() - started) * 48);
-    producer.receive(
-      new RtpHeader({ sequenceNumber: sequenceNumber++ & 0xffff, timestamp, extensions }),
-      payload,
-    );
-    clock.after(1000 / rate, () => speak(frame + 1), life.signal);
-  };
-  speak();
-  return producer;
+  do {
+    if (speaking >= MOST_SPEAKING) continue;
+    speaking++;
+    for (const frame of frames) {
+      const timestamp = Math.round((clock.elapsed() - started) * 48);
+      producer.receive(
+        new RtpHeader({ sequenceNumber: sequenceNumber++ & 0xffff, timestamp, extensions }),
+        frame,
+      );
+      if (!(await clock.sleep(1000 / rate, life))) break;
+    }
+    speaking--;
+  } while (await clock.sleep(Math.random() * LONGEST_SILENCE, life));
 }
 
 /** Splits a frame; each packet begins with its place in the frame and the picture's number. */
