@@ -1,3 +1,4 @@
+import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { setMeetingHistory } from '../core/localLists';
 import { failed, ok } from '../core/result';
@@ -88,7 +89,7 @@ const enter = operation(
         isoffvideodevice: cameraOff ? '0' : '1',
         memlist: [{ username, userid: userDefault.userid.value, usertel: userDefault.userTel.value }],
         islisten: muted ? '0' : '1',
-        appversion: `${systemInfoModel.value?.cmodel} V${systemInfoModel.value?.cversion}`,
+        appversion: `${systemInfoModel.value?.cmodel ?? ''} V${AppConfig.version}`,
       }),
     ),
   { read: readEntry },

@@ -16,7 +16,7 @@ import {
   zoomConfStarted,
 } from './hostMeeting';
 import { joinInHost } from './joinInHost';
-import { type JsonObject, text } from './records/record';
+import { isObject, type JsonObject, text } from './records/record';
 import { SignInData } from './records/signIn';
 import { queryUserSignIn, stopSiginIn } from './signIn';
 import {
@@ -29,12 +29,9 @@ import {
   sendLiveChatMessage,
 } from './webinar';
 
-const isMap = (args: unknown): args is JsonObject =>
-  typeof args === 'object' && args !== null && !Array.isArray(args);
-
 /** A method that does nothing unless it gets a map. */
 const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>
-  isMap(args) ? run(args) : undefined;
+  isObject(args) ? run(args) : undefined;
 
 const withText = (run: (text: string) => void) => (args: unknown) => {
   if (typeof args === 'string') run(args);
@@ -66,7 +63,7 @@ async function reportSignIn(id: string): Promise<string | undefined> {
 const NO_SUCH_MEETING = '335302';
 
 async function enterMeeting({ confStarted, signinid }: JsonObject) {
-  if (!isMap(confStarted)) return;
+  if (!isObject(confStarted)) return;
   const { userTel, userid } = userDefault;
   const started = await zoomConfStarted({
     ...confStarted,
@@ -92,19 +89,19 @@ async function stopSignIn({ confid = '', signinid = '' }: JsonObject) {
 export const hostMethods: HostMethods = {
   EnterMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = true;
-    if (isMap(args)) enterMeeting(args);
+    if (isObject(args)) enterMeeting(args);
   },
 
   EnterLiveMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = true;
-    if (!isMap(args)) return undefined;
+    if (!isObject(args)) return undefined;
     if (!args.meetingid || !args.memid) return { result: '1' };
     return passOn(liveServerMemberIncomings(member(args)));
   },
 
   LeaveLiveMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = false;
-    return isMap(args) ? passOn(liveServerMemberLeaves(member(args))) : undefined;
+    return isObject(args) ? passOn(liveServerMemberLeaves(member(args))) : undefined;
   },
 
   LiveMeetingHealthCheck: withMap((args) => passOn(liveServerMemberHealthCheck(member(args)))),
@@ -165,7 +162,7 @@ export const hostMethods: HostMethods = {
 
   invitePush(args: unknown) {
     userDefault.notificationData.value = '';
-    if (!isMap(args) || !userDefault.loginState.value) return;
+    if (!isObject(args) || !userDefault.loginState.value) return;
     if (navigation.current.value === '/init') userDefault.notificationData.value = JSON.stringify(args);
     else navigation.openForHost('/InvitedJoinMeeting', args);
   },

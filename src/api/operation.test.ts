@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useService } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { session } from '../core/session';
+import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { httpGetAccInfo } from './account';
 import { httpConnectionJoinZC, httpGetMeetingInfo } from './meeting';
@@ -83,6 +85,25 @@ test('a call whose answer somebody waits for fails when the session has expired'
     ok: true,
     value: { result: 711100 },
   });
+});
+
+test('who is not signed in is told of a refusal, and of no expired session', async () => {
+  session.signOut();
+  expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result: '0000001' } });
+  expect(alert).not.toHaveBeenCalled();
+});
+
+test('a request without an answer fails after half a minute', async () => {
+  const time = new TestTime();
+  vi.stubGlobal('fetch', (_: string, { signal }: { signal: AbortSignal }) => {
+    return new Promise((__, fail) => signal.addEventListener('abort', fail));
+  });
+  const asked = httpGetRunningMeeting();
+  await time.advance(30_000);
+  expect(await asked).toMatchObject({ ok: false, error: { result: '0000001' } });
+  expect(time.waiting).toBe(0);
+  clock.use();
+  vi.unstubAllGlobals();
 });
 
 test('what an old token is refused says nothing about the new one', async () => {

@@ -2,7 +2,16 @@ import { clock } from '../core/clock';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE, WRONG_INPUT } from './failures';
-import { anyList, type JsonObject, type Kind, listOf, object, text, Unreadable } from './records/record';
+import {
+  anyList,
+  isObject,
+  type JsonObject,
+  type Kind,
+  listOf,
+  object,
+  text,
+  Unreadable,
+} from './records/record';
 import { type Reply, type Request, send } from './transport';
 
 /** Who writes something hears of it this long after the reply came. */
@@ -67,7 +76,6 @@ export const rows =
   ({ data }: Envelope): T[] =>
     listOf(kind).read(data);
 
-const isObject = (body: unknown): body is JsonObject => typeof body === 'object' && body !== null;
 const hasArrived = ({ status }: Reply) => status >= 200 && status < 300;
 
 function saysLogout(reply: Reply): boolean {
@@ -85,7 +93,7 @@ function refusal({ result, msg, data }: JsonObject): HttpErrorModel {
     msg: String(msg ?? '')
       .split('|')
       .pop()!,
-    ...(isObject(detail) && !Array.isArray(detail) && { data: detail }),
+    ...(isObject(detail) && { data: detail }),
   };
 }
 
@@ -110,8 +118,8 @@ async function exchange(
   if (!request.path) return failed(WRONG_INPUT);
   const { token } = session;
   const reply = await send(request, signal);
-  // a token that was replaced meanwhile says nothing about the one in use
-  if (reply && token === session.token && saysExpired(reply)) sessionExpired();
+  // without a token nothing can expire, and one that was replaced says nothing about the one in use
+  if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();
   if (signal.aborted) return failed(SESSION_EXPIRED);
   return reply && hasArrived(reply) ? ok(reply.body) : failed(NO_CONNECTION);
 }

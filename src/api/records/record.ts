@@ -33,7 +33,8 @@ const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
   write: (value) => value,
 });
 
-const isObject = (json: unknown) => typeof json === 'object' && json !== null && !Array.isArray(json);
+export const isObject = (json: unknown): json is JsonObject =>
+  typeof json === 'object' && json !== null && !Array.isArray(json);
 
 export const text = plain<string>('text', (json) => typeof json === 'string');
 export const integer = plain<number>('an integer', Number.isInteger);
