@@ -1,3 +1,4 @@
+import { initCaptchaPlugin } from '../platform/captcha';
 import { getDeviceInfo } from '../platform/device';
 import { logThis } from '../platform/fileLog';
 import { captureCrashes } from './crashCapture';
@@ -9,5 +10,6 @@ export async function start() {
   captureCrashes();
   logTo(logThis);
   logger('LogManager.init()').info('LogManager初始化完成');
+  initCaptchaPlugin();
   systemInfoModel.value = getSystemInfoModel(await getDeviceInfo());
 }

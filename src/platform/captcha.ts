@@ -1,0 +1,43 @@
+import { AppConfig } from '../core/AppConfig';
+import { hostChannel } from './channels';
+
+const OPTIONS = {
+  captcha_id: AppConfig.captchaId,
+  is_debug: false,
+  is_no_sense_mode: false,
+  dimAmount: 0.8,
+  is_touch_outside_disappear: true,
+  timeout: 8000,
+  is_hide_close_button: false,
+  use_default_fallback: true,
+  failed_max_retry_count: 4,
+  language_type: 'zh-CN',
+  is_close_button_bottom: true,
+  styleConfig: {
+    radius: 10,
+    titleBar: { align: 'center', color: '#25D4D0', size: 18, weight: 'bold', padding: 10 },
+    body: { paddingTop: 15, paddingBottom: 15 },
+    border: { color: '#25D4D0', radius: 10 },
+    slider: { background: '#DC143C' },
+    executeButton: { background: '#DC143C', radius: 10 },
+  },
+};
+
+/** What a passed challenge answers; nothing when it was closed or failed. */
+type Passed = { validate: string } | undefined;
+
+/** The challenge of a plain browser: one button. */
+async function ask(): Promise<Passed> {
+  const { showAlert } = await import('../ui/alerts');
+  const question = { title: '安全验证', content: '验证后即可获取验证码', confirm: '验证', cancel: '取消' };
+  return (await showAlert(question)) ? { validate: 'browser' } : undefined;
+}
+
+const channel = hostChannel('captcha', { init: () => undefined, show: ask });
+
+/** A failure shows when a challenge is asked for. */
+export const initCaptchaPlugin = () => void channel.call('init', OPTIONS).catch(() => {});
+
+/** Shows a challenge and answers the token that a code request needs, or nothing when it was not passed. */
+export const showCaptchaPlugin = async (): Promise<string | undefined> =>
+  (await channel.call<Passed>('show').catch(() => undefined))?.validate;
