@@ -1,30 +1,42 @@
+import type { ComponentChildren } from 'preact';
 import styles from './LoginInputView.module.css';
 import { MyTextField, type TextFieldProps } from './MyTextField';
 import { groupedPhone, MASKS } from './mask';
 
-interface Props extends Pick<TextFieldProps, 'text' | 'isPassword' | 'onSubmit'> {
+interface Props extends Pick<TextFieldProps, 'text' | 'mask' | 'isPassword' | 'onSubmit'> {
   placeholder: string;
   /** A phone number, shown in groups. */
   isDigital?: boolean;
   errorStr?: string;
   autoFocus?: boolean;
+  /** A control beside the field. */
+  right?: ComponentChildren;
 }
 
-/** The account or password row of the sign-in pages; what is wrong with it stands below its line. */
-export function LoginInputView({ placeholder, isDigital, errorStr, autoFocus = true, ...field }: Props) {
+/** A row of the sign-in pages: account, password or code; what is wrong with it stands below its line. */
+export function LoginInputView({
+  placeholder,
+  isDigital,
+  errorStr,
+  autoFocus = true,
+  right,
+  ...field
+}: Props) {
   const filled = field.text.value !== '';
   return (
     <div class={styles.row}>
-      <MyTextField
-        {...field}
-        class={styles.field}
-        hintText={placeholder}
-        maxL={16}
-        mask={isDigital ? MASKS.phone : undefined}
-        inputType={isDigital ? 'tel' : undefined}
-        isShowClear="always"
-        autoFocus={autoFocus}
-      />
+      <div class={styles.field}>
+        <MyTextField
+          mask={isDigital ? MASKS.phone : undefined}
+          {...field}
+          hintText={placeholder}
+          maxL={16}
+          inputType={isDigital ? 'tel' : undefined}
+          isShowClear="always"
+          autoFocus={autoFocus}
+        />
+        {right}
+      </div>
       <div class={`${styles.line} ${filled ? styles.filled : ''}`} />
       <p class={styles.error} role="alert">
         {filled && errorStr}
@@ -40,7 +52,7 @@ export const LoginTitleView = ({
   tel,
 }: {
   title: string;
-  subTitle: string;
+  subTitle: ComponentChildren;
   tel?: string;
 }) => (
   <div class={styles.title}>

@@ -1,3 +1,18 @@
-export default function LoginPage() {
-  return <main>Tarsel云会议</main>;
+import { navigation, type Page } from '../../core/navigation';
+import { MyOnlyTextButton } from '../../ui/buttons';
+import { LoginTitleView } from '../../ui/LoginInputView';
+import { PhoneEntry } from './PhoneEntry';
+import { Links, SignInPage } from './SignInPage';
+
+/** Where a sign-in begins when no phone number is known. */
+export default function LoginPage({ page }: { page: Page<'/login'> }) {
+  return (
+    <SignInPage page={page} isFirst>
+      <LoginTitleView title="登录" subTitle="登录后使用更多服务" />
+      <PhoneEntry next={(tel) => navigation.open('/passwordLogin', { tel })} />
+      <Links>
+        <MyOnlyTextButton onClick={() => navigation.open('/resgister')}>注册</MyOnlyTextButton>
+      </Links>
+    </SignInPage>
+  );
 }

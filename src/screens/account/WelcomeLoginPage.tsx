@@ -1,3 +1,33 @@
-export default function WelcomeLoginPage() {
-  return <main>Tarsel云会议</main>;
+import { useState } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { MyOnlyTextButton } from '../../ui/buttons';
+import { LoginTitleView } from '../../ui/LoginInputView';
+import { groupedPhone } from '../../ui/mask';
+import { PasswordSignIn } from './PasswordSignIn';
+import { SignInPage } from './SignInPage';
+
+/** Where somebody signs in again whose phone number this device remembers. */
+export default function WelcomeLoginPage({ page }: { page: Page<'/welcomeLogin'> }) {
+  const [tel] = useState(userDefault.userTel.value ?? '');
+  return (
+    <SignInPage page={page} isFirst>
+      <LoginTitleView
+        title="欢迎回来"
+        subTitle={
+          <>
+            账号 <span>{groupedPhone(tel, 11)}</span>
+          </>
+        }
+      />
+      <PasswordSignIn
+        page={page}
+        tel={tel}
+        register={<MyOnlyTextButton onClick={() => navigation.open('/resgister')}>注册</MyOnlyTextButton>}
+        switchAccount={
+          <MyOnlyTextButton onClick={() => navigation.replaceTop('/login')}>切换账号</MyOnlyTextButton>
+        }
+      />
+    </SignInPage>
+  );
 }

@@ -1,20 +1,9 @@
 import { useState } from 'preact/hooks';
-import { AppConfig } from '../../core/AppConfig';
 import { startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
 import { Alert } from '../../ui/Alert';
-
-const openPolicy = async () => {
-  const { openWebPage } = await import('../../ui/MyWebViewPage');
-  openWebPage(`${AppConfig.web}/yinsi/index/index.html`, '隐私政策');
-};
-
-const Policy = () => (
-  <button type="button" style={{ color: 'var(--kred)' }} onClick={openPolicy}>
-    《隐私政策》
-  </button>
-);
+import { PrivacyPolicy } from '../privacyPolicy';
 
 /** Asks for the privacy terms, twice; whoever refuses both times leaves. */
 export function Consent() {
@@ -41,13 +30,13 @@ export function Consent() {
       {refused ? (
         <p>
           同意
-          <Policy />
+          <PrivacyPolicy />
           Tarsel云会议才能为您提供服务。
         </p>
       ) : (
         <p>
           请您务必审慎阅读、充分理解"隐私政策"各条款，包括但不限于：为了向您提供即时通讯、内容分享等服务，我们需要收集您的设备信息、设备序列号、操作日志等个人信息。您可阅读
-          <Policy />
+          <PrivacyPolicy />
           了解详细信息。如您同意，请点击"同意"开始接受我们的服务。
         </p>
       )}

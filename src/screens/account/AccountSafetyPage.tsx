@@ -1,0 +1,38 @@
+import { navigation } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { showAlert } from '../../ui/alerts';
+import { BaseScaffold } from '../../ui/MyAppBar';
+import { RowSection } from '../../ui/OneRowItem';
+import type { CodeLoginType } from './codeRoads';
+
+const askForCode = (typeKey: CodeLoginType) =>
+  navigation.open('/inputCodePage', { telKey: userDefault.userTel.value ?? '', typeKey });
+
+const askFirst = (content: string, confirm: string, typeKey: CodeLoginType) => async () => {
+  if (await showAlert({ title: '提示', content, confirm, cancel: '取消' })) askForCode(typeKey);
+};
+
+const changePhone = askFirst(
+  '更换账号后，该账号和企业通讯录号码均改变',
+  '更换',
+  'MessageModifyAccountSelfPhone',
+);
+const closeAccount = askFirst(
+  '注销账号后，该账号下的所有信息将清除，再次注册后不再保留记录',
+  '注销',
+  'MessageCancellationAccount',
+);
+
+export default function AccountSafetyPage() {
+  return (
+    <BaseScaffold title="账号与安全">
+      <RowSection
+        rows={[
+          { title: '更换账号', rightTitle: userDefault.userTel.value, onPressed: changePhone },
+          { title: '修改登录密码', onPressed: () => askForCode('MessageSelfResetPssword') },
+        ]}
+      />
+      <RowSection rows={[{ title: '注销账号', isAction: true, onPressed: closeAccount }]} />
+    </BaseScaffold>
+  );
+}

@@ -1,0 +1,34 @@
+import { useSignal } from '@preact/signals';
+import { navigation, type Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { MyTextButton } from '../../ui/buttons';
+import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
+import { MASKS, masked } from '../../ui/mask';
+import styles from './ChangePhonePage.module.css';
+import { SignInPage } from './SignInPage';
+
+/** Takes the new phone number, once the old one was proven. */
+export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }) {
+  const tel = useSignal('');
+  const next = () =>
+    tel.value && navigation.open('/inputCodePage', { telKey: tel.value, typeKey: 'MessageModifyAccount' });
+  return (
+    <SignInPage page={page}>
+      <LoginTitleView
+        title="修改账号"
+        subTitle={
+          <>
+            你正在修改账号，请输入新手机号完成修改
+            <br />
+            当前手机号 {masked(MASKS.phone, userDefault.userTel.value ?? '')}
+          </>
+        }
+      />
+      <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={next} />
+      <p class={styles.note}>修改登录账号后，原账号将无法用于登录</p>
+      <MyTextButton disabled={!tel.value} onClick={next}>
+        下一步
+      </MyTextButton>
+    </SignInPage>
+  );
+}

@@ -1,0 +1,35 @@
+import { setTheme } from '../../core/theme';
+import { userDefault } from '../../core/UserDefault';
+import { BaseScaffold } from '../../ui/MyAppBar';
+import { RowSection } from '../../ui/OneRowItem';
+
+const THEMES = [
+  { title: '普通模式', dark: false },
+  { title: '深色模式', dark: true },
+];
+
+/** The look of the application: as the system's, or chosen by hand. */
+export default function GeneralSetPage() {
+  const followSystem = userDefault.isThemeFollowSystem.value;
+  const isDark = userDefault.isDarkTheme.value;
+  const switchChange = (on: boolean) =>
+    setTheme(on ? { followSystem: true } : { followSystem: false, dark: isDark });
+  return (
+    <BaseScaffold title="通用">
+      <RowSection
+        rows={[{ title: '跟随系统', switchOn: followSystem, switchChange }]}
+        note="开启后,将跟随系统打开或关闭深色模式"
+      />
+      {!followSystem && (
+        <RowSection
+          title="手动选择"
+          rows={THEMES.map(({ title, dark }) => ({
+            title,
+            checked: dark === isDark,
+            onPressed: () => setTheme({ followSystem: false, dark }),
+          }))}
+        />
+      )}
+    </BaseScaffold>
+  );
+}

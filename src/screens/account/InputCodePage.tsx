@@ -1,0 +1,54 @@
+import { useState } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import { MyOnlyTextButton, MyTextButton } from '../../ui/buttons';
+import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
+import styles from './InputCodePage.module.css';
+import { InputCodePageViewModel } from './InputCodePageViewModel';
+import { Links, SignInPage, Space } from './SignInPage';
+
+/** Nothing but a code moves this page on; a step back only ends the count-down, the back icon leaves. */
+export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }) {
+  const [vm] = useState(() => new InputCodePageViewModel(page));
+  page.onBack = () => {
+    vm.stopTiming();
+    return true;
+  };
+  const { title, mainBtnTitle, rightBtnTitle } = vm.road.value;
+  const left = vm.secondsLeft.value;
+  return (
+    <SignInPage page={page} back={() => page.close()}>
+      <LoginTitleView title={title} subTitle={vm.subTitle.value} tel={vm.tel} />
+      <LoginInputView
+        text={vm.code}
+        placeholder="请输入验证码"
+        mask="9999"
+        errorStr={vm.errorStr.value}
+        onSubmit={() => vm.mainBtnAble.value && vm.clickMainBtnAction()}
+        right={
+          left === undefined ? (
+            <MyOnlyTextButton onClick={vm.clickGetVCode}>
+              {vm.isRequested.value ? '重新获取' : '获取验证码'}
+            </MyOnlyTextButton>
+          ) : (
+            <span class={styles.left}>{left}s</span>
+          )
+        }
+      />
+      <MyTextButton disabled={!vm.mainBtnAble.value} onClick={vm.clickMainBtnAction}>
+        {mainBtnTitle}
+      </MyTextButton>
+      {rightBtnTitle && (
+        <Links>
+          <Space />
+          {page.args.typeKey === 'MessageCodeLogin' && (
+            <>
+              <MyOnlyTextButton onClick={() => page.close()}>密码登录</MyOnlyTextButton>
+              <hr />
+            </>
+          )}
+          <MyOnlyTextButton onClick={() => vm.clickRightBtnAction()}>{rightBtnTitle}</MyOnlyTextButton>
+        </Links>
+      )}
+    </SignInPage>
+  );
+}

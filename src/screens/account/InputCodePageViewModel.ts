@@ -1,0 +1,96 @@
+import { computed, signal } from '@preact/signals';
+import { getVerificationCode } from '../../api/account';
+import { clock } from '../../core/clock';
+import { Attempts } from '../../core/lifetime';
+import type { Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { showCaptchaPlugin } from '../../platform/captcha';
+import { whileBusy } from '../../ui/busy';
+import { showNotice } from '../../ui/notice';
+import { codeRoads } from './codeRoads';
+import { once, showFailure } from './request';
+
+/** Seconds until another code may be asked for. */
+const PAUSE = 60;
+const WRONG_CODE = '702502';
+
+export class InputCodePageViewModel {
+  readonly tel;
+  readonly code = signal('');
+  readonly #type;
+  readonly road = computed(() => codeRoads[this.#type.value]);
+  readonly mainBtnAble = computed(() => this.code.value.length === 4);
+  /** While it counts, no other code can be asked for. */
+  readonly secondsLeft = signal<number | undefined>(undefined);
+  readonly isRequested = signal(false);
+  readonly subTitle = computed(() => {
+    const when = this.isRequested.value ? '已' : '将';
+    return this.road.value.byVoice ? `语音验证码${when}拨打至` : `短信验证码${when}发送至`;
+  });
+  /** The code that the service refused. */
+  readonly #refused = signal('');
+  readonly errorStr = computed(() =>
+    this.#refused.value && this.#refused.value === this.code.value ? '请输入正确的验证码' : '',
+  );
+  readonly #countDowns;
+
+  constructor(private page: Page<'/inputCodePage'>) {
+    this.tel = page.args.telKey;
+    this.#type = signal(page.args.typeKey);
+    this.#countDowns = new Attempts(page.signal);
+  }
+
+  clickGetVCode = once(async () => {
+    const validate = isTv.value ? '' : await showCaptchaPlugin();
+    if (validate === undefined || this.page.signal.aborted) return;
+    this.#startTiming();
+    const byMessage = !this.road.value.byVoice;
+    const sent = await whileBusy(getVerificationCode({ tel: this.tel, byMessage, validate }));
+    if (this.page.signal.aborted) return;
+    if (sent.ok) return void showNotice(sent.value, 'complete');
+    showFailure(sent.error);
+    this.stopTiming();
+  });
+
+  clickMainBtnAction = once(async () => {
+    const proof = { tel: this.tel, code: this.code.value };
+    const road = this.road.value;
+    this.stopTiming();
+    this.#refused.value = '';
+    const reply = await whileBusy(road.ask(proof, this.page.signal));
+    if (this.page.signal.aborted) return;
+    if (reply.ok) road.goOn(proof);
+    else if (road.refusals?.[reply.error.result]) road.refusals[reply.error.result]?.();
+    else if (reply.error.result === WRONG_CODE) this.#refused.value = proof.code;
+    else showFailure(reply.error);
+  });
+
+  clickRightBtnAction() {
+    const { other } = this.road.value;
+    if (!other) return void showNotice('功能暂未实现', 'fail');
+    this.#type.value = other;
+    this.code.value = '';
+  }
+
+  #startTiming() {
+    const life = this.#countDowns.next();
+    const start = clock.elapsed();
+    this.#refused.value = '';
+    this.isRequested.value = true;
+    this.secondsLeft.value = PAUSE;
+    clock.every(
+      1000,
+      () => {
+        const left = PAUSE - Math.round((clock.elapsed() - start) / 1000);
+        if (left < 0) this.stopTiming();
+        else this.secondsLeft.value = left;
+      },
+      life,
+    );
+  }
+
+  stopTiming() {
+    this.#countDowns.end();
+    this.secondsLeft.value = undefined;
+  }
+}

@@ -1,0 +1,58 @@
+import { useSignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { useState } from 'preact/hooks';
+import { passwordLogin } from '../../api/account';
+import { navigation, type Page } from '../../core/navigation';
+import { MyOnlyTextButton, MyTextButton } from '../../ui/buttons';
+import { LoginInputView } from '../../ui/LoginInputView';
+import { showNotice } from '../../ui/notice';
+import type { CodeLoginType } from './codeRoads';
+import { request } from './request';
+import { Links, Space } from './SignInPage';
+
+interface Props {
+  page: Pick<Page, 'signal'>;
+  tel: string;
+  /** Another way in, beside those for this number. */
+  register?: ComponentChildren;
+  switchAccount?: ComponentChildren;
+}
+
+/** The ways into the account of one phone number: its password, or a code. */
+export function PasswordSignIn({ page, tel, register, switchAccount }: Props) {
+  const password = useSignal('');
+  const askForCode = (typeKey: CodeLoginType) => () =>
+    void navigation.open('/inputCodePage', { telKey: tel, typeKey });
+  const [login] = useState(() =>
+    request(
+      page,
+      () => passwordLogin({ name: tel, password: password.value }),
+      askForCode('MessageTwoFactorAuth'),
+    ),
+  );
+  return (
+    <>
+      <LoginInputView
+        text={password}
+        placeholder="请输入密码"
+        isPassword
+        onSubmit={() => password.value && login()}
+      />
+      <MyTextButton disabled={!password.value} onClick={login}>
+        登录
+      </MyTextButton>
+      <Links>
+        {register}
+        <Space />
+        <MyOnlyTextButton onClick={askForCode('MessageCodeLogin')}>短信登录</MyOnlyTextButton>
+        <hr />
+        <MyOnlyTextButton onClick={() => showNotice('功能暂未实现', 'fail')}>语音登录</MyOnlyTextButton>
+      </Links>
+      <Links atEnd>
+        <MyOnlyTextButton onClick={askForCode('MessageCodeResetPwd')}>忘记密码</MyOnlyTextButton>
+        {switchAccount && <hr />}
+        {switchAccount}
+      </Links>
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import { useSignal } from '@preact/signals';
+import { MyTextButton } from '../../ui/buttons';
+import { LoginInputView } from '../../ui/LoginInputView';
+import { PrivacyPolicy } from '../privacyPolicy';
+import styles from './PhoneEntry.module.css';
+
+interface Props {
+  next: (tel: string) => void;
+  agreementLast?: boolean;
+}
+
+/** Takes a phone number and the consent to the privacy policy. */
+export function PhoneEntry({ next, agreementLast }: Props) {
+  const tel = useSignal('');
+  const isAgree = useSignal(false);
+  const nextBtnAble = tel.value !== '' && isAgree.value;
+  const goOn = () => nextBtnAble && next(tel.value);
+  const updateIsAgree = () => {
+    isAgree.value = !isAgree.value;
+  };
+
+  const agreement = (
+    <p class={styles.agreement}>
+      <label>
+        <input type="checkbox" checked={isAgree.value} onChange={updateIsAgree} />
+        我已阅读并同意
+      </label>
+      <PrivacyPolicy />
+    </p>
+  );
+  return (
+    <>
+      <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={goOn} />
+      {!agreementLast && agreement}
+      <MyTextButton disabled={!nextBtnAble} onClick={goOn}>
+        下一步
+      </MyTextButton>
+      {agreementLast && agreement}
+    </>
+  );
+}

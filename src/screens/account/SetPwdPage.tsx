@@ -1,0 +1,40 @@
+import { useState } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import { MyTextButton } from '../../ui/buttons';
+import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
+import { SetPwdViewModel } from './SetPwdViewModel';
+import { SignInPage } from './SignInPage';
+
+const TEXTS = {
+  Registered: { title: '设置密码', button: '下一步' },
+  Forget: { title: '重置密码', button: '下一步' },
+  Reset: { title: '重置密码', button: '完成' },
+};
+
+export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
+  const [vm] = useState(() => new SetPwdViewModel(page));
+  const { title, button } = TEXTS[page.args.type];
+  const submit = () => vm.nextBtnAble.value && vm.clickNextBtn();
+  return (
+    <SignInPage page={page}>
+      <LoginTitleView title={title} subTitle="请输入8-16位数的密码,数字、字母、特殊字符三者结合" />
+      <LoginInputView
+        text={vm.password}
+        placeholder="请输入密码"
+        isPassword
+        errorStr={vm.inputErrorStr.value}
+      />
+      <LoginInputView
+        text={vm.confirmation}
+        placeholder="确认密码"
+        isPassword
+        errorStr={vm.confirmInputErrorStr.value}
+        autoFocus={false}
+        onSubmit={submit}
+      />
+      <MyTextButton disabled={!vm.nextBtnAble.value} onClick={vm.clickNextBtn}>
+        {button}
+      </MyTextButton>
+    </SignInPage>
+  );
+}

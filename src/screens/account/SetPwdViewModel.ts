@@ -1,0 +1,35 @@
+import { computed, signal } from '@preact/signals';
+import { setupPassword } from '../../api/account';
+import { navigation, type Page } from '../../core/navigation';
+import { showNotice } from '../../ui/notice';
+import { confirmInputErrorStr, isValidPassword, PASSWORD_RULE } from './passwordRule';
+import { request } from './request';
+
+/** After registering, after a password was forgotten, or a new one for who is signed in. */
+export type SetPasswordType = 'Registered' | 'Forget' | 'Reset';
+
+export class SetPwdViewModel {
+  readonly password = signal('');
+  readonly confirmation = signal('');
+  readonly inputErrorStr = computed(() => (isValidPassword(this.password.value) ? '' : PASSWORD_RULE));
+  readonly confirmInputErrorStr = computed(() =>
+    confirmInputErrorStr(this.password.value, this.confirmation.value),
+  );
+  readonly nextBtnAble = computed(
+    () => isValidPassword(this.password.value) && this.password.value === this.confirmation.value,
+  );
+  readonly clickNextBtn;
+
+  constructor(page: Page<'/setPwd'>) {
+    const { code, type } = page.args;
+    this.clickNextBtn = request(
+      page,
+      () => setupPassword({ password: this.password.value, code }),
+      (done) => {
+        showNotice(done, 'complete');
+        if (type === 'Reset' && navigation.has('/bottomTabbar')) navigation.popUntil('/bottomTabbar');
+        else navigation.replaceAll('/bottomTabbar');
+      },
+    );
+  }
+}

@@ -1,0 +1,36 @@
+import type { ComponentChildren } from 'preact';
+import { methodChannelManager } from '../../core/MethodChannelManager';
+import type { Page } from '../../core/navigation';
+import { BaseScaffold } from '../../ui/MyAppBar';
+import styles from './SignInPage.module.css';
+
+interface Props {
+  page: Pick<Page, 'onBack'>;
+  /** Nothing lies before this page: a step back leaves the application in the background. */
+  isFirst?: boolean;
+  /** What the back icon does, when not one step back. */
+  back?: () => void;
+  children: ComponentChildren;
+}
+
+/** The frame of the pages with one form: a title block, fields and a wide button below each other. */
+export function SignInPage({ page, isFirst, back, children }: Props) {
+  if (isFirst)
+    page.onBack = () => {
+      methodChannelManager.goToBackground();
+      return true;
+    };
+  return (
+    <BaseScaffold class={styles.page} back={isFirst ? false : back} hiddenLine>
+      <div class={styles.form}>{children}</div>
+    </BaseScaffold>
+  );
+}
+
+/** Text buttons in a row, with lines between those that belong together. */
+export const Links = ({ children, atEnd }: { children: ComponentChildren; atEnd?: boolean }) => (
+  <div class={`${styles.links} ${atEnd ? styles.atEnd : ''}`}>{children}</div>
+);
+
+/** Pushes what follows to the other side. */
+export const Space = () => <span class={styles.space} />;

@@ -1,0 +1,35 @@
+import { AppConfig } from '../../core/AppConfig';
+import { navigation } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { BaseScaffold } from '../../ui/MyAppBar';
+import { RowSection } from '../../ui/OneRowItem';
+import { openPrivacyPolicy } from '../privacyPolicy';
+import { quitClick } from './quitClick';
+import styles from './SystemSetPage.module.css';
+
+/** A TV has nothing to dial with. */
+const Feedback = () =>
+  isTv.value ? (
+    <span class={styles.tel}>{AppConfig.feedbackTel}</span>
+  ) : (
+    <a class={styles.tel} href={`tel:${AppConfig.feedbackTel}`}>
+      {AppConfig.feedbackTel}
+    </a>
+  );
+
+export default function SystemSetPage() {
+  return (
+    <BaseScaffold title="系统设置">
+      <RowSection rows={[{ title: '账号与安全', onPressed: () => navigation.open('/AccountSafety') }]} />
+      <RowSection
+        rows={[
+          { title: '通用', onPressed: () => navigation.open('/GeneralSet') },
+          { title: '版本号', rightTitle: AppConfig.version },
+          { title: '意见反馈', rightTitle: <Feedback /> },
+        ]}
+      />
+      <RowSection rows={[{ title: '隐私政策', onPressed: openPrivacyPolicy }]} />
+      <RowSection rows={[{ title: '退出登录', isAction: true, onPressed: quitClick }]} />
+    </BaseScaffold>
+  );
+}

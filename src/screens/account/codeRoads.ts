@@ -1,0 +1,169 @@
+import {
+  cancellationAccount,
+  checkVerificationCode,
+  loginOut,
+  registeredAction,
+  updateAccount,
+  verificationCodeLogin,
+} from '../../api/account';
+import type { Outcome } from '../../api/operation';
+import { navigation } from '../../core/navigation';
+import { failed } from '../../core/result';
+import { session } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { showAlert } from '../../ui/alerts';
+import { showNotice } from '../../ui/notice';
+import type { SetPasswordType } from './SetPwdViewModel';
+
+interface Proof {
+  tel: string;
+  code: string;
+}
+
+/** What somebody proves a phone number for. */
+export type CodeLoginType =
+  | 'MessageCodeLogin'
+  /** The second step of a sign-in with a password. */
+  | 'MessageTwoFactorAuth'
+  | 'MessageCodeRegistered'
+  /** A forgotten password. */
+  | 'MessageCodeResetPwd'
+  /** A new password for who is signed in. */
+  | 'MessageSelfResetPssword'
+  /** The old phone number, before it is changed. */
+  | 'MessageModifyAccountSelfPhone'
+  /** The new phone number. */
+  | 'MessageModifyAccount'
+  | 'MessageCancellationAccount'
+  | 'VoiceCancellationAccount';
+
+interface Road {
+  title: string;
+  mainBtnTitle: string;
+  rightBtnTitle?: string;
+  /** The code comes by a call instead of a message. */
+  byVoice?: boolean;
+  /** The same road with the other kind of code, behind the right button. */
+  other?: CodeLoginType;
+  /** Hands the code to the service; `signal` ends with the page. */
+  ask(proof: Proof, signal: AbortSignal): Promise<Outcome<unknown>>;
+  goOn(proof: Proof): void;
+  /** Refusals, by result code, that need more than a notice. */
+  refusals?: { [result: string]: () => void };
+}
+
+/** Whoever left the page meanwhile didn't want to be signed in any more. */
+const signIn =
+  (operation: (proof: Proof) => Promise<Outcome<unknown>>): Road['ask'] =>
+  async (proof, signal) => {
+    const user = await operation(proof);
+    if (user.ok && signal.aborted) loginOut();
+    return user;
+  };
+
+async function checkCode(proof: Proof): Promise<Outcome<unknown>> {
+  const checked = await checkVerificationCode(proof);
+  return checked.ok && !checked.value ? failed({ result: '', msg: '验证码错误请重试' }) : checked;
+}
+
+const goHome = () => void navigation.replaceAll('/bottomTabbar');
+
+const setPassword =
+  (type: SetPasswordType) =>
+  ({ code }: Proof) =>
+    void navigation.open('/setPwd', { code, type });
+
+async function offerSignIn() {
+  const goes = await showAlert({
+    title: '提示',
+    content: '您的手机号已注册，请您登录',
+    confirm: '去登录',
+    cancel: '稍后',
+  });
+  if (goes) navigation.replaceAll('/login');
+}
+
+function signInWithNewPhone({ tel }: Proof) {
+  loginOut();
+  userDefault.userTel.value = tel;
+  navigation.replaceAll('/login');
+  showNotice('更换成功', 'complete');
+}
+
+function forgetAccount() {
+  session.signOut(() => userDefault.cancellationAccount());
+  navigation.replaceAll('/login');
+}
+
+const closeAccount = {
+  mainBtnTitle: '注销账号',
+  ask: ({ code }: Proof) => cancellationAccount(code),
+  goOn: forgetAccount,
+};
+
+const voice = { rightBtnTitle: '语音验证码' };
+
+export const codeRoads: Record<CodeLoginType, Road> = {
+  MessageCodeLogin: {
+    title: '短信登录',
+    mainBtnTitle: '登录',
+    rightBtnTitle: '语音登录',
+    ask: signIn(verificationCodeLogin),
+    goOn: goHome,
+  },
+  MessageTwoFactorAuth: {
+    title: '短信验证',
+    mainBtnTitle: '完成',
+    ask: signIn(verificationCodeLogin),
+    goOn: goHome,
+  },
+  MessageCodeRegistered: {
+    ...voice,
+    title: '短信验证码',
+    mainBtnTitle: '下一步',
+    ask: signIn(registeredAction),
+    goOn: setPassword('Registered'),
+    refusals: { 702562: offerSignIn },
+  },
+  MessageCodeResetPwd: {
+    ...voice,
+    title: '重置密码',
+    mainBtnTitle: '下一步',
+    ask: signIn(verificationCodeLogin),
+    goOn: setPassword('Forget'),
+  },
+  MessageSelfResetPssword: {
+    ...voice,
+    title: '短信验证',
+    mainBtnTitle: '下一步',
+    ask: checkCode,
+    goOn: setPassword('Reset'),
+  },
+  MessageModifyAccountSelfPhone: {
+    ...voice,
+    title: '短信验证',
+    mainBtnTitle: '下一步',
+    ask: checkCode,
+    goOn: () => void navigation.replaceTop('/ChangePhone'),
+  },
+  MessageModifyAccount: {
+    ...voice,
+    title: '短信验证',
+    mainBtnTitle: '完成',
+    ask: updateAccount,
+    goOn: signInWithNewPhone,
+  },
+  MessageCancellationAccount: {
+    ...closeAccount,
+    title: '短信验证',
+    rightBtnTitle: '语音验证码',
+    other: 'VoiceCancellationAccount',
+  },
+  VoiceCancellationAccount: {
+    ...closeAccount,
+    title: '语音验证码',
+    rightBtnTitle: '短信验证码',
+    byVoice: true,
+    other: 'MessageCancellationAccount',
+  },
+};

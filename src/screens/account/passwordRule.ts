@@ -1,0 +1,11 @@
+export const PASSWORD_RULE = '请输入8-16位的登录密码，数字、字母、特殊字符的结合';
+
+/** 8 to 16 characters with a digit, a letter and something that is neither. */
+export const isValidPassword = (text: string) => /^(?=.*\d)(?=.*[a-zA-Z])(?=.*[\W_])[\w\W]{8,16}$/.test(text);
+
+/** What is wrong with the repeated password; nothing while it is empty. */
+export function confirmInputErrorStr(password: string, confirmation: string): string {
+  if (!confirmation) return '';
+  if (confirmation !== password) return '请输入相同密码';
+  return isValidPassword(confirmation) ? '' : PASSWORD_RULE;
+}
