@@ -58,6 +58,18 @@ const frames: [() => unknown, string][] = [
     () => meeting.httpConnectionJoinZC({ zone_url: 'https://zone/', conf_type: 1, memid: 'me', uuid: 'U' }),
     'POST https://zone/zc/v1/join-conference {"conf_type":1,"memid":"me","uuid":"U"}',
   ],
+  [
+    () =>
+      meeting.httpConnectionCreateZC({
+        zone_url: '',
+        accid: '-1',
+        capacity: 100,
+        conf_type: 1,
+        memid: 'me',
+        uuid: 'U',
+      }),
+    'POST /zc/v1/create-conference {"accid":"-1","capacity":100,"conf_type":1,"memid":"me","uuid":"U"}',
+  ],
   [() => meeting.httpGetAllMemberData('U'), `GET ${C}/U/participants?pageindex=1&rowcount=0`],
   [
     () => meeting.httpGetMeetingLoseMessage({ isMember: false, seq: 17, uuid: 'U' }),

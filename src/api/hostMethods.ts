@@ -79,8 +79,8 @@ async function enterMeeting({ confStarted, signinid }: JsonObject) {
     tellHost('leaveErrorMeeting', '');
 }
 
-async function stopSignIn({ confid = '', signinid = '' }: JsonObject) {
-  const stopped = await stopSiginIn({ confid: text.read(confid), signinid: text.read(signinid) });
+async function stopSignIn(task: { confid: string; signinid: string }) {
+  const stopped = await stopSiginIn(task);
   if (stopped.ok) tellHost('signInStopSuccessful');
   else tellHost('signInStopFailure', stopped.error.msg);
 }
@@ -145,7 +145,9 @@ export const hostMethods: HostMethods = {
     if (id.length > 1) reportSignIn(id);
   }),
 
-  SigInStopHttpAction: withMap((args) => void stopSignIn(args)),
+  SigInStopHttpAction: withMap(({ confid = '', signinid = '' }) => {
+    stopSignIn({ confid: text.read(confid), signinid: text.read(signinid) });
+  }),
 
   async zoomFailure(reason: unknown) {
     const content = `会议系统初始化失败，请重新启动,${reason}`;

@@ -52,11 +52,12 @@ export const del = (path: string | undefined, body: JsonObject): Request => ({
   body,
 });
 
-function addressOf({ server = AppConfig.api || location.origin, path, query = {} }: Request): URL {
+function addressOf({ server, path, query = {} }: Request): URL {
+  const base = (server || AppConfig.api || location.origin).replace(/\/+$/, '');
   const pairs = Object.entries(query)
     .filter(([, value]) => value !== undefined)
     .map(([key, value]) => `${key}=${encodeURIComponent(value!)}`);
-  return new URL(`${server.replace(/\/+$/, '')}${path}${pairs.length ? `?${pairs.join('&')}` : ''}`);
+  return new URL(`${base}${path}${pairs.length ? `?${pairs.join('&')}` : ''}`);
 }
 
 /** Tokens travel encrypted, or inside this machine. */

@@ -63,19 +63,20 @@ export const required = <T>(kind: Kind<T>): Kind<T> => ({
   },
 });
 
-function recordOf<F extends Fields>(fields: F, nulls: boolean): RecordKind<RecordOf<F>> {
-  const convert = (from: JsonObject, nulls: boolean, way: 'read' | 'write') => {
+function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordKind<RecordOf<F>> {
+  const convert = (from: JsonObject, way: 'read' | 'write') => {
     const to: JsonObject = {};
     for (const [key, kind] of Object.entries(fields)) {
       const value = from[key] ?? undefined;
       const converted = value === undefined ? kind.absent?.() : kind[way](value);
-      if (converted !== undefined || nulls) to[key] = converted ?? null;
+      if (converted !== undefined) to[key] = converted;
+      else if (way === 'write' && writesNulls) to[key] = null;
     }
     return to;
   };
   return {
-    read: (json) => convert(object.read(json), false, 'read') as RecordOf<F>,
-    write: (record) => convert(record as JsonObject, nulls, 'write') as Written<RecordOf<F>>,
+    read: (json) => convert(object.read(json), 'read') as RecordOf<F>,
+    write: (record) => convert(record as JsonObject, 'write') as Written<RecordOf<F>>,
   };
 }
 
