@@ -25,6 +25,8 @@ export class Push {
   #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
   #sockets = new Map<string, Set<WebSocket>>();
   #offline = new Set<string>();
+  /** What happens at one time goes out in one frame: when many people come at once, that counts. */
+  #outbox = new Map<string, string[]>();
 
   constructor(server: Server, host: PushHost) {
     server.on('upgrade', (request, socket, head) => {
@@ -72,12 +74,23 @@ export class Push {
     else this.#offline.delete(session);
   }
 
-  send(sessions: Iterable<string>, ...messages: PushMessage[]) {
-    const frame = JSON.stringify(messages);
+  send(sessions: Iterable<string>, message: PushMessage) {
+    const text = JSON.stringify(message);
+    if (!this.#outbox.size) setImmediate(() => this.#flush());
     for (const session of sessions) {
-      if (this.#offline.has(session)) continue;
+      if (!this.#sockets.has(session) || this.#offline.has(session)) continue;
+      const waiting = this.#outbox.get(session);
+      if (waiting) waiting.push(text);
+      else this.#outbox.set(session, [text]);
+    }
+  }
+
+  #flush() {
+    for (const [session, texts] of this.#outbox) {
+      const frame = `[${texts}]`;
       for (const socket of this.#sockets.get(session) ?? []) socket.send(frame);
     }
+    this.#outbox.clear();
   }
 
   disconnect(session: string) {

@@ -1,7 +1,7 @@
 import { change, putInto, takeFrom } from './attendance';
 import { newMember, type Place } from './rooms';
 import type { Site } from './Site';
-import type { Meeting } from './World';
+import type { Meeting, Member } from './World';
 
 const surnames = '王李张刘陈杨赵黄周吴徐孙胡朱高林何郭马罗';
 const givenNames = '伟 芳 娜 秀英 敏 静 丽 强 磊 军 洋 勇 艳 杰 娟 涛 明 超 嘉怡 子轩'.split(' ');
@@ -10,16 +10,32 @@ const pace = 1500;
 
 const pick = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() * list.length)]!;
 
-const stranger = () =>
+const stranger = (camera: boolean) =>
   newMember({ id: 0, utel: '' }, pick(surnames) + pick(givenNames), {
     userid: '',
     audio_type: 1,
     audio_status: pick([1, 2, 2]),
+    video_type: 1,
+    video_status: camera ? 1 : 2,
   });
+
+/** Those with a camera are really seen and heard. */
+function showAndSpeak(site: Site, { room, member }: Place) {
+  if (member.video_status !== 1) return;
+  const { memid, username: displayName, audio_status } = member;
+  site.sfu.addSource(room.uuid, memid, { displayName, camera: true, microphone: audio_status === 1 });
+}
+
+function come(site: Site, room: Meeting, people: Member[]) {
+  const [first, ...more] = people;
+  if (first) putInto(site, room, first, ...more);
+  for (const member of people) showAndSpeak(site, { room, member });
+}
 
 function toggleMicrophone(site: Site, place: Place) {
   const audio_status = place.member.audio_status === 1 ? 2 : 1;
   change(site, 'user.audio_changed', [place], { audio_status, audio_type: 1 });
+  showAndSpeak(site, place);
 }
 
 function toggleHand(site: Site, place: Place) {
@@ -28,19 +44,19 @@ function toggleHand(site: Site, place: Place) {
 }
 
 function giveWay(site: Site, { room, member }: Place) {
+  const next = stranger(member.video_status === 1);
   takeFrom(site, room, member);
-  putInto(site, room, stranger());
+  come(site, room, [next]);
 }
 
-/** Adds people without devices: they come, open and close their microphones, raise hands and go. */
-export function addCrowd(site: Site, room: Meeting, count: number) {
-  for (let left = count; left > 0; left -= 50) {
-    putInto(site, room, stranger(), ...Array.from({ length: Math.min(left, 50) - 1 }, stranger));
-  }
+/** Adds people who come, open and close their microphones, raise hands and go, some of them with a camera. */
+export function addCrowd(site: Site, room: Meeting, people: number, cameras: number) {
+  const crowd = Array.from({ length: people }, (_, index) => stranger(index < cameras));
+  for (let first = 0; first < people; first += 50) come(site, room, crowd.slice(first, first + 50));
   const live = () => {
-    const crowd = [...room.members.values()].filter(({ userid }) => !userid);
-    if (!crowd.length || !site.world.meetings.has(room.uuid)) return;
-    pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(site, { room, member: pick(crowd) });
+    const there = [...room.members.values()].filter(({ userid }) => !userid);
+    if (!there.length || !site.world.meetings.has(room.uuid)) return;
+    pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(site, { room, member: pick(there) });
     site.later(pace, live);
   };
   site.later(pace, live);

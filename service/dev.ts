@@ -32,8 +32,13 @@ export const devRoutes = [
 
   route(
     'POST /dev/crowd',
-    { confid: text, people: v.pipe(whole, v.minValue(1), v.maxValue(1000)), cameras: v.optional(whole, 0) },
-    ({ site, input }) => addCrowd(site, requireMeeting(site.world, input.confid), input.people),
+    {
+      confid: text,
+      people: v.pipe(whole, v.minValue(1), v.maxValue(1000)),
+      cameras: v.optional(v.pipe(whole, v.minValue(0)), 0),
+    },
+    ({ site, input }) =>
+      addCrowd(site, requireMeeting(site.world, input.confid), input.people, input.cameras),
     { open: true },
   ),
 

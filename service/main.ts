@@ -1,4 +1,3 @@
-import { createServer } from 'vite';
 import { startService } from './Service';
 
 const dev = process.argv.includes('--dev');
@@ -7,8 +6,9 @@ const service = await startService({ port: dev ? 0 : port });
 let url = service.url;
 
 if (dev) {
+  const { createServer } = await import('vite');
   const { port: behind } = service;
-  const paths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|wss|sfu|dev)(/|\\?|$)';
+  const paths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|webmeeting|wss|sfu|dev)(/|\\?|$)';
   const vite = await createServer({
     server: { port, proxy: { [paths]: { target: `http://localhost:${behind}`, ws: true } } },
   });

@@ -1,5 +1,4 @@
 import { WebSocket } from 'ws';
-import type { Service } from './Service';
 import type { PushMessage } from './World';
 
 // biome-ignore lint/suspicious/noExplicitAny: replies are what a test is about to check
@@ -13,7 +12,7 @@ export class Person {
   token: string;
 
   private constructor(
-    private service: Service,
+    private service: { url: string },
     readonly user: Json,
     readonly socket: WebSocket,
   ) {
@@ -21,7 +20,7 @@ export class Person {
     socket.on('message', (data) => this.#events.push(...JSON.parse(String(data))));
   }
 
-  static async signIn(service: Service, as: number): Promise<Person> {
+  static async signIn(service: { url: string }, as: number): Promise<Person> {
     const user = await (await fetch(`${service.url}/dev/user?as=${as}`)).json();
     const address = `${service.url.replace('http', 'ws')}/wss?token=${user.token}&userid=${user.id}`;
     const socket = new WebSocket(address);

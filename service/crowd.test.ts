@@ -1,0 +1,32 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Service, startService } from './Service';
+import { Person } from './testing';
+
+let service: Service;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+
+it('reaches 99 of 100 people in a meeting of 1,000 within 100 ms', async () => {
+  const people = await Promise.all(
+    Array.from({ length: 100 }, (_, as) => Person.signIn(service, (as % 12) + 1)),
+  );
+  await Promise.all(people.map((person) => person.join('10000001')));
+  await people[0]!.call('POST /dev/crowd', { confid: '10000001', people: 900 });
+  const { data } = await people[0]!.call(`GET /cc/v1/conferences/${people[0]!.uuid}/participants`);
+  const members: { memid: string; role: number }[] = data[0].memlist;
+  expect(members).toHaveLength(1000);
+  const host = people.find(({ memid }) => memid === members.find(({ role }) => role === 1)?.memid)!;
+
+  await Promise.all(people.map((person) => person.pushed()));
+  const sent = performance.now();
+  const arrivals = people.map(
+    ({ socket }) =>
+      new Promise<number>((done) => socket.once('message', () => done(performance.now() - sent))),
+  );
+
+  expect(await host.act('PUT settings', { is_lock: 1 })).toMatchObject({ result: 0 });
+  const delays = (await Promise.all(arrivals)).sort((a, b) => a - b);
+  expect(delays[98]).toBeLessThan(100);
+}, 30_000);

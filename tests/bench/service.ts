@@ -1,0 +1,57 @@
+import { fork } from 'node:child_process';
+import { createServer } from 'node:net';
+import { Person } from '../../service/testing';
+import type { Figure } from './run';
+
+const people = 1000;
+const changes = 20;
+
+const freePort = () =>
+  new Promise<number>((done) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const address = server.address();
+      server.close(() => done(typeof address === 'object' ? (address?.port ?? 0) : 0));
+    });
+  });
+
+/** A meeting of 1,000 people who are all connected: how long until a change has reached them. */
+export async function bench(): Promise<Figure[]> {
+  const port = await freePort();
+  const service = fork('service/main.ts', { env: { ...process.env, PORT: String(port) }, stdio: 'pipe' });
+  await new Promise((done) => service.stdout?.once('data', done));
+  const at = { url: `http://localhost:${port}` };
+
+  const host = await Person.signIn(at, 1);
+  await host.join('10000001');
+  const started = performance.now();
+  const others: Person[] = [];
+  for (let first = 1; first < people; first += 50) {
+    const group = Array.from({ length: Math.min(50, people - first) }, async (_, index) => {
+      const person = await Person.signIn(at, ((first + index) % 11) + 2);
+      await person.join('10000001', { username: `参会人${first + index}` });
+      return person;
+    });
+    others.push(...(await Promise.all(group)));
+  }
+  const joined = performance.now() - started;
+  await Promise.all(others.map((person) => person.pushed()));
+
+  const delays: number[] = [];
+  for (let change = 0; change < changes; change++) {
+    const sent = performance.now();
+    const arrivals = others.map(
+      ({ socket }) =>
+        new Promise((done) => socket.once('message', () => done(delays.push(performance.now() - sent)))),
+    );
+    await Promise.all([...arrivals, host.act('PUT settings', { is_lock: change % 2 })]);
+  }
+  delays.sort((a, b) => a - b);
+  service.kill();
+  return [
+    { name: `${people} people join, one each`, value: `${(joined / people).toFixed(1)} ms` },
+    {
+      name: 'a change reaches 99 of 100',
+      value: `${delays[Math.floor(delays.length * 0.99)]!.toFixed(0)} ms`,
+    },
+  ];
+}
