@@ -1,8 +1,16 @@
 import { answerHostWith, application } from '../platform/channels';
 import { reportError } from './errors';
+import { navigation } from './navigation';
 
 type Handler = (args: never) => unknown;
 export type HostMethods = Record<string, Handler>;
+
+/** How the host moves through the application. */
+const moves: HostMethods = {
+  systemBack: () => navigation.back(),
+  openRoute: ({ name, arguments: args }: { name: string; arguments?: unknown }) =>
+    navigation.openForHost(String(name), args),
+};
 
 let ownMethods = async (): Promise<HostMethods> => ({});
 const registered: HostMethods[] = [];
@@ -26,7 +34,8 @@ export const methodChannelManager = {
    * it, the earliest first, and answered with nothing.
    */
   async platformCallHandler(method: string, args: unknown): Promise<unknown> {
-    const own = (await ownMethods())[method];
+    const find = (methods: HostMethods) => new Map(Object.entries(methods)).get(method);
+    const own = find(moves) ?? find(await ownMethods());
     if (own) return own(args as never);
     for (const methods of [...registered]) {
       try {

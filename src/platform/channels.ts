@@ -8,6 +8,8 @@ declare global {
 }
 
 const channels = new Map<string, Channel>();
+/** Events for channels that nothing has opened yet. */
+const early: { channel: string; event: string; value: unknown }[] = [];
 let answerHost: (method: string, args: unknown) => Promise<unknown> = async () => undefined;
 
 /** Calls of the host come from its port only, never from a window message. */
@@ -15,7 +17,11 @@ const port =
   typeof window !== 'undefined' && window.hostPort
     ? new HostPort(window.hostPort, {
         call: (_, method, args) => answerHost(method, args),
-        event: (channel, event, value) => channels.get(channel)?.emit(event, value),
+        event: (channel, event, value) => {
+          const known = channels.get(channel);
+          if (known) known.emit(event, value);
+          else early.push({ channel, event, value });
+        },
       })
     : undefined;
 
@@ -47,6 +53,7 @@ export function hostChannel(name: string, substitutes: Substitutes = {}): HostCh
     return substitute(args as never);
   });
   channels.set(name, channel);
+  for (const { event, value } of early.filter((one) => one.channel === name)) channel.emit(event, value);
   return Object.assign(channel, { answers: (method: string) => hasHost || method in substitutes });
 }
 

@@ -22,6 +22,15 @@ interface Incoming {
   event(channel: string, event: string, value: unknown): void;
 }
 
+function read(text: string): Message | undefined {
+  try {
+    const message = JSON.parse(text);
+    return message instanceof Object ? message : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /** Requests and answers in both directions over the host's port. */
 export class HostPort {
   #last = 0;
@@ -45,12 +54,8 @@ export class HostPort {
   }
 
   #receive(text: string) {
-    let message: Message;
-    try {
-      message = JSON.parse(text);
-    } catch {
-      return log.warning('an unreadable message of the host was skipped');
-    }
+    const message = read(text);
+    if (!message) return log.warning('an unreadable message of the host was skipped');
     if ('event' in message) this.incoming.event(message.channel, message.event, message.value);
     else if ('method' in message)
       this.#answer(message.id, message.channel, message.method, message.arguments);

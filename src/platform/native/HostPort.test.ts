@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { HostPort, type MessagePortLike } from './HostPort';
+
+/** A host that records what it was sent and says what a test lets it say. */
+function host() {
+  const sent: unknown[] = [];
+  const port: MessagePortLike = { postMessage: (text) => sent.push(JSON.parse(text)), onmessage: null };
+  const events: unknown[] = [];
+  const application = new HostPort(port, {
+    call: async (_, method, args) => {
+      if (method === 'fail') throw new Error('no such meeting');
+      return args;
+    },
+    event: (...event) => events.push(event),
+  });
+  return {
+    application,
+    sent,
+    events,
+    say: (message: unknown) => port.onmessage?.({ data: message as string }),
+  };
+}
+
+test('requests and answers find each other in both directions', async () => {
+  const { application, sent, say } = host();
+  const device = application.call('application', 'checkDevice');
+  const refused = application.call('application', 'joinmeeting', '{}');
+  say('{"id":2,"error":{"code":"busy","message":"in a meeting"}}');
+  say('{"id":1,"result":2}');
+  say('{"id":1,"result":0}');
+  expect(await device).toBe(2);
+  await expect(refused).rejects.toMatchObject({ code: 'busy', message: 'in a meeting' });
+
+  sent.length = 0;
+  say('{"id":1,"channel":"application","method":"echo","arguments":{"confid":"1"}}');
+  say('{"id":2,"channel":"application","method":"fail"}');
+  await expect
+    .poll(() => sent)
+    .toEqual([
+      { id: 1, result: { confid: '1' } },
+      { id: 2, error: { code: 'error', message: 'no such meeting' } },
+    ]);
+});
+
+test('what nobody can read is skipped, and the next message counts', () => {
+  const { say, events } = host();
+  for (const broken of ['{"id":', 'null', '7', '"text"', '{}']) say(broken);
+  say('{"channel":"fileLog","event":"full","value":3}');
+  expect(events).toEqual([['fileLog', 'full', 3]]);
+});
