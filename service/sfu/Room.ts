@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { clock } from '../../src/core/clock';
 import { SubscribeType } from '../../src/media/protocol';
+import type { MediaKind } from '../../src/sfu/records/rtp';
 import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
@@ -55,6 +56,14 @@ export class Room {
     owner.publications.set(id, { ...publication, id, owner, type, watched: true });
     this.update();
     return id;
+  }
+
+  /** Lets a member of a test crowd be seen or heard, or ends that. */
+  setRecorded(peer: Peer, kind: MediaKind, on: boolean) {
+    const running = [...peer.publications.values()].find((one) => one.kind === kind);
+    if (running && !on) this.closePublication(running);
+    if (running || !on) return;
+    this.relay.produceRecorded(this.publish(peer, { kind, cname: peer.id, appData: {} }), kind);
   }
 
   closePublication({ id, owner, cancelNotice }: Publication) {

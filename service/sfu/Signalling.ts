@@ -26,7 +26,6 @@ export class Signalling {
   /** Notices that the peer may not have received. */
   #unconfirmed: { number: number; text: string }[] = [];
   #notices = 0;
-
   #giveUp = () => {};
 
   /** It ends with `life`. */

@@ -17,7 +17,11 @@ export type { MediaStatus, SfuHost } from './SfuHost';
 
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
-  #sockets = new WebSocketServer({ noServer: true, handleProtocols: () => SUBPROTOCOL });
+  #sockets = new WebSocketServer({
+    noServer: true,
+    maxPayload: 256 * 1024,
+    handleProtocols: () => SUBPROTOCOL,
+  });
   #rooms = new Map<string, Room>();
   /** Everybody who got an address, by its ticket. */
   #peers = new Map<string, Peer>();
@@ -61,16 +65,8 @@ export class Sfu {
       this.#remember(peerId, peer);
       room.add(peer);
     }
-    for (const [kind, wanted] of [
-      ['video', camera],
-      ['audio', microphone],
-    ] as const) {
-      const running = [...peer.publications.values()].find((one) => one.kind === kind);
-      if (running && !wanted) room.closePublication(running);
-      if (running || !wanted) continue;
-      const id = room.publish(peer, { kind, cname: peerId, appData: {} });
-      this.#relay.produceRecorded(id, kind);
-    }
+    room.setRecorded(peer, 'video', camera);
+    room.setRecorded(peer, 'audio', microphone);
   }
 
   /** Ends a peer's media and its connection: it was removed from the meeting. */

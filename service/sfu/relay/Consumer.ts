@@ -86,6 +86,7 @@ export class Consumer {
 
   /** Layers are added at a key picture only, and left out from any picture on. */
   #wants({ payload, position }: MediaPacket): boolean {
+    if (this.producer.paused) return false;
     if (!position) return payload.length > 0;
     const { layer } = this.options;
     if (position.startsKeyPicture || (position.startsPicture && layer < this.#layer)) this.#layer = layer;

@@ -25,7 +25,7 @@ const SPEAKING = 50;
 const FADING = 15;
 
 /** A browser's connection with the streams that run over it, by their sources. */
-interface Line {
+interface Connection {
   transport: Transport;
   producers: Map<number, Producer>;
   consumers: Map<number, Consumer>;
@@ -33,7 +33,7 @@ interface Line {
 
 /** Takes in what browsers publish and passes it on to those who want it. Knows no rooms and no people. */
 export class MediaRelay {
-  #lines = new Map<string, Line>();
+  #connections = new Map<string, Connection>();
   #producers = new Map<string, Producer>();
   #consumers = new Map<string, Consumer>();
   #speaking = '';
@@ -48,46 +48,46 @@ export class MediaRelay {
   }
 
   openTransport(id: string): Promise<TransportDescription> {
-    const line: Line = {
+    const connection: Connection = {
       producers: new Map(),
       consumers: new Map(),
       transport: new Transport(id, {
         onConnected: () => {
-          for (const consumer of line.consumers.values()) consumer.requestKeyFrame();
+          for (const consumer of connection.consumers.values()) consumer.requestKeyFrame();
         },
-        onRtp: (header, payload) => line.producers.get(header.ssrc)?.receive(header, payload),
-        onRtcp: (packet) => receiveReports(line, packet),
+        onRtp: (header, payload) => connection.producers.get(header.ssrc)?.receive(header, payload),
+        onRtcp: (packet) => receiveReports(connection, packet),
       }),
     };
-    this.#lines.set(id, line);
-    return line.transport.open();
+    this.#connections.set(id, connection);
+    return connection.transport.open();
   }
 
   connectTransport(id: string, dtls: DtlsParameters) {
-    this.#lines.get(id)?.transport.connect(dtls);
+    this.#connections.get(id)?.transport.connect(dtls);
   }
 
   restartIce(id: string) {
-    return this.#lines.get(id)?.transport.restartIce();
+    return this.#connections.get(id)?.transport.restartIce();
   }
 
   setOffline(id: string, offline: boolean) {
-    const line = this.#lines.get(id);
-    if (line) line.transport.offline = offline;
+    const connection = this.#connections.get(id);
+    if (connection) connection.transport.offline = offline;
   }
 
   closeTransport(id: string) {
-    this.#lines.get(id)?.transport.close();
-    this.#lines.delete(id);
+    this.#connections.get(id)?.transport.close();
+    this.#connections.delete(id);
   }
 
   produce(id: string, transportId: string, options: ProducerOptions) {
-    const line = this.#lines.get(transportId);
-    if (!line) return;
-    const producer = new Producer(id, options, askPublisher(line.transport, options.ssrc));
+    const connection = this.#connections.get(transportId);
+    if (!connection) return;
+    const producer = new Producer(id, options, askPublisher(connection.transport, options.ssrc));
     this.#producers.set(id, producer);
-    line.producers.set(options.ssrc, producer);
-    if (options.rtxSsrc) line.producers.set(options.rtxSsrc, producer);
+    connection.producers.set(options.ssrc, producer);
+    if (options.rtxSsrc) connection.producers.set(options.rtxSsrc, producer);
   }
 
   /** Publishes a member of a test crowd, who has no browser. */
@@ -105,7 +105,7 @@ export class MediaRelay {
     if (!producer) return;
     producer.close();
     this.#producers.delete(id);
-    for (const { producers } of this.#lines.values()) {
+    for (const { producers } of this.#connections.values()) {
       for (const [ssrc, one] of producers) if (one === producer) producers.delete(ssrc);
     }
   }
@@ -113,11 +113,11 @@ export class MediaRelay {
   /** Prepares what a receiver gets; nothing is sent before `startConsumer`. */
   consume(id: string, producerId: string, transportId: string, options: ConsumerOptions) {
     const producer = this.#producers.get(producerId);
-    const line = this.#lines.get(transportId);
-    if (!producer || !line) return;
-    const consumer = new Consumer(producer, line.transport, options);
+    const connection = this.#connections.get(transportId);
+    if (!producer || !connection) return;
+    const consumer = new Consumer(producer, connection.transport, options);
     this.#consumers.set(id, consumer);
-    line.consumers.set(options.ssrc, consumer);
+    connection.consumers.set(options.ssrc, consumer);
   }
 
   startConsumer(id: string) {
@@ -133,7 +133,7 @@ export class MediaRelay {
     if (!consumer) return;
     consumer.close();
     this.#consumers.delete(id);
-    this.#lines.get(consumer.transport.id)?.consumers.delete(consumer.options.ssrc);
+    this.#connections.get(consumer.transport.id)?.consumers.delete(consumer.options.ssrc);
   }
 
   producerStats(id: string) {
@@ -160,7 +160,7 @@ export class MediaRelay {
 
   #report() {
     for (const { flow } of [...this.#producers.values(), ...this.#consumers.values()]) flow.measure();
-    for (const { transport, producers } of this.#lines.values()) {
+    for (const { transport, producers } of this.#connections.values()) {
       if (producers.size === 0) continue;
       const reports = [...new Set(producers.values())].map((producer) => producer.report());
       transport.sendRtcp(new RtcpRrPacket({ ssrc: OWN_SSRC, reports }).serialize());
@@ -187,7 +187,7 @@ const askPublisher = (transport: Transport, ssrc: number): Source => ({
   },
 });
 
-function receiveReports({ producers, consumers }: Line, compound: Buffer) {
+function receiveReports({ producers, consumers }: Connection, compound: Buffer) {
   for (const packet of RtcpPacketConverter.deSerialize(compound)) {
     if (packet instanceof RtcpSrPacket) producers.get(packet.ssrc)?.onSenderReport(packet.senderInfo);
     if (packet instanceof RtcpSrPacket || packet instanceof RtcpRrPacket) {

@@ -7,6 +7,8 @@ import { extendSequence } from './Srtp';
 import { type LayerPosition, layerPosition } from './vp9';
 
 const REMEMBERED = 1024;
+/** After a longer gap there is more to ask for than a new picture costs. */
+const LONGEST_GAP = 300;
 const KEY_FRAME_PAUSE = 300;
 const REPEATED_REQUESTS = 10;
 
@@ -74,7 +76,7 @@ export class Producer {
     this.flow.count(payload.length);
     if (!again) this.#measureJitter(timestamp);
     this.#measureLevel(header);
-    if (!this.paused) for (const consumer of this.consumers) consumer.forward(packet);
+    for (const consumer of this.consumers) consumer.forward(packet);
   }
 
   close() {
@@ -153,12 +155,15 @@ export class Producer {
   #isNew(index: number): boolean {
     if (this.#highest < 0) this.#first = this.#highest = index;
     else if (index <= this.#highest) return this.#missing.delete(index);
-    const gap = index - this.#highest - 1;
-    for (let missing = index - Math.min(gap, REMEMBERED); missing < index; missing++) {
-      this.#missing.set(missing, 0);
-    }
+    const before = this.#highest;
     this.#highest = index;
-    if (gap > 0) this.requestMissing();
+    if (index - before > LONGEST_GAP) {
+      this.#missing.clear();
+      this.requestKeyFrame();
+    } else if (index - before > 1) {
+      for (let missing = before + 1; missing < index; missing++) this.#missing.set(missing, 0);
+      this.requestMissing();
+    }
     return true;
   }
 

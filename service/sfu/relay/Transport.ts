@@ -47,10 +47,10 @@ export class Transport {
   }
 
   async open(): Promise<TransportDescription> {
-    this.#certificate = await RTCDtlsTransport.SetupCertificate();
     this.#socket.on('message', (packet, from) => this.#receive(packet, from));
     await new Promise<void>((done, fail) => this.#socket.once('error', fail).bind(0, '127.0.0.1', done));
     const { address: ip, port } = this.#socket.address() as AddressInfo;
+    this.#certificate = await RTCDtlsTransport.SetupCertificate();
     const host = { foundation: 'udpcandidate', priority: 1076302079, type: 'host', protocol: 'udp' } as const;
     return {
       id: this.id,
