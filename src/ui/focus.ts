@@ -2,6 +2,7 @@ import { clock } from '../core/clock';
 import { navigation } from '../core/navigation';
 import { isTv } from '../core/screen';
 import { type Box, type Direction, nearest } from './nearest';
+import { scrollerOf } from './scroller';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -9,7 +10,7 @@ const ARROWS: Record<string, Direction> = {
   ArrowLeft: 'left',
   ArrowRight: 'right',
 };
-const CONTROLS = 'button, a[href], input, textarea, select, [tabindex], [contenteditable]';
+const CONTROLS = 'button, a[href], input, textarea, select, iframe, [tabindex], [contenteditable]';
 const TEXT =
   'input:not([type=checkbox], [type=radio], [type=range], [type=file]), textarea, [contenteditable]';
 const MANY_LINES = 'textarea, [contenteditable]';
@@ -52,8 +53,8 @@ function keepKeyboardShut(field: HTMLElement) {
 
 function focus(control: HTMLElement) {
   if (isTv.value && control.matches(TEXT)) keepKeyboardShut(control);
-  control.focus({ preventScroll: true });
   if (!control.matches('[data-scope]')) control.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  control.focus({ preventScroll: true });
 }
 
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
@@ -82,13 +83,13 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
   if (wanted && !before) return wanted;
   if (!isTv.value && !byKey) return scope;
   if (before) return nearestTo(before.box, controls) ?? scope;
-  return controls.find((control) => !control.closest('header')) ?? controls[0] ?? scope;
+  return controls.find((control) => !control.closest('header, nav')) ?? controls[0] ?? scope;
 }
 
 function enter(scope: HTMLElement, byKey = false) {
   current = scope;
   const place = placeIn(scope, byKey);
-  provisional = !byKey && (place === scope || Boolean(place.closest('header')));
+  provisional = !byKey && (place === scope || Boolean(place.closest('header, nav')));
   if (place !== document.activeElement) focus(place);
 }
 
@@ -101,16 +102,6 @@ function settle() {
   const scope = activeScope();
   if (scope !== current && scope !== focused && scope.contains(focused)) current = scope;
   else if (scope !== current || !calm) enter(scope);
-}
-
-function scrollerAt(element: Element | null, direction: Direction): Element | undefined {
-  const down = direction === 'up' || direction === 'down';
-  for (let at = element; at; at = at.parentElement) {
-    const room = down ? at.scrollHeight - at.clientHeight : at.scrollWidth - at.clientWidth;
-    const { overflowX, overflowY } = getComputedStyle(at);
-    if (room > 1 && /auto|scroll/.test(down ? overflowY : overflowX)) return at;
-  }
-  return undefined;
 }
 
 function scroll(scroller: Element | undefined, direction: Direction) {
@@ -133,12 +124,13 @@ function move(direction: Direction) {
   if (from === scope || !scope.contains(from)) return enter(scope, true);
   const others = controlsOf(scope).filter((control) => control !== from);
   const boxes = others.map((control) => [control, control.getBoundingClientRect()] as [HTMLElement, Box]);
+  const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
   const next = nearest(from.getBoundingClientRect(), boxes, direction);
-  const scroller = next && scrollerAt(next.parentElement, direction);
+  const scroller = next && scrollerOf(next.parentElement, axis);
   if (next && !(scroller && isFarOutside(next, scroller))) return focus(next);
   const { left, right, top, bottom } = scope.getBoundingClientRect();
   const middle = document.elementFromPoint((left + right) / 2, (top + bottom) / 2);
-  scroll(scroller ?? scrollerAt(from, direction) ?? scrollerAt(middle, direction), direction);
+  scroll(scroller ?? scrollerOf(from, axis) ?? scrollerOf(middle, axis), direction);
 }
 
 function caret(field: Element): unknown[] {

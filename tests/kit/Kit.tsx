@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { Check, Copy, Plus, Search } from 'lucide';
+import { Check, Copy, Plus, Search, Users } from 'lucide';
 import { clock } from '../../src/core/clock';
 import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/actionSheet';
@@ -12,17 +12,23 @@ import {
   MyOutlinedButton,
   MyTextButton,
 } from '../../src/ui/buttons';
+import { EmptyView } from '../../src/ui/EmptyView';
 import { HeaderTitle } from '../../src/ui/HeaderTitle';
 import { Icon } from '../../src/ui/Icon';
 import { LoginInputView, LoginTitleView } from '../../src/ui/LoginInputView';
+import { MarkedText } from '../../src/ui/MarkedText';
+import { MVAvatar } from '../../src/ui/MVAvatar';
 import { BaseScaffold } from '../../src/ui/MyAppBar';
 import { MASKS } from '../../src/ui/mask';
 import { showNotice } from '../../src/ui/notice';
 import { RowSection } from '../../src/ui/OneRowItem';
 import { Panel } from '../../src/ui/Panel';
+import { PullToRefresh } from '../../src/ui/PullToRefresh';
 import { showPopMenu } from '../../src/ui/popMenu';
 import { showRadioAlert } from '../../src/ui/radioAlert';
 import { Scope } from '../../src/ui/Scope';
+import { SearchInputWidget } from '../../src/ui/SearchInputWidget';
+import { SectionList } from '../../src/ui/SectionList';
 import { SegmentBar } from '../../src/ui/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/SimplePageIndicator';
 import { showTextAlert } from '../../src/ui/textAlert';
@@ -36,6 +42,58 @@ function openPanel() {
     ({ page }) => (
       <Panel page={page} title="会议设置" subtitle="演示面板">
         <Rows />
+      </Panel>
+    ),
+    { transition: 'panel', overlay: true },
+  );
+}
+
+const LETTERS = [...'ABCDEFGHJKLMNPQRSTWXYZ'];
+const PEOPLE = LETTERS.map((title) => ({
+  title,
+  items: Array.from({ length: 230 }, (_, at) => `${title}${'赵钱孙李周吴郑王'[at % 8]}${at}`),
+}));
+
+function People() {
+  const search = useSignal('');
+  const sections = PEOPLE.map(({ title, items }) => ({
+    title,
+    items: items.filter((name) => name.includes(search.value)),
+  })).filter(({ items }) => items.length);
+  return (
+    <>
+      <SearchInputWidget text={search} placeholder="搜索联系人" autofocus={false} />
+      <div class={styles.list}>
+        {sections.length ? (
+          <PullToRefresh onRefresh={() => clock.sleep(1000)}>
+            <SectionList
+              sections={sections}
+              keyOf={(name) => name}
+              rowHeight={60}
+              hasIndexBar
+              footer="已加载全部数据"
+              row={(name) => (
+                <button type="button" class={styles.person} onClick={say(name)}>
+                  <MVAvatar name={name.slice(1)} />
+                  <MarkedText text={name} mark={search.value} />
+                </button>
+              )}
+            />
+          </PullToRefresh>
+        ) : (
+          <EmptyView icon={Users} text="暂无联系人" btnTitle="重新加载" onPressed={say('重新加载')} />
+        )}
+      </div>
+    </>
+  );
+}
+
+function openPeople() {
+  navigation.show(
+    '/people',
+    ({ page }) => (
+      <Panel page={page} title="通讯录" class={styles.people}>
+        <People />
       </Panel>
     ),
     { transition: 'panel', overlay: true },
@@ -105,6 +163,7 @@ function Above() {
         <MyTextButton onClick={remove}>移除</MyTextButton>
         <MyTextButton onClick={sheet}>操作表</MyTextButton>
         <MyTextButton onClick={menu}>菜单</MyTextButton>
+        <MyTextButton onClick={openPeople}>通讯录</MyTextButton>
       </div>
     </>
   );

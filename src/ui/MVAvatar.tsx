@@ -1,0 +1,62 @@
+import { useSignal } from '@preact/signals';
+import { User } from 'lucide';
+import { Icon } from './Icon';
+import styles from './MVAvatar.module.css';
+
+const COLORS = [
+  '#ff6352',
+  '#52c2ff',
+  '#ffb952',
+  '#ffe552',
+  '#5fc58d',
+  '#3fdbee',
+  '#5296ff',
+  '#6378e3',
+  '#ff83b5',
+];
+
+/** The colour of a name, the same on every device. */
+export function nameColor(name: string): string {
+  let hash = 0;
+  for (const character of name) hash = (hash * 31 + (character.codePointAt(0) ?? 0)) % 2 ** 32;
+  const place = hash % 18;
+  return COLORS[Math.min(place, 17 - place)] as string;
+}
+
+interface Props {
+  name: string;
+  /** In `dw`. */
+  size?: number;
+  imageUrl?: string;
+}
+
+/** A person's picture, else the first two characters of the name. */
+export function MVAvatar({ name, size = 40, imageUrl }: Props) {
+  const failed = useSignal('');
+  const length = `calc(${size} * var(--dw))`;
+  const box = { width: length, height: length, fontSize: `calc(${size * 0.35} * var(--dw))` };
+  if (!imageUrl)
+    return (
+      <span class={styles.avatar} style={{ ...box, background: nameColor(name) }} aria-hidden="true">
+        {[...name.replace(/\s/g, '')].slice(0, 2).join('')}
+      </span>
+    );
+  return (
+    <span class={`${styles.avatar} ${styles.picture}`} style={box}>
+      {failed.value === imageUrl ? (
+        <Icon icon={User} size={size * 0.6} />
+      ) : (
+        // The browser sends a cookie to the address that gave it, and to no other.
+        <img
+          src={imageUrl}
+          alt=""
+          loading="lazy"
+          referrerpolicy="no-referrer"
+          onError={() => {
+            failed.value = imageUrl;
+          }}
+        />
+      )}
+    </span>
+  );
+}
