@@ -1,0 +1,59 @@
+import { connect } from 'node:net';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { routes } from './routes';
+import { type Service, startService } from './Service';
+import { Person } from './testing';
+
+let service: Service;
+let host: Person;
+beforeAll(async () => {
+  service = await startService();
+  host = await Person.signIn(service, 1);
+  await host.create();
+});
+afterAll(() => service.close());
+
+it('refuses nonsense, whatever path it is sent to', async () => {
+  const bodies = ['', '{', 'null', '[]', '{"mems":{},"settings":7,"filter":1,"uuid":null}'];
+  const send = async (method: string, path: string, id: string, body?: string) => {
+    const query = `?filter=${encodeURIComponent(body ?? '{"and":3}')}&as=999&pageindex=-5`;
+    const headers = { authorization: `Bearer ${host.token}`, 'content-type': 'application/json' };
+    const address = service.url + path.replace(/:\w+/g, id) + query;
+    const { status } = await fetch(address, { method, headers, body, redirect: 'manual' });
+    return status < 500 ? [] : [`${method} ${address} ${body}`];
+  };
+  const rough = ['/dev/reset', '/dev/reply', '/sso/v1/auth/users/logout'];
+  const fallen: string[] = [];
+  for (const { method, path } of routes.filter((route) => !rough.includes(route.path))) {
+    for (const id of [host.uuid, '%E0%A4%A']) {
+      const sent = method === 'GET' ? [undefined] : bodies;
+      fallen.push(...(await Promise.all(sent.map((body) => send(method, path, id, body)))).flat());
+    }
+  }
+  expect(fallen).toEqual([]);
+}, 30_000);
+
+it('goes on when sockets say nonsense or are cut in the middle of a frame', async () => {
+  host = await Person.signIn(service, 1);
+  await host.create();
+  for (const nonsense of ['{', 'null', '{"touuid":1}', '{"touuid":"x","tomemid":"y","minfo":"leave"}']) {
+    host.socket.send(nonsense);
+  }
+  host.socket.send(Buffer.from([1, 2, 3]));
+  const path = `/wss?token=${host.user.token}&userid=${host.user.id}`;
+  const raw = connect(Number(new URL(service.url).port), '127.0.0.1');
+  raw.write(
+    `GET ${path} HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n` +
+      'Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n\r\n',
+  );
+  await new Promise((done) => raw.once('data', done));
+  raw.write(Buffer.from([0x81, 0xff, 0, 0]));
+  raw.destroy();
+  for (const wrong of [`/wss?token=x&userid=1`, `/wss?token=${host.user.token}&userid=2`, '/elsewhere']) {
+    const refused = connect(Number(new URL(service.url).port), '127.0.0.1');
+    refused.write(`GET ${wrong} HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`);
+    await new Promise((done) => refused.once('close', done).resume());
+  }
+  await host.act('PUT settings', { is_lock: 1 });
+  expect(await host.pushed()).toContainEqual(expect.objectContaining({ event: 'conf.setting_changed' }));
+});
