@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { SignalClient } from '../media/SignalClient';
 import { Transports } from '../media/Transports';
@@ -25,9 +25,15 @@ async function join(name: string) {
   const signalClient = new SignalClient(meeting.signal);
   const transports = new Transports(signalClient, meeting.signal);
   const consumers: Consumer[] = [];
+  const offers = new Map<string, Promise<Consumer>>();
   signalClient.events.on('newConsumer', async ({ accept, ...offered }) => {
-    consumers.push(await transports.receiving!.consume(offered));
+    const coming = transports.receiving!.consume(offered);
+    offers.set(offered.id, coming);
+    consumers.push(await coming);
     accept();
+  });
+  signalClient.events.on('consumerClosed', async ({ consumerId }) => {
+    (await offers.get(consumerId))?.close();
   });
   expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000)).toBe(true);
   await transports.open();
@@ -47,8 +53,8 @@ async function join(name: string) {
 }
 
 const size = { width: 960, height: 540, frameRate: 30 };
-const camera = async (): Promise<ProduceOptions> => ({
-  track: await capture.camera(size),
+const camera = (track: MediaStreamTrack): ProduceOptions => ({
+  track,
   source: 'webcam',
   appData: { source: 'webcam', mediaStatus: { video_type: 1, video_status: 1 } },
   encodings: [{ scalabilityMode: 'S3T3', maxBitrate: 5_000_000 }],
@@ -60,21 +66,23 @@ const microphone = async (): Promise<ProduceOptions> => ({
   codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
 });
 
-/** A share of this size, which changes all the time. */
-function screen(width: number, height: number): ProduceOptions {
+/** A picture of this size, which changes all the time. */
+function drawing(width: number, height: number) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d')!;
   const timer = setInterval(() => context.fillRect(Math.random() * width, Math.random() * height, 9, 9), 50);
   meeting.signal.addEventListener('abort', () => clearInterval(timer));
   const track = canvas.captureStream().getVideoTracks()[0]!;
   track.contentHint = 'detail';
-  return {
-    track,
-    source: 'screen',
-    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 2, share_status: 1 } },
-    encodings: [{ scalabilityMode: 'S1T3_KEY' }],
-  };
+  return track;
 }
+
+const screen = (track: MediaStreamTrack): ProduceOptions => ({
+  track,
+  source: 'screen',
+  appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 2, share_status: 1 } },
+  encodings: [{ scalabilityMode: 'S1T3_KEY' }],
+});
 
 async function inbound(consumer: Consumer) {
   const reports = [...(await consumer.getStats()).values()];
@@ -85,8 +93,8 @@ test('one member sends camera, microphone and share, and another gets them all',
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await Promise.all([
     zhang.sending.produce(await microphone()),
-    zhang.sending.produce(await camera()),
-    zhang.sending.produce(screen(800, 600)),
+    zhang.sending.produce(camera(await capture.camera(size))),
+    zhang.sending.produce(screen(drawing(800, 600))),
   ]);
   for (const subscribeType of [1, 3]) {
     await li.signalClient.need('subscribeProduce', { subscribeType, memlist: ['zhang'], spatialLayer: 2 });
@@ -98,3 +106,38 @@ test('one member sends camera, microphone and share, and another gets them all',
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
   await expect.poll(async () => (await inbound(sound)).packetsReceived).toBeGreaterThan(10);
 });
+
+test('sending, changing and ending in any order leaves nothing behind', async () => {
+  const negotiations = vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription');
+  const sections = () =>
+    [...new Set(negotiations.mock.contexts)].map(
+      (connection) => (connection as RTCPeerConnection).getTransceivers().length,
+    );
+  const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
+  await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
+  const drawn = drawing(640, 480);
+  const rounds: unknown[] = [];
+  for (let round = 0; round < 20; round++) {
+    const [picture, share] = await Promise.all([
+      zhang.sending.produce(camera(drawn.clone())),
+      zhang.sending.produce(screen(drawn.clone())),
+    ]);
+    const changes = Promise.allSettled([
+      picture.setRtpEncodingParameters({ scaleResolutionDownBy: 8, maxBitrate: 100_000 }),
+      picture.getStats(),
+      picture.replaceTrack(drawn.clone()),
+      share.replaceTrack(drawn.clone()),
+    ]);
+    if (round % 3) await changes;
+    for (const producer of round % 2 ? [picture, share] : [share, picture]) {
+      producer.close();
+      const { mediaStatus } = { mediaStatus: { video_type: 1, video_status: 2 } } as const;
+      await zhang.signalClient.request('closeProducer', {
+        producerId: producer.id,
+        appData: { mediaStatus },
+      });
+    }
+    rounds.push(sections());
+  }
+  expect(rounds[19]).toEqual(rounds[1]);
+}, 60_000);

@@ -8,7 +8,7 @@ import {
 } from '../ortc';
 import type { MediaKind, RtpCodecCapability, RtpParameters } from '../records/rtp';
 import type { IceParameters, ProducerCodecOptions, TransportDescription } from '../records/transport';
-import { getCname, parseSdp } from '../sdp/local';
+import { extensionsIn, getCname, parseSdp } from '../sdp/local';
 import type { RemoteSdp } from '../sdp/RemoteSdp';
 import { type EncodingWish, forEngine, sentEncodings } from './encodings';
 import { Handler } from './Handler';
@@ -45,12 +45,14 @@ export class SendHandler extends Handler {
         const index = offer.media.findIndex(({ mid }) => !this.remote.has(mid!));
         const section = offer.media[index]!;
         await this.connectOnce(offer, 'server');
-        return [this.remote.withAnswer(index, section, theirCodecs, answered.headerExtensions), section];
+        const extensions = extensionsIn(section, answered.headerExtensions);
+        return [this.remote.withAnswer(index, section, theirCodecs, extensions), section];
       });
       const rtpParameters: RtpParameters = {
         ...offered,
         mid: section.mid,
         codecs,
+        headerExtensions: extensionsIn(section, offered.headerExtensions),
         encodings: sentEncodings(section, wishes, codecs[0]!.mimeType),
         rtcp: { ...offered.rtcp, cname: getCname(section) },
       };

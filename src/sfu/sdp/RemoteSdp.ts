@@ -51,9 +51,8 @@ export class RemoteSdp {
     codecs: RtpCodecParameters[],
     extensions: RtpHeaderExtensionParameters[],
   ) {
-    const known = extensions.filter(({ uri }) => offer.ext?.some((line) => line.uri === uri));
     return this.#replace(index, {
-      ...mediaSection(offer.type, offer.mid!, codecs, known),
+      ...mediaSection(offer.type, offer.mid!, codecs, extensions),
       protocol: offer.protocol,
       direction: 'recvonly',
       extmapAllowMixed: offer.extmapAllowMixed,

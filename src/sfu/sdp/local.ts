@@ -5,6 +5,7 @@ import type {
   RtpCodecCapability,
   RtpEncodingParameters,
   RtpHeaderExtension,
+  RtpHeaderExtensionParameters,
   RtpParameters,
 } from '../records/rtp';
 import type { DtlsParameters, DtlsRole } from '../records/transport';
@@ -63,6 +64,13 @@ const headerExtensionsOf = ({ type, ext = [] }: MediaDescription): RtpHeaderExte
   ext
     .filter((line) => !line['encrypt-uri'])
     .map(({ uri, value }) => ({ kind: type as MediaKind, uri, preferredId: value, direction: 'sendonly' }));
+
+/** The extensions that a section offers too, with the ids that it gives them: they differ from one connection to another. */
+export const extensionsIn = ({ ext = [] }: MediaDescription, extensions: RtpHeaderExtensionParameters[]) =>
+  extensions.flatMap((extension) => {
+    const line = ext.find(({ uri }) => uri === extension.uri);
+    return line ? { ...extension, id: line.value } : [];
+  });
 
 const ROLES: Record<string, DtlsRole> = { active: 'client', passive: 'server' };
 
