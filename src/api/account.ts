@@ -34,10 +34,16 @@ const doLogin = operation(
 export const passwordLogin = ({ name, password }: { name: string; password: string }) =>
   doLogin({ name, pwd: md5(password), actiontype: 'login' });
 
-/** A sign-in with an SMS code: the user is remembered before the caller hears of it. */
+/**
+ * A sign-in with an SMS code: the user is remembered before the caller hears of it, and nothing of who was signed
+ * in before.
+ */
 async function signIn(query: { [key: string]: string }): Promise<Outcome<LoginDataModel>> {
   const user = await doLogin(query);
-  if (user.ok) saveUser(user.value);
+  if (user.ok) {
+    session.signOut();
+    saveUser(user.value);
+  }
   return user;
 }
 

@@ -2,10 +2,10 @@ import { signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
-import { EventBus } from '../../core/EventBus';
 import { Events } from '../../core/Events';
 import { atEnd } from '../../core/lifetime';
 import { logger } from '../../core/log';
+import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { type MessageDataModel, readFrame } from './message';
 
@@ -37,17 +37,14 @@ class WebSocketManager {
   #life?: AbortController;
   #socket?: WebSocket;
 
-  constructor() {
-    EventBus.on('sessionExpired', () => this.closeSocket());
-  }
-
-  /** Does nothing while there is a connection or one is being made. */
+  /** Does nothing while there is a connection or one is being made. It ends with the sign-in. */
   openSocket() {
     if (this.socketStatus.value !== 'disconnected') return;
     if (!userDefault.sessionid.value || !userDefault.userid.value) return;
     this.#life = new AbortController();
     this.isLost.value = false;
     this.socketStatus.value = 'connecting';
+    atEnd(session.signal, () => this.closeSocket());
     void this.#stayConnected(this.#life.signal);
   }
 
