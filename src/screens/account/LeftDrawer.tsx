@@ -1,13 +1,62 @@
-import type { Page } from '../../core/navigation';
+import { ChevronRight, CircleUser, Settings, Video } from 'lucide';
+import { httpGetAccInfo } from '../../api/account';
+import { navigation, type Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
+import { Icon } from '../../ui/Icon';
+import { OwnAvatar } from '../OwnAvatar';
+import styles from './LeftDrawer.module.css';
+import { quitClick } from './quitClick';
 
 interface Props {
   page: Page<'/bottomTabbar'>;
   leftDrawClose: () => void;
 }
 
-export const LeftDrawer = ({ leftDrawClose }: Props) => (
-  <button type="button" onClick={leftDrawClose}>
-    {userDefault.userName.value}
-  </button>
-);
+/** The own account: who is signed in, what the account allows, settings, and the way out. */
+export function LeftDrawer({ page, leftDrawClose }: Props) {
+  const gotoAccInfoClick = async () => {
+    const account = await httpGetAccInfo();
+    if (account.ok && !page.signal.aborted) navigation.open('/AccountDetail', account.value);
+  };
+  const rows = [
+    { title: '账户', icon: CircleUser, open: gotoAccInfoClick },
+    {
+      title: '会议设置',
+      icon: Video,
+      open: () => navigation.openForHost('/CreateMeetingSet', { type: 'normal' }),
+    },
+    { title: '系统设置', icon: Settings, open: () => navigation.open('/SystemSet') },
+  ];
+  return (
+    <div class={styles.drawer}>
+      <button type="button" class={styles.header} onClick={() => navigation.open('/SetSelfInfo')}>
+        <OwnAvatar size={60} />
+        <span class={styles.name}>
+          {userDefault.userName.value}
+          <small>{userDefault.userTel.value}</small>
+        </span>
+        <Icon icon={ChevronRight} />
+      </button>
+      {rows.map(({ title, icon, open }) => (
+        <button
+          key={title}
+          type="button"
+          class={styles.row}
+          onClick={() => {
+            // the remote comes back to where it was
+            if (!isTv.value) leftDrawClose();
+            open();
+          }}
+        >
+          <Icon icon={icon} size={24} />
+          <span>{title}</span>
+          <Icon icon={ChevronRight} />
+        </button>
+      ))}
+      <button type="button" class={styles.quit} onClick={quitClick}>
+        退出登录
+      </button>
+    </div>
+  );
+}

@@ -1,5 +1,6 @@
 import type { AccountModel } from '../../api/records/account';
 import { route } from '../../core/navigation';
+import type { TextFieldProps } from '../../ui/MyTextField';
 import type { CodeLoginType } from './codeRoads';
 import type { SetPasswordType } from './SetPwdViewModel';
 
@@ -17,6 +18,11 @@ declare module '../../core/navigation' {
     '/GeneralSet': object;
     '/AccountSafety': object;
     '/ChangePhone': object;
+    '/SetSelfInfo': object;
+    '/SetOneInfo': {
+      args: Pick<TextFieldProps, 'hintText' | 'maxL' | 'inputType'> & { title: string; defaultStr: string };
+      result: string;
+    };
     '/AccountDetail': { args: AccountModel };
   }
 }
@@ -33,5 +39,7 @@ export default [
   route('/GeneralSet', () => import('./GeneralSetPage')),
   route('/AccountSafety', () => import('./AccountSafetyPage')),
   route('/ChangePhone', () => import('./ChangePhonePage')),
+  route('/SetSelfInfo', () => import('./SetSelfUserPage')),
+  route('/SetOneInfo', () => import('./SetOneInfoPage')),
   route('/AccountDetail', () => import('./AccountDetailPage')),
 ];

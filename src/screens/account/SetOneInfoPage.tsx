@@ -1,0 +1,28 @@
+import { useSignal } from '@preact/signals';
+import type { Page } from '../../core/navigation';
+import { BaseScaffold } from '../../ui/MyAppBar';
+import { MyTextField } from '../../ui/MyTextField';
+import styles from './SetOneInfoPage.module.css';
+
+/** Edits one line of text. There is no cancelling: whoever leaves hands back what the field holds. */
+export default function SetOneInfoPage({ page }: { page: Page<'/SetOneInfo'> }) {
+  const { title, defaultStr, ...field } = page.args;
+  const text = useSignal(defaultStr);
+  const done = () => page.close(text.value);
+  page.onBack = () => {
+    done();
+    return true;
+  };
+  return (
+    <BaseScaffold title={title}>
+      <MyTextField
+        {...field}
+        class={styles.field}
+        text={text}
+        isShowClear="always"
+        autoFocus
+        onSubmit={done}
+      />
+    </BaseScaffold>
+  );
+}

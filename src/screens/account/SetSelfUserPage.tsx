@@ -1,0 +1,43 @@
+import { useState } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { MyOnlyTextButton } from '../../ui/buttons';
+import { HeaderTitle } from '../../ui/HeaderTitle';
+import { BaseScaffold } from '../../ui/MyAppBar';
+import { RowSection } from '../../ui/OneRowItem';
+import { OwnAvatar } from '../OwnAvatar';
+import styles from './SetSelfUserPage.module.css';
+import { type InfoType, SetSelfUserViewModel } from './SetSelfUserViewModel';
+
+const OPTIONAL: InfoType[] = ['uemail', 'company', 'department', 'mnumber', 'depposition'];
+const NONE = '未填写';
+
+export default function SetSelfUserPage({ page }: { page: Page<'/SetSelfInfo'> }) {
+  const [vm] = useState(() => new SetSelfUserViewModel(page));
+  const row = (type: InfoType, whenEmpty = '') => {
+    const { title, value, edit } = vm.info(type);
+    return { title, rightTitle: value || whenEmpty, onPressed: edit };
+  };
+  return (
+    <BaseScaffold
+      title="个人信息"
+      right={<MyOnlyTextButton onClick={vm.completeClick}>完成</MyOnlyTextButton>}
+    >
+      <HeaderTitle>头像</HeaderTitle>
+      <div class={styles.avatar}>
+        <OwnAvatar size={60} />
+      </div>
+      <RowSection
+        title="基础信息"
+        rows={[row('username'), { title: '账号', rightTitle: userDefault.userTel.value }]}
+      />
+      <RowSection
+        title="选填"
+        rows={[
+          ...OPTIONAL.map((type) => row(type, NONE)),
+          { title: '性别', rightTitle: vm.gender || NONE, onPressed: vm.selectUserGenderClick },
+        ]}
+      />
+    </BaseScaffold>
+  );
+}
