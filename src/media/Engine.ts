@@ -1,4 +1,4 @@
-import { effect, signal } from '@preact/signals';
+import { batch, effect, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd } from '../core/lifetime';
@@ -84,8 +84,10 @@ export class Engine {
   #end(state: ConnectionState, status = 0) {
     if (this.signal.aborted) return;
     if (status) void this.signalClient.request('leave', { status });
-    this.#life.abort();
-    this.connectionState.value = state;
+    batch(() => {
+      this.connectionState.value = state;
+      this.#life.abort();
+    });
   }
 
   async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {

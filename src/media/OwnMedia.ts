@@ -127,7 +127,8 @@ export class OwnMedia {
       return done;
     } catch (error) {
       log.error(`${kind}: ${error}`);
-      return failed(failure);
+      const texts: Record<string, string> = { NotAllowedError: refused, NotFoundError: missing };
+      return failed(texts[(error as Error).name] ?? failure);
     }
   }
 

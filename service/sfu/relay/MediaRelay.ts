@@ -81,6 +81,10 @@ export class MediaRelay {
     this.#connections.delete(id);
   }
 
+  close() {
+    for (const id of [...this.#connections.keys()]) this.closeTransport(id);
+  }
+
   produce(id: string, transportId: string, options: ProducerOptions) {
     const connection = this.#connections.get(transportId);
     if (!connection) return;

@@ -31,5 +31,10 @@ export function startRelay(onSpeaking: (producerIds: string[]) => void) {
       (...args: unknown[]) =>
         call(name, args),
   });
-  return { relay, stop: () => worker.terminate() };
+  /** Node crashes when a packet arrives for a thread that is being ended. */
+  const stop = async () => {
+    await relay.close();
+    await worker.terminate();
+  };
+  return { relay, stop };
 }

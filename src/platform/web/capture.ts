@@ -10,7 +10,7 @@ type Camera = PictureSize & Pick<MediaTrackConstraints, 'facingMode' | 'deviceId
 
 /**
  * Takes microphone, camera, screen or a chosen picture. `stop()` of the track gives it back.
- * A refusal fails with "Unable to getUserMedia: ..." or "Unable to getDisplayMedia: ...".
+ * A refusal fails with "Unable to getUserMedia: ..." or "Unable to getDisplayMedia: ...", and the browser's name for it.
  */
 export const capture = {
   microphone: (deviceId?: string) => take('getUserMedia', { audio: deviceId ? { deviceId } : true }),
@@ -44,7 +44,8 @@ async function take(method: 'getUserMedia' | 'getDisplayMedia', constraints: Med
     const [track] = (await navigator.mediaDevices[method](constraints)).getTracks();
     return track!;
   } catch (error) {
-    throw new Error(`Unable to ${method}: ${(error as Error).message}`);
+    const { name, message } = error as Error;
+    throw Object.assign(new Error(`Unable to ${method}: ${message}`), { name });
   }
 }
 

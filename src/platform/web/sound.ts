@@ -1,45 +1,46 @@
 import { signal } from '@preact/signals';
+import { clock } from '../../core/clock';
 import { atEnd } from '../../core/lifetime';
 import { logger } from '../../core/log';
 
 const log = logger('Sound');
 
-/** The browser plays no sound before the person has touched the page. */
+/** The browser plays nothing before the person has touched the page; the sound starts with the next tap or key. */
 export const soundBlocked = signal(false);
 
-const players = new Set<HTMLAudioElement>();
+const tracks = new Set<MediaStreamTrack>();
+let player: HTMLAudioElement | undefined;
 let sink = '';
+let isDue = false;
 
-/** Plays what another member says until `life` ends. It has no view: sound that nobody plays is not heard. */
+/** Plays what another member says until `life` ends: sound that nobody plays is not heard. */
 export function playSound(track: MediaStreamTrack, life: AbortSignal) {
-  const player = new Audio();
-  player.srcObject = new MediaStream([track]);
-  players.add(player);
+  tracks.add(track);
+  if (!isDue) clock.after(0, playAll);
+  isDue = true;
   atEnd(life, () => {
-    players.delete(player);
-    player.srcObject = null;
+    tracks.delete(track);
+    if (player && tracks.size === 0) player.srcObject = null;
   });
-  if (sink) void setSink(player);
-  void play(player);
 }
 
-/** Sends all sound to another output, named by the browser's id. */
-export async function playThrough(deviceId: string) {
-  sink = deviceId;
-  await Promise.all([...players].map(setSink));
-}
-
-async function setSink(player: HTMLAudioElement) {
-  const able = player as HTMLAudioElement & { setSinkId?: (id: string) => Promise<void> };
-  await able.setSinkId?.(sink).catch((error) => log.warning(`output: ${error}`));
-}
-
-async function play(player: HTMLAudioElement) {
+/**
+ * One player for all voices, since a phone allows only some dozens. It ignores tracks that are added later,
+ * so a new one starts with all of them, and only then the last one ends: nobody is interrupted.
+ */
+async function playAll() {
+  isDue = false;
+  const last = player;
+  const next = new Audio();
+  player = next;
+  next.srcObject = new MediaStream([...tracks]);
+  if (sink) void setSink(next);
   try {
-    await player.play();
+    await next.play();
   } catch (error) {
     if ((error as Error).name === 'NotAllowedError') waitForTouch();
   }
+  if (last) last.srcObject = null;
 }
 
 function waitForTouch() {
@@ -49,9 +50,20 @@ function waitForTouch() {
   const start = () => {
     touched.abort();
     soundBlocked.value = false;
-    for (const player of players) void play(player);
+    void playAll();
   };
   for (const event of ['pointerup', 'keydown']) {
     window.addEventListener(event, start, { capture: true, signal: touched.signal });
   }
+}
+
+/** Sends all sound to another output, named by the browser's id. */
+export async function playThrough(deviceId: string) {
+  sink = deviceId;
+  if (player) await setSink(player);
+}
+
+async function setSink(element: HTMLAudioElement) {
+  const able = element as HTMLAudioElement & { setSinkId?: (id: string) => Promise<void> };
+  await able.setSinkId?.(sink).catch((error) => log.warning(`output: ${error}`));
 }

@@ -1,0 +1,166 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import { Engine, type JoinMeetingOptions } from './Engine';
+import type { Peer } from './Peer';
+import { RoomClientRepository } from './RoomClientRepository';
+
+let port: number;
+let rooms: RoomClientRepository[] = [];
+let captured: MediaStreamTrack[] = [];
+
+beforeEach(async () => {
+  port = await commands.startSfu();
+  const { mediaDevices } = navigator;
+  const capture = mediaDevices.getUserMedia.bind(mediaDevices);
+  const record = async (constraints?: MediaStreamConstraints) => {
+    const stream = await capture(constraints);
+    captured.push(...stream.getTracks());
+    return stream;
+  };
+  vi.spyOn(mediaDevices, 'getUserMedia').mockImplementation(record);
+  /** A real one asks for a click first. */
+  vi.spyOn(mediaDevices, 'getDisplayMedia').mockImplementation(() => record({ video: true }));
+});
+
+afterEach(async () => {
+  for (const { engine } of rooms) engine.leave(2);
+  await patiently(() => expect(live()).toEqual([]));
+  rooms = [];
+  captured = [];
+  vi.restoreAllMocks();
+  await commands.stopSfu(port);
+});
+
+const live = () => captured.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind);
+
+async function enter(name: string, options: Partial<JoinMeetingOptions> = {}) {
+  const room = new RoomClientRepository(new Engine());
+  rooms.push(room);
+  const address = await commands.sfuAddress(port, 'room', name);
+  await room.engine.connect(address, { displayName: name, microphoneOn: false, cameraOn: false, ...options });
+  return room;
+}
+
+/** Pictures decoded, or the energy of the sound heard. */
+async function received(peer: Peer, kind: 'audio' | 'video' | 'screen'): Promise<number> {
+  const stats = [...((await peer[`${kind}Consumer`].value?.getStats()) ?? new Map()).values()];
+  const { framesDecoded, totalAudioEnergy } = stats.find(({ type }) => type === 'inbound-rtp') ?? {};
+  return framesDecoded ?? totalAudioEnergy ?? 0;
+}
+
+async function arrives(peer: Peer, kind: 'audio' | 'video' | 'screen') {
+  const before = await received(peer, kind);
+  await patiently(async () => expect(await received(peer, kind)).toBeGreaterThan(before));
+}
+
+const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+
+test('three members see and hear each other, and get no pictures that nobody looks at', async () => {
+  const on = { microphoneOn: true, cameraOn: true };
+  const [zhang, li, wang] = await Promise.all([enter('zhang', on), enter('li', on), enter('wang', on)]);
+  const looking = new AbortController();
+  const sees = async (room: RoomClientRepository, name: string) => {
+    expect(await room.cameraViews.add(name, 0, looking.signal)).toBe(true);
+    await Promise.all([arrives(room.getMember(name), 'video'), arrives(room.getMember(name), 'audio')]);
+  };
+  await Promise.all([
+    ...[sees(zhang, 'li'), sees(zhang, 'wang')],
+    ...[sees(li, 'zhang'), sees(li, 'wang')],
+    ...[sees(wang, 'zhang'), sees(wang, 'li')],
+  ]);
+
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  expect(await li.shareViews.add('zhang', 2, looking.signal)).toBe(true);
+  await arrives(li.getMember('zhang'), 'screen');
+  expect(wang.getMember('zhang').screenConsumer.value).toBeUndefined();
+
+  expect(await zhang.engine.own.muteMyAudio()).toEqual({ ok: true });
+  expect(zhang.engine.own.isMyAudioMuted.value).toBe(true);
+  expect(await zhang.engine.own.muteMyVideo()).toEqual({ ok: true });
+  await patiently(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
+  expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
+  await arrives(li.getMember('zhang'), 'video');
+
+  looking.abort();
+  await patiently(() => {
+    expect(li.getMember('zhang').videoConsumer.value).toBeUndefined();
+    expect(li.getMember('zhang').screenConsumer.value).toBeUndefined();
+  });
+  zhang.engine.leave(2);
+  await patiently(() => expect(li.engine.remote.peers.map(({ id }) => id)).toEqual(['wang']));
+  expect(li.getMember('zhang').audioConsumer.value).toBeUndefined();
+}, 30_000);
+
+test('a cut line and a dropped network are overcome in place', async () => {
+  const sent = vi.spyOn(WebSocket.prototype, 'send');
+  const [, li] = await Promise.all([enter('zhang', { microphoneOn: true, cameraOn: true }), enter('li')]);
+  const zhang = li.getMember('zhang');
+  await li.cameraViews.add('zhang', 0, new AbortController().signal);
+  await arrives(zhang, 'video');
+  const consumer = zhang.videoConsumer.value;
+  const states: string[] = [];
+  li.engine.connectionState.subscribe((state) => states.push(state));
+
+  for (const socket of sent.mock.contexts as WebSocket[]) {
+    if (socket.url.includes('peerId=li')) socket.close();
+  }
+  await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
+
+  await commands.dropSfuNetwork(port, 'li', 12);
+  await vi.waitFor(() => expect(states.slice(3)).toEqual(['reconnecting', 'connected']), 60_000);
+  await arrives(zhang, 'video');
+  await arrives(zhang, 'audio');
+  expect(zhang.videoConsumer.value).toBe(consumer);
+}, 90_000);
+
+test('a service that does not come back ends the meeting', async () => {
+  const li = await enter('li', { microphoneOn: true });
+  await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());
+  const time = new TestTime();
+  await commands.stopSfu(port);
+  await patiently(() => expect(li.engine.connectionState.value).toBe('reconnecting'));
+  await patiently(async () => {
+    await time.advance(8000);
+    expect(li.engine.connectionState.value).toBe('disconnected');
+  });
+  clock.use();
+  expect(live()).toEqual([]);
+  expect(li.engine.own.cmic.value).toBeUndefined();
+});
+
+const presses = {
+  unmute: ({ own }: Engine) => own.unmuteMyAudio(),
+  mute: ({ own }: Engine) => own.muteMyAudio(),
+  'camera on': ({ own }: Engine) => own.unmuteMyVideo(),
+  'camera off': ({ own }: Engine) => own.muteMyVideo(),
+  share: ({ own }: Engine) => own.startShareScreen(),
+  'stop sharing': ({ own }: Engine) => own.stopShare(),
+};
+
+test.each([1, 2, 3])(
+  'whatever is pressed whenever, what is captured is what the buttons show (%i)',
+  async (seed) => {
+    let state = seed;
+    const random = (below: number) => {
+      state = (state * 48271) % 2147483647;
+      return state % below;
+    };
+    const li = enter('li', { microphoneOn: seed % 2 === 0, cameraOn: seed % 2 === 1 });
+    const { engine } = rooms[0]!;
+    const pressed = [];
+    for (let press = 0; press < 20; press++) {
+      const name = Object.keys(presses)[random(6)] as keyof typeof presses;
+      pressed.push(presses[name](engine));
+      if (press === 10) await li;
+      await new Promise((done) => setTimeout(done, random(100)));
+    }
+    await Promise.all(pressed);
+    const { cmic, cwebcam, cscreen } = engine.own;
+    const shown = [cmic.value, cwebcam.value, cscreen.value].filter((producer) => producer !== undefined);
+    expect(live()).toHaveLength(shown.length);
+    for (const press of Object.values(presses)) void press(engine);
+    engine.leave(2);
+  },
+);
