@@ -30,6 +30,8 @@ export default defineConfig({
             'valibot',
             'sdp-transform',
             'virtua',
+            'embla-carousel',
+            'lucide',
           ],
         },
         test: {

@@ -169,17 +169,12 @@ function pressEnter(event: KeyboardEvent) {
   }
 }
 
-/** The browser moves by Tab itself, only not out of the scope. */
 function tab(event: KeyboardEvent) {
-  const scope = activeScope();
-  const controls = controlsOf(scope);
-  const [first, last] = event.shiftKey
-    ? [controls[controls.length - 1], controls[0]]
-    : [controls[0], controls[controls.length - 1]];
-  const focused = document.activeElement;
-  if (focused !== last && focused !== scope && scope.contains(focused)) return;
+  const controls = controlsOf(activeScope());
+  const at = controls.indexOf(document.activeElement as HTMLElement);
+  const next = event.shiftKey ? (at > 0 ? at : controls.length) - 1 : (at + 1) % controls.length;
   event.preventDefault();
-  if (first) focus(first);
+  if (controls[next]) focus(controls[next]);
 }
 
 function onKey(event: KeyboardEvent) {

@@ -17,11 +17,13 @@ import { HeaderTitle } from '../../src/ui/HeaderTitle';
 import { Icon } from '../../src/ui/Icon';
 import { LoginInputView, LoginTitleView } from '../../src/ui/LoginInputView';
 import { MarkedText } from '../../src/ui/MarkedText';
+import { Movable } from '../../src/ui/Movable';
 import { MVAvatar } from '../../src/ui/MVAvatar';
 import { BaseScaffold } from '../../src/ui/MyAppBar';
 import { MASKS } from '../../src/ui/mask';
 import { showNotice } from '../../src/ui/notice';
 import { RowSection } from '../../src/ui/OneRowItem';
+import { Pager } from '../../src/ui/Pager';
 import { Panel } from '../../src/ui/Panel';
 import { PullToRefresh } from '../../src/ui/PullToRefresh';
 import { showPopMenu } from '../../src/ui/popMenu';
@@ -32,6 +34,7 @@ import { SectionList } from '../../src/ui/SectionList';
 import { SegmentBar } from '../../src/ui/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/SimplePageIndicator';
 import { showTextAlert } from '../../src/ui/textAlert';
+import { Wheel } from '../../src/ui/Wheel';
 import styles from './Kit.module.css';
 
 const say = (text: string) => () => void showNotice(text);
@@ -256,6 +259,37 @@ function Rows() {
   );
 }
 
+const YEARS = Array.from({ length: 101 }, (_, at) => `${2000 + at}年`);
+const MONTHS = Array.from({ length: 12 }, (_, at) => `${at + 1}月`);
+
+function Moving() {
+  const year = useSignal(26);
+  const month = useSignal(0);
+  const page = useSignal(0);
+  const place = useSignal({ x: 1, y: 1 });
+  const choose = (wheel: typeof year) => (index: number) => {
+    wheel.value = index;
+  };
+  return (
+    <>
+      <HeaderTitle>
+        {YEARS[year.value]} {MONTHS[month.value]}
+      </HeaderTitle>
+      <div class={styles.wheels}>
+        <Wheel label="年" items={YEARS} index={year.value} onChange={choose(year)} />
+        <Wheel label="月" items={MONTHS} index={month.value} onChange={choose(month)} />
+      </div>
+      <HeaderTitle>第 {page.value + 1} 页</HeaderTitle>
+      <div class={styles.stage}>
+        <Pager label="画廊" count={5} index={page} page={(at) => <p class={styles.sheet}>{at + 1}</p>} />
+        <Movable place={place} toCorners>
+          <div class={styles.small}>小窗</div>
+        </Movable>
+      </div>
+    </>
+  );
+}
+
 export const Kit = () => (
   <Scope class={styles.page}>
     <BaseScaffold title="组件" right={<MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>}>
@@ -267,6 +301,9 @@ export const Kit = () => (
           <Fields />
         </div>
         <Rows />
+        <div>
+          <Moving />
+        </div>
       </div>
     </BaseScaffold>
   </Scope>

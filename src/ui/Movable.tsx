@@ -1,0 +1,69 @@
+import type { Signal } from '@preact/signals';
+import type { ComponentChildren, TargetedPointerEvent } from 'preact';
+import { useRef } from 'preact/hooks';
+import styles from './Movable.module.css';
+
+/** A place on the screen, from 0 at the left and upper edge to 1 at the right and lower one. */
+export interface Place {
+  x: number;
+  y: number;
+}
+
+/** A finger that moved less, in pixels, has tapped. */
+const TAP = 6;
+
+const within = (part: number) => Math.min(1, Math.max(0, part));
+
+interface Props {
+  place: Signal<Place>;
+  /** Released, it jumps to the nearest corner. */
+  toCorners?: boolean;
+  children: ComponentChildren;
+}
+
+/** Something that people drag about; it never leaves what surrounds it, whatever size that takes. */
+export function Movable({ place, toCorners, children }: Props) {
+  const dragged = useRef(false);
+  const { x, y } = place.value;
+
+  const drag = ({ currentTarget: thing, clientX, clientY }: TargetedPointerEvent<HTMLElement>) => {
+    const around = thing.parentElement as HTMLElement;
+    const room = {
+      x: Math.max(1, around.clientWidth - thing.offsetWidth),
+      y: Math.max(1, around.clientHeight - thing.offsetHeight),
+    };
+    const from = place.value;
+    const held = new AbortController();
+    const release = () => {
+      held.abort();
+      if (toCorners) place.value = { x: Math.round(place.value.x), y: Math.round(place.value.y) };
+    };
+    dragged.current = false;
+    const follow = (event: PointerEvent) => {
+      const moved = { x: event.clientX - clientX, y: event.clientY - clientY };
+      dragged.current ||= Math.hypot(moved.x, moved.y) > TAP;
+      if (dragged.current)
+        place.value = { x: within(from.x + moved.x / room.x), y: within(from.y + moved.y / room.y) };
+    };
+    window.addEventListener('pointermove', follow, { signal: held.signal });
+    window.addEventListener('pointerup', release, { signal: held.signal });
+    window.addEventListener('pointercancel', release, { signal: held.signal });
+  };
+
+  return (
+    <div class={styles.room}>
+      <div
+        class={styles.thing}
+        style={{
+          left: `${x * 100}%`,
+          top: `${y * 100}%`,
+          transform: `translate(${-x * 100}%, ${-y * 100}%)`,
+        }}
+        onPointerDown={drag}
+        onClickCapture={(event) => dragged.current && event.stopPropagation()}
+      >
+        {children}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import type { Signal } from '@preact/signals';
+import EmblaCarousel, { type EmblaCarouselType } from 'embla-carousel';
+import type { ComponentChildren } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import styles from './Pager.module.css';
+
+interface Props {
+  label: string;
+  count: number;
+  /** The page in sight; it follows the finger and may be set. */
+  index: Signal<number>;
+  /** Draws a page; only the one in sight and its neighbours are drawn. */
+  page: (index: number) => ComponentChildren;
+}
+
+/** Pages side by side, turned by finger, mouse or, while it has the focus, the left and right keys. */
+export function Pager({ label, count, index, page }: Props) {
+  const port = useRef<HTMLElement>(null);
+  const carousel = useRef<EmblaCarouselType | undefined>(undefined);
+  const current = index.value;
+
+  useEffect(() => {
+    const embla = EmblaCarousel(port.current as HTMLElement, { startIndex: index.peek() });
+    const follow = () => {
+      index.value = embla.selectedScrollSnap();
+    };
+    embla.on('select', follow).on('reInit', follow);
+    carousel.current = embla;
+    return () => embla.destroy();
+  }, [index]);
+  useEffect(() => carousel.current?.scrollTo(current), [current]);
+
+  return (
+    <section
+      ref={port}
+      class={styles.port}
+      aria-label={label}
+      aria-roledescription="翻页"
+      tabIndex={count > 1 ? 0 : -1}
+      onKeyDown={(event) => {
+        const next = current + ({ ArrowLeft: -1, ArrowRight: 1 }[event.key] ?? 0);
+        if (event.target !== event.currentTarget || next === current || next < 0 || next >= count) return;
+        event.preventDefault();
+        index.value = next;
+      }}
+    >
+      <div class={styles.pages}>
+        {Array.from({ length: count }, (_, at) => (
+          <div key={at} class={styles.page} aria-hidden={at !== current}>
+            {Math.abs(at - current) <= 1 && page(at)}
+          </div>
+        ))}
+      </div>
+    </section>
+  );
+}
