@@ -93,6 +93,14 @@ export class Sfu {
     this.#setOffline(peerId, false);
   }
 
+  /** Loses this share of a peer's packets each way, until told otherwise. */
+  loseMedia(peerId: string, share: number) {
+    for (const peer of this.#peers.values()) {
+      if (peer.id !== peerId) continue;
+      for (const id of peer.transports.values()) this.#relay.setLoss(id, share);
+    }
+  }
+
   async close() {
     for (const peer of this.#peers.values()) peer.end();
     for (const socket of this.#sockets.clients) socket.terminate();
@@ -146,10 +154,7 @@ export class Sfu {
   }
 
   #setOffline(peerId: string, offline: boolean) {
-    for (const peer of this.#peers.values()) {
-      if (peer.id !== peerId) continue;
-      peer.line?.setOffline(offline);
-      for (const id of peer.transports.values()) this.#relay.setOffline(id, offline);
-    }
+    for (const peer of this.#peers.values()) if (peer.id === peerId) peer.line?.setOffline(offline);
+    this.loseMedia(peerId, offline ? 1 : 0);
   }
 }

@@ -126,6 +126,20 @@ test('members of a test crowd are seen and heard', async () => {
   expect(zhang.notices).toContainEqual(expect.objectContaining({ data: [{ peerId: 'stranger' }] }));
 });
 
+test('one packet in twenty may get lost each way', async () => {
+  const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
+  for (const { name } of [zhang, li]) await commands.loseSfuMedia(port, name, 0.05);
+  await publishCamera(zhang);
+  await watch(li, 'zhang');
+  const { track } = await li.consumer('zhang', 'video');
+  await showsWidth(track, 960);
+  const { framesDecoded } = await received(li, track);
+  await new Promise((done) => setTimeout(done, 4000));
+  const { framesDecoded: later, retransmittedPacketsReceived } = await received(li, track);
+  expect(retransmittedPacketsReceived).toBeGreaterThan(0);
+  expect(later - framesDecoded).toBeGreaterThan(20);
+});
+
 test('a lost socket, a new way and a dropped network end where they began', async () => {
   const place = await address('li');
   const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);

@@ -30,6 +30,10 @@ export const sfuCommands = {
     running.get(port)!.sfu.dropNetwork(peerId, seconds);
   }) satisfies BrowserCommand<[port: number, peerId: string, seconds: number]>,
 
+  loseSfuMedia: (async (_, port, peerId, share) => {
+    running.get(port)!.sfu.loseMedia(peerId, share);
+  }) satisfies BrowserCommand<[port: number, peerId: string, share: number]>,
+
   stopSfu: (async (_, port) => {
     await running.get(port)?.close();
     running.delete(port);
@@ -42,6 +46,7 @@ declare module 'vitest/browser' {
     sfuAddress(port: number, roomId: string, peerId: string): Promise<string>;
     addSfuSource(port: number, roomId: string, peerId: string, does: Does): Promise<void>;
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
+    loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
     stopSfu(port: number): Promise<void>;
   }
 }

@@ -41,7 +41,7 @@ export class MediaRelay {
   /** `onSpeaking` is told the producers that can be heard, the loudest first. */
   constructor(private onSpeaking: (producerIds: string[]) => void) {
     clock.every(100, () => {
-      for (const producer of this.#producers.values()) producer.requestMissing();
+      for (const producer of this.#producers.values()) producer.repeatRequests();
     });
     clock.every(500, () => this.#listen());
     clock.every(1000, () => this.#report());
@@ -71,9 +71,9 @@ export class MediaRelay {
     return this.#connections.get(id)?.transport.restartIce();
   }
 
-  setOffline(id: string, offline: boolean) {
+  setLoss(id: string, share: number) {
     const connection = this.#connections.get(id);
-    if (connection) connection.transport.offline = offline;
+    if (connection) connection.transport.loss = share;
   }
 
   closeTransport(id: string) {
@@ -192,7 +192,7 @@ const askPublisher = (transport: Transport, ssrc: number): Source => ({
 });
 
 function receiveReports({ producers, consumers }: Connection, compound: Buffer) {
-  for (const packet of RtcpPacketConverter.deSerialize(compound)) {
+  for (const packet of splitReports(compound).flatMap(RtcpPacketConverter.deSerialize)) {
     if (packet instanceof RtcpSrPacket) producers.get(packet.ssrc)?.onSenderReport(packet.senderInfo);
     if (packet instanceof RtcpSrPacket || packet instanceof RtcpRrPacket) {
       for (const { ssrc, packetsLost } of packet.reports) {
@@ -207,4 +207,15 @@ function receiveReports({ producers, consumers }: Connection, compound: Buffer) 
       consumers.get(packet.feedback.mediaSsrc)?.requestKeyFrame();
     }
   }
+}
+
+/** The packets of a compound one by one: the reader takes what follows a packet for a part of it. */
+function splitReports(compound: Buffer): Buffer[] {
+  const packets: Buffer[] = [];
+  for (let at = 0; at + 4 <= compound.length; ) {
+    const end = at + 4 * (compound.readUInt16BE(at + 2) + 1);
+    packets.push(compound.subarray(at, end));
+    at = end;
+  }
+  return packets;
 }

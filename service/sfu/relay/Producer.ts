@@ -50,7 +50,7 @@ export class Producer {
   /** How often each missing packet was asked for. */
   #missing = new Map<number, number>();
   #keyFrameAsked = Number.NEGATIVE_INFINITY;
-  #keyFrameDue = false;
+  #keyFrameWanted = false;
   #jitter = 0;
   #transit?: number;
   #senderReport?: { middle: number; at: number };
@@ -73,6 +73,7 @@ export class Producer {
     const position = this.options.kind === 'video' && content.length ? layerPosition(content) : undefined;
     const packet = { index, marker, timestamp, payload: content, position };
     this.#received[index % REMEMBERED] = packet;
+    if (position?.startsKeyPicture) this.#keyFrameWanted = false;
     this.flow.count(payload.length);
     if (!again) this.#measureJitter(timestamp);
     this.#measureLevel(header);
@@ -89,19 +90,27 @@ export class Producer {
     return packet?.index === index ? packet : undefined;
   }
 
-  /** Asks for a picture that can be decoded by itself, but not all the time. */
+  /** Somebody needs a picture that can be decoded by itself. */
   requestKeyFrame() {
-    if (this.options.kind !== 'video' || this.#keyFrameDue) return;
-    this.#keyFrameDue = true;
-    clock.after(this.#keyFrameAsked + KEY_FRAME_PAUSE - clock.elapsed(), () => {
-      this.#keyFrameDue = false;
-      this.#keyFrameAsked = clock.elapsed();
-      this.source.requestKeyFrame();
-    });
+    this.#keyFrameWanted = this.options.kind === 'video';
+    this.#askForKeyFrame();
   }
 
-  /** Asks again for what is missing, and gives up at last. */
-  requestMissing() {
+  /** Asks again for what has not come yet. */
+  repeatRequests() {
+    this.#askForKeyFrame();
+    this.#askForMissing();
+  }
+
+  #askForKeyFrame() {
+    const now = clock.elapsed();
+    if (!this.#keyFrameWanted || now - this.#keyFrameAsked < KEY_FRAME_PAUSE) return;
+    this.#keyFrameAsked = now;
+    this.source.requestKeyFrame();
+  }
+
+  /** Packets that were asked for in vain are given up. */
+  #askForMissing() {
     if (this.#missing.size === 0) return;
     for (const [index, times] of this.#missing) {
       if (times < REPEATED_REQUESTS && index > this.#highest - REMEMBERED)
@@ -162,7 +171,7 @@ export class Producer {
       this.requestKeyFrame();
     } else if (index - before > 1) {
       for (let missing = before + 1; missing < index; missing++) this.#missing.set(missing, 0);
-      this.requestMissing();
+      this.#askForMissing();
     }
     return true;
   }

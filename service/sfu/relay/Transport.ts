@@ -17,8 +17,8 @@ interface Handlers {
 
 /** One browser's connection: ICE checks, DTLS and encrypted media on one UDP socket. */
 export class Transport {
-  /** While set, nothing gets through, as when the far side's network is gone. */
-  offline = false;
+  /** The share of packets that get lost each way: 1 when the far side's network is gone. */
+  loss = 0;
   readonly #ice = new IceLite();
   readonly #socket = createSocket({ type: 'udp4', recvBufferSize: BUFFER_SIZE, sendBufferSize: BUFFER_SIZE });
   #certificate!: RTCCertificate;
@@ -109,14 +109,14 @@ export class Transport {
   }
 
   #send(packet: Buffer) {
-    if (this.#remote && !this.#closed && !this.offline) {
+    if (this.#remote && !this.#closed && Math.random() >= this.loss) {
       this.#socket.send(packet, this.#remote.port, this.#remote.address);
     }
   }
 
   /** The first byte tells ICE, DTLS and media apart, the second RTCP from RTP. */
   #receive(packet: Buffer, from: RemoteInfo) {
-    if (this.offline) return;
+    if (Math.random() < this.loss) return;
     const [first = 0, second = 0] = packet;
     if (first < 4) return this.#receiveCheck(packet, from);
     if (first >= 20 && first < 64) {

@@ -78,7 +78,7 @@ test('what was lost on the way in is asked for, takes its place when it comes, a
   await time.advance(300);
   asked = [];
   picture(106, { lost: [1] });
-  for (let times = 0; times < 12; times++) producer.requestMissing();
+  for (let times = 0; times < 12; times++) producer.repeatRequests();
   await time.advance(300);
   expect(asked).toContain('key frame');
   expect(producer.report()).toMatchObject({ packetsLost: 1 });
