@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import type { Meeting } from './Meeting';
+import { type Person, personInWindow } from './testWindow';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let service: string;
+let people: Person[];
+
+beforeEach(async () => {
+  service = await commands.startService();
+  people = await Promise.all([1, 2].map((as) => personInWindow(service, as)));
+});
+
+afterEach(async () => {
+  for (const person of people) person.close();
+  await commands.stopService(service);
+});
+
+const MUTED = { muteOnJoin: true, videoOffOnJoin: true };
+const OPEN = { muteOnJoin: false, videoOffOnJoin: false };
+
+const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
+const names = ({ members }: Meeting) => members.memberList.value.map(({ username }) => username);
+
+async function arrives(
+  person: Person,
+  name: Meeting['stage']['value']['name'] = 'inMeeting',
+): Promise<Meeting> {
+  const { latest } = person.meetingManager;
+  await patiently(() => expect(JSON.stringify(latest.value?.stage.value)).toContain(name));
+  return latest.value!;
+}
+
+async function join(person: Person, confid: string, media = MUTED, password = '') {
+  const username = person.userDefault.userName.value ?? '';
+  return person.meetingManager.joinMeeting({ confid, password, username }, media);
+}
+
+/** Something of this member's camera is decoded here. */
+async function sees({ roomClient }: Meeting, { selfMember }: Meeting) {
+  expect(await roomClient.cameraViews.add(selfMember.memid, 0, new AbortController().signal)).toBe(true);
+  await patiently(async () => {
+    const stats = await roomClient.getMember(selfMember.memid).videoConsumer.value?.getStats();
+    expect([...(stats?.values() ?? [])].some(({ framesDecoded }) => framesDecoded > 0)).toBe(true);
+  });
+}
+
+test('two people meet, see each other, and the host ends the meeting for both', async () => {
+  const [zhang, li] = people as [Person, Person];
+  expect(await join(li, '10000002')).toMatchObject({ error: { result: '303009' } });
+  expect(await join(li, '10000002', OPEN, 'wrong')).toMatchObject({ error: { result: '303010' } });
+  await Promise.all([join(zhang, '10000002', OPEN, '123456'), join(li, '10000002', OPEN, '123456')]);
+  const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
+  await Promise.all([sees(host, guest), sees(guest, host)]);
+  await patiently(() => expect(names(host)).toEqual(['张三', '李四']));
+  expect(names(guest)).toEqual(['李四', '张三']);
+  await patiently(() => expect(guest.members.hostMember.value?.audio_status).toBe(1));
+
+  expect(await host.endMeeting()).toMatchObject({ ok: true });
+  for (const person of people) {
+    const { stage } = await arrives(person, 'over');
+    expect(stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+  }
+});
+
+test('the host lets somebody in from the waiting room and sends them back', async () => {
+  const [zhang, li] = people as [Person, Person];
+  const created = await zhang.meetingManager.createMeeting({
+    theme: '晨会',
+    accid: '-1',
+    username: '张三',
+    settings: { is_enable_waiting_room: 1 },
+  });
+  const host = await arrives(zhang);
+  await join(li, created?.ok ? (created.value.conf?.confid ?? '') : '');
+  const waiting = await arrives(li, 'waitingRoom');
+  await patiently(() => expect(host.waitingRoom.waitingMembers.value).toHaveLength(1));
+
+  await waiting.chat.waitRoomToHostSendChatMessage('请让我进来');
+  await patiently(() => expect(host.chat.waitingChatList.value).toMatchObject([{ sender_name: '李四' }]));
+
+  await host.operations.agreeAllWaitingRoom();
+  const guest = await arrives(li);
+  expect(host.waitingRoom.waitingMembers.value).toEqual([]);
+  await patiently(() => expect(names(host)).toEqual(['张三', '李四']));
+
+  await host.operations.moveToWaitingRoom(guest.selfMember);
+  await arrives(li, 'waitingRoom');
+  await patiently(() => expect(names(host)).toEqual(['张三']));
+});
+
+test('a member discusses in a group and comes back', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await join(zhang, '10000001');
+  const host = await arrives(zhang);
+  await join(li, '10000001', OPEN);
+  const guest = await arrives(li);
+  const told: string[] = [];
+  guest.events.on('MeetingGroupDiscussionStart', (group) => told.push(group?.name ?? ''));
+  expect(await host.groups.createMeetingGroup(1, 1, true)).toMatchObject({ ok: true });
+  await patiently(() => expect(told).toEqual(['讨论组1']));
+
+  await guest.joinMeetingGroupDiscussion(guest.groups.isNeedShowJoinGroupDiscussion.value!);
+  const inGroup = await arrives(li);
+  expect(inGroup).not.toBe(guest);
+  expect(inGroup.groups.isMainMeeting.value).toBe(false);
+  expect(inGroup.groups.getSelfGroupInfo.value?.name).toBe('讨论组1');
+  await patiently(() => expect(names(host)).toEqual(['张三']));
+
+  const called = new Promise((call) => host.events.on('MeetingGroupInviteHost', () => call(undefined)));
+  await inGroup.groups.meetingGroupSend();
+  await called;
+  const [group] = host.groups.groupInviteList.value;
+  await host.groups.moveMeetingGroupMembers([host.selfMember.memid], { to: group!.uuid });
+  await host.joinMeetingGroupDiscussion(group!);
+  const visitor = await arrives(zhang);
+  await patiently(() => expect(names(visitor)).toEqual(['张三', '李四']));
+  await visitor.backMianMeeting();
+  await arrives(zhang);
+});
+
+test('hanging up at any moment of the entry leaves nothing behind', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await join(zhang, '10000001');
+  const host = await arrives(zhang);
+  for (const moment of [0, 200, 450, 550, 700, 950, 1050, 1100, 1150, 1200, 1300, 1500, 2000]) {
+    const hungUp = new AbortController();
+    const joining = li.meetingManager.joinMeeting(
+      { confid: '10000001', password: '', username: '李四' },
+      OPEN,
+      hungUp.signal,
+    );
+    await new Promise((next) => setTimeout(next, moment));
+    hungUp.abort();
+    li.meetingManager.current.value?.leaveMeeting();
+    await joining;
+    expect(li.meetingManager.current.value).toBeUndefined();
+  }
+  await patiently(() => expect(names(host)).toEqual(['张三']));
+  expect(li.resources()).toEqual([]);
+});
+
+test('who closes the window is gone within two seconds', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
+  const [host] = await Promise.all([arrives(zhang), arrives(li)]);
+  await patiently(() => expect(names(host)).toHaveLength(2));
+  li.close();
+  await vi.waitFor(() => expect(names(host)).toEqual(['张三']), { timeout: 2000, interval: 20 });
+});

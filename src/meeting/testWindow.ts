@@ -1,0 +1,58 @@
+import { AppConfig } from '../core/AppConfig';
+import { userDefault } from '../core/UserDefault';
+import { meetingManager } from './MVMeetingManager';
+import { webSocketManager } from './push/WebSocketManager';
+
+/** Watches what is captured, and which sockets are opened to the SFU. */
+function watchResources() {
+  const tracks: MediaStreamTrack[] = [];
+  const sockets: WebSocket[] = [];
+  const { mediaDevices } = navigator;
+  const capture = mediaDevices.getUserMedia.bind(mediaDevices);
+  mediaDevices.getUserMedia = async (constraints) => {
+    const stream = await capture(constraints);
+    tracks.push(...stream.getTracks());
+    return stream;
+  };
+  window.WebSocket = class extends WebSocket {
+    constructor(...args: ConstructorParameters<typeof WebSocket>) {
+      super(...args);
+      if (args[1]) sockets.push(this);
+    }
+  };
+  return () => [
+    ...tracks.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind),
+    ...sockets.filter(({ readyState }) => readyState === WebSocket.OPEN).map(() => 'socket'),
+  ];
+}
+
+/** Signs in sample user `as` in this window, with a memory of its own. */
+async function signIn(service: string, as: number) {
+  const resources = watchResources();
+  AppConfig.api = service;
+  AppConfig.push = service.replace(/^http/, 'ws');
+  const stored = new Map<string, string>();
+  userDefault.open({
+    getItem: (key) => stored.get(key) ?? null,
+    setItem: (key, value) => void stored.set(key, value),
+    removeItem: (key) => void stored.delete(key),
+  });
+  const user = await (await fetch(`${service}/dev/user?as=${as}`)).json();
+  userDefault.saveLoginInfo(user.data?.[0] ?? user);
+  webSocketManager.openSocket();
+  return { meetingManager, webSocketManager, userDefault, resources };
+}
+
+export type Person = Awaited<ReturnType<typeof signIn>> & { close(): void };
+
+/** The same in a window of its own, in which everything is loaded anew. */
+export async function personInWindow(service: string, as: number): Promise<Person> {
+  const frame = document.createElement('iframe');
+  frame.allow = 'camera; microphone';
+  document.body.append(frame);
+  const load = (frame.contentWindow as unknown as typeof globalThis).Function('path', 'return import(path)');
+  const { signIn: signInThere } = await load(import.meta.url);
+  return { ...(await signInThere(service, as)), close: () => frame.remove() };
+}
+
+export { signIn };
