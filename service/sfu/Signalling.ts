@@ -100,6 +100,7 @@ export class Signalling {
   }
 
   close() {
+    this.setOffline(false);
     const socket = this.#socket;
     this.#forget();
     socket?.close();
