@@ -57,6 +57,11 @@ test('two people meet, see each other, and the host ends the meeting for both', 
   await patiently(() => expect(names(host)).toEqual(['张三', '李四']));
   expect(names(guest)).toEqual(['李四', '张三']);
   await patiently(() => expect(guest.members.hostMember.value?.audio_status).toBe(1));
+  await patiently(async () =>
+    expect(await guest.quality.measure('video_input')).toMatchObject({
+      resolution: expect.stringMatching(/^\d+\*\d+$/),
+    }),
+  );
 
   expect(await host.endMeeting()).toMatchObject({ ok: true });
   for (const person of people) {

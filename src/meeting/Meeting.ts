@@ -8,6 +8,7 @@ import {
   type MeetGroupInfo,
   type Settings,
 } from '../api/records/meeting';
+import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
 import { ifWanted } from '../core/lifetime';
@@ -26,11 +27,14 @@ import { operationsOf } from './operations';
 import { applyEvent } from './push/events';
 import { Inbox } from './push/Inbox';
 import { announce, webSocketManager } from './push/WebSocketManager';
+import { Quality } from './Quality';
 import { Recording } from './Recording';
 import { reload } from './reload';
 import { Share } from './Share';
 import { type Connecting, LeaveType, type Over, type Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
+
+const QUALITY_PERIOD = 60_000;
 
 /** How somebody comes into a meeting. */
 export interface Entry {
@@ -75,6 +79,7 @@ export class Meeting {
   readonly share = new Share(this);
   readonly recording = new Recording(this);
   readonly invitations = new Invitations(this);
+  readonly quality = new Quality(this);
   /** What can be asked of the service, under the names of its table. */
   readonly operations = operationsOf(this);
   readonly roomClient: RoomClientRepository;
@@ -132,6 +137,7 @@ export class Meeting {
     this.#arrive('inMeeting');
     announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
+    clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
@@ -204,6 +210,7 @@ export class Meeting {
 
   /** The host has let the person in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
+    if (this.#stage.value.name !== 'waitingRoom') return;
     announce(this.reply, 'leave');
     this.#continueIn(reply, this.entry);
   }
@@ -243,6 +250,7 @@ export class Meeting {
     const { memid, username } = this.selfMember;
     this.#stage.value = connecting;
     await this.share.stopSharing();
+    if (this.signal.aborted) return;
     this.#leaveRoom(LeaveType.betweenGroups);
     const joining = api.httpJoinMeetingGroupDiscussion({ uuid, memid, username });
     const reply = await ifWanted(this.signal, joining, (late) => late.ok && announce(late.value, 'leave'));

@@ -3,16 +3,31 @@ import { Role } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Outcome } from '../media/OwnMedia';
 import type { Meeting } from './Meeting';
+import { outputName, speakerButton } from './rules/speaker';
 
-/** The own microphone and camera, under the rules of the meeting. */
+/** The own microphone and camera, under the rules of the meeting, and where the sound goes. */
 export class OwnDevices {
   readonly isOpenMic = computed(() => !this.#own.isMyAudioMuted.value);
   readonly isOpenCamera = computed(() => this.#own.cwebcam.value !== undefined);
+
+  readonly audioOutputType = computed(() => this.#devices.audioOutputType.value);
+  /** The outputs to which the person can switch, with their names. */
+  readonly otherAudioOutputs = computed(() =>
+    this.#devices.otherAudioOutputs.value.map((output) => ({ ...output, name: outputName(output) })),
+  );
+  /** `switch` the loudspeaker on or off, let the person `choose` an output, or leave it at the `headset`. */
+  readonly speakerButton = computed(() =>
+    speakerButton(this.audioOutputType.value, this.#devices.otherAudioOutputs.value),
+  );
 
   constructor(private readonly meeting: Meeting) {}
 
   get #own() {
     return this.meeting.roomClient.engine.own;
+  }
+
+  get #devices() {
+    return this.meeting.roomClient.engine.devices;
   }
 
   /** `isCompulsion`: the host has asked for it, so the meeting's rule does not matter. */
@@ -26,6 +41,19 @@ export class OwnDevices {
     if (!open) return this.#own.muteMyVideo();
     if (isCompulsion || this.#may('is_allow_open_video_self')) return this.#own.unmuteMyVideo();
     return failed('当前会议不允许打开摄像头');
+  }
+
+  async switchMyCamera(): Promise<Outcome> {
+    return this.#devices.videoInputs.value.length > 1 ? this.#own.switchToNextCamera() : failed('操作失败');
+  }
+
+  switchSpeakerStatus = (on: boolean) => this.#devices.setLoudSpeakerStatus(on);
+
+  /** Earpiece and loudspeaker are one output that is switched. */
+  async selectAudioOutput(deviceId: string) {
+    const isBuiltIn = deviceId === 'earpiece' || deviceId === 'speaker';
+    await this.#devices.setAudioDeviceByDeviceId(isBuiltIn ? 'speaker' : deviceId);
+    if (isBuiltIn) await this.switchSpeakerStatus(deviceId === 'speaker');
   }
 
   /** The host mutes, also what is only just being opened. Nobody mutes the host. */

@@ -5,7 +5,9 @@ import { galleryMembers } from './gallery';
 import { groupToJoin, mustChooseGroup } from './groups';
 import { mainVideoMemid, nextSpeaker } from './mainView';
 import { memberOrder, moved } from './order';
+import { figures, sampleOf } from './quality';
 import { shareAuthority } from './share';
+import { speakerButton } from './speaker';
 
 const names = (members: { memid: string }[]) => members.map(({ memid }) => memid).join('');
 
@@ -117,4 +119,40 @@ describe('groups', () => {
   ])('chooses one: %s', (_, change, answer) => {
     expect(mustChooseGroup({ ...facts, groupUuid: '', ...change })).toBe(answer);
   });
+});
+
+test('the figures of a stream, in the texts that the service stores', () => {
+  const remote = [
+    { type: 'inbound-rtp', bitrate: 1_000_000, packetsLost: 7, packetCount: 100, jitter: 3 },
+    { type: 'outbound-rtp', bitrate: 5 },
+  ];
+  const local = [
+    { type: 'outbound-rtp', frameWidth: 1280, frameHeight: 720, framesPerSecond: 25 },
+    { type: 'candidate-pair', totalRoundTripTime: 0.045, responsesReceived: 2 },
+  ];
+  expect(figures(sampleOf(remote, local, true), 0.05, true)).toEqual({
+    avg_loss: '7.000000000000001%',
+    bitrate: '125.00 Kbps',
+    jitter: '3 ms',
+    latency: '23.0 ms',
+    max_loss: '5.0%',
+    frame_rate: '25 fps',
+    resolution: '1280*720',
+  });
+  expect(figures(sampleOf(undefined, [], false), 0, false)).toMatchObject({
+    latency: '0.0 ms',
+    resolution: '-',
+  });
+});
+
+test.each<[Parameters<typeof speakerButton>[0], string[], string]>([
+  ['speaker', ['earpiece'], 'switch'],
+  ['speaker', [], 'switch'],
+  ['speaker', ['a1b2'], 'choose'],
+  ['receiver', ['speaker', 'a1b2'], 'choose'],
+  ['bluetooth', [], 'choose'],
+  ['headset', ['speaker', 'bluetooth'], 'headset'],
+])('sound through %s, others %j: the speaker button is to %s', (current, others, answer) => {
+  const devices = others.map((deviceId) => ({ deviceId, kind: 'audiooutput' as const, label: '' }));
+  expect(speakerButton(current, devices)).toBe(answer);
 });

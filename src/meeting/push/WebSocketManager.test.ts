@@ -1,0 +1,102 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
+import { TestTime } from '../../core/TestTime';
+import { userDefault } from '../../core/UserDefault';
+import { webSocketManager } from './WebSocketManager';
+
+/** A socket whose server the test plays. */
+class PlayedSocket {
+  static all: PlayedSocket[] = [];
+  onopen?: () => void;
+  onmessage?: (message: { data: string }) => void;
+  onclose?: () => void;
+  closed = false;
+  sent: string[] = [];
+
+  constructor(readonly url: string) {
+    PlayedSocket.all.push(this);
+  }
+  send = (text: string) => this.sent.push(text);
+  close = () => {
+    this.closed = true;
+  };
+}
+
+const { socketStatus, isLost } = webSocketManager;
+const latest = () => PlayedSocket.all[PlayedSocket.all.length - 1]!;
+let time: TestTime;
+
+beforeEach(() => {
+  time = new TestTime();
+  PlayedSocket.all = [];
+  vi.stubGlobal('WebSocket', PlayedSocket);
+  AppConfig.push = 'wss://push';
+  const kept = new Map<string, string>();
+  userDefault.open({
+    getItem: (key) => kept.get(key) ?? null,
+    setItem: (key, value) => void kept.set(key, value),
+    removeItem: (key) => void kept.delete(key),
+  });
+  userDefault.sessionid.value = 's&1';
+  userDefault.userid.value = '7';
+  webSocketManager.openSocket();
+});
+
+afterEach(async () => {
+  webSocketManager.closeSocket();
+  expect(time.waiting).toBe(0);
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+test('opens one socket however often it is asked', () => {
+  webSocketManager.openSocket();
+  latest().onopen!();
+  webSocketManager.openSocket();
+  expect(PlayedSocket.all.map(({ url }) => url)).toEqual(['wss://push/wss?token=s%261&userid=7']);
+});
+
+test('a lost socket is opened again after 9 seconds, and tells so', async () => {
+  const connected = vi.fn();
+  const stop = webSocketManager.events.on('connected', connected);
+  latest().onopen!();
+  latest().onclose!();
+  expect(socketStatus.value).toBe('reconnecting');
+  await time.advance(8999);
+  expect(PlayedSocket.all).toHaveLength(1);
+  await time.advance(1);
+  latest().onopen!();
+  expect(socketStatus.value).toBe('connected');
+  expect(connected).toHaveBeenCalledTimes(2);
+  stop();
+});
+
+test('gives up after six attempts, until somebody asks again', async () => {
+  latest().onopen!();
+  latest().onclose!();
+  for (let attempt = 1; attempt <= 6; attempt++) {
+    await time.advance(9000);
+    expect(PlayedSocket.all).toHaveLength(1 + attempt);
+    latest().onclose!();
+  }
+  expect(isLost.value).toBe(false);
+  await time.advance(9000);
+  expect([socketStatus.value, isLost.value]).toEqual(['disconnected', true]);
+  webSocketManager.openSocket();
+  expect([PlayedSocket.all.length, isLost.value]).toEqual([8, false]);
+});
+
+test('a closed socket is heard no more', async () => {
+  const heard = vi.fn();
+  const stop = webSocketManager.events.on('messages', heard);
+  const socket = latest();
+  socket.onopen!();
+  socket.onmessage!({ data: '[{"event":"a"},5,{"event":7}]' });
+  expect(heard).toHaveBeenLastCalledWith([{ event: 'a' }]);
+  webSocketManager.closeSocket();
+  expect([socket.closed, socket.onmessage, socketStatus.value]).toEqual([true, null, 'disconnected']);
+  await time.advance(60_000);
+  expect(PlayedSocket.all).toHaveLength(1);
+  stop();
+});
