@@ -1,12 +1,18 @@
+import * as v from 'valibot';
+import { integer } from '../../src/sfu/records/fields';
+
 /** What a member's camera, microphone and share do, in the numbers of the media protocol. */
-export interface MediaStatus {
-  audio_status?: number;
-  audio_type?: number;
-  video_status?: number;
-  video_type?: number;
-  share_status?: number;
-  share_type?: number;
-}
+export const MediaStatus = v.partial(
+  v.object({
+    audio_type: integer,
+    audio_status: integer,
+    video_type: integer,
+    video_status: integer,
+    share_type: integer,
+    share_status: integer,
+  }),
+);
+export type MediaStatus = v.InferOutput<typeof MediaStatus>;
 
 /** What the SFU tells the rest of the service. */
 export interface SfuHost {

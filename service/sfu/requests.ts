@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { type ClientRequests, SubscribeType } from '../../src/media/protocol';
+import { integer } from '../../src/sfu/records/fields';
 import { MediaKind, RtpParameters } from '../../src/sfu/records/rtp';
 import { DtlsParameters } from '../../src/sfu/records/transport';
 import { producerOptions, routerRtpCapabilities } from './capabilities';
 import type { Peer } from './Peer';
 import type { RemoteRelay } from './relay';
-import type { SfuHost } from './SfuHost';
+import { MediaStatus, type SfuHost } from './SfuHost';
 
 /** Who asks, and what a request can reach. */
 export interface Call {
@@ -15,17 +16,6 @@ export interface Call {
   host: SfuHost;
 }
 
-const whole = v.pipe(v.number(), v.integer());
-const MediaStatus = v.partial(
-  v.object({
-    audio_type: whole,
-    audio_status: whole,
-    video_type: whole,
-    video_status: whole,
-    share_type: whole,
-    share_status: whole,
-  }),
-);
 const AppData = v.looseObject({ mediaStatus: v.optional(MediaStatus, {}) });
 const OwnProducer = v.object({ producerId: v.string(), appData: v.optional(AppData, {}) });
 const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.string()) };
@@ -105,7 +95,7 @@ export const requests = {
   }),
 
   subscribeProduce: request(
-    v.object({ ...Subscription, spatialLayer: whole }),
+    v.object({ ...Subscription, spatialLayer: integer }),
     ({ peer }, { subscribeType, memlist, spatialLayer }) => {
       const subscribed = peer.subscriptions(subscribeType);
       for (const id of memlist) subscribed.set(id, subscribed.get(id) ?? spatialLayer);
@@ -121,7 +111,7 @@ export const requests = {
   }),
 
   setConsumerPreferredLayers: request(
-    v.object({ consumerId: v.string(), spatialLayer: whole }),
+    v.object({ consumerId: v.string(), spatialLayer: integer }),
     ({ peer, relay }, { consumerId, spatialLayer }) => {
       const publication = peer.delivery(consumerId)?.publication;
       if (publication?.type === undefined) return undefined;
@@ -146,7 +136,7 @@ export const requests = {
     return {};
   }),
 
-  leave: request(v.object({ status: whole }), ({ peer, host }, { status }) => {
+  leave: request(v.object({ status: integer }), ({ peer, host }, { status }) => {
     peer.end();
     host.left(peer.room.id, peer.id, status);
     return {};
