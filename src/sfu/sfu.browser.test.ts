@@ -3,8 +3,8 @@ import { commands } from 'vitest/browser';
 import { SignalClient } from '../media/SignalClient';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
-import type { Consumer } from './Consumer';
-import { writeRtpCapabilities } from './records/rtp';
+import type { Consumer, Offered } from './Consumer';
+import { type RtpCodecCapability, writeRtpCapabilities } from './records/rtp';
 import type { ProduceOptions } from './SendTransport';
 
 let port: number;
@@ -141,3 +141,84 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
   }
   expect(rounds[19]).toEqual(rounds[1]);
 }, 60_000);
+
+test('what is refused costs only itself, and captures nothing', async () => {
+  const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
+  const { sending } = zhang;
+  const tracks: MediaStreamTrack[] = [];
+  const take = async () => {
+    const track = await capture.camera(size);
+    tracks.push(track);
+    return track;
+  };
+  const ask = sending.onProduce;
+  sending.onProduce = async () => Promise.reject(new Error('refused'));
+  await expect(sending.produce(camera(await take()))).rejects.toThrow('refused');
+  sending.onProduce = ask;
+  const codec: RtpCodecCapability = {
+    kind: 'video',
+    mimeType: 'video/H264',
+    clockRate: 90000,
+    parameters: {},
+    rtcpFeedback: [],
+  };
+  await expect(sending.produce({ ...camera(await take()), codec })).rejects.toThrow(
+    'no matching codec found',
+  );
+
+  await sending.produce(camera(await capture.camera(size)));
+  await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
+  const picture = await li.find(({ track }) => track.kind === 'video');
+  await expect.poll(async () => (await inbound(picture)).framesDecoded).toBeGreaterThan(0);
+
+  sending.onProduce = () => new Promise(() => {});
+  const stuck = sending.produce(camera(await take()));
+  const waiting = sending.produce(camera(await take()));
+  sending.close();
+  await expect(stuck).rejects.toThrow('closed');
+  await expect(waiting).rejects.toThrow('closed');
+  await expect(sending.produce(camera(await take()))).rejects.toThrow('closed');
+  expect(tracks.map(({ readyState }) => readyState)).toEqual(Array(5).fill('ended'));
+});
+
+/** A microphone as the SFU offers it. */
+const offer = (id: string, ssrc: number): Offered => ({
+  id,
+  producerId: id,
+  peerId: id,
+  kind: 'audio',
+  appData: {},
+  rtpParameters: {
+    codecs: [
+      {
+        mimeType: 'audio/opus',
+        payloadType: 100,
+        clockRate: 48000,
+        channels: 2,
+        parameters: {},
+        rtcpFeedback: [],
+      },
+    ],
+    headerExtensions: [],
+    encodings: [{ active: true, ssrc }],
+    rtcp: { cname: id, reducedSize: true },
+  },
+});
+
+test('consumers that wait are received at once, and a bad one costs only itself', async () => {
+  const { receiving } = await join('li');
+  const negotiations = vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription');
+  const many = (from: number) =>
+    Array.from({ length: 20 }, (_, i) => receiving.consume(offer(`m${from + i}`, from + i)));
+  await Promise.all(many(1000));
+  expect(negotiations).toHaveBeenCalledOnce();
+
+  const taken = receiving.consume(offer('taken', 1000));
+  const unreadable = receiving.consume({ ...offer('a\r\nb', 3000), kind: 'audio' });
+  const others = many(2000);
+  await expect(taken).rejects.toThrow('ssrc 1000 is in use');
+  await expect(unreadable).rejects.toThrow();
+  const consumers = await Promise.all(others);
+  expect(consumers.every(({ track }) => track.readyState === 'live')).toBe(true);
+  expect(receiving.closed).toBe(false);
+});

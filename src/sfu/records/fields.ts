@@ -1,7 +1,9 @@
 import * as v from 'valibot';
 
 /** The kinds of field that the SFU's records are made of. Nothing is converted between numbers and texts. */
-export const text = v.string();
+
+/** Ends up in SDP, where a second line would be a second statement. */
+export const text = v.pipe(v.string(), v.regex(/^[^\r\n]*$/));
 export const integer = v.pipe(v.number(), v.integer());
 export const anyMap = v.record(v.string(), v.unknown());
 

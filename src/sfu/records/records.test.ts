@@ -31,6 +31,7 @@ test.each([
   ['a clock rate as text', RtpCodecCapability, { ...opus, clockRate: '48000' }],
   ['an extension without direction', RtpCapabilities, { codecs: [], headerExtensions: [{ kind: 'audio' }] }],
   ['a priority outside the table', RtpEncodingParameters, { priority: 'urgent' }],
+  ['a text of two lines', RtpParameters, { ...parameters, mid: '1\r\na=x' }],
   ['a frame rate with a fraction', RtpEncodingParameters, { maxFramerate: 29.97 }],
   ['parameters without rtcp', RtpParameters, { ...parameters, rtcp: null }],
   ['a candidate without port', IceCandidate, { ...candidate, port: undefined }],
