@@ -1,8 +1,8 @@
 import { type MemberDataModel, Role } from '../api/records/member';
 import { live } from './live';
 
-/** What a member does, as 1 or 0, and what else the service tells of it. */
-const told = {
+/** Somebody of whom nothing is known yet. What a member does is 1 or 0. */
+const nobody = {
   userid: '',
   username: '',
   usertel: '',
@@ -24,19 +24,16 @@ const told = {
   is_spotlight: 0,
   spotlight_seq: 0,
   group_uuid: '',
+  /** Pinned to the front of the gallery, on this device only. */
+  isTop: false,
 };
+type Known = Partial<typeof nobody>;
+const keys = Object.keys(nobody) as (keyof Known)[];
 
 let shares = 0;
 
-/**
- * Somebody in a meeting. The object stays the same as long as the person is there; a view that reads one of its
- * properties follows just that one.
- */
-export class Member extends live({
-  ...told,
-  /** Pinned to the front of the gallery, on this device only. */
-  isTop: false,
-}) {
+/** Somebody in a meeting: one object as long as the person is there. A view that reads its properties follows it. */
+export class Member extends live(nobody) {
   readonly memid: string;
   /** Counts up with every share that starts: the earliest has the smallest number. */
   shareNumber = 0;
@@ -50,16 +47,22 @@ export class Member extends live({
     this.update(record);
   }
 
-  /** Takes over a whole record: what it leaves out is as with somebody new. */
+  /** Takes over a whole record of the service: what it leaves out is as with somebody new. */
   set(record: MemberDataModel) {
-    this.update({ ...told, ...record });
+    this.#change(record, { ...nobody, isTop: this.isTop });
   }
 
-  /** Takes over what the record holds and keeps the rest. */
-  update(record: MemberDataModel) {
-    if (record.share_status && !this.share_status) this.shareNumber = ++shares;
-    for (const [key, value] of Object.entries(record)) {
-      if (key in told && value !== undefined) Object.assign(this, { [key]: value });
-    }
+  /** Takes over what is given and keeps the rest. */
+  update(change: Known) {
+    this.#change(change, this.record.peek());
+  }
+
+  #change(change: Known, rest: typeof nobody) {
+    const before = this.record.peek();
+    const after = { ...before };
+    for (const key of keys) (after as Record<string, unknown>)[key] = change[key] ?? rest[key];
+    if (keys.every((key) => after[key] === before[key])) return;
+    if (after.share_status && !before.share_status) this.shareNumber = ++shares;
+    this.record.value = after;
   }
 }

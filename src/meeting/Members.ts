@@ -107,7 +107,7 @@ export class Members {
   /** Takes in who came, and answers who was not here before. */
   add(records: readonly MemberDataModel[]): Member[] {
     const joined = this.#recognise(records).filter(({ memid }) => !this.getMemberModel(memid));
-    if (joined.length) this.#seats.value = [...this.#seats.value, ...joined];
+    this.#seats.value = [...this.#seats.value, ...joined];
     return joined;
   }
 
@@ -125,23 +125,19 @@ export class Members {
   }
 
   /** Takes over what the records tell of members who are here. */
-  update(records: readonly MemberDataModel[]) {
+  update(changes: readonly (MemberDataModel & { isTop?: boolean })[]) {
     batch(() => {
-      for (const record of records) {
-        const member = this.getMemberModel(record.memid);
-        if (!member) continue;
-        member.update(record);
-        this.#changed(...(Object.keys(record) as Listed[]));
+      for (const change of changes) {
+        this.getMemberModel(change.memid)?.update(change);
+        for (const field of Object.keys(change) as Listed[])
+          if (this.#changes[field]) this.#changes[field].value++;
       }
     });
   }
 
   /** Pins a member to the front of the gallery on this device, or lets it go. */
   setTop(isTop: boolean, memid: string) {
-    const member = this.getMemberModel(memid);
-    if (!member) return;
-    member.isTop = isTop;
-    this.#changed('isTop');
+    this.update([{ memid, isTop }]);
   }
 
   /** Puts a member before the one that is now at `newIndex`; from then on the person's order holds. */
@@ -176,16 +172,13 @@ export class Members {
     for (const record of records) {
       const { memid } = record;
       if (!memid) continue;
-      const member = recognised.get(memid) ?? this.getMemberModel(memid) ?? new Member(record);
-      member.set(record);
+      const known = recognised.get(memid) ?? this.getMemberModel(memid);
+      known?.set(record);
+      const member = known ?? new Member(record);
       recognised.set(memid, member);
       told.add(member);
     }
     return [...told];
-  }
-
-  #changed(...fields: Listed[]) {
-    for (const field of fields) if (this.#changes[field]) this.#changes[field].value++;
   }
 
   /**

@@ -1,24 +1,19 @@
-import { type Signal, signal } from '@preact/signals';
-
-const FIELDS = Symbol('fields');
+import { signal } from '@preact/signals';
 
 /**
- * A class whose objects have these properties, each a signal of its own: a view or a computed value that reads
- * one follows just that one.
+ * A class whose objects have the properties of a record that they keep in one signal: a view or a computed value
+ * that reads any of them follows the object.
  */
-export function live<T extends object>(initial: T): new () => T {
+export function live<T extends object>(initial: T) {
   class Live {
-    [FIELDS]: Signal<unknown>[] = Object.values(initial).map((value) => signal(value));
+    readonly record = signal(initial);
   }
-  Object.keys(initial).forEach((key, index) => {
+  for (const key of Object.keys(initial) as (keyof T)[]) {
     Object.defineProperty(Live.prototype, key, {
       get(this: Live) {
-        return this[FIELDS][index]!.value;
-      },
-      set(this: Live, value: unknown) {
-        this[FIELDS][index]!.value = value;
+        return this.record.value[key];
       },
     });
-  });
-  return Live as unknown as new () => T;
+  }
+  return Live as new () => Live & Readonly<T>;
 }

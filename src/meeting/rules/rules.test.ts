@@ -21,7 +21,7 @@ describe('the order of the gallery', () => {
       new Member({ memid: 'E', is_spotlight: 1 }),
       new Member({ memid: 'F' }),
     ];
-    for (const member of members) member.isTop = pinned.includes(member.memid);
+    for (const member of members) member.update({ isTop: pinned.includes(member.memid) });
     return members;
   };
 
