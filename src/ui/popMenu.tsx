@@ -1,3 +1,4 @@
+import { Check } from 'lucide';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { pageOnTop } from './actionSheet';
 import { Icon, type IconNode } from './Icon';
@@ -12,6 +13,8 @@ export interface PopMenuRow {
   rightIcon?: IconNode;
   rightIconColor?: string;
   color?: string;
+  /** One of several that is chosen now; the others say `false`. */
+  checked?: boolean;
 }
 
 /** Kept free at the sides of the screen, in pixels. */
@@ -28,6 +31,11 @@ interface Props {
   header?: string;
   close: (row?: PopMenuRow) => void;
 }
+
+const roleOf = ({ checked }: PopMenuRow) =>
+  checked === undefined
+    ? ({ role: 'menuitem' } as const)
+    : ({ role: 'menuitemradio', 'aria-checked': checked } as const);
 
 function PopMenu({ anchor, rows, header, close }: Props) {
   const box = useRef<HTMLDivElement>(null);
@@ -53,7 +61,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
           <button
             key={row}
             type="button"
-            role="menuitem"
+            {...roleOf(row)}
             class={styles.row}
             style={{ color: row.color }}
             onClick={() => close(row)}
@@ -62,6 +70,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
               <span class={styles.left}>{row.leftIcon && <Icon icon={row.leftIcon} size={16} />}</span>
             )}
             <span class={styles.title}>{row.title}</span>
+            {row.checked && <Icon icon={Check} class={styles.tick} />}
             {row.rightIcon && (
               <span style={{ color: row.rightIconColor }}>
                 <Icon icon={row.rightIcon} size={22} />

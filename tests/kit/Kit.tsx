@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { Check, Copy, Plus, Search, Users } from 'lucide';
+import { Copy, Plus, Search, Users } from 'lucide';
 import { clock } from '../../src/core/clock';
 import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/actionSheet';
@@ -138,8 +138,8 @@ function Above() {
     showPopMenu(
       event.currentTarget as Element,
       [
-        { title: '按时间排序', run: say('按时间排序'), rightIcon: Check },
-        { title: '按名称排序', run: say('按名称排序') },
+        { title: '按时间排序', run: say('按时间排序'), checked: true },
+        { title: '按名称排序', run: say('按名称排序'), checked: false },
         { title: '预约会议', run: say('预约会议'), leftIcon: Plus },
       ],
       { header: '排序' },
