@@ -1,0 +1,247 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useApp, type Visit } from './support/app';
+
+const app = useApp();
+const PASSWORD = 'meeting_1';
+
+/** Opens the application where the privacy terms were agreed to and nobody is signed in. */
+async function signedOut(visit?: Visit): Promise<Page> {
+  const page = await app.visit(visit);
+  await page.evaluate(() => localStorage.setItem('tarsel..firststartapp', 'false'));
+  await page.reload();
+  await onPage(page, '/login');
+  return page;
+}
+
+const onPage = (page: Page, name: string) => page.locator(`[data-page="${name}"]`).waitFor();
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const fill = (page: Page, field: string, text: string) =>
+  page.getByPlaceholder(field).filter({ visible: true }).fill(text);
+const newestCode = async (tel: string) =>
+  (await (await fetch(`${app.url}/dev/sms?utel=${tel}`)).json()).code as string;
+
+/** Asks for a code on the code page and types the one that was sent. */
+async function proveNumber(page: Page, tel: string, button: string) {
+  const sent = page.waitForResponse((response) => response.url().endsWith('/randomcodes'));
+  await press(page, '获取验证码');
+  await press(page, '验证');
+  await sent;
+  await fill(page, '请输入验证码', await newestCode(tel));
+  await press(page, button);
+}
+
+async function enterPhone(page: Page, tel: string) {
+  await fill(page, '请输入手机号/座机号', tel);
+  await page.getByRole('checkbox', { name: '我已阅读并同意' }).check();
+  await press(page, '下一步');
+}
+
+/** Once the number is known. */
+async function signInWithPassword(page: Page, tel: string, password = PASSWORD) {
+  await fill(page, '请输入密码', password);
+  await press(page, '登录');
+  await proveNumber(page, tel, '完成');
+  await onPage(page, '/bottomTabbar');
+}
+
+async function setPassword(page: Page, password: string, button: string) {
+  await fill(page, '请输入密码', password);
+  await fill(page, '确认密码', password);
+  await press(page, button);
+  await page.getByText('设置密码成功').waitFor();
+}
+
+/** Puts a reply of the test's choice in the place of the service's. */
+const reply = (order: object) =>
+  fetch(`${app.url}/dev/reply`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ status: 200, ...order }),
+  });
+
+async function openDrawer(page: Page) {
+  await page.locator('[data-page="/bottomTabbar"] header button').first().click();
+  return page.getByLabel('我的');
+}
+
+async function signOut(page: Page) {
+  await openDrawer(page);
+  await press(page, '退出登录');
+  await press(page, '退出');
+  await onPage(page, '/welcomeLogin');
+}
+
+test('a password, then a code signs in; wrong ones and no network leave everything as typed', async () => {
+  const page = await signedOut();
+  await enterPhone(page, '13800000001');
+  await fill(page, '请输入密码', 'wrong');
+  await press(page, '登录');
+  await page.getByText('账号或密码错误').waitFor();
+  await fill(page, '请输入密码', PASSWORD);
+  await page.context().setOffline(true);
+  await press(page, '登录');
+  await page.getByText('网络请求出错，请稍后重试').waitFor();
+  await page.context().setOffline(false);
+  expect(await page.getByPlaceholder('请输入密码').inputValue()).toBe(PASSWORD);
+  await page.getByRole('button', { name: '登录', exact: true }).dblclick();
+  await onPage(page, '/inputCodePage');
+
+  await press(page, '获取验证码');
+  await press(page, '验证');
+  await page.getByText('获取验证码成功').waitFor();
+  const code = await newestCode('13800000001');
+  const wrong = code === '0000' ? '1111' : '0000';
+  await fill(page, '请输入验证码', wrong);
+  await press(page, '完成');
+  await page.getByText('请输入正确的验证码').waitFor();
+  expect(await page.getByPlaceholder('请输入验证码').inputValue()).toBe(wrong);
+  await fill(page, '请输入验证码', code);
+  await page.getByRole('button', { name: '完成', exact: true }).dblclick();
+  await onPage(page, '/bottomTabbar');
+  expect(await page.locator('[data-page]').count()).toBe(1);
+});
+
+test('signing out is complete at once, and the next user sees nothing of the last', async () => {
+  const page = await signedOut();
+  await enterPhone(page, '13800000004');
+  await signInWithPassword(page, '13800000004');
+  await (await openDrawer(page)).getByText('13800000004').click();
+  await page.getByText('公司', { exact: true }).click();
+  await page.getByPlaceholder('请输入公司名称').fill('只属于我的公司');
+  await press(page, '返回');
+  await press(page, '完成');
+  await page.locator('[data-page="/SetSelfInfo"]').waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('只属于我的公司');
+
+  // the service answers the old sign-out only long after the new sign-in
+  await reply({ path: '/sso/v1/auth/users/logout', body: { result: 0 }, delay: 5000 });
+  await press(page, '退出登录');
+  await press(page, '退出');
+  await onPage(page, '/welcomeLogin');
+  await page.getByText('138 0000 0004').waitFor();
+  await press(page, '切换账号');
+  await enterPhone(page, '13800000005');
+  await signInWithPassword(page, '13800000005');
+  await page.waitForTimeout(3000);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/只属于我的公司|13800000004/);
+  await (await openDrawer(page)).getByText('13800000005').waitFor();
+});
+
+test('a password is set on registering, after forgetting it, and when signed in', async () => {
+  const tel = '13900000001';
+  const page = await signedOut();
+  await press(page, '注册');
+  await enterPhone(page, tel);
+  await proveNumber(page, tel, '下一步');
+  await setPassword(page, 'first_pw1', '下一步');
+  await onPage(page, '/bottomTabbar');
+  await signOut(page);
+
+  await press(page, '忘记密码');
+  await proveNumber(page, tel, '下一步');
+  await setPassword(page, 'second_pw2', '下一步');
+  await onPage(page, '/bottomTabbar');
+
+  await openDrawer(page);
+  await press(page, '系统设置');
+  await press(page, '账号与安全');
+  await press(page, '修改登录密码');
+  await proveNumber(page, tel, '下一步');
+  await setPassword(page, 'third_pw3', '完成');
+  await page.locator('[data-page="/setPwd"]').waitFor({ state: 'detached' });
+  await signOut(page);
+  await signInWithPassword(page, tel, 'third_pw3');
+  await signOut(page);
+
+  await press(page, '注册');
+  await enterPhone(page, tel);
+  await proveNumber(page, tel, '下一步');
+  await page.getByText('您的手机号已注册，请您登录').waitFor();
+  await press(page, '去登录');
+  await onPage(page, '/login');
+});
+
+test('the phone number is changed, and the account closed', async () => {
+  const [before, after] = ['13800000006', '13900000006'];
+  const page = await app.visit({ query: { as: '6' } });
+  const openSafety = async () => {
+    await openDrawer(page);
+    await press(page, '系统设置');
+    await press(page, '账号与安全');
+  };
+  await openSafety();
+  await page.getByText('更换账号', { exact: true }).click();
+  await press(page, '更换');
+  await proveNumber(page, before, '下一步');
+  await page.getByText('当前手机号 138 0000 0006').waitFor();
+  await fill(page, '请输入手机号/座机号', after);
+  await press(page, '下一步');
+  await proveNumber(page, after, '完成');
+  await page.getByText('更换成功').waitFor();
+  await enterPhone(page, after);
+  await press(page, '短信登录');
+  await proveNumber(page, after, '登录');
+  await onPage(page, '/bottomTabbar');
+
+  await openSafety();
+  await press(page, '注销账号');
+  await press(page, '注销');
+  await press(page, '语音验证码');
+  await proveNumber(page, after, '注销账号');
+  await onPage(page, '/login');
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(after);
+  await enterPhone(page, after);
+  await fill(page, '请输入密码', PASSWORD);
+  await press(page, '登录');
+  await page.getByText('账号或密码错误').waitFor();
+});
+
+test('an expired session is told once, and leads to the sign-in', async () => {
+  const page = await app.visit({ device: 'tv', query: { as: '7' } });
+  const drawer = await openDrawer(page);
+  await reply({ path: '/psc/v1/query/ability/info', body: { result: 711100 }, times: 2 });
+  await drawer.getByText('账户').dblclick();
+  await page.getByRole('alertdialog').getByText('您的账号登录状态已过期，重新登录').waitFor();
+  expect(await page.getByRole('alertdialog').count()).toBe(1);
+  await press(page, '确定');
+  await onPage(page, '/welcomeLogin');
+  expect(await page.evaluate(() => localStorage.getItem('tarsel.7.curren_sessionid'))).toBeNull();
+});
+
+test('on a TV the remote alone signs in, and out', async () => {
+  const tel = '13800000008';
+  const page = await signedOut({ device: 'tv' });
+  const focused = () =>
+    page.evaluate(() => {
+      const { activeElement: control } = document;
+      return control?.getAttribute('placeholder') ?? control?.textContent;
+    });
+  /** Moves on until the control has the focus. */
+  const go = async (key: string, name: string) => {
+    for (let steps = 0; steps < 6 && (await focused()) !== name; steps++) await page.keyboard.press(key);
+    expect(await focused()).toBe(name);
+  };
+  const type = async (text: string) => {
+    await page.keyboard.press('Enter');
+    await page.keyboard.type(text);
+  };
+  await expect.poll(focused).toBe('请输入手机号/座机号');
+  await type(tel);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await go('ArrowDown', '下一步');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('请输入密码');
+  await type(PASSWORD);
+  await go('ArrowDown', '登录');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('请输入验证码');
+  await go('ArrowRight', '获取验证码');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('请输入验证码');
+  await type(await newestCode(tel));
+  await go('ArrowDown', '完成');
+  await page.keyboard.press('Enter');
+  await onPage(page, '/bottomTabbar');
+});
