@@ -1,6 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { setMeetingHistory } from '../core/localLists';
+import { groupedMeetingNumber } from '../core/meetingNumber';
 import { failed, ok } from '../core/result';
 import { systemInfoModel } from '../core/SystemTool';
 import { userDefault } from '../core/UserDefault';
@@ -95,10 +96,6 @@ const enter = operation(
   { read: readEntry },
 );
 
-/** 1234-56789 */
-const withDash = (number: string) =>
-  number.length > 4 ? `${number.slice(0, 4)}-${number.slice(4)}` : number;
-
 /** Enters a meeting and hands it to the host application, which runs it in its own screen. */
 export async function joinMeeting(entry: Entry): Promise<Outcome<JoinMeetingNativeModel>> {
   const { meeting, muted, cameraOff, username = userDefault.userName.value } = entry;
@@ -124,7 +121,7 @@ export async function joinMeeting(entry: Entry): Promise<Outcome<JoinMeetingNati
   if (joined.zoomkey === undefined && !isWebinar(meeting)) return failed(NO_HOST_ROOM);
   application.call('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined))).catch(() => {});
   setMeetingHistory({
-    meetingid: withDash(numberOf(meeting) ?? ''),
+    meetingid: groupedMeetingNumber(numberOf(meeting)),
     currentdate: clock.now() * 1000,
     theme: joined.theme!,
   });

@@ -2,8 +2,7 @@ import { signal } from '@preact/signals';
 import { logger } from './log';
 
 export interface Invitation {
-  /** The meeting's number or uuid. */
-  meeting: string;
+  confid: string;
   password: string;
 }
 
@@ -16,8 +15,8 @@ export function readInvitation(arg: string): Invitation | undefined {
     const bytes = Uint8Array.from(atob(decodeURIComponent(arg).replace(/ /g, '+')), (char) =>
       char.charCodeAt(0),
     );
-    const [meeting = '', password = ''] = new TextDecoder('utf-8', { fatal: true }).decode(bytes).split('|');
-    if (/^[A-Za-z\d-]+$/.test(meeting)) return { meeting, password };
+    const [confid = '', password = ''] = new TextDecoder('utf-8', { fatal: true }).decode(bytes).split('|');
+    if (/^\d+$/.test(confid)) return { confid, password };
   } catch {}
   return undefined;
 }

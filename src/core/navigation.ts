@@ -114,6 +114,12 @@ function find(name: string): Route | undefined {
   return table.get(name) ?? table.get(name.replace(/\/$/, ''));
 }
 
+function need(name: RouteName): Route {
+  const row = find(name);
+  if (!row) throw new Error(`no route ${name}`);
+  return row;
+}
+
 /**
  * The stack of pages. It changes at once; a page whose code still loads fills its place later, or never.
  */
@@ -137,9 +143,7 @@ export const navigation = {
 
   /** Like `open`, for who needs the page itself. */
   push<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
-    const row = find(name);
-    if (!row) throw new Error(`no route ${name}`);
-    return push<Name>(row, given);
+    return push<Name>(need(name), given);
   },
 
   /** Opens a route that the host names; one that does not exist is logged and ignored. */
@@ -149,6 +153,12 @@ export const navigation = {
     log.warning(`the host asked for the unknown route ${name}`);
     return Promise.resolve(undefined);
   },
+
+  /** Loads a page's code before it is needed: later there may be no network. */
+  prepare: (name: RouteName) =>
+    void need(name)
+      .load()
+      .catch(() => {}),
 
   /** Opens a page that is not in the table. */
   show<Name extends string>(
@@ -170,10 +180,10 @@ export const navigation = {
     return page;
   },
 
-  /** Puts a page in the place of the one on top. */
+  /** Puts a page in the place of the one on top; nothing below comes in sight on the way. */
   replaceTop<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
     const old = top();
-    const page = navigation.push(name, ...([given] as Given<ArgsOf<Name>>));
+    const page = push<Name>({ ...need(name), transition: 'none' }, given);
     old?.close();
     return page;
   },

@@ -23,6 +23,7 @@ export async function resetDevice() {
 /** Everything that the first page stands on. What needs the consent is started by `startServices`. */
 export async function startUp(store: KeyValueStore) {
   userDefault.open(store);
+  userDefault.isShowInviteAlert.value = false;
   await resetDevice();
   watchScreen();
   watchTheme();

@@ -88,3 +88,13 @@ export const record = <F extends Fields>(fields: F) => recordOf(fields, true);
 
 /** The same, with absent fields left out when it is written. */
 export const sparseRecord = <F extends Fields>(fields: F) => recordOf(fields, false);
+
+/** Reads what may be unreadable, such as something that was stored long ago. */
+export function readable<T>(kind: Kind<T>, json: unknown): T | undefined {
+  try {
+    return kind.read(json);
+  } catch (error) {
+    if (error instanceof Unreadable) return undefined;
+    throw error;
+  }
+}

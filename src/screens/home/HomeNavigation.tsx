@@ -1,11 +1,26 @@
+import { CirclePlus } from 'lucide';
 import { userDefault } from '../../core/UserDefault';
+import { MyOnlyIconButton } from '../../ui/buttons';
+import { OwnAvatar } from '../OwnAvatar';
 import styles from './HomeNavigation.module.css';
 
-/** The home page's bar: who is signed in. */
-export const HomeNavigation = ({ showDrawer }: { showDrawer: () => void }) => (
-  <header class={styles.bar}>
+interface Props {
+  showDrawer: () => void;
+  showAddMenu: (button: Element) => void;
+}
+
+/** The home page's bar: who is signed in, and a menu of ways into a meeting. */
+export const HomeNavigation = ({ showDrawer, showAddMenu }: Props) => (
+  <div class={styles.bar}>
     <button type="button" class={styles.user} onClick={showDrawer}>
+      <OwnAvatar size={30} />
       {userDefault.userName.value}
     </button>
-  </header>
+    <MyOnlyIconButton
+      icon={CirclePlus}
+      size={24}
+      label="添加"
+      onClick={({ currentTarget }) => showAddMenu(currentTarget)}
+    />
+  </div>
 );

@@ -1,14 +1,111 @@
-import type { Page } from '../../core/navigation';
+import { CalendarDays, CalendarPlus, History, type IconNode, LogIn, Video, X } from 'lucide';
+import { useEffect, useState } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
 import { BaseScaffold } from '../../ui/BaseScaffold';
+import { MyOnlyIconButton } from '../../ui/buttons';
+import { EmptyView } from '../../ui/EmptyView';
+import { Icon } from '../../ui/Icon';
+import { LoadMore } from '../../ui/LoadMore';
+import { PullToRefresh } from '../../ui/PullToRefresh';
+import { showPopMenu } from '../../ui/popMenu';
 import { HomeNavigation } from './HomeNavigation';
+import { followInvitations } from './invitations';
+import styles from './MeetingHome.module.css';
+import { MeetingHomeViewModel } from './MeetingHomeViewModel';
+import { OrderMeetDateSection, RunningMeetings } from './MeetingRows';
 
 interface Props {
   page: Page<'/bottomTabbar'>;
   showDrawer: () => void;
 }
 
-export const MeetingHome = ({ showDrawer }: Props) => (
-  <BaseScaffold>
-    <HomeNavigation showDrawer={showDrawer} />
-  </BaseScaffold>
+const open = (name: string) => () => void navigation.openForHost(name);
+const gotoCreatOrderMeeting = open('/CreatOrderMeeting');
+
+const WAYS: { title: string; icon: IconNode; run: () => void }[] = [
+  { title: '加入会议', icon: LogIn, run: open('/EnterMeeting') },
+  { title: '快速会议', icon: Video, run: open('/CreateMeeting') },
+  { title: '预定会议', icon: CalendarPlus, run: gotoCreatOrderMeeting },
+  { title: '历史会议', icon: History, run: open('/HistoryHome') },
+];
+
+const showAddMenu = (button: Element) =>
+  void showPopMenu(
+    button,
+    WAYS.map(({ icon, ...way }) => ({ ...way, rightIcon: icon })),
+  );
+
+const PromptWidget = ({ close }: { close: () => void }) => (
+  <p class={styles.prompt}>
+    辨认信息真伪，拒绝不明收费、交易等，谨防上当受骗！
+    <MyOnlyIconButton icon={X} size={16} label="关闭提示" onClick={close} />
+  </p>
 );
+
+const Tiles = () => (
+  <div class={styles.tiles}>
+    {WAYS.map(({ title, icon, run }) => (
+      <button key={title} type="button" class={styles.tile} onClick={run}>
+        <span class={styles.box}>
+          <Icon icon={icon} size={24} />
+        </span>
+        {title}
+      </button>
+    ))}
+  </div>
+);
+
+function Meetings({ model }: { model: MeetingHomeViewModel }) {
+  const running = model.runningMeetingList.value;
+  const days = model.orderDateList.value;
+  if (!model.isLoaded.value) return null;
+  if (!running.length && !days.length)
+    return (
+      <EmptyView
+        icon={CalendarDays}
+        text="暂无会议安排"
+        btnTitle="去预定"
+        onPressed={gotoCreatOrderMeeting}
+      />
+    );
+  return (
+    <>
+      {running.length > 0 && <RunningMeetings meetings={running} join={model.join} />}
+      {days.map((day) => (
+        <OrderMeetDateSection key={day.date.getTime()} day={day} />
+      ))}
+      {model.hasMore.value ? (
+        <LoadMore loaded={days.length} onEnd={model.nextPage} />
+      ) : (
+        <p class={styles.end}>已没有更多数据</p>
+      )}
+    </>
+  );
+}
+
+/** The first page of who is signed in: ways into a meeting, what runs and what comes next. */
+export function MeetingHome({ page, showDrawer }: Props) {
+  const [model] = useState(() => new MeetingHomeViewModel(page.signal));
+  useEffect(() => {
+    void model.start();
+    followInvitations(page.signal);
+  }, [model, page]);
+  return (
+    <BaseScaffold>
+      <div class={styles.page}>
+        <header>
+          <HomeNavigation showDrawer={showDrawer} showAddMenu={showAddMenu} />
+          {model.isShowPrompt.value && <PromptWidget close={model.closePrompt} />}
+        </header>
+        <main class={styles.main}>
+          <Tiles />
+          <div class={styles.list}>
+            <PullToRefresh onRefresh={model.reload}>
+              <Meetings model={model} />
+            </PullToRefresh>
+          </div>
+        </main>
+      </div>
+    </BaseScaffold>
+  );
+}

@@ -1,0 +1,30 @@
+import { computed, signal } from '@preact/signals';
+import { updateSetModels } from '../../api/meetingDefaults';
+import { navigation } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { joinByNumber } from './joinByNumber';
+
+const MIN_DIGITS = 8;
+
+export class EnterMeetingViewModel {
+  /** Digits alone. */
+  readonly confid = signal('');
+  readonly screenName = signal(userDefault.userName.value ?? '');
+  readonly isCanTouchJoin = computed(
+    () => this.confid.value.length >= MIN_DIGITS && this.screenName.value !== '',
+  );
+
+  constructor(private readonly life: AbortSignal) {
+    void updateSetModels();
+  }
+
+  readonly joinMeeting = () => {
+    const who = { confid: this.confid.value, username: this.screenName.value };
+    if (this.isCanTouchJoin.value) void joinByNumber(who, this.life);
+  };
+
+  readonly showHistory = async () => {
+    const chosen = await navigation.open('/MeetingJoinHistory');
+    if (typeof chosen === 'string') this.confid.value = chosen.replace(/\D/g, '');
+  };
+}

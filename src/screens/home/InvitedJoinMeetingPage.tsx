@@ -1,0 +1,54 @@
+import { Phone, PhoneOff } from 'lucide';
+import { useEffect } from 'preact/hooks';
+import { joinInHost } from '../../api/joinInHost';
+import { EventBus } from '../../core/EventBus';
+import { atEnd } from '../../core/lifetime';
+import type { Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { application } from '../../platform/channels';
+import { playRings } from '../../platform/ring';
+import { MyOnlyIconButton } from '../../ui/buttons';
+import styles from './InvitedJoinMeetingPage.module.css';
+import { joinByNumber } from './joinByNumber';
+import type { PushedInvitation } from './routes';
+
+/** The host application runs the meeting in its own screen; without one it is ours. */
+const join = ({ confid = '', username }: PushedInvitation, life: AbortSignal) =>
+  application.answers('joinmeeting')
+    ? joinInHost(confid, username)
+    : joinByNumber({ confid, username: username || (userDefault.userName.value ?? '') }, life);
+
+function ring(life: AbortSignal) {
+  atEnd(life, playRings());
+  userDefault.isInviteing.value = true;
+  atEnd(life, () => {
+    userDefault.isInviteing.value = false;
+  });
+}
+
+/** Somebody calls from a meeting. */
+export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
+  const finish = () => page.close();
+  useEffect(() => {
+    EventBus.emit('new_invite');
+    EventBus.on('new_invite', () => page.close(), page.signal);
+    ring(page.signal);
+  }, [page]);
+  return (
+    <main class={styles.page}>
+      <h1 class={styles.name}>{page.args.createuname}</h1>
+      <p class={styles.text}>邀请您加入会议</p>
+      <div class={styles.buttons}>
+        <MyOnlyIconButton icon={PhoneOff} size={32} label="拒绝" class={styles.decline} onClick={finish} />
+        <MyOnlyIconButton
+          icon={Phone}
+          size={32}
+          label="接听"
+          class={styles.answer}
+          data-autofocus
+          onClick={async () => (await join(page.args, page.signal)) && finish()}
+        />
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,36 @@
+import { PhoneOff, Users } from 'lucide';
+import { useEffect } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
+import { MyOnlyIconButton } from '../../ui/buttons';
+import { EmptyView } from '../../ui/EmptyView';
+import styles from './MeetingConnectingPage.module.css';
+
+/** On the way into a meeting, or between its groups. Meanwhile the room is loaded. */
+export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingConnecting'> }) {
+  useEffect(() => navigation.prepare('/InMeeting'), []);
+  if (page.args.to === 'meeting')
+    return (
+      <main class={styles.page}>
+        <p class={styles.title} role="status">
+          会议连接中，请等待...
+        </p>
+        <MyOnlyIconButton
+          icon={PhoneOff}
+          size={24}
+          label="挂断"
+          class={styles.hangUp}
+          onClick={() => page.args.meeting.leaveMeeting()}
+        />
+      </main>
+    );
+  const toGroup = page.args.to === 'group';
+  return (
+    <main class={styles.page}>
+      <div class={styles.card} role="status">
+        <EmptyView icon={Users} text={toGroup ? '正在加入讨论组中...' : '正在返回主会场...'} />
+        {toGroup && <p class={styles.group}>{page.args.groupName}</p>}
+        <p class={styles.wait}>请稍等</p>
+      </div>
+    </main>
+  );
+}
