@@ -12,9 +12,12 @@ export async function startSfu() {
     left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  /** Where a peer finds it, with the query that names the two. */
+  const address = (roomId: string, peerId: string) =>
+    `${sfu.address(roomId, peerId)}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
   const close = async () => {
     await sfu.close();
     server.close();
   };
-  return { sfu, told, port: (server.address() as AddressInfo).port, close };
+  return { sfu, told, port: (server.address() as AddressInfo).port, address, close };
 }

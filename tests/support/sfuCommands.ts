@@ -17,10 +17,10 @@ export const sfuCommands = {
   }) satisfies BrowserCommand<[]>,
 
   /** The signalling address for a peer, with its query. */
-  sfuAddress: (async (_, port, roomId, peerId) => {
-    const address = running.get(port)!.sfu.address(roomId, peerId);
-    return `${address}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
-  }) satisfies BrowserCommand<[port: number, roomId: string, peerId: string]>,
+  sfuAddress: (async (_, port, roomId, peerId) =>
+    running.get(port)!.address(roomId, peerId)) satisfies BrowserCommand<
+    [port: number, roomId: string, peerId: string]
+  >,
 
   addSfuSource: (async (_, port, roomId, peerId, does) => {
     running.get(port)!.sfu.addSource(roomId, peerId, does);

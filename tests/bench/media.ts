@@ -1,0 +1,33 @@
+import { startSfu } from '../../service/sfu/alone';
+import { launch, openModule } from '../support/inBrowser';
+import type { Figure } from './run';
+
+type Module = typeof import('../support/mediaPage');
+declare const tested: Module;
+
+const ROUNDS = 11;
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
+
+/** How soon somebody who joins sees another member, beside the least that a browser needs for it. */
+export async function bench(): Promise<Figure[]> {
+  const { address, close } = await startSfu();
+  const browser = await launch('--autoplay-policy=no-user-gesture-required');
+  const page = await openModule(browser, new URL('../support/mediaPage.ts', import.meta.url));
+  await page.evaluate((url) => tested.publish(url, 'video'), address('room', 'publisher'));
+
+  const times: Record<keyof Module['ways'], number[]> = { bare: [], engine: [] };
+  for (let round = 0; round < ROUNDS; round++) {
+    for (const way of ['bare', 'engine'] as const) {
+      const given = { way, url: address('room', 'viewer') };
+      times[way].push(await page.evaluate(({ way, url }) => tested.ways[way](url), given));
+    }
+  }
+  await browser.close();
+  await close();
+  const [bare, engine] = [median(times.bare), median(times.engine)];
+  return [
+    { name: 'from connect to the first remote picture', value: `${engine.toFixed(0)} ms` },
+    { name: 'the same with two bare peer connections', value: `${bare.toFixed(0)} ms` },
+    { name: 'times as long', value: (engine / bare).toFixed(2) },
+  ];
+}

@@ -1,0 +1,33 @@
+import type { Browser } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startSfu } from '../service/sfu/alone';
+import { launch, openModule } from './support/inBrowser';
+
+declare const tested: typeof import('./support/mediaPage');
+
+let service: Awaited<ReturnType<typeof startSfu>>;
+let browser: Browser;
+beforeAll(async () => {
+  [service, browser] = await Promise.all([startSfu(), launch()]);
+});
+afterAll(async () => {
+  await browser.close();
+  await service.close();
+});
+
+test('whoever only listens is told that the browser is silent, and hears with the next touch', async () => {
+  const module = new URL('./support/mediaPage.ts', import.meta.url);
+  const speaker = await openModule(browser, module);
+  await speaker.evaluate((url) => tested.publish(url, 'audio'), service.address('room', 'publisher'));
+  const listener = await openModule(
+    browser,
+    module,
+    `tested.soundBlocked.subscribe((blocked) => blocked && console.log('silent'));
+     tested.listen('${service.address('room', 'listener')}');`,
+  );
+  await listener.waitForEvent('console', (message) => message.text() === 'silent');
+  await listener.mouse.click(10, 10);
+  /** Were it refused once more, it would say so again. */
+  await listener.waitForTimeout(500);
+  expect(await listener.evaluate(() => tested.soundBlocked.value)).toBe(false);
+});

@@ -1,0 +1,35 @@
+import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { build } from 'vite';
+
+export const launch = (...args: string[]): Promise<Browser> =>
+  chromium.launch({
+    executablePath: process.env.CHROMIUM ?? execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream', ...args],
+  });
+
+/**
+ * A page with nothing on it but what this module exports, as the global `tested`. What a test evaluates counts as
+ * a touch of the person; `script` runs without one.
+ */
+export async function openModule(browser: Browser, module: URL, script = ''): Promise<Page> {
+  const built = await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, lib: { entry: fileURLToPath(module), formats: ['iife'], name: 'tested' } },
+  });
+  const [{ output }] = built as { output: { code: string }[] }[] as [{ output: [{ code: string }] }];
+  const html = `<meta charset="utf-8"><script>${output[0].code};${script}</script>`;
+  const server = createServer((_, response) => {
+    response.setHeader('content-type', 'text/html').end(html);
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const page = await browser.newPage();
+  await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/`);
+  server.close();
+  return page;
+}
