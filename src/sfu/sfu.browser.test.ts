@@ -3,6 +3,7 @@ import { commands } from 'vitest/browser';
 import { SignalClient } from '../media/SignalClient';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
+import { playSound } from '../platform/web/sound';
 import type { Consumer, Offered } from './Consumer';
 import { type RtpCodecCapability, writeRtpCapabilities } from './records/rtp';
 import type { ProduceOptions } from './SendTransport';
@@ -104,7 +105,26 @@ test('one member sends camera, microphone and share, and another gets them all',
   const picture = await li.find(({ track, appData }) => track.kind === 'video' && !('share' in appData));
   await expect.poll(async () => (await inbound(picture)).frameWidth).toBe(960);
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
-  await expect.poll(async () => (await inbound(sound)).packetsReceived).toBeGreaterThan(10);
+  playSound(sound.track, sound.signal);
+  await expect.poll(async () => (await inbound(sound)).totalAudioEnergy).toBeGreaterThan(0);
+});
+
+test('everybody who speaks is heard', async () => {
+  const li = await join('li');
+  const hears = async (name: string) => {
+    const speaker = await join(name);
+    await speaker.sending.produce(await microphone());
+    const consumer = await li.find(({ peerId }) => peerId === name);
+    playSound(consumer.track, consumer.signal);
+    return consumer;
+  };
+  const together = await Promise.all(['zhang', 'wang', 'zhao'].map(hears));
+  const later = await hears('qian');
+  together[0]!.close();
+  for (const consumer of [...together.slice(1), later]) {
+    const before = (await inbound(consumer)).totalAudioEnergy;
+    await expect.poll(async () => (await inbound(consumer)).totalAudioEnergy).toBeGreaterThan(before);
+  }
 });
 
 test('sending, changing and ending in any order leaves nothing behind', async () => {

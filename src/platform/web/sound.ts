@@ -5,42 +5,62 @@ import { logger } from '../../core/log';
 
 const log = logger('Sound');
 
-/** The browser plays nothing before the person has touched the page; the sound starts with the next tap or key. */
+/** The browser plays no sound before the person has touched the page. */
 export const soundBlocked = signal(false);
 
-const tracks = new Set<MediaStreamTrack>();
-let player: HTMLAudioElement | undefined;
+/** A phone's browser allows some 40 players in all, and the views of the cameras need theirs: each one plays many tracks. */
+const MOST_PLAYERS = 8;
+const players = new Map<HTMLAudioElement, Set<MediaStreamTrack>>();
+const waiting = new Set<MediaStreamTrack>();
 let sink = '';
-let isDue = false;
 
-/** Plays what another member says until `life` ends: sound that nobody plays is not heard. */
+/** Plays what another member says until `life` ends. It has no view: sound that nobody plays is not heard. */
 export function playSound(track: MediaStreamTrack, life: AbortSignal) {
-  tracks.add(track);
-  if (!isDue) clock.after(0, playAll);
-  isDue = true;
+  if (!waiting.size) clock.after(20, playWaiting);
+  waiting.add(track);
   atEnd(life, () => {
-    tracks.delete(track);
-    if (player && tracks.size === 0) player.srcObject = null;
+    waiting.delete(track);
+    for (const [player, tracks] of players) if (tracks.delete(track) && !tracks.size) release(player);
   });
 }
 
-/**
- * One player for all voices, since a phone allows only some dozens. It ignores tracks that are added later,
- * so a new one starts with all of them, and only then the last one ends: nobody is interrupted.
- */
-async function playAll() {
-  isDue = false;
-  const last = player;
-  const next = new Audio();
-  player = next;
-  next.srcObject = new MediaStream([...tracks]);
-  if (sink) void setSink(next);
+/** A new player for what came together. One that plays is left alone, since a change would interrupt it. */
+function playWaiting() {
+  const tracks = new Set(waiting);
+  waiting.clear();
+  if (!tracks.size) return;
+  const replaced = players.size < MOST_PLAYERS ? [] : [...players];
+  for (const [, playing] of replaced) for (const track of playing) tracks.add(track);
+  const player = new Audio();
+  player.srcObject = new MediaStream([...tracks]);
+  if (sink) void setSink(player);
+  void play(player);
+  for (const [old] of replaced) release(old);
+  players.set(player, tracks);
+}
+
+function release(player: HTMLAudioElement) {
+  players.delete(player);
+  player.srcObject = null;
+}
+
+/** Sends all sound to another output, named by the browser's id. */
+export async function playThrough(deviceId: string) {
+  sink = deviceId;
+  await Promise.all([...players.keys()].map(setSink));
+}
+
+async function setSink(player: HTMLAudioElement) {
+  const able = player as HTMLAudioElement & { setSinkId?: (id: string) => Promise<void> };
+  await able.setSinkId?.(sink).catch((error) => log.warning(`output: ${error}`));
+}
+
+async function play(player: HTMLAudioElement) {
   try {
-    await next.play();
+    await player.play();
   } catch (error) {
     if ((error as Error).name === 'NotAllowedError') waitForTouch();
   }
-  if (last) last.srcObject = null;
 }
 
 function waitForTouch() {
@@ -50,20 +70,9 @@ function waitForTouch() {
   const start = () => {
     touched.abort();
     soundBlocked.value = false;
-    void playAll();
+    for (const player of players.keys()) void play(player);
   };
   for (const event of ['pointerup', 'keydown']) {
     window.addEventListener(event, start, { capture: true, signal: touched.signal });
   }
-}
-
-/** Sends all sound to another output, named by the browser's id. */
-export async function playThrough(deviceId: string) {
-  sink = deviceId;
-  if (player) await setSink(player);
-}
-
-async function setSink(element: HTMLAudioElement) {
-  const able = element as HTMLAudioElement & { setSinkId?: (id: string) => Promise<void> };
-  await able.setSinkId?.(sink).catch((error) => log.warning(`output: ${error}`));
 }
