@@ -3,6 +3,7 @@ import type { ComponentChildren } from 'preact';
 import { navigation } from '../core/navigation';
 import { MyOnlyIconButton } from './buttons';
 import styles from './MyAppBar.module.css';
+import { TitleBand } from './TitleBand';
 
 export interface AppBarProps {
   title?: string;
@@ -16,12 +17,16 @@ export interface AppBarProps {
 
 export const MyAppBar = ({ title, left, right, back = navigation.back, hiddenLine }: AppBarProps) => (
   <header class={`${styles.bar} ${hiddenLine ? '' : styles.line}`}>
-    <div class={styles.side}>
-      {back && <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={() => back()} />}
-      {left}
-    </div>
-    <h1 class={styles.title}>{title}</h1>
-    <div class={`${styles.side} ${styles.right}`}>{right}</div>
+    <TitleBand
+      title={title}
+      left={
+        <>
+          {back && <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={() => back()} />}
+          {left}
+        </>
+      }
+      right={right}
+    />
   </header>
 );
 

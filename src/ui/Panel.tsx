@@ -4,6 +4,7 @@ import type { Page } from '../core/navigation';
 import { MyOnlyIconButton } from './buttons';
 import styles from './Panel.module.css';
 import { Scope } from './Scope';
+import { TitleBand } from './TitleBand';
 
 interface BarProps {
   title: string;
@@ -19,11 +20,7 @@ interface BarProps {
 export const MeetingNavWidget = ({ title, subtitle, leading, actions, showDivider = true }: BarProps) => (
   <header class={`${styles.bar} ${showDivider ? styles.divided : ''}`}>
     {subtitle && <p class={styles.subtitle}>{subtitle}</p>}
-    <div class={styles.band}>
-      <div class={styles.side}>{leading}</div>
-      <h1 class={styles.title}>{title}</h1>
-      <div class={`${styles.side} ${styles.actions}`}>{actions}</div>
-    </div>
+    <TitleBand title={title} left={leading} right={actions} />
   </header>
 );
 

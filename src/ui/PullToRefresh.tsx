@@ -1,13 +1,17 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
+import { clock } from '../core/clock';
 import styles from './PullToRefresh.module.css';
+import { Spinner } from './Spinner';
 import { scrollerOf } from './scroller';
 
 /** Pulled further than this, in pixels, it refreshes. */
 const ENOUGH = 56;
+const DONE_SHOWN_FOR = 600;
 
 interface Props {
+  /** Answers `false` when it failed. */
   onRefresh: () => Promise<unknown>;
   children: ComponentChildren;
 }
@@ -15,19 +19,21 @@ interface Props {
 /** Content that is loaded anew when a finger pulls it down from its top. */
 export function PullToRefresh({ onRefresh, children }: Props) {
   const pulled = useSignal(0);
-  const refreshing = useSignal(false);
+  const state = useSignal<'idle' | 'refreshing' | 'done'>('idle');
   const start = useRef<number | undefined>(undefined);
 
   const release = async () => {
     const enough = pulled.value >= ENOUGH;
     start.current = undefined;
     pulled.value = 0;
-    if (!enough || refreshing.value) return;
-    refreshing.value = true;
+    if (!enough || state.value !== 'idle') return;
+    state.value = 'refreshing';
     try {
-      await onRefresh();
+      if ((await onRefresh()) === false) return;
+      state.value = 'done';
+      await clock.sleep(DONE_SHOWN_FOR);
     } finally {
-      refreshing.value = false;
+      state.value = 'idle';
     }
   };
   return (
@@ -45,12 +51,15 @@ export function PullToRefresh({ onRefresh, children }: Props) {
       onTouchCancel={release}
     >
       <div
-        class={`${styles.sign} ${refreshing.value ? styles.turning : ''}`}
-        style={{ height: `${refreshing.value ? ENOUGH : pulled.value}px` }}
+        class={styles.sign}
+        style={{ height: `${state.value === 'idle' ? pulled.value : ENOUGH}px` }}
         role="status"
-        aria-label={refreshing.value ? '正在刷新' : undefined}
       >
-        <span style={{ transform: `rotate(${pulled.value * 4}deg)` }} />
+        {state.value === 'done' ? (
+          '刷新完成'
+        ) : (
+          <Spinner angle={state.value === 'idle' ? pulled.value * 4 : undefined} />
+        )}
       </div>
       {children}
     </div>

@@ -3,6 +3,7 @@ import box from './box.module.css';
 import styles from './busy.module.css';
 import { openLayer } from './Layers';
 import { Scope } from './Scope';
+import { Spinner } from './Spinner';
 
 let shown: AbortController | undefined;
 // nobody hears any more of what it was shown for
@@ -10,7 +11,7 @@ EventBus.on('sessionExpired', () => shown?.abort());
 
 export const LoadingDialog = ({ title = '请求中...' }: { title?: string }) => (
   <div class={`${box.box} ${styles.busy}`} role="status">
-    <span class={styles.spinner} />
+    <Spinner />
     {title}
   </div>
 );

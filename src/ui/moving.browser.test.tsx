@@ -5,6 +5,7 @@ import { userEvent } from 'vitest/browser';
 import { watchScreen } from '../core/screen';
 import { Movable } from './Movable';
 import { Pager } from './Pager';
+import { PullToRefresh } from './PullToRefresh';
 import './theme.css';
 import { Wheel } from './Wheel';
 
@@ -82,4 +83,32 @@ test('a pager turns by keys, draws only what is near, and stays within its pages
   expect([...root.querySelectorAll('i')].map((page) => page.textContent)).toEqual(['1', '2', '3']);
   count.value = 2;
   await expect.poll(() => index.value).toBe(1);
+});
+
+test('pulled down far enough from its top, a list refreshes once and says so', async () => {
+  let refreshed = 0;
+  render(
+    <div style={{ height: '200px', overflow: 'auto' }}>
+      <PullToRefresh onRefresh={async () => refreshed++}>
+        <p style={{ height: '900px' }}>会议</p>
+      </PullToRefresh>
+    </div>,
+    root,
+  );
+  const list = root.querySelector('p') as HTMLElement;
+  const scroller = root.firstElementChild as HTMLElement;
+  const pull = (to: number) => {
+    for (const [type, clientY] of Object.entries({ touchstart: 10, touchmove: to, touchend: to })) {
+      const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target: list, clientY })];
+      list.dispatchEvent(new TouchEvent(type, { bubbles: true, touches }));
+    }
+  };
+  pull(60);
+  scroller.scrollTop = 50;
+  pull(300);
+  expect(refreshed).toBe(0);
+  scroller.scrollTop = 0;
+  pull(300);
+  await expect.poll(() => root.textContent).toContain('刷新完成');
+  expect(refreshed).toBe(1);
 });
