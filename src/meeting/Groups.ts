@@ -22,9 +22,10 @@ export class Groups {
   }));
 
   readonly isMainMeeting = computed(() => this.meeting.meetingInfo.value.conf_type !== GROUP);
-  readonly group = computed(() =>
-    this.isMainMeeting.value ? this.meeting.meetingInfo.value.group : this.#mainMeetingGroup.value,
-  );
+  readonly group = computed(() => {
+    const { group } = this.meeting.meetingInfo.value;
+    return this.isMainMeeting.value ? group : (this.#mainMeetingGroup.value ?? group);
+  });
   /** Groups that asked the host to come, the latest first. */
   readonly groupInviteList = computed(() => this.#groupInviteList.value);
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));

@@ -7,7 +7,6 @@ import {
   httpStartOrderMeeting,
 } from '../api/meeting';
 import { type CreateMeetModel, CreateMeetSucModel } from '../api/records/meeting';
-import { EventBus } from '../core/EventBus';
 import { Attempts, endsWith, ifWanted } from '../core/lifetime';
 import { failed, type Result } from '../core/result';
 import { session } from '../core/session';
@@ -35,10 +34,6 @@ class MVMeetingManager {
   readonly current = computed(() =>
     this.#latest.value?.stage.value.name === 'over' ? undefined : this.#latest.value,
   );
-
-  constructor() {
-    EventBus.on('sessionExpired', () => this.current.value?.leaveMeeting(''));
-  }
 
   /** Joins by number. */
   joinMeeting(who: Parameters<typeof httpJoinMeeting>[0], media: Media, signal?: AbortSignal): Joined {
@@ -106,6 +101,7 @@ class MVMeetingManager {
       },
       from?.groups,
     );
+    session.signal.addEventListener('abort', () => meeting.leaveMeeting(''), { signal: meeting.signal });
     this.#latest.value = meeting;
     meeting.start();
   }

@@ -70,6 +70,62 @@ test('two people meet, see each other, and the host ends the meeting for both', 
   }
 });
 
+test('what the host asks for happens to the others', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await Promise.all([join(zhang, '10000001'), join(li, '10000001', OPEN)]);
+  const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
+  await patiently(() => expect(guest.own.isOpenMic.value && guest.own.isOpenCamera.value).toBe(true));
+  await patiently(() => expect(host.members.memberList.value).toHaveLength(2));
+  const person = guest.selfMember;
+  const { operations } = host;
+
+  const steps: [asking: () => Promise<unknown>, happens: () => unknown][] = [
+    [() => operations.setupMemberAudioStatus(true, person), () => !guest.own.isOpenMic.value],
+    [() => operations.setupMemberVideoStatus(true, person), () => !guest.own.isOpenCamera.value],
+    [
+      () => operations.setupSpotlightedVideo(true, person),
+      () => host.members.mainMember.value.memid === person.memid,
+    ],
+    [() => guest.operations.memberHandleUp(true), () => host.members.handsUpMembers.value.length === 1],
+    [
+      () => operations.makeCoHost(person),
+      () => guest.members.coHostList.value[0] === person && !person.is_handsup,
+    ],
+    [() => operations.revokeCoHost(person), () => person.role === 3],
+    [() => operations.changeMemberName('小李', person), () => person.username === '小李'],
+    [() => operations.updateMeetingSetting({ is_lock: 1 }), () => guest.settings.value.is_lock === 1],
+    [() => operations.cloudRecordStart(), () => guest.recording.isNoticeOpen.value],
+    [() => operations.makeHost(person), () => person.role === 1 && host.selfMember.role === 3],
+    [() => operations.takeBackHost(), () => host.selfMember.role === 1 && person.role === 3],
+    [() => operations.removeMember(person, false), () => guest.stage.value.name === 'over'],
+  ];
+  for (const [ask, happens] of steps) {
+    expect(happens(), String(ask)).toBe(false);
+    expect(await ask(), String(ask)).toMatchObject({ ok: true });
+    await patiently(() => expect(happens(), String(ask)).toBe(true));
+  }
+  expect(guest.stage.value).toMatchObject({ message: '主持人将您移出会议' });
+});
+
+test('one share takes over from the other, if the person wants it', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
+  const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
+  const confirm = vi.fn(async () => true);
+  expect(await host.share.startScreenSharing(confirm)).toBe(true);
+  expect(host.share.shareState.value).toBe('localScreenSharing');
+  await patiently(() => expect(guest.share.sharePeer.value?.username).toBe('张三'));
+
+  expect(await guest.share.startScreenSharing(async () => false)).toBe(false);
+  expect(confirm).not.toHaveBeenCalled();
+  expect(await guest.share.startScreenSharing(confirm)).toBe(true);
+  await patiently(() => expect(host.share.sharePeer.value?.username).toBe('李四'));
+  await guest.share.stopSharing();
+  await patiently(() =>
+    expect([host, guest].map(({ share }) => share.shareState.value)).toEqual(['none', 'none']),
+  );
+});
+
 test('the host lets somebody in from the waiting room and sends them back', async () => {
   const [zhang, li] = people as [Person, Person];
   const created = await zhang.meetingManager.createMeeting({

@@ -136,6 +136,7 @@ export class Meeting {
     if (!(await reload(this, 'seq')) || !(await reload(this, 'mem_seq'))) return;
     this.#arrive('inMeeting');
     announce(this.reply, 'join');
+    this.recording.noticeRunning();
     deleteBeJoinMeeting(this.uuid);
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
@@ -212,7 +213,7 @@ export class Meeting {
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.#stage.value.name !== 'waitingRoom') return;
     announce(this.reply, 'leave');
-    this.#continueIn(reply, this.entry);
+    this.#continueIn(reply, { ...this.entry, readyNotice: undefined });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
@@ -260,6 +261,7 @@ export class Meeting {
   }
 
   #continueIn(reply: CreateMeetSucModel, entry: Entry) {
+    this.roomClient.engine.leave();
     this.#life.abort();
     this.surroundings.enter(reply, entry);
   }
@@ -271,7 +273,7 @@ export class Meeting {
 
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
-    const timedOut = this.#willTimeoutNoticed && !this.#timeoutWarningConfirmed;
+    const timedOut = why === 'ended' && this.#willTimeoutNoticed && !this.#timeoutWarningConfirmed;
     this.#leaveRoom(type);
     this.#life.abort();
     session.meetingToken = '';

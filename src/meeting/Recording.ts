@@ -27,6 +27,12 @@ export class Recording {
     this.#noticeOpen.value = false;
   }
 
+  /** Whoever comes into a meeting that is recorded learns it at once. */
+  noticeRunning() {
+    if (this.cloud.value === 'recording' || this.meeting.meetingInfo.value.local_recording_num)
+      this.#openNotice();
+  }
+
   cloudStarted(memid: string) {
     this.#setCloud(Status.on);
     if (memid === this.meeting.selfMember.memid) this.meeting.tell('本场会议已开启云录制');

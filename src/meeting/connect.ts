@@ -20,7 +20,7 @@ export async function connect(meeting: Meeting) {
     : httpConnectionJoinZC(room);
   const address = await ifWanted(signal, coming);
   if (!address) return;
-  if (!address.ok) return meeting.fail(`连接会议失败， ${failureText(address.error)}`);
+  if (!address.ok) return meeting.fail(failureText(address.error));
 
   await roomClient.joinMeetingWithParams(
     {

@@ -14,6 +14,8 @@ function watchResources() {
     tracks.push(...stream.getTracks());
     return stream;
   };
+  /** A real one asks for a click first. */
+  mediaDevices.getDisplayMedia = () => mediaDevices.getUserMedia({ video: true });
   window.WebSocket = class extends WebSocket {
     constructor(...args: ConstructorParameters<typeof WebSocket>) {
       super(...args);

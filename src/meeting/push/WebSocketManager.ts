@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
+import { EventBus } from '../../core/EventBus';
 import { Events } from '../../core/Events';
 import { atEnd } from '../../core/lifetime';
 import { logger } from '../../core/log';
@@ -106,6 +107,7 @@ function address(): string {
 }
 
 export const webSocketManager = new WebSocketManager();
+EventBus.on('resumed', () => webSocketManager.openSocket());
 
 /** Tells the service that the person is in the room of this join reply, or has left it. */
 export function announce({ conf, mem }: CreateMeetSucModel, minfo: RoomNotice['minfo']) {
