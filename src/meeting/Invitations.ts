@@ -22,11 +22,6 @@ export enum RoomSystem {
   h323 = 5,
 }
 
-/** What the push channel tells of a call before the service has replied to it. */
-interface Early {
-  reached?: boolean;
-}
-
 const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
 /** People called by phone, and meeting rooms called over SIP or H.323. */
@@ -35,7 +30,8 @@ export class Invitations {
   readonly #isCalling = signal(false);
   /** The room system's call, once the service has accepted it. */
   #inviteId = '';
-  #early?: Early;
+  /** How the latest call to a room system ended. This may come before the service's reply to the call. */
+  #answer?: { inviteId?: string; reached: boolean };
 
   readonly invitedPhoneMembers = computed(() => this.#invitees.value);
   /** A room system is being called. */
@@ -70,16 +66,14 @@ export class Invitations {
 
   /** Calls a room system at its address. `isCalling` holds until the room answers, fails or is called off. */
   async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome> {
-    const early: Early = {};
-    this.#early = early;
     const reply = await httpInviteSip({ ...this.meeting.at, mem_device_type, target, pairing_code: '' });
-    if (this.#early === early) this.#early = undefined;
     if (!reply.ok) return reply;
-    const invite = inviteId(reply.value);
-    if (!invite) return failed(BAD_REPLY);
-    this.#inviteId = invite;
-    if (early.reached === false) return failed(OFFLINE);
-    this.#isCalling.value = !early.reached;
+    const inviteId = readInviteId(reply.value);
+    if (!inviteId) return failed(BAD_REPLY);
+    this.#inviteId = inviteId;
+    const answer = this.#answer?.inviteId === inviteId ? this.#answer : undefined;
+    if (answer?.reached === false) return failed(OFFLINE);
+    this.#isCalling.value = !answer;
     return ok(undefined);
   }
 
@@ -101,9 +95,9 @@ export class Invitations {
   }
 
   /** The service told how a call to a room system ended. */
-  roomSystemAnswered(invite_id: string | undefined, reached: boolean) {
-    if (this.#early) this.#early.reached = reached;
-    if (reached || invite_id === this.#inviteId) this.#isCalling.value = false;
+  roomSystemAnswered(inviteId: string | undefined, reached: boolean) {
+    this.#answer = { inviteId, reached };
+    if (reached || inviteId === this.#inviteId) this.#isCalling.value = false;
   }
 }
 
@@ -116,7 +110,7 @@ function withCall(list: readonly Invitee[], { username = '', usertel = '' }: Inv
   return list.map((invitee) => (invitee === known ? { username: name, ...calling } : invitee));
 }
 
-function inviteId({ data }: Envelope): string | undefined {
+function readInviteId({ data }: Envelope): string | undefined {
   const [row] = Array.isArray(data) ? data : [];
   const id = (row as { invite_id?: unknown } | undefined)?.invite_id;
   return typeof id === 'string' && id ? id : undefined;

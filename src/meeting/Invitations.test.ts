@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import { aMeeting } from './testing';
+
+let time: TestTime;
+let reply: object;
+let beforeReply: () => void;
+
+beforeEach(() => {
+  time = new TestTime();
+  AppConfig.api = 'http://localhost';
+  beforeReply = () => {};
+  vi.stubGlobal('fetch', async () => {
+    beforeReply();
+    return new Response(JSON.stringify(reply));
+  });
+});
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+/** Answers to writes are held back for a while. */
+async function answered<T>(asked: Promise<T>): Promise<T> {
+  await vi.waitFor(() => expect(time.waiting).toBeGreaterThan(0));
+  await time.advance(500);
+  return asked;
+}
+
+test('who is called by phone is in the list until they join', async () => {
+  const { invitations, inbox } = aMeeting();
+  const list = () =>
+    invitations.invitedPhoneMembers.value.map(({ username, usertel, inviteState, inviteMsg }) =>
+      [username, usertel, inviteState, inviteMsg].join(),
+    );
+  reply = { result: 303001, msg: 'x|无法呼叫' };
+  await answered(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  expect(list()).toEqual(['王五,1,failed,无法呼叫']);
+
+  reply = { result: 0 };
+  await answered(
+    invitations.invite5GVolte([
+      { username: '1', usertel: '1' },
+      { username: '2', usertel: '2' },
+    ]),
+  );
+  expect(list()).toEqual(['王五,1,calling,', '2,2,calling,']);
+  inbox.receive([{ event: 'tel_invite.fail', payload: { called: '2', fail_reason: '忙' } }]);
+  expect(list()).toEqual(['王五,1,calling,', '2,2,failed,忙']);
+  inbox.receive([
+    { event: 'user.joined', uuid: 'U', mem_seq: 1, payload: { memlist: [{ memid: 'W', usertel: '1' }] } },
+  ]);
+  expect(list()).toEqual(['2,2,failed,忙']);
+});
+
+test.each([
+  ['accepted, then unanswered', undefined, { ok: true }, true],
+  ['failed before the reply', 'user.invite_mtc_fail', { ok: false, error: { result: '002' } }, false],
+  ['reached before the reply', 'user.invite_mtc_success', { ok: true }, false],
+])('a call to a room system: %s', async (_, event, outcome, isCalling) => {
+  const { invitations, inbox } = aMeeting();
+  reply = { result: 0, data: [{ invite_id: 'I' }] };
+  if (event) {
+    beforeReply = () => inbox.receive([{ event, payload: { invite_id: 'I', invite_memid: 'self' } }]);
+  }
+  expect(await answered(invitations.inviteOutGoing(4, 'sip:room'))).toMatchObject(outcome);
+  expect(invitations.isCalling.value).toBe(isCalling);
+});
