@@ -2,6 +2,7 @@ import { effect } from '@preact/signals-core';
 import type { MemberDataModel } from '../../src/api/records/member';
 import type { Meeting } from '../../src/meeting/Meeting';
 import { aMeeting } from '../../src/meeting/testing';
+import type { Figure } from './run';
 
 const MEMBERS = 1000;
 const CHANGES = 2000;
@@ -39,7 +40,7 @@ const changes: Record<string, (count: number) => [event: string, record: MemberD
 };
 
 /** How long one pushed change takes while a thousand members are on screen. */
-export async function bench(): Promise<{ name: string; value: string }[]> {
+export async function bench(): Promise<Figure[]> {
   const meeting = aMeeting();
   meeting.members.add(
     Array.from({ length: MEMBERS }, (_, count) => ({
@@ -50,7 +51,7 @@ export async function bench(): Promise<{ name: string; value: string }[]> {
   );
   show(meeting);
   let mem_seq = 0;
-  return Object.entries(changes).map(([name, change]) => {
+  const took = Object.entries(changes).map(([name, change]) => {
     const messages = Array.from({ length: CHANGES }, (_, count) => {
       const [event, record] = change(count);
       const memlist = [{ memid: memid(count), ...record }];
@@ -58,7 +59,14 @@ export async function bench(): Promise<{ name: string; value: string }[]> {
     });
     const start = performance.now();
     for (const message of messages) meeting.inbox.receive([message]);
-    const each = (performance.now() - start) / CHANGES;
-    return { name: `${name} among ${MEMBERS} members`, value: `${each.toFixed(3)} ms` };
+    return { name, ms: (performance.now() - start) / CHANGES };
   });
+  const mean = took.reduce((sum, { ms }) => sum + ms, 0) / took.length;
+  return [
+    ...took.map(({ name, ms }) => ({
+      name: `${name} among ${MEMBERS} members`,
+      value: `${ms.toFixed(3)} ms`,
+    })),
+    { name: '200 such changes a second keep the thread busy for', value: `${(mean * 20).toFixed(1)} %` },
+  ];
 }
