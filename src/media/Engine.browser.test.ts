@@ -108,7 +108,7 @@ test('a cut line and a dropped network are overcome in place', async () => {
   }
   await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
 
-  await commands.dropSfuNetwork(port, 'li', 12);
+  await commands.dropSfuNetwork(port, 'li', 8);
   await vi.waitFor(() => expect(states.slice(3)).toEqual(['reconnecting', 'connected']), 60_000);
   await arrives(zhang, 'video');
   await arrives(zhang, 'audio');

@@ -3,6 +3,7 @@ import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
+import { isNetworkAvailable } from '../core/network';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
 import type { Producer } from '../sfu/Producer';
@@ -49,13 +50,13 @@ export class Engine {
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
+    if (this.signal.aborted) return;
     this.#url = url;
     this.connectionState.value = 'connecting';
     const inTime = clock.after(30_000, () => this.#end('disconnected', LEFT), this.signal);
+    window.addEventListener('pagehide', () => this.leave(LEFT), { signal: this.signal });
     try {
       await this.#join(options);
-      this.connectionState.value = 'connected';
-      this.#watch();
     } catch (error) {
       log.error(`could not join: ${error}`);
       this.#end('disconnected', LEFT);
@@ -117,6 +118,8 @@ export class Engine {
       sctpCapabilities: device.sctpCapabilities,
     });
     remote.addAll(peers);
+    this.connectionState.value = 'connected';
+    this.#watch();
     void executeInBackground(this.signal);
     if (!sending) return;
     if (microphoneOn) void own.unmuteMyAudio();
@@ -141,9 +144,16 @@ export class Engine {
         this.connectionState.value = 'connected';
         return this.events.emit('reconnected');
       }
-      if (tries > 0 && !(await clock.sleep(8000, this.signal))) return;
+      if (tries > 0) await this.#pause();
+      if (this.signal.aborted) return;
     }
     this.#end('disconnected');
+  }
+
+  /** Waits for the next try, no longer than until the device tells that its network is back. */
+  #pause() {
+    const wasAvailable = isNetworkAvailable.value;
+    return until(() => isNetworkAvailable.value && !wasAvailable, 8000, this.signal);
   }
 
   /** A new signalling connection in place of the old one; then whatever else was lost. */

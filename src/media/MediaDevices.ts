@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { Attempts, ifWanted } from '../core/lifetime';
+import { Attempts } from '../core/lifetime';
 import { logger } from '../core/log';
 import { mediaDevices } from '../platform/web/devices';
 
@@ -71,9 +71,9 @@ export class MediaDevices {
   readonly videoInput = computed(() => chooseCamera(this.videoInputs.value, this.isFrontCamera.value));
   /** The names of what is used, as the service wants to know them. */
   readonly names = computed(() => ({
-    audio_input: this.audioInput.value?.label ?? '-',
-    audio_output: this.#route.value.output?.label ?? '-',
-    video_input: this.videoInput.value?.label ?? '-',
+    audio_input: this.audioInput.value?.label || '-',
+    audio_output: this.#route.value.output?.label || '-',
+    video_input: this.videoInput.value?.label || '-',
   }));
 
   constructor(life: AbortSignal) {
@@ -82,25 +82,23 @@ export class MediaDevices {
     this.read();
   }
 
-  /** Asks the platform again. Before the first capture a browser names no devices. */
+  /** Asks the platform again. A browser names no devices before the first of them was used. */
   async read() {
     const wanted = this.#readings.next();
-    try {
-      const all = Promise.all([mediaDevices.enumerateDevices(), mediaDevices.selectedAudioOutput()]);
-      const answer = await ifWanted(wanted, all);
-      if (answer) [this.#devices.value, this.#output.value] = answer;
-    } catch (error) {
-      log.warning(`devices: ${error}`);
-    }
+    const [devices, output] = await Promise.allSettled([
+      mediaDevices.enumerateDevices(),
+      mediaDevices.selectedAudioOutput(),
+    ]);
+    if (wanted.aborted) return;
+    if (devices.status === 'fulfilled') this.#devices.value = devices.value;
+    if (output.status === 'fulfilled') this.#output.value = output.value;
   }
 
-  async setLoudSpeakerStatus(on: boolean) {
-    await mediaDevices.setSpeakerphoneOn(on);
-    await this.read();
-  }
+  setLoudSpeakerStatus = (on: boolean) => this.#change(mediaDevices.setSpeakerphoneOn(on));
+  setAudioDeviceByDeviceId = (deviceId: string) => this.#change(mediaDevices.selectAudioOutput(deviceId));
 
-  async setAudioDeviceByDeviceId(deviceId: string) {
-    await mediaDevices.selectAudioOutput(deviceId);
+  async #change(coming: Promise<void>) {
+    await coming.catch((error) => log.warning(`output: ${error}`));
     await this.read();
   }
 

@@ -7,7 +7,7 @@ import type { Producer } from '../sfu/Producer';
 import { type MediaDevices, nextCamera } from './MediaDevices';
 import type { Notices } from './protocol';
 import type { SignalClient } from './SignalClient';
-import { cameraSize, endings, type Kind, sources, unwatched, watched } from './sources';
+import { cameraSize, endings, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
 import { queue } from './waiting';
 
@@ -55,7 +55,7 @@ export class OwnMedia {
   unmuteMyAudio(): Promise<Outcome> {
     return this.#slots.mic.inTurn(async () => {
       const producer = this.cmic.value;
-      if (!producer) return this.#open('microphone');
+      if (!producer) return this.#open(sources.microphone);
       const told = await this.#tellMicrophone('resumeProducer', producer, 1);
       if (!told) return failed('打开麦克风失败');
       producer.resume();
@@ -74,10 +74,12 @@ export class OwnMedia {
     });
   }
 
-  unmuteMyVideo = () => this.#slots.webcam.inTurn(() => this.#open('camera'));
+  unmuteMyVideo = () => this.#slots.webcam.inTurn(() => this.#open(sources.camera));
   muteMyVideo = () => this.#slots.webcam.inTurn(() => this.#close('webcam'));
-  startShareScreen = () => this.#slots.screen.inTurn(() => this.#open('screen'));
-  startShareImage = () => this.#slots.screen.inTurn(() => this.#open('image'));
+  startShareScreen = () => this.#slots.screen.inTurn(() => this.#open(sources.screen));
+  /** Shares a picture that the person chooses, or what `capture` gives: the pictures of a whiteboard. */
+  startShareImage = (capture = sources.image.capture) =>
+    this.#slots.screen.inTurn(() => this.#open({ ...sources.image, capture }));
   stopShare = () => this.#slots.screen.inTurn(() => this.#close('screen'));
 
   switchToNextCamera(): Promise<Outcome> {
@@ -97,7 +99,7 @@ export class OwnMedia {
       } catch (error) {
         log.error(`switch of cameras: ${error}`);
         await this.#giveUp(camera);
-        await this.#open('camera');
+        await this.#open(sources.camera);
         return failed('无法切换摄像头');
       }
     });
@@ -108,27 +110,27 @@ export class OwnMedia {
     return (await this.signalClient.request(method, { producerId: id, appData })).ok;
   }
 
-  async #open(kind: Kind): Promise<Outcome> {
-    const { capture, missing, refused, failed: failure, ...options } = sources[kind];
+  async #open({ capture, sending: options, texts }: Source): Promise<Outcome> {
     const slot = this.#slots[options.source].producer;
-    if (slot.value) return done;
-    const media = kind === 'microphone' ? 'audio' : 'video';
+    if (slot.value?.appData === options.appData) return done;
     const { device, sending } = this.transports;
-    if (this.life.aborted || !sending || !device.canProduce(media)) return failed(missing);
-    const codec = device.rtpCapabilities.codecs.find(
-      ({ mimeType }) => mimeType.toLowerCase() === 'video/vp9',
-    );
-    if (media === 'video' && !codec) return failed(failure);
+    const kind = options.source === 'mic' ? 'audio' : 'video';
+    if (this.life.aborted || !sending || !device.canProduce(kind)) return failed(texts.missing);
+    const codec = device.rtpCapabilities.codecs.find(({ mimeType }) => /^video\/vp9$/i.test(mimeType));
+    if (kind === 'video' && !codec) return failed(texts.failed);
     try {
       const track = await ifWanted(this.life, capture(this.devices), (late) => late.stop());
-      if (!track) return failed(failure);
-      slot.value = await sending.produce({ ...options, track, ...(media === 'video' && { codec }) });
+      if (!track) return failed(texts.failed);
+      if (slot.value) await this.#giveUp(slot.value);
+      slot.value = await sending.produce({ ...options, track, codec: kind === 'video' ? codec : undefined });
       this.#watch(slot.value);
+      void this.devices.read();
       return done;
     } catch (error) {
-      log.error(`${kind}: ${error}`);
-      const texts: Record<string, string> = { NotAllowedError: refused, NotFoundError: missing };
-      return failed(texts[(error as Error).name] ?? failure);
+      log.error(`${options.source}: ${error}`);
+      const { name } = error as Error;
+      if (name === 'NotAllowedError') return failed(texts.refused);
+      return failed(name === 'NotFoundError' ? texts.missing : texts.failed);
     }
   }
 

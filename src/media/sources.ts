@@ -4,6 +4,9 @@ import type { ProduceOptions } from '../sfu/SendTransport';
 import type { MediaDevices } from './MediaDevices';
 import type { ClientRequests, ProducerAppData } from './protocol';
 
+export const cameraSize = { width: 960, height: 540, frameRate: 30 };
+const shareSize = { width: 1280, height: 720, frameRate: 25 };
+
 /** The camera as it is sent while somebody watches, and while nobody does. */
 export const watched: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
@@ -23,76 +26,68 @@ export const unwatched: Partial<RtpEncodingParameters> = {
   scaleResolutionDownBy: 8,
   active: true,
 };
+const shared: Partial<RtpEncodingParameters> = {
+  scalabilityMode: 'S1T3_KEY',
+  dtx: true,
+  maxBitrate: 24_000_000,
+  scaleResolutionDownBy: 1,
+  active: true,
+};
 
-const shared = {
-  source: 'screen',
-  codecOptions: { videoGoogleStartBitrate: 20_000, videoGoogleMinBitrate: 1000 },
-  encodings: [
-    {
-      scalabilityMode: 'S1T3_KEY',
-      dtx: true,
-      maxBitrate: 24_000_000,
-      scaleResolutionDownBy: 1,
-      active: true,
-    },
-  ],
-} satisfies Partial<ProduceOptions>;
-export const cameraSize = { width: 960, height: 540, frameRate: 30 };
-const sharedSize = { width: 1280, height: 720, frameRate: 25 };
-const cannotShare = '共享屏幕失败,请稍后再试';
-
-export type Kind = 'microphone' | 'camera' | 'screen' | 'image';
-interface Row extends Omit<ProduceOptions, 'track' | 'codec'> {
-  appData: ProducerAppData;
+export interface Source {
   capture: (devices: MediaDevices) => Promise<MediaStreamTrack>;
+  sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };
   /** What is said when there is no such device, when the person refuses it, and for all else. */
-  missing: string;
-  refused: string;
-  failed: string;
+  texts: Record<'missing' | 'refused' | 'failed', string>;
 }
 
-/** How each own source is captured, sent and announced. */
-export const sources: Record<Kind, Row> = {
+const share = (type: 2 | 3): Omit<Source, 'capture'> => ({
+  sending: {
+    source: 'screen',
+    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: type, share_status: 1 } },
+    codecOptions: { videoGoogleStartBitrate: 20_000, videoGoogleMinBitrate: 1000 },
+    encodings: [shared],
+  },
+  texts: {
+    missing: '共享屏幕失败,请稍后再试',
+    refused: '共享屏幕失败,请稍后再试',
+    failed: '共享屏幕失败,请稍后再试',
+  },
+});
+
+/** How everything that a member can send is captured, sent and announced. */
+export const sources = {
   microphone: {
-    source: 'mic',
-    appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } },
-    codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
-    capture: (devices) => capture.microphone(devices.audioInput.value?.deviceId),
-    missing: '没有找到麦克风设备',
-    refused: '无麦克风权限, 无法使用麦克风',
-    failed: '打开麦克风失败',
+    capture: ({ audioInput }) => capture.microphone(audioInput.value?.deviceId),
+    sending: {
+      source: 'mic',
+      appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } },
+      codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
+    },
+    texts: {
+      missing: '没有找到麦克风设备',
+      refused: '无麦克风权限, 无法使用麦克风',
+      failed: '打开麦克风失败',
+    },
   },
   camera: {
-    source: 'webcam',
-    appData: { source: 'webcam', mediaStatus: { video_status: 1, video_type: 1 } },
-    codecOptions: { videoGoogleStartBitrate: 1000, videoGoogleMinBitrate: 1000 },
-    encodings: [watched],
-    capture: (devices) =>
-      capture.camera({
-        ...cameraSize,
-        facingMode: devices.isFrontCamera.value ? 'user' : 'environment',
-      }),
-    missing: '当前设备没有摄像头',
-    refused: '无摄像头权限, 无法使用摄像头',
-    failed: '操作出错，请稍后再试',
+    capture: ({ isFrontCamera }) =>
+      capture.camera({ ...cameraSize, facingMode: isFrontCamera.value ? 'user' : 'environment' }),
+    sending: {
+      source: 'webcam',
+      appData: { source: 'webcam', mediaStatus: { video_status: 1, video_type: 1 } },
+      codecOptions: { videoGoogleStartBitrate: 1000, videoGoogleMinBitrate: 1000 },
+      encodings: [watched],
+    },
+    texts: {
+      missing: '当前设备没有摄像头',
+      refused: '无摄像头权限, 无法使用摄像头',
+      failed: '操作出错，请稍后再试',
+    },
   },
-  screen: {
-    ...shared,
-    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 2, share_status: 1 } },
-    capture: () => capture.screen(sharedSize),
-    missing: cannotShare,
-    refused: cannotShare,
-    failed: cannotShare,
-  },
-  image: {
-    ...shared,
-    appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 3, share_status: 1 } },
-    capture: () => capture.image(sharedSize),
-    missing: cannotShare,
-    refused: cannotShare,
-    failed: cannotShare,
-  },
-};
+  screen: { capture: () => capture.screen(shareSize), ...share(2) },
+  image: { capture: () => capture.image(shareSize), ...share(3) },
+} satisfies Record<string, Source>;
 
 /** How the SFU is told that a source is off, and what is said when it refuses. */
 export const endings = {

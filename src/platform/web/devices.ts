@@ -25,7 +25,7 @@ function outputId({ deviceId, label }: Device): string {
   const kind = ['bluetooth', 'headphones', 'headset', 'earpiece', 'speaker'].find((word) =>
     name.includes(word),
   );
-  return kind ?? (deviceId === 'default' ? 'speaker' : deviceId);
+  return kind ?? (deviceId === 'default' || !deviceId ? 'speaker' : deviceId);
 }
 
 export const mediaDevices = {

@@ -31,3 +31,10 @@ test('whoever only listens is told that the browser is silent, and hears with th
   await listener.waitForTimeout(500);
   expect(await listener.evaluate(() => tested.soundBlocked.value)).toBe(false);
 });
+
+test('whoever closes the window has left', async () => {
+  const page = await openModule(browser, new URL('./support/mediaPage.ts', import.meta.url));
+  await page.evaluate((url) => tested.listen(url), service.address('room', 'guest'));
+  await page.close();
+  await expect.poll(() => service.told).toContainEqual({ event: 'left', peerId: 'guest', status: 2 });
+});
