@@ -1,5 +1,5 @@
 import type { Signal } from '@preact/signals';
-import EmblaCarousel, { type EmblaCarouselType } from 'embla-carousel';
+import EmblaCarousel from 'embla-carousel';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import styles from './Pager.module.css';
@@ -16,7 +16,6 @@ interface Props {
 /** Pages side by side, turned by finger, mouse or, while it has the focus, the left and right keys. */
 export function Pager({ label, count, index, page }: Props) {
   const port = useRef<HTMLElement>(null);
-  const carousel = useRef<EmblaCarouselType | undefined>(undefined);
   const current = index.value;
 
   useEffect(() => {
@@ -25,10 +24,12 @@ export function Pager({ label, count, index, page }: Props) {
       index.value = embla.selectedScrollSnap();
     };
     embla.on('select', follow).on('reInit', follow);
-    carousel.current = embla;
-    return () => embla.destroy();
+    const unfollow = index.subscribe((at) => embla.scrollTo(at));
+    return () => {
+      unfollow();
+      embla.destroy();
+    };
   }, [index]);
-  useEffect(() => carousel.current?.scrollTo(current), [current]);
 
   return (
     <section
@@ -38,8 +39,9 @@ export function Pager({ label, count, index, page }: Props) {
       aria-roledescription="翻页"
       tabIndex={count > 1 ? 0 : -1}
       onKeyDown={(event) => {
-        const next = current + ({ ArrowLeft: -1, ArrowRight: 1 }[event.key] ?? 0);
-        if (event.target !== event.currentTarget || next === current || next < 0 || next >= count) return;
+        const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+        const next = index.peek() + (step ?? 0);
+        if (!step || event.target !== event.currentTarget || next < 0 || next >= count) return;
         event.preventDefault();
         index.value = next;
       }}

@@ -85,6 +85,16 @@ test('what loads later gets the focus that only the bar could take', async () =>
   await expect.poll(focused).toBe('甲');
 });
 
+test('off a TV only what asks for the focus gets it, also when it comes late', async () => {
+  deviceClass.value = DeviceClass.phone;
+  const field = signal(false);
+  const Page = () => <>{field.value && <input placeholder="手机号" data-autofocus />}</>;
+  show([button('返回'), <Page key="page" />]);
+  expect(document.activeElement?.matches('[data-scope]')).toBe(true);
+  field.value = true;
+  await expect.poll(focused).toBe('手机号');
+});
+
 test('a text field lets the arrow keys go', async () => {
   const fields = [
     <input key="1" placeholder="会议号" />,

@@ -18,6 +18,7 @@ export function toggle(host: HostConsole) {
     return;
   }
   panel = document.createElement('dialog');
+  panel.dataset.scope = '';
   panel.innerHTML = markup;
   const form = panel.querySelector('form') as HTMLFormElement;
   const output = panel.querySelector('output') as HTMLOutputElement;
