@@ -25,8 +25,9 @@ export class Push {
   #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
   #sockets = new Map<string, Set<WebSocket>>();
   #offline = new Set<string>();
-  /** What happens at one time goes out in one frame: when many people come at once, that counts. */
-  #outbox = new Map<string, string[]>();
+  #messages: string[] = [];
+  /** Which messages each sign-in is about to get. */
+  #outbox = new Map<string, number[]>();
 
   constructor(server: Server, host: PushHost) {
     server.on('upgrade', (request, socket, head) => {
@@ -75,22 +76,27 @@ export class Push {
   }
 
   send(sessions: Iterable<string>, message: PushMessage) {
-    const text = JSON.stringify(message);
-    if (!this.#outbox.size) setImmediate(() => this.#flush());
+    if (!this.#messages.length) setImmediate(() => this.#flush());
+    const which = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
       if (!this.#sockets.has(session) || this.#offline.has(session)) continue;
       const waiting = this.#outbox.get(session);
-      if (waiting) waiting.push(text);
-      else this.#outbox.set(session, [text]);
+      if (waiting) waiting.push(which);
+      else this.#outbox.set(session, [which]);
     }
   }
 
+  /** What happens at one time goes out in one frame, which is made once for all who get the same. */
   #flush() {
-    for (const [session, texts] of this.#outbox) {
-      const frame = `[${texts}]`;
-      for (const socket of this.#sockets.get(session) ?? []) socket.send(frame);
+    const frames = new Map<string, Buffer>();
+    for (const [session, waiting] of this.#outbox) {
+      const key = String(waiting);
+      const frame = frames.get(key) ?? Buffer.from(`[${waiting.map((which) => this.#messages[which])}]`);
+      frames.set(key, frame);
+      for (const socket of this.#sockets.get(session) ?? []) socket.send(frame, { binary: false });
     }
     this.#outbox.clear();
+    this.#messages = [];
   }
 
   disconnect(session: string) {
