@@ -61,7 +61,7 @@ const reply = (order: object) =>
   });
 
 async function openDrawer(page: Page) {
-  await page.locator('[data-page="/bottomTabbar"] header button').first().click();
+  await page.locator('[data-page="/bottomTabbar"] button').first().click();
   return page.getByLabel('我的');
 }
 

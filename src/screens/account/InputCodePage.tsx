@@ -13,17 +13,17 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
     vm.stopTiming();
     return true;
   };
-  const { title, mainBtnTitle, rightBtnTitle } = vm.road.value;
+  const { title, mainBtnTitle, rightBtnTitle = '语音验证码' } = vm.road.value;
   const left = vm.secondsLeft.value;
   return (
-    <SignInPage page={page} back={() => page.close()}>
+    <SignInPage page={page} back={vm.clickBack}>
       <LoginTitleView title={title} subTitle={vm.subTitle.value} tel={vm.tel} />
       <LoginInputView
         text={vm.code}
         placeholder="请输入验证码"
         mask="9999"
         errorStr={vm.errorStr.value}
-        onSubmit={() => vm.mainBtnAble.value && vm.clickMainBtnAction()}
+        onSubmit={vm.clickMainBtnAction}
         right={
           left === undefined ? (
             <MyOnlyTextButton onClick={vm.clickGetVCode}>
@@ -42,7 +42,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
           <Space />
           {page.args.typeKey === 'MessageCodeLogin' && (
             <>
-              <MyOnlyTextButton onClick={() => page.close()}>密码登录</MyOnlyTextButton>
+              <MyOnlyTextButton onClick={vm.clickBack}>密码登录</MyOnlyTextButton>
               <hr />
             </>
           )}

@@ -19,7 +19,9 @@ export class InputCodePageViewModel {
   readonly code = signal('');
   readonly #type;
   readonly road = computed(() => codeRoads[this.#type.value]);
-  readonly mainBtnAble = computed(() => this.code.value.length === 4);
+  /** What a code sets going can't be taken back: until the answer comes, the page stays. */
+  readonly #isAsking = signal(false);
+  readonly mainBtnAble = computed(() => this.code.value.length === 4 && !this.#isAsking.value);
   /** While it counts, no other code can be asked for. */
   readonly secondsLeft = signal<number | undefined>(undefined);
   readonly isRequested = signal(false);
@@ -46,24 +48,30 @@ export class InputCodePageViewModel {
     this.#startTiming();
     const byMessage = !this.road.value.byVoice;
     const sent = await whileBusy(getVerificationCode({ tel: this.tel, byMessage, validate }));
-    if (this.page.signal.aborted) return;
     if (sent.ok) return void showNotice(sent.value, 'complete');
     showFailure(sent.error);
     this.stopTiming();
   });
 
-  clickMainBtnAction = once(async () => {
+  clickMainBtnAction = async () => {
+    if (!this.mainBtnAble.value) return;
     const proof = { tel: this.tel, code: this.code.value };
-    const road = this.road.value;
+    const { ask, goOn, refusals } = this.road.value;
     this.stopTiming();
     this.#refused.value = '';
-    const reply = await whileBusy(road.ask(proof, this.page.signal));
-    if (this.page.signal.aborted) return;
-    if (reply.ok) road.goOn(proof);
-    else if (road.refusals?.[reply.error.result]) road.refusals[reply.error.result]?.();
-    else if (reply.error.result === WRONG_CODE) this.#refused.value = proof.code;
+    this.#isAsking.value = true;
+    const reply = await whileBusy(ask(proof));
+    this.#isAsking.value = false;
+    if (reply.ok) return goOn(proof);
+    const { result } = reply.error;
+    if (refusals?.[result]) refusals[result]();
+    else if (result === WRONG_CODE) this.#refused.value = proof.code;
     else showFailure(reply.error);
-  });
+  };
+
+  clickBack = () => {
+    if (!this.#isAsking.value) this.page.close();
+  };
 
   clickRightBtnAction() {
     const { other } = this.road.value;

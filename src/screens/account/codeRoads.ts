@@ -40,26 +40,18 @@ export type CodeLoginType =
 interface Road {
   title: string;
   mainBtnTitle: string;
+  /** Without it "语音验证码". */
   rightBtnTitle?: string;
   /** The code comes by a call instead of a message. */
   byVoice?: boolean;
   /** The same road with the other kind of code, behind the right button. */
   other?: CodeLoginType;
-  /** Hands the code to the service; `signal` ends with the page. */
-  ask(proof: Proof, signal: AbortSignal): Promise<Outcome<unknown>>;
+  /** Hands the code to the service. */
+  ask(proof: Proof): Promise<Outcome<unknown>>;
   goOn(proof: Proof): void;
   /** Refusals, by result code, that need more than a notice. */
   refusals?: { [result: string]: () => void };
 }
-
-/** Whoever left the page meanwhile didn't want to be signed in any more. */
-const signIn =
-  (operation: (proof: Proof) => Promise<Outcome<unknown>>): Road['ask'] =>
-  async (proof, signal) => {
-    const user = await operation(proof);
-    if (user.ok && signal.aborted) loginOut();
-    return user;
-  };
 
 async function checkCode(proof: Proof): Promise<Outcome<unknown>> {
   const checked = await checkVerificationCode(proof);
@@ -101,53 +93,47 @@ const closeAccount = {
   goOn: forgetAccount,
 };
 
-const voice = { rightBtnTitle: '语音验证码' };
-
 export const codeRoads: Record<CodeLoginType, Road> = {
   MessageCodeLogin: {
     title: '短信登录',
     mainBtnTitle: '登录',
     rightBtnTitle: '语音登录',
-    ask: signIn(verificationCodeLogin),
+    ask: verificationCodeLogin,
     goOn: goHome,
   },
   MessageTwoFactorAuth: {
     title: '短信验证',
     mainBtnTitle: '完成',
-    ask: signIn(verificationCodeLogin),
+    rightBtnTitle: '',
+    ask: verificationCodeLogin,
     goOn: goHome,
   },
   MessageCodeRegistered: {
-    ...voice,
     title: '短信验证码',
     mainBtnTitle: '下一步',
-    ask: signIn(registeredAction),
+    ask: registeredAction,
     goOn: setPassword('Registered'),
     refusals: { 702562: offerSignIn },
   },
   MessageCodeResetPwd: {
-    ...voice,
     title: '重置密码',
     mainBtnTitle: '下一步',
-    ask: signIn(verificationCodeLogin),
+    ask: verificationCodeLogin,
     goOn: setPassword('Forget'),
   },
   MessageSelfResetPssword: {
-    ...voice,
     title: '短信验证',
     mainBtnTitle: '下一步',
     ask: checkCode,
     goOn: setPassword('Reset'),
   },
   MessageModifyAccountSelfPhone: {
-    ...voice,
     title: '短信验证',
     mainBtnTitle: '下一步',
     ask: checkCode,
     goOn: () => void navigation.replaceTop('/ChangePhone'),
   },
   MessageModifyAccount: {
-    ...voice,
     title: '短信验证',
     mainBtnTitle: '完成',
     ask: updateAccount,
@@ -156,7 +142,6 @@ export const codeRoads: Record<CodeLoginType, Road> = {
   MessageCancellationAccount: {
     ...closeAccount,
     title: '短信验证',
-    rightBtnTitle: '语音验证码',
     other: 'VoiceCancellationAccount',
   },
   VoiceCancellationAccount: {

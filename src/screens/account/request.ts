@@ -26,11 +26,10 @@ export const request = <T>(
   { signal }: Pick<Page, 'signal'>,
   ask: () => Promise<Outcome<T>>,
   goOn: (value: T) => void,
-  refused: (error: HttpErrorModel) => void = showFailure,
 ) =>
   once(async () => {
     const reply = await whileBusy(ask());
     if (signal.aborted) return;
     if (reply.ok) goOn(reply.value);
-    else refused(reply.error);
+    else showFailure(reply.error);
   });

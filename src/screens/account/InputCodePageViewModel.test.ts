@@ -1,0 +1,39 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
+import { Page } from '../../core/navigation';
+import { DeviceClass, deviceClass } from '../../core/screen';
+import { TestTime } from '../../core/TestTime';
+import { InputCodePageViewModel } from './InputCodePageViewModel';
+
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+test('another code can be asked for after a minute, or as soon as one failed to be sent', async () => {
+  const time = new TestTime();
+  AppConfig.api = 'http://localhost';
+  deviceClass.value = DeviceClass.tv;
+  const reply = { result: 0 };
+  vi.stubGlobal('fetch', async () => ({ status: 200, text: async () => JSON.stringify(reply) }));
+  const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
+  const page = new Page('/inputCodePage', args, 'right', false);
+  const vm = new InputCodePageViewModel(page);
+  expect(vm.subTitle.value).toBe('短信验证码将发送至');
+
+  vm.clickGetVCode();
+  expect([vm.secondsLeft.value, vm.subTitle.value]).toEqual([60, '短信验证码已发送至']);
+  await time.advance(60_000);
+  expect(vm.secondsLeft.value).toBe(0);
+  await time.advance(1000);
+  expect(vm.secondsLeft.value).toBeUndefined();
+
+  reply.result = 702504;
+  vm.clickGetVCode();
+  await time.advance(600);
+  expect(vm.secondsLeft.value).toBeUndefined();
+  page.close();
+  await time.advance(3000);
+  expect(time.waiting).toBe(0);
+});
