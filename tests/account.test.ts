@@ -52,14 +52,6 @@ async function setPassword(page: Page, password: string, button: string) {
   await page.getByText('设置密码成功').waitFor();
 }
 
-/** Puts a reply of the test's choice in the place of the service's. */
-const reply = (order: object) =>
-  fetch(`${app.url}/dev/reply`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ status: 200, ...order }),
-  });
-
 async function openDrawer(page: Page) {
   await page.locator('[data-page="/bottomTabbar"] button').first().click();
   return page.getByLabel('我的');
@@ -115,7 +107,7 @@ test('signing out is complete at once, and the next user sees nothing of the las
   expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('只属于我的公司');
 
   // the service answers the old sign-out only long after the new sign-in
-  await reply({ path: '/sso/v1/auth/users/logout', body: { result: 0 }, delay: 5000 });
+  await page.route('**/logout?*', (request) => setTimeout(() => request.continue(), 5000));
   await press(page, '退出登录');
   await press(page, '退出');
   await onPage(page, '/welcomeLogin');
@@ -200,7 +192,9 @@ test('the phone number is changed, and the account closed', async () => {
 test('an expired session is told once, and leads to the sign-in', async () => {
   const page = await app.visit({ device: 'tv', query: { as: '7' } });
   const drawer = await openDrawer(page);
-  await reply({ path: '/psc/v1/query/ability/info', body: { result: 711100 }, times: 2 });
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('tarsel.7.curren_sessionid')!));
+  const headers = { authorization: `Bearer ${token}` };
+  await fetch(`${app.url}/sso/v1/auth/users/logout`, { method: 'PUT', headers });
   await drawer.getByText('账户').dblclick();
   await page.getByRole('alertdialog').getByText('您的账号登录状态已过期，重新登录').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(1);
@@ -244,4 +238,13 @@ test('on a TV the remote alone signs in, and out', async () => {
   await go('ArrowDown', '完成');
   await page.keyboard.press('Enter');
   await onPage(page, '/bottomTabbar');
+
+  for (const key of ['ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowLeft', 'ArrowLeft', 'Enter'])
+    await page.keyboard.press(key);
+  await page.getByLabel('我的').waitFor();
+  await go('ArrowDown', '退出登录');
+  await page.keyboard.press('Enter');
+  await expect.poll(focused).toBe('退出');
+  await page.keyboard.press('Enter');
+  await onPage(page, '/welcomeLogin');
 });
