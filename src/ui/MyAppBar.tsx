@@ -29,16 +29,3 @@ export const MyAppBar = ({ title, left, right, back = navigation.back, hiddenLin
     />
   </header>
 );
-
-interface ScaffoldProps extends AppBarProps {
-  class?: string;
-  children: ComponentChildren;
-}
-
-/** A page: the bar, and below it what scrolls. */
-export const BaseScaffold = ({ class: look, children, ...bar }: ScaffoldProps) => (
-  <div class={`${styles.page} ${look ?? ''}`}>
-    <MyAppBar {...bar} />
-    <main class={styles.body}>{children}</main>
-  </div>
-);

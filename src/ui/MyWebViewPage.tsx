@@ -1,6 +1,6 @@
 import { navigation } from '../core/navigation';
-import { BaseScaffold } from './MyAppBar';
 import styles from './MyWebViewPage.module.css';
+import { TitledPage } from './TitledPage';
 
 /** The address when it is one of the web; other kinds could run script or reach into the device. */
 function webAddress(address: string): string | undefined {
@@ -17,7 +17,7 @@ export function openWebPage(address: string, title: string) {
   const src = webAddress(address);
   if (!src) return;
   navigation.show('/web', () => (
-    <BaseScaffold title={title}>
+    <TitledPage title={title}>
       <iframe
         class={styles.frame}
         src={src}
@@ -26,7 +26,7 @@ export function openWebPage(address: string, title: string) {
         referrerpolicy="no-referrer"
         data-autofocus
       />
-    </BaseScaffold>
+    </TitledPage>
   ));
 }
 

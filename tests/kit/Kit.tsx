@@ -19,7 +19,6 @@ import { LoginInputView, LoginTitleView } from '../../src/ui/LoginInputView';
 import { MarkedText } from '../../src/ui/MarkedText';
 import { Movable } from '../../src/ui/Movable';
 import { MVAvatar } from '../../src/ui/MVAvatar';
-import { BaseScaffold } from '../../src/ui/MyAppBar';
 import { MASKS } from '../../src/ui/mask';
 import { showNotice } from '../../src/ui/notice';
 import { RowSection } from '../../src/ui/OneRowItem';
@@ -33,6 +32,7 @@ import { SearchInputWidget } from '../../src/ui/SearchInputWidget';
 import { SectionList } from '../../src/ui/SectionList';
 import { SegmentBar } from '../../src/ui/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/SimplePageIndicator';
+import { TitledPage } from '../../src/ui/TitledPage';
 import { showTextAlert } from '../../src/ui/textAlert';
 import { Wheel } from '../../src/ui/Wheel';
 import styles from './Kit.module.css';
@@ -292,7 +292,7 @@ function Moving() {
 
 export const Kit = () => (
   <Scope class={styles.page}>
-    <BaseScaffold title="组件" right={<MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>}>
+    <TitledPage title="组件" right={<MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>}>
       <div class={styles.columns}>
         <div>
           <Buttons />
@@ -305,6 +305,6 @@ export const Kit = () => (
           <Moving />
         </div>
       </div>
-    </BaseScaffold>
+    </TitledPage>
   </Scope>
 );

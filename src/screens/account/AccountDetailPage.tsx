@@ -1,8 +1,8 @@
 import type { AccountModel } from '../../api/records/account';
 import { AppConfig } from '../../core/AppConfig';
 import type { Page } from '../../core/navigation';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { type RowItem, RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 import styles from './AccountDetailPage.module.css';
 
 const known = (value: number | string | undefined, unit = '') =>
@@ -17,12 +17,12 @@ const topData = ({ ability_v, ability_t, ability_s_total, ability_s_used }: Acco
 /** What the account package allows. */
 export default function AccountDetailPage({ page }: { page: Page<'/AccountDetail'> }) {
   return (
-    <BaseScaffold title="系统设置">
+    <TitledPage title="系统设置">
       <section class={styles.card}>
         <p>会议类型</p>
         <h2>{AppConfig.title}</h2>
       </section>
       <RowSection rows={topData(page.args)} />
-    </BaseScaffold>
+    </TitledPage>
   );
 }

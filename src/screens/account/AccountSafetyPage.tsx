@@ -1,8 +1,8 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/alerts';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 import type { CodeLoginType } from './codeRoads';
 
 const askForCode = (typeKey: CodeLoginType) =>
@@ -25,7 +25,7 @@ const closeAccount = askFirst(
 
 export default function AccountSafetyPage() {
   return (
-    <BaseScaffold title="账号与安全">
+    <TitledPage title="账号与安全">
       <RowSection
         rows={[
           { title: '更换账号', rightTitle: userDefault.userTel.value, onPressed: changePhone },
@@ -33,6 +33,6 @@ export default function AccountSafetyPage() {
         ]}
       />
       <RowSection rows={[{ title: '注销账号', isAction: true, onPressed: closeAccount }]} />
-    </BaseScaffold>
+    </TitledPage>
   );
 }

@@ -1,7 +1,7 @@
 import { setTheme } from '../../core/theme';
 import { userDefault } from '../../core/UserDefault';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 
 const THEMES = [
   { title: '普通模式', dark: false },
@@ -15,7 +15,7 @@ export default function GeneralSetPage() {
   const switchChange = (on: boolean) =>
     setTheme(on ? { followSystem: true } : { followSystem: false, dark: isDark });
   return (
-    <BaseScaffold title="通用">
+    <TitledPage title="通用">
       <RowSection
         rows={[{ title: '跟随系统', switchOn: followSystem, switchChange }]}
         note="开启后,将跟随系统打开或关闭深色模式"
@@ -30,6 +30,6 @@ export default function GeneralSetPage() {
           }))}
         />
       )}
-    </BaseScaffold>
+    </TitledPage>
   );
 }

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { Page } from '../../core/navigation';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { MyTextField } from '../../ui/MyTextField';
+import { TitledPage } from '../../ui/TitledPage';
 import styles from './SetOneInfoPage.module.css';
 
 /** Edits one line of text. There is no cancelling: whoever leaves hands back what the field holds. */
@@ -14,7 +14,7 @@ export default function SetOneInfoPage({ page }: { page: Page<'/SetOneInfo'> }) 
     return true;
   };
   return (
-    <BaseScaffold title={title}>
+    <TitledPage title={title}>
       <MyTextField
         {...field}
         class={styles.field}
@@ -23,6 +23,6 @@ export default function SetOneInfoPage({ page }: { page: Page<'/SetOneInfo'> }) 
         autoFocus
         onSubmit={done}
       />
-    </BaseScaffold>
+    </TitledPage>
   );
 }

@@ -3,8 +3,8 @@ import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { MyOnlyTextButton } from '../../ui/buttons';
 import { HeaderTitle } from '../../ui/HeaderTitle';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 import { OwnAvatar } from '../OwnAvatar';
 import styles from './SetSelfUserPage.module.css';
 import { type InfoType, SetSelfUserViewModel } from './SetSelfUserViewModel';
@@ -19,10 +19,7 @@ export default function SetSelfUserPage({ page }: { page: Page<'/SetSelfInfo'> }
     return { title, rightTitle: value || whenEmpty, onPressed: edit };
   };
   return (
-    <BaseScaffold
-      title="个人信息"
-      right={<MyOnlyTextButton onClick={vm.completeClick}>完成</MyOnlyTextButton>}
-    >
+    <TitledPage title="个人信息" right={<MyOnlyTextButton onClick={vm.completeClick}>完成</MyOnlyTextButton>}>
       <HeaderTitle>头像</HeaderTitle>
       <div class={styles.avatar}>
         <OwnAvatar size={60} />
@@ -38,6 +35,6 @@ export default function SetSelfUserPage({ page }: { page: Page<'/SetSelfInfo'> }
           { title: '性别', rightTitle: vm.gender || NONE, onPressed: vm.selectUserGenderClick },
         ]}
       />
-    </BaseScaffold>
+    </TitledPage>
   );
 }

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { methodChannelManager } from '../../core/MethodChannelManager';
 import type { Page } from '../../core/navigation';
-import { BaseScaffold } from '../../ui/MyAppBar';
+import { TitledPage } from '../../ui/TitledPage';
 import styles from './SignInPage.module.css';
 
 interface Props {
@@ -21,9 +21,9 @@ export function SignInPage({ page, isFirst, back, children }: Props) {
       return true;
     };
   return (
-    <BaseScaffold class={styles.page} back={isFirst ? false : back} hiddenLine>
+    <TitledPage class={styles.page} back={isFirst ? false : back} hiddenLine>
       <div class={styles.form}>{children}</div>
-    </BaseScaffold>
+    </TitledPage>
   );
 }
 

@@ -1,8 +1,8 @@
 import { AppConfig } from '../../core/AppConfig';
 import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 import { openPrivacyPolicy } from '../privacyPolicy';
 import { quitClick } from './quitClick';
 import styles from './SystemSetPage.module.css';
@@ -19,7 +19,7 @@ const Feedback = () =>
 
 export default function SystemSetPage() {
   return (
-    <BaseScaffold title="系统设置">
+    <TitledPage title="系统设置">
       <RowSection rows={[{ title: '账号与安全', onPressed: () => navigation.open('/AccountSafety') }]} />
       <RowSection
         rows={[
@@ -30,6 +30,6 @@ export default function SystemSetPage() {
       />
       <RowSection rows={[{ title: '隐私政策', onPressed: openPrivacyPolicy }]} />
       <RowSection rows={[{ title: '退出登录', isAction: true, onPressed: quitClick }]} />
-    </BaseScaffold>
+    </TitledPage>
   );
 }

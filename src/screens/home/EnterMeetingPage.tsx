@@ -4,13 +4,12 @@ import type { Page } from '../../core/navigation';
 import type { Setting } from '../../core/Setting';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
-import { BaseScaffold } from '../../ui/BaseScaffold';
 import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/buttons';
 import { HeaderTitle } from '../../ui/HeaderTitle';
-import { BaseScaffold as TitledPage } from '../../ui/MyAppBar';
 import { MyTextField } from '../../ui/MyTextField';
 import { MASKS } from '../../ui/mask';
 import { RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 import { openPrivacyPolicy } from '../privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
@@ -34,46 +33,44 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
     onSubmit: model.joinMeeting,
   } as const;
   return (
-    <BaseScaffold>
-      <TitledPage
-        title="加入会议"
-        back={false}
-        left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
-      >
-        <HeaderTitle>会议号码</HeaderTitle>
-        <div class={styles.row}>
-          <MyTextField
-            {...field}
-            text={model.confid}
-            hintText="请输入会议号"
-            mask={MASKS.meetingNumber}
-            autoFocus
-          />
-          {meetingHistory.value.length > 0 && (
-            <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />
-          )}
-        </div>
-        <HeaderTitle>屏幕名称</HeaderTitle>
-        <div class={styles.row}>
-          <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
-        </div>
-        <p class={styles.agreement}>
-          点击"加入",即表示您同意我们的
-          <MyOnlyTextButton class={styles.link} onClick={openPrivacyPolicy}>
-            隐私政策
-          </MyOnlyTextButton>
-        </p>
-        <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.joinMeeting}>
-          加入会议
-        </MyTextButton>
-        <RowSection
-          title="入会选项"
-          rows={[
-            optionRow('入会时摄像头关闭', joinMeetVideoOpen, '0', '1'),
-            optionRow('入会时麦克风关闭', joinMeetMute, '1', '0'),
-          ]}
+    <TitledPage
+      title="加入会议"
+      back={false}
+      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+    >
+      <HeaderTitle>会议号码</HeaderTitle>
+      <div class={styles.row}>
+        <MyTextField
+          {...field}
+          text={model.confid}
+          hintText="请输入会议号"
+          mask={MASKS.meetingNumber}
+          autoFocus
         />
-      </TitledPage>
-    </BaseScaffold>
+        {meetingHistory.value.length > 0 && (
+          <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />
+        )}
+      </div>
+      <HeaderTitle>屏幕名称</HeaderTitle>
+      <div class={styles.row}>
+        <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
+      </div>
+      <p class={styles.agreement}>
+        点击"加入",即表示您同意我们的
+        <MyOnlyTextButton class={styles.link} onClick={openPrivacyPolicy}>
+          隐私政策
+        </MyOnlyTextButton>
+      </p>
+      <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.joinMeeting}>
+        加入会议
+      </MyTextButton>
+      <RowSection
+        title="入会选项"
+        rows={[
+          optionRow('入会时摄像头关闭', joinMeetVideoOpen, '0', '1'),
+          optionRow('入会时麦克风关闭', joinMeetMute, '1', '0'),
+        ]}
+      />
+    </TitledPage>
   );
 }

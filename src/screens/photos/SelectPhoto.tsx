@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { MyOnlyTextButton } from '../../ui/buttons';
 import { Icon } from '../../ui/Icon';
-import { BaseScaffold } from '../../ui/MyAppBar';
+import { TitledPage } from '../../ui/TitledPage';
 import { ChoiceBar } from './ChoiceBar';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 import styles from './photos.module.css';
@@ -21,8 +21,8 @@ export default function SelectPhoto({ page }: { page: Page<'/SelectPhoto'> }) {
     if (pictures) page.close(pictures);
   };
   return (
-    <div class={styles.page}>
-      <BaseScaffold title="照片" class={styles.rest}>
+    <TitledPage title="照片">
+      <div class={styles.album}>
         <div class={styles.grid}>
           {photos.map((photo) => (
             <button
@@ -40,12 +40,12 @@ export default function SelectPhoto({ page }: { page: Page<'/SelectPhoto'> }) {
             <Icon icon={Plus} size={32} />
           </button>
         </div>
-      </BaseScaffold>
-      <ChoiceBar choice={choice} complete={(pictures) => page.close(pictures)}>
-        <MyOnlyTextButton disabled={!chosen.length} onClick={preview}>
-          预览
-        </MyOnlyTextButton>
-      </ChoiceBar>
-    </div>
+        <ChoiceBar choice={choice} complete={(pictures) => page.close(pictures)}>
+          <MyOnlyTextButton disabled={!chosen.length} onClick={preview}>
+            预览
+          </MyOnlyTextButton>
+        </ChoiceBar>
+      </div>
+    </TitledPage>
   );
 }

@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { MyOnlyTextButton } from '../../ui/buttons';
-import { BaseScaffold } from '../../ui/MyAppBar';
 import { RowSection } from '../../ui/OneRowItem';
+import { TitledPage } from '../../ui/TitledPage';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 
 export default function SelectPhotoAlbums({ page }: { page: Page<'/SelectPhotoAlbums'> }) {
@@ -14,7 +14,7 @@ export default function SelectPhotoAlbums({ page }: { page: Page<'/SelectPhotoAl
     else choice.chosen.value = [];
   };
   return (
-    <BaseScaffold
+    <TitledPage
       title="相册"
       back={false}
       right={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
@@ -25,6 +25,6 @@ export default function SelectPhotoAlbums({ page }: { page: Page<'/SelectPhotoAl
           count > 0 && { title: '所选照片', rightTitle: `${count}张`, onPressed: openAlbum },
         ]}
       />
-    </BaseScaffold>
+    </TitledPage>
   );
 }

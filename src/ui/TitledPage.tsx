@@ -1,0 +1,19 @@
+import type { ComponentChildren } from 'preact';
+import { BaseScaffold } from './BaseScaffold';
+import { type AppBarProps, MyAppBar } from './MyAppBar';
+import styles from './TitledPage.module.css';
+
+interface Props extends AppBarProps {
+  class?: string;
+  children: ComponentChildren;
+}
+
+/** A page with a bar, and below it what scrolls. */
+export const TitledPage = ({ class: look, children, ...bar }: Props) => (
+  <BaseScaffold>
+    <div class={`${styles.page} ${look ?? ''}`}>
+      <MyAppBar {...bar} />
+      <main class={styles.body}>{children}</main>
+    </div>
+  </BaseScaffold>
+);
