@@ -54,6 +54,7 @@ export function Movable({ place, toCorners, children }: Props) {
     <div class={styles.room}>
       <div
         class={styles.thing}
+        data-movable
         style={{
           left: `${x * 100}%`,
           top: `${y * 100}%`,

@@ -11,15 +11,20 @@ interface Props {
   index: Signal<number>;
   /** Draws a page; only the one in sight and its neighbours are drawn. */
   page: (index: number) => ComponentChildren;
+  /** -1 when something else takes the keys and sets the page. */
+  tabIndex?: number;
 }
 
 /** Pages side by side, turned by finger, mouse or, while it has the focus, the left and right keys. */
-export function Pager({ label, count, index, page }: Props) {
+export function Pager({ label, count, index, page, tabIndex = count > 1 ? 0 : -1 }: Props) {
   const port = useRef<HTMLElement>(null);
   const current = index.value;
 
   useEffect(() => {
-    const embla = EmblaCarousel(port.current as HTMLElement, { startIndex: index.peek() });
+    const embla = EmblaCarousel(port.current as HTMLElement, {
+      startIndex: index.peek(),
+      watchDrag: (_, { target }) => !(target as Element).closest('[data-movable]'),
+    });
     const follow = () => {
       index.value = embla.selectedScrollSnap();
     };
@@ -37,7 +42,7 @@ export function Pager({ label, count, index, page }: Props) {
       class={styles.port}
       aria-label={label}
       aria-roledescription="翻页"
-      tabIndex={count > 1 ? 0 : -1}
+      tabIndex={tabIndex}
       onKeyDown={(event) => {
         const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
         const next = index.peek() + (step ?? 0);
