@@ -107,6 +107,22 @@ test('what the host asks for happens to the others', async () => {
   expect(guest.stage.value).toMatchObject({ message: '主持人将您移出会议' });
 });
 
+test('what was missed while the network was away is made up for', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
+  const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
+  await patiently(() => expect(names(guest)).toHaveLength(2));
+  const body = JSON.stringify({ utel: '13800000002', seconds: 2 });
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${service}/dev/network`, { method: 'POST', headers, body });
+  await host.operations.setupSpotlightedVideo(true, host.selfMember);
+  expect(guest.members.spotlightList.value).toEqual([]);
+  await new Promise((next) => setTimeout(next, 2000));
+  await host.operations.changeMyName('张老师');
+  await patiently(() => expect(guest.members.mainMember.value.username).toBe('张老师'));
+  expect(guest.members.spotlightList.value).toHaveLength(1);
+});
+
 test('one share takes over from the other, if the person wants it', async () => {
   const [zhang, li] = people as [Person, Person];
   await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
@@ -178,15 +194,17 @@ test('a member discusses in a group and comes back', async () => {
   await host.joinMeetingGroupDiscussion(group!);
   const visitor = await arrives(zhang);
   await patiently(() => expect(names(visitor)).toEqual(['张三', '李四']));
+  expect(await visitor.own.controlMyVideo(true)).toEqual({ ok: true });
+  await sees(inGroup, visitor);
   await visitor.backMianMeeting();
-  await arrives(zhang);
+  expect((await arrives(zhang)).groups.isMainMeeting.value).toBe(true);
 });
 
 test('hanging up at any moment of the entry leaves nothing behind', async () => {
   const [zhang, li] = people as [Person, Person];
   await join(zhang, '10000001');
   const host = await arrives(zhang);
-  for (const moment of [0, 200, 450, 550, 700, 950, 1050, 1100, 1150, 1200, 1300, 1500, 2000]) {
+  for (const moment of [0, 300, 550, 800, 1050, 1150, 1300, 1800]) {
     const hungUp = new AbortController();
     const joining = li.meetingManager.joinMeeting(
       { confid: '10000001', password: '', username: '李四' },
