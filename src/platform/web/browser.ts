@@ -2,7 +2,7 @@ import { methodChannelManager } from '../../core/MethodChannelManager';
 import { navigation } from '../../core/navigation';
 import type { KeyValueStore } from '../../core/Setting';
 import { userDefault } from '../../core/UserDefault';
-import { askedOfHost } from '../channels';
+import { application, askedOfHost } from '../channels';
 import { logLines } from '../fileLog';
 
 export { guardHistory } from './back';
@@ -38,6 +38,8 @@ const host = {
   call: (method: string, args?: unknown) => methodChannelManager.platformCallHandler(method, args),
   /** Opens a route as the host does and answers its result. */
   open: (name: string, args?: unknown) => navigation.openForHost(name, args),
+  /** Sends an event as the host does: a link that the application was opened with again. */
+  event: (name: string, value?: unknown) => application.emit(name, value),
   /** What the application asked of the host. */
   calls: askedOfHost,
   log: logLines,

@@ -21,7 +21,7 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: A
           <MVAvatar name={theme.slice(0, 1)} size={64} />
           <h2 class={styles.theme}>{theme}</h2>
           <p>会议号码 {groupedMeetingNumber(confid)}</p>
-          <MyTextButton class={styles.join} data-autofocus onClick={() => close(true)}>
+          <MyTextButton class={styles.join} onClick={() => close(true)}>
             加入会议
           </MyTextButton>
           <MyOutlinedButton class={styles.cancel} onClick={() => close()}>

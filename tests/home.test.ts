@@ -1,0 +1,154 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
+import { toWire } from '../src/core/dates';
+import { useApp } from './support/app';
+
+const app = useApp();
+
+const onPage = (page: Page, name: string) => page.locator(`[data-page="${name}"]`).waitFor();
+const pages = (page: Page) =>
+  page.evaluate(() =>
+    [...document.querySelectorAll<HTMLElement>('[data-page]')].map((one) => one.dataset.page),
+  );
+const press = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).click();
+const visit = async (as: number, more: Parameters<typeof app.visit>[0] = {}) => {
+  const page = await app.visit({ ...more, query: { as: String(as), ...more.query } });
+  await onPage(page, '/bottomTabbar');
+  return page;
+};
+
+async function enterNumber(page: Page, number: string) {
+  await press(page, '加入会议');
+  await page.getByPlaceholder('请输入会议号').fill(number);
+  await press(page, '加入会议');
+}
+
+test('two people meet by number, the second after typing the password until it is right', async () => {
+  const [zhang, li] = [await visit(1), await visit(2)];
+  for (const page of [zhang, li]) await enterNumber(page, '10000001');
+  await zhang.getByText('李四').waitFor();
+  await li.getByText('张三').waitFor();
+  await press(li, '离开');
+  await li.getByText('离开会议').waitFor();
+  await zhang.getByText('李四').waitFor({ state: 'detached' });
+
+  await press(li, '加入会议');
+  await press(li, '入会记录');
+  await li.getByRole('button', { name: '1000-0001 产品周会' }).click();
+  const number = li.getByPlaceholder('请输入会议号');
+  expect(await number.inputValue()).toBe('1000-0001');
+  await number.fill('10000002');
+  await press(li, '加入会议');
+  for (const [prompt, password] of [
+    ['加入本场会议需要密码', '1'],
+    ['密码错误', '22'],
+    ['密码错误', '123456'],
+  ] as const) {
+    await li.getByText(prompt).waitFor();
+    await li.getByPlaceholder('1-10位数字').fill(password);
+    await press(li, '确认');
+  }
+  await onPage(li, '/InMeeting');
+  await li.getByText('预算评审').waitFor();
+});
+
+test('a refusal keeps what was typed, and a meeting without its host is kept for later', async () => {
+  const zhang = await Person.signIn(app, 1);
+  const soon = toWire(new Date(Date.now() + 60_000));
+  const order = {
+    theme: '设计评审',
+    start_time: soon,
+    duration: 3600,
+    settings: { is_allow_join_before_host: 0 },
+  };
+  const [{ confid }] = (await zhang.call('POST /cc/v1/reserve', order)).data;
+  const page = await visit(2);
+  await enterNumber(page, '99999999');
+  await page.getByText('303001,会议不存在或已结束').waitFor();
+  const number = page.getByPlaceholder('请输入会议号');
+  expect(await number.inputValue()).toBe('9999-9999');
+
+  await number.fill(confid);
+  await press(page, '加入会议');
+  await page.getByText('主持人暂未进入会议').waitFor();
+  await press(page, '离开并添加到会议列表');
+  await press(page, '取消');
+  await page.getByRole('button', { name: /待加入\s*设计评审/ }).waitFor();
+});
+
+test('who waits reads what the host writes, and is let in, sent back and removed', async () => {
+  const host = await Person.signIn(app, 1);
+  const [{ conf }] = (await host.create({ theme: '设计评审', settings: { is_enable_waiting_room: 1 } })).data;
+  const page = await visit(2);
+  await enterNumber(page, conf.confid);
+  await page.getByText('主持人正在处理您的入会请求').waitFor();
+  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
+  const mems = [{ memid: memlist[1].memid }];
+
+  await host.act('POST chat', { msg_to_type: 3, content: { msg: '马上开始' } });
+  await page.getByRole('button', { name: '主持人 发送给 所有人 马上开始' }).waitFor();
+  await host.act('PUT transfer-room', { action: 1, mems });
+  await onPage(page, '/InMeeting');
+  await host.act('PUT transfer-room', { action: 2, mems });
+  await page.getByText('主持人将您移至等待室').waitFor();
+  await onPage(page, '/WaitingRoom');
+  await host.act('PUT kickout', { persistent: 0, mems });
+  await page.getByText('主持人将您移出会议').waitFor();
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
+test('an invitation is found in the address, in a later link and on the clipboard, and comes as a call', async () => {
+  const arg = btoa('10000002|123456');
+  const page = await visit(3, { query: { arg } });
+  const card = page.getByRole('dialog', { name: '会议邀请' });
+  await card.getByText('会议号码 1000-0002').waitFor();
+  await press(page, '取消');
+
+  await page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa('10000001')}`);
+  await card.getByText('会议号码 1000-0001').waitFor();
+
+  // the newer one takes its place, and only it leaves the clipboard
+  const copy = (text: string) => page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  const returnToApp = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await copy(`看看 ${app.url}/webmeeting/?uuid=${arg}`);
+  await returnToApp();
+  await copy(`会议号码：1000-0002\n${app.url}/webmeeting/?uuid=${arg}`);
+  await returnToApp();
+  await card.getByText('会议号码 1000-0002').waitFor();
+  await expect.poll(copied).toBe('');
+  await card.getByRole('button', { name: '加入会议' }).click();
+  await onPage(page, '/InMeeting');
+  await press(page, '离开');
+
+  await page.evaluate(() => window.host!.call('invitePush', { createuname: '张三', confid: '10000001' }));
+  await page.getByText('邀请您加入会议').waitFor();
+  await press(page, '接听');
+  await page.getByText('产品周会').filter({ visible: true }).waitFor();
+  await onPage(page, '/InMeeting');
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
+});
+
+test('on a TV the remote alone joins a meeting and leaves it', async () => {
+  const page = await visit(4, { device: 'tv' });
+  const focused = () =>
+    page.evaluate(() => {
+      const control = document.activeElement as HTMLInputElement;
+      return control.ariaLabel || control.textContent;
+    });
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name);
+  };
+  await expect.poll(focused).toBe('加入会议');
+  await keys('Enter');
+  await expect.poll(focused).toBe('请输入会议号');
+  await keys('Enter', ...'10000001', 'ArrowDown', 'ArrowDown', 'ArrowDown');
+  await expect.poll(focused).toBe('加入会议');
+  await keys('Enter');
+  await expect.poll(focused).toBe('离开');
+  await keys('Enter');
+  await expect.poll(focused).toBe('加入会议');
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
