@@ -1,11 +1,13 @@
 import { logger } from '../core/log';
 import { Consumer, type Offered } from './Consumer';
+import { DataConsumer, type OfferedData } from './DataConsumer';
 import { RecvHandler } from './handler/RecvHandler';
 import {
   canReceive,
   type ExtendedRtpCapabilities,
   generateProbatorRtpParameters,
   validateRtpParameters,
+  validateSctpStreamParameters,
 } from './ortc';
 import type { TransportDescription } from './records/transport';
 import { Transport } from './Transport';
@@ -22,7 +24,7 @@ export class RecvTransport extends Transport<RecvHandler> {
   });
 
   constructor(
-    description: TransportDescription,
+    private description: TransportDescription,
     private extended: ExtendedRtpCapabilities,
   ) {
     super(description.id, new RecvHandler(description));
@@ -36,6 +38,17 @@ export class RecvTransport extends Transport<RecvHandler> {
     const received = await this.#receive({ ...offered, rtpParameters });
     if (received instanceof Consumer) return received;
     throw received;
+  }
+
+  async consumeData(offered: OfferedData): Promise<DataConsumer> {
+    this.assertReady();
+    const { sctpParameters } = this.description;
+    if (!sctpParameters) throw new Error('SCTP not enabled by remote Transport');
+    const stream = validateSctpStreamParameters(offered.sctpStreamParameters);
+    const channel = await this.inTurn(() =>
+      this.handler.receiveDataChannel(offered.label, stream, sctpParameters),
+    );
+    return new DataConsumer(offered, channel, this.signal);
   }
 
   async #receiveAll(offers: Offered[]): Promise<(Consumer | unknown)[]> {

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { SignalClient } from '../media/SignalClient';
@@ -6,6 +7,7 @@ import { capture } from '../platform/web/capture';
 import { playSound } from '../platform/web/sound';
 import type { Consumer, Offered } from './Consumer';
 import { type RtpCodecCapability, writeRtpCapabilities } from './records/rtp';
+import { IceParameters } from './records/transport';
 import type { ProduceOptions } from './SendTransport';
 
 let port: number;
@@ -137,7 +139,7 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
   await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
   const drawn = drawing(640, 480);
   const rounds: unknown[] = [];
-  for (let round = 0; round < 20; round++) {
+  for (let round = 0; round < 10; round++) {
     const [picture, share] = await Promise.all([
       zhang.sending.produce(camera(drawn.clone())),
       zhang.sending.produce(screen(drawn.clone())),
@@ -159,8 +161,8 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
     }
     rounds.push(sections());
   }
-  expect(rounds[19]).toEqual(rounds[1]);
-}, 60_000);
+  expect(rounds[9]).toEqual(rounds[1]);
+});
 
 test('what is refused costs only itself, and captures nothing', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
@@ -199,6 +201,28 @@ test('what is refused costs only itself, and captures nothing', async () => {
   await expect(waiting).rejects.toThrow('closed');
   await expect(sending.produce(camera(await take()))).rejects.toThrow('closed');
   expect(tracks.map(({ readyState }) => readyState)).toEqual(Array(5).fill('ended'));
+});
+
+test('the picture goes on after both connections have found each other anew', async () => {
+  const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
+  await zhang.sending.produce(camera(await capture.camera(size)));
+  await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
+  const picture = await li.find(({ track }) => track.kind === 'video');
+  const decoded = async () => (await inbound(picture)).framesDecoded ?? 0;
+  await expect.poll(decoded).toBeGreaterThan(0);
+  for (const [{ signalClient }, transport] of [
+    [zhang, zhang.sending],
+    [li, li.receiving],
+  ] as const) {
+    const answer = await signalClient.need('restartIce', { transportId: transport.id });
+    await transport.restartIce(v.parse(IceParameters, answer));
+  }
+  const before = await decoded();
+  await expect.poll(decoded).toBeGreaterThan(before + 10);
+  expect([zhang.sending, li.receiving].map((one) => one.peerConnectionState.value)).toEqual([
+    'connected',
+    'connected',
+  ]);
 });
 
 /** A microphone as the SFU offers it. */

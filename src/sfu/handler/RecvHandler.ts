@@ -1,5 +1,6 @@
 import { type SessionDescription, write } from 'sdp-transform';
 import type { MediaKind, RtpParameters } from '../records/rtp';
+import type { SctpParameters, SctpStreamParameters } from '../records/transport';
 import { applyCodecParameters, parseSdp } from '../sdp/local';
 import type { RemoteSdp } from '../sdp/RemoteSdp';
 import { Handler } from './Handler';
@@ -28,6 +29,26 @@ export class RecvHandler extends Handler {
       await this.connectOnce(answer, 'client');
     });
     return streams.map(({ mid }) => this.transceiver(mid));
+  }
+
+  async receiveDataChannel(label: string, stream: SctpStreamParameters, sctp: SctpParameters) {
+    const { streamId: id, ordered, maxRetransmits } = stream;
+    const channel = this.connection.createDataChannel(label, {
+      negotiated: true,
+      id,
+      ordered,
+      maxRetransmits,
+    });
+    try {
+      if (!this.remote.carriesData)
+        await this.#negotiate(this.remote.withDataChannels(sctp), (answer) =>
+          this.connectOnce(answer, 'client'),
+        );
+      return channel;
+    } catch (error) {
+      channel.close();
+      throw error;
+    }
   }
 
   async stopReceiving(mids: string[]) {

@@ -17,6 +17,8 @@ export interface RemoteStream {
   rtpParameters: RtpParameters;
 }
 
+const DATA_CHANNELS = 'datachannel';
+
 /**
  * The description that the SFU would give of its side of a transport, which it never does itself. Section by section
  * it stands opposite the local description. Every change gives a new one, and the old one stays as it was: a
@@ -83,9 +85,13 @@ export class RemoteSdp {
     });
   }
 
+  get carriesData() {
+    return this.has(DATA_CHANNELS);
+  }
+
   withDataChannels({ port, maxMessageSize }: SctpParameters) {
     return this.#replace(this.sections.length, {
-      ...section('application', 'datachannel', 'UDP/DTLS/SCTP'),
+      ...section('application', DATA_CHANNELS, 'UDP/DTLS/SCTP'),
       payloads: 'webrtc-datachannel',
       sctpPort: port,
       maxMessageSize,
