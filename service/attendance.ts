@@ -108,7 +108,10 @@ export function end(site: Site, meeting: Meeting) {
   if (again) open(site, newMeeting(world.users.get(Number(main.creator))!, main.confid, { ...again, again }));
 }
 
-/** Lets a meeting run, to the longest time that one may take. */
+/** Seconds that a meeting may take. */
+const longest = 24 * 3600;
+
+/** Lets a meeting run, whatever its plan says, up to the longest time. */
 export function open(site: Site, meeting: Meeting): Meeting {
   site.world.meetings.set(meeting.uuid, meeting);
   const { uuid } = meeting;
@@ -117,13 +120,12 @@ export function open(site: Site, meeting: Meeting): Meeting {
     const still = site.world.meetings.get(uuid);
     if (still) then(still);
   };
-  const seconds = meeting.end_time - now();
   site.later(
-    (seconds - warning) * 1000,
+    (longest - warning) * 1000,
     running((still) => tellMeeting(site, still, 'conf.soon_end')),
   );
   site.later(
-    seconds * 1000,
+    longest * 1000,
     running((still) => end(site, still)),
   );
   return meeting;

@@ -6,7 +6,7 @@ import { change, makeHost, putInto, remove, setRole, takeFrom } from './attendan
 import { flag, optionalText, text } from './input';
 import { Refusal } from './Refusal';
 import { entryReply } from './records';
-import { type MemberCall, managed, memberRoute, oneOf, Rank, someOf } from './rights';
+import { type MemberCall, managed, managedInside, memberRoute, oneOf, Rank, someOf } from './rights';
 import { everybodyIn, now, type Place, roomsOf } from './rooms';
 import { MemType } from './World';
 
@@ -45,12 +45,12 @@ export const memberRoutes = [
   }),
 
   memberRoute(`PUT ${meeting}/host`, Rank.host, { mem: oneOf }, (call) => {
-    for (const { room, member } of managed(call, [call.input.mem])) makeHost(call.site, room, member);
+    for (const { room, member } of managedInside(call, [call.input.mem])) makeHost(call.site, room, member);
   }),
 
   memberRoute(`PUT ${meeting}/cohost`, Rank.host, { mem: oneOf, action: flag }, (call) => {
     const role = call.input.action ? Role.coHost : Role.attendee;
-    for (const { room, member } of managed(call, [call.input.mem])) {
+    for (const { room, member } of managedInside(call, [call.input.mem])) {
       if (member.role === Role.host) throw new Refusal(303403, '主持人不能设为主讲人');
       setRole(call.site, room, { member, role });
     }
@@ -65,7 +65,7 @@ export const memberRoutes = [
     const { is_spotlight, mems } = call.input;
     const before = everybodyIn(call.site.world, call.meeting).map(({ spotlight_seq }) => spotlight_seq);
     const spotlight_seq = is_spotlight ? Math.max(...before) + 1 : 0;
-    change(call.site, 'user.spotlight_changed', managed(call, mems), { is_spotlight, spotlight_seq });
+    change(call.site, 'user.spotlight_changed', managedInside(call, mems), { is_spotlight, spotlight_seq });
   }),
 
   memberRoute(

@@ -1,6 +1,7 @@
-import { tellMembers } from './announce';
+import { tell, tellMembers } from './announce';
 import { remove } from './attendance';
 import type { PushHost } from './Push';
+import { sharesToEnd } from './rights';
 import { whereIs } from './rooms';
 import { identify } from './router';
 import type { Site } from './Site';
@@ -62,6 +63,7 @@ function updateMedia(site: Site, room: Meeting, member: Member, status: MediaSta
     member.is_allow_whiteboard_change = 0;
     const event = share_status ? 'user.share_started' : 'user.share_stoped';
     tellMembers(site, room, event, { memlist: [{ memid, share_status, share_type }] });
+    if (share_status) tell(site, room, sharesToEnd(room, member), 'require.stop_share');
   }
 }
 

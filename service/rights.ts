@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { Role } from '../src/api/records/member';
 import { Refusal } from './Refusal';
-import { mainOf, requireMeeting, roomsOf } from './rooms';
+import { everybodyIn, mainOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type Call, type Reply, type Route, route } from './router';
 import { type Meeting, type Member, MemType } from './World';
 
@@ -30,14 +30,11 @@ function rankOf({ mem_type, role }: Member): Rank {
 
 /** The member that the bearer of the token is in this meeting, or in one of its rooms. */
 export function memberOf({ site: { world }, claims }: Call<unknown>, meeting: Meeting): Member | undefined {
-  for (const { members } of roomsOf(world, meeting)) {
-    const own = claims.memid && members.get(claims.memid);
-    if (own) return own;
-    for (const member of members.values()) {
-      if (world.presence.get(member.memid)?.session === claims.session) return member;
-    }
-  }
-  return undefined;
+  const everybody = everybodyIn(world, meeting);
+  return (
+    everybody.find(({ memid }) => memid === claims.memid) ??
+    everybody.find(({ memid }) => world.presence.get(memid)?.session === claims.session)
+  );
 }
 
 /** One request of somebody in a meeting. */
@@ -84,7 +81,7 @@ export const someOf = v.pipe(v.array(oneOf), v.minLength(1));
 export function managed(
   { site: { world }, meeting, me }: MemberCall<unknown>,
   wanted: { memid: string }[],
-): { room: Meeting; member: Member }[] {
+): Place[] {
   const rooms = roomsOf(world, mainOf(world, meeting));
   return wanted.map(({ memid }) => {
     const room = rooms.find(({ members }) => members.has(memid));
@@ -95,4 +92,27 @@ export function managed(
     }
     return { room, member };
   });
+}
+
+/** The same for what makes sense inside the meeting only. */
+export function managedInside(call: MemberCall<unknown>, wanted: { memid: string }[]): Place[] {
+  const places = managed(call, wanted);
+  if (places.some(({ member }) => rankOf(member) < Rank.attendee)) throw denied('该成员还在等待室');
+  return places;
+}
+
+enum SharePrivilege {
+  hostOnly = 1,
+  hostTakesOver = 2,
+  allTakeOver = 3,
+}
+
+/** Whose share must end now that `member` has started one: its own, or those of others. */
+export function sharesToEnd(room: Meeting, member: Member): Member[] {
+  const privilege = room.settings.share_priviledge_type;
+  const others = [...room.members.values()].filter((one) => one !== member && one.share_status);
+  const isHost = rankOf(member) === Rank.host;
+  if (privilege === SharePrivilege.hostOnly) return isHost ? [] : [member];
+  if (privilege === SharePrivilege.hostTakesOver && others.length && !isHost) return [member];
+  return privilege ? others : [];
 }

@@ -5,9 +5,6 @@ import { clock } from '../src/core/clock';
 import { Refusal } from './Refusal';
 import { type Meeting, type Member, MemType, type User, type World } from './World';
 
-/** Seconds that a meeting may take. */
-const longest = 24 * 3600;
-
 export const now = () => Math.floor(clock.now() / 1000);
 
 export const defaultSettings: Settings = {
@@ -53,7 +50,7 @@ export function newMeeting(
     usertel: creator.utel,
     create_time: now(),
     start_time: now(),
-    end_time: now() + longest,
+    end_time: now() + 24 * 3600,
     capacity: 1000,
     cloud_recording_status: 0,
     local_recording_num: 0,

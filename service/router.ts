@@ -95,6 +95,10 @@ export function createRouter(site: Site, routes: Route[]): Hono {
         const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
         throw new Refusal(100400, `参数不正确：${field}`);
       }
+      const claimed = [c.req.header('userid'), (read.output as { userid?: string }).userid];
+      if (who && claimed.some((id) => id && id !== String(who.user.id))) {
+        throw new Refusal(303403, '无权以他人身份操作');
+      }
       const call = {
         site,
         input: read.output,

@@ -49,6 +49,7 @@ interface Member extends meeting.InMeeting {
   operator: string;
   confid: string;
   token: string;
+  userid?: string;
 }
 
 const JOIN = (confid: string) => meeting.httpJoinMeeting({ confid, password: '', username: '' });
@@ -63,11 +64,13 @@ async function enter(as: number, how: () => Promise<Outcome<CreateMeetSucModel>>
     operator: joined.mem!.memid!,
     confid: joined.conf!.confid!,
     token: joined.token!,
+    userid: userDefault.userid.value,
   };
 }
 
-const actAs = ({ token }: Member) => {
+const actAs = ({ token, userid }: Member) => {
   session.meetingToken = token;
+  userDefault.userid.value = userid;
 };
 
 test('a sign-in goes through password and code, and the session can be renewed and ended', async () => {
