@@ -76,6 +76,26 @@ test('a control that goes away hands the focus to its neighbour', async () => {
   await expect.poll(focused).toBe('丁');
 });
 
+test('a control that goes away beside a long field hands the focus to the field', async () => {
+  const isSent = signal(false);
+  const Row = () => (
+    <div style={{ display: 'flex', height: '40px' }}>
+      <input placeholder="验证码" style={{ flex: 1 }} />
+      {!isSent.value && <button type="button">获取</button>}
+    </div>
+  );
+  show([
+    <Row key="row" />,
+    <div key="below" style={{ paddingTop: '40px', textAlign: 'right' }}>
+      {button('登录')}
+    </div>,
+  ]);
+  await press('{ArrowRight}');
+  expect(focused()).toBe('获取');
+  isSent.value = true;
+  await expect.poll(focused).toBe('验证码');
+});
+
 test('what loads later gets the focus that only the bar could take', async () => {
   const rows = signal<string[]>([]);
   const List = () => <>{rows.value.map(button)}</>;

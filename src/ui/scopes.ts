@@ -12,10 +12,13 @@ let provisional = false;
 let looking = false;
 const LOOK_EVERY = 100;
 
+/** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
   const away = (control: HTMLElement) => {
-    const { left, top } = control.getBoundingClientRect();
-    return Math.hypot(left - box.left, top - box.top);
+    const { left, right, top, bottom } = control.getBoundingClientRect();
+    const aside = Math.max(0, left - box.right, box.left - right);
+    const apart = Math.max(0, top - box.bottom, box.top - bottom);
+    return Math.hypot(aside, apart) + Math.hypot(left - box.left, top - box.top) / 100;
   };
   return controls.sort((one, other) => away(one) - away(other))[0];
 }
