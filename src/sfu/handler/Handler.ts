@@ -1,6 +1,5 @@
-import type { SessionDescription } from 'sdp-transform';
 import type { DtlsParameters, IceParameters, TransportDescription } from '../records/transport';
-import { extractDtlsParameters } from '../sdp/local';
+import { extractDtlsParameters, parseSdp } from '../sdp/local';
 import { RemoteSdp } from '../sdp/RemoteSdp';
 
 export const CONFIGURATION: RTCConfiguration = {
@@ -24,9 +23,9 @@ export abstract class Handler {
     this.remote = new RemoteSdp(description);
   }
 
-  protected async connectOnce(local: SessionDescription, role: 'client' | 'server') {
+  protected async connectOnce(sdp: string, role: 'client' | 'server') {
     if (this.#isConnected) return;
-    await this.onConnect({ ...extractDtlsParameters(local), role });
+    await this.onConnect({ ...extractDtlsParameters(parseSdp(sdp)), role });
     this.#isConnected = true;
   }
 

@@ -1,7 +1,6 @@
-import { type SessionDescription, write } from 'sdp-transform';
 import type { MediaKind, RtpParameters } from '../records/rtp';
 import type { SctpParameters, SctpStreamParameters } from '../records/transport';
-import { applyCodecParameters, parseSdp } from '../sdp/local';
+import { withStereo } from '../sdp/local';
 import type { RemoteSdp } from '../sdp/RemoteSdp';
 import { Handler } from './Handler';
 
@@ -21,13 +20,7 @@ export class RecvHandler extends Handler {
       ...stream,
       mid: stream.rtpParameters.mid ?? String(this.#nextMid++),
     }));
-    const remote = streams.reduce((all, stream) => all.withStream(stream), this.remote);
-    await this.#negotiate(remote, async (answer) => {
-      for (const { mid, rtpParameters } of streams) {
-        applyCodecParameters(rtpParameters, answer.media.find((section) => section.mid === mid)!);
-      }
-      await this.connectOnce(answer, 'client');
-    });
+    await this.#negotiate(this.remote.withStreams(streams), (answer) => withStereo(answer, streams));
     return streams.map(({ mid }) => this.transceiver(mid));
   }
 
@@ -40,10 +33,7 @@ export class RecvHandler extends Handler {
       maxRetransmits,
     });
     try {
-      if (!this.remote.carriesData)
-        await this.#negotiate(this.remote.withDataChannels(sctp), (answer) =>
-          this.connectOnce(answer, 'client'),
-        );
+      if (!this.remote.carriesData) await this.renegotiate(this.remote.withDataChannels(sctp));
       return channel;
     } catch (error) {
       channel.close();
@@ -60,17 +50,14 @@ export class RecvHandler extends Handler {
     return this.#negotiate(remote);
   }
 
-  async #negotiate(remote: RemoteSdp, complete?: (answer: SessionDescription) => Promise<void>) {
+  async #negotiate(remote: RemoteSdp, complete = (answer: string) => answer) {
     const { connection } = this;
     try {
       await connection.setRemoteDescription(remote.offer);
       const answer = await connection.createAnswer();
-      if (complete) {
-        const session = parseSdp(answer.sdp!);
-        await complete(session);
-        answer.sdp = write(session);
-      }
-      await connection.setLocalDescription(answer);
+      const sdp = complete(answer.sdp!);
+      await this.connectOnce(sdp, 'client');
+      await connection.setLocalDescription({ type: 'answer', sdp });
       this.remote = remote;
     } catch (error) {
       if (connection.signalingState === 'have-remote-offer')

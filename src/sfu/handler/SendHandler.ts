@@ -41,10 +41,9 @@ export class SendHandler extends Handler {
     const sendEncodings = wishes.map(forEngine);
     const transceiver = connection.addTransceiver(track, { direction: 'sendonly', sendEncodings });
     try {
-      const section = await this.#negotiate(async (offer) => {
-        const index = offer.media.findIndex(({ mid }) => !this.remote.has(mid!));
-        const section = offer.media[index]!;
-        await this.connectOnce(offer, 'server');
+      const section = await this.#negotiate(({ media }) => {
+        const index = media.findIndex(({ mid }) => !this.remote.has(mid!));
+        const section = media[index]!;
         const extensions = extensionsIn(section, answered.headerExtensions);
         return [this.remote.withAnswer(index, section, theirCodecs, extensions), section];
       });
@@ -76,14 +75,15 @@ export class SendHandler extends Handler {
   }
 
   protected renegotiate(remote: RemoteSdp) {
-    return this.#negotiate(async () => [remote, undefined]);
+    return this.#negotiate(() => [remote, undefined]);
   }
 
-  async #negotiate<Made>(answer: (offer: SessionDescription) => Promise<[RemoteSdp, Made]>): Promise<Made> {
+  async #negotiate<Made>(answer: (offer: SessionDescription) => [RemoteSdp, Made]): Promise<Made> {
     const { connection } = this;
     try {
       const offer = await connection.createOffer();
-      const [remote, made] = await answer(parseSdp(offer.sdp!));
+      const [remote, made] = answer(parseSdp(offer.sdp!));
+      await this.connectOnce(offer.sdp!, 'server');
       await connection.setLocalDescription(offer);
       await connection.setRemoteDescription(remote.answer);
       this.remote = remote;

@@ -1,12 +1,11 @@
-import { type MediaDescription, write } from 'sdp-transform';
+import { type MediaDescription, type SessionDescription, write } from 'sdp-transform';
 import type {
   MediaKind,
   RtpCodecParameters,
-  RtpHeaderDirection,
   RtpHeaderExtensionParameters,
   RtpParameters,
 } from '../records/rtp';
-import type { IceParameters, SctpParameters, TransportDescription } from '../records/transport';
+import type { IceCandidate, IceParameters, SctpParameters, TransportDescription } from '../records/transport';
 import { writeParameters } from './local';
 
 /** The SFU's side of one consumer. */
@@ -65,24 +64,21 @@ export class RemoteSdp {
     });
   }
 
-  /** Offers a stream, in the place of one that has ended if there is any. */
-  withStream({ mid, kind, trackId, rtpParameters }: RemoteStream) {
-    const { codecs, headerExtensions, encodings, rtcp } = rtpParameters;
-    const [encoding] = encodings;
-    if (encoding?.ssrc === undefined) throw new Error('no ssrc in the first encoding');
-    const sources = [encoding.ssrc, encoding.rtx?.ssrc].filter((ssrc): ssrc is number => ssrc !== undefined);
-    const taken = sources.find((ssrc) =>
-      this.sections.some((one) => one.ssrcs?.some(({ id }) => id === ssrc)),
-    );
-    if (taken) throw new Error(`ssrc ${taken} is in use`);
-    const ended = this.sections.findIndex(({ port }) => port === 0);
-    return this.#replace(ended < 0 ? this.sections.length : ended, {
-      ...mediaSection(kind, mid, codecs, headerExtensions),
-      direction: 'sendonly',
-      msid: [{ id: rtcp.cname || '-', appdata: trackId }],
-      ssrcs: rtcp.cname ? sources.map((id) => ({ id, attribute: 'cname', value: rtcp.cname })) : undefined,
-      ssrcGroups: sources.length > 1 ? [{ semantics: 'FID', ssrcs: sources.join(' ') }] : undefined,
-    });
+  /** Offers streams, in the places of those that have ended as long as there are any. */
+  withStreams(streams: RemoteStream[]) {
+    const sections = [...this.sections];
+    const taken = new Set(sections.flatMap(({ ssrcs = [] }) => ssrcs.map(({ id }) => id)));
+    for (const stream of streams) {
+      const section = streamSection(stream);
+      for (const { id } of section.ssrcs ?? []) {
+        /** The engine would not only refuse this stream, but every later one as well. */
+        if (taken.has(id)) throw new Error(`ssrc ${id} is in use`);
+        taken.add(id);
+      }
+      const ended = sections.findIndex(({ port }) => port === 0);
+      sections[ended < 0 ? sections.length : ended] = section;
+    }
+    return this.#with(sections);
   }
 
   get carriesData() {
@@ -98,14 +94,10 @@ export class RemoteSdp {
     });
   }
 
-  withDirection(mid: string, direction: RtpHeaderDirection) {
-    const index = this.#indexOf(mid);
-    return this.#replace(index, { ...this.sections[index]!, direction });
-  }
-
   /** Ends a section. The first carries the connection of all others, so it only falls silent. */
   without(mid: string) {
-    const index = this.#indexOf(mid);
+    const index = this.sections.findIndex((section) => section.mid === mid);
+    if (index < 0) throw new Error(`no media section found with mid "${mid}"`);
     const { type, protocol, port, payloads, rtp, fmtp } = this.sections[index]!;
     return this.#replace(index, {
       ...section(type, mid, protocol),
@@ -119,12 +111,6 @@ export class RemoteSdp {
     });
   }
 
-  #indexOf(mid: string) {
-    const index = this.sections.findIndex((section) => section.mid === mid);
-    if (index < 0) throw new Error(`no media section found with mid "${mid}"`);
-    return index;
-  }
-
   get offer() {
     return { type: 'offer', sdp: this.#write('actpass') } as const;
   }
@@ -136,23 +122,9 @@ export class RemoteSdp {
 
   #write(setup: string) {
     const { iceParameters, iceCandidates, dtlsParameters } = this.transport;
-    const fingerprint = dtlsParameters.fingerprints[dtlsParameters.fingerprints.length - 1];
-    const open = this.sections.filter(({ port }) => port > 0).map(({ mid }) => mid);
-    const connection = {
-      setup,
-      iceUfrag: iceParameters.usernameFragment,
-      icePwd: iceParameters.password,
-      iceOptions: 'renomination',
-      endOfCandidates: 'end-of-candidates',
-      candidates: iceCandidates.slice(0, 1).map(({ foundation, protocol, tcpType, ...candidate }) => ({
-        ...candidate,
-        foundation: String(foundation),
-        component: 1,
-        transport: protocol,
-        tcptype: tcpType,
-      })),
-    } as const;
-    return write({
+    const [fingerprint] = dtlsParameters.fingerprints.slice(-1);
+    const open = this.sections.filter(({ port }) => port > 0);
+    const head = write({
       version: 0,
       origin: {
         username: 'sfu-client',
@@ -167,10 +139,49 @@ export class RemoteSdp {
       icelite: iceParameters.iceLite ? 'ice-lite' : undefined,
       msidSemantic: { semantic: 'WMS', token: '*' },
       fingerprint: fingerprint && { type: fingerprint.algorithm, hash: fingerprint.value },
-      groups: [{ type: 'BUNDLE', mids: open.join(' ') }],
-      media: this.sections.map((section) => ({ ...section, ...connection })),
+      groups: [{ type: 'BUNDLE', mids: open.map(({ mid }) => mid).join(' ') }],
+      media: [],
     });
+    const connection = [
+      `a=setup:${setup}`,
+      `a=ice-ufrag:${iceParameters.usernameFragment}`,
+      `a=ice-pwd:${iceParameters.password}`,
+      'a=ice-options:renomination',
+      ...iceCandidates.slice(0, 1).map(candidateLine),
+      'a=end-of-candidates',
+      '',
+    ].join('\r\n');
+    return head + this.sections.map((section) => textOf(section) + connection).join('');
   }
+}
+
+const candidateLine = ({ foundation, protocol, priority, ip, port, type, tcpType }: IceCandidate) =>
+  `a=candidate:${foundation} 1 ${protocol} ${priority} ${ip} ${port} typ ${type}${tcpType ? ` tcptype ${tcpType}` : ''}`;
+
+const texts = new WeakMap<MediaDescription, string>();
+
+/** Of the hundreds of sections that a big meeting has, most are the same in the next description. */
+function textOf(section: MediaDescription): string {
+  const known = texts.get(section);
+  if (known) return known;
+  const whole = write({ media: [section] } as SessionDescription);
+  const text = whole.slice(whole.search(/^m=/m));
+  texts.set(section, text);
+  return text;
+}
+
+function streamSection({ mid, kind, trackId, rtpParameters }: RemoteStream): MediaDescription {
+  const { codecs, headerExtensions, encodings, rtcp } = rtpParameters;
+  const [encoding] = encodings;
+  if (encoding?.ssrc === undefined) throw new Error('no ssrc in the first encoding');
+  const sources = [encoding.ssrc, encoding.rtx?.ssrc].filter((ssrc): ssrc is number => ssrc !== undefined);
+  return {
+    ...mediaSection(kind, mid, codecs, headerExtensions),
+    direction: 'sendonly',
+    msid: [{ id: rtcp.cname || '-', appdata: trackId }],
+    ssrcs: rtcp.cname ? sources.map((id) => ({ id, attribute: 'cname', value: rtcp.cname })) : undefined,
+    ssrcGroups: sources.length > 1 ? [{ semantics: 'FID', ssrcs: sources.join(' ') }] : undefined,
+  };
 }
 
 const section = (type: string, mid: string, protocol: string): MediaDescription => ({

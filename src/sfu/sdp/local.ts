@@ -84,21 +84,17 @@ export function extractDtlsParameters(session: SessionDescription): DtlsParamete
   };
 }
 
-export const getCname = ({ ssrcs = [] }: MediaDescription) => String(sourceLine(ssrcs, 'cname')?.value ?? '');
-
-type Sources = NonNullable<MediaDescription['ssrcs']>;
-const sourceLine = (ssrcs: Sources, attribute: string) => ssrcs.find((line) => line.attribute === attribute);
-
-/** The pairs of one source and the one that sends its lost packets again. */
-const retransmissions = ({ ssrcGroups = [] }: MediaDescription) =>
-  ssrcGroups
-    .filter(({ semantics }) => semantics === 'FID')
-    .map(({ ssrcs }) => ssrcs.split(' ').map(Number) as [number, number?]);
+export const getCname = ({ ssrcs = [] }: MediaDescription) =>
+  String(ssrcs.find(({ attribute }) => attribute === 'cname')?.value ?? '');
 
 export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[] {
   const sources = new Set(media.ssrcs?.map(({ id }) => id));
   if (!sources.size) throw new Error('no a=ssrc lines found');
-  const pairs = retransmissions(media).filter(([ssrc]) => sources.has(ssrc));
+  /** One source, and the one that sends its lost packets again. */
+  const pairs = (media.ssrcGroups ?? [])
+    .filter(({ semantics }) => semantics === 'FID')
+    .map(({ ssrcs }) => ssrcs.split(' ').map(Number) as [number, number?])
+    .filter(([ssrc]) => sources.has(ssrc));
   for (const ssrc of pairs.flat()) sources.delete(ssrc!);
   const alone = [...sources].map((ssrc): [number, number?] => [ssrc]);
   return [...pairs, ...alone].map(([ssrc, rtx]) => ({
@@ -108,39 +104,29 @@ export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[
   }));
 }
 
-/** The section with one source for each of several layers, as engines did it before layers had names. */
-export function withLegacySimulcast(media: MediaDescription, streams: number): MediaDescription {
-  const { ssrcs = [] } = media;
-  const msid = sourceLine(ssrcs, 'msid');
-  const cname = sourceLine(ssrcs, 'cname')?.value;
-  if (!msid) throw new Error('a=ssrc line with msid information not found');
-  if (cname === undefined) throw new Error('a=ssrc line with cname information not found');
-  const first = retransmissions(media).find(([ssrc]) => ssrc === msid.id) ?? [msid.id];
-  const layers = Array.from({ length: streams }, (_, layer) => first.map((ssrc) => ssrc! + layer));
-  const linesOf = (id: number) => [
-    { id, attribute: 'cname', value: cname },
-    { id, attribute: 'msid', value: msid.value },
-  ];
-  return {
-    ...media,
-    ssrcs: [
-      ...layers.flatMap(([ssrc]) => linesOf(ssrc!)),
-      ...layers.flatMap(([, rtx]) => (rtx ? linesOf(rtx) : [])),
-    ],
-    ssrcGroups: [
-      { semantics: 'SIM', ssrcs: layers.map(([ssrc]) => ssrc).join(' ') },
-      ...layers.filter(([, rtx]) => rtx).map((pair) => ({ semantics: 'FID', ssrcs: pair.join(' ') })),
-    ],
-  };
-}
-
-/** Lets the answer play in stereo what the offer sends in stereo: the engine decodes to mono unless told. */
-export function applyCodecParameters({ codecs }: RtpParameters, answer: MediaDescription) {
-  for (const { mimeType, payloadType, parameters } of codecs) {
-    const stereo = parameters['sprop-stereo'];
-    if (mimeType.toLowerCase() !== 'audio/opus' || stereo === undefined) continue;
-    const line = answer.fmtp.find(({ payload }) => payload === payloadType);
-    if (!line) throw new Error('no opus in the answer');
-    line.config = writeParameters({ ...readParameters(line.config), stereo: Number(stereo) > 0 ? 1 : 0 });
+/**
+ * Has the answer play in stereo what the SFU sends in stereo: the engine mixes it down unless told.
+ * With hundreds of sections a parser would be too slow for this.
+ */
+export function withStereo(answer: string, streams: { mid: string; rtpParameters: RtpParameters }[]): string {
+  const lines = new Map<string, [start: string, stereo: 0 | 1]>();
+  for (const { mid, rtpParameters } of streams) {
+    for (const { mimeType, payloadType, parameters } of rtpParameters.codecs) {
+      const stereo = parameters['sprop-stereo'];
+      if (!/^audio\/opus$/i.test(mimeType) || stereo === undefined) continue;
+      lines.set(mid, [`a=fmtp:${payloadType} `, Number(stereo) > 0 ? 1 : 0]);
+    }
   }
+  if (!lines.size) return answer;
+  return answer
+    .split(/^(?=m=)/m)
+    .map((section) => {
+      const [start, stereo] = lines.get(/^a=mid:(.*)/m.exec(section)?.[1] ?? '') ?? [];
+      if (!start) return section;
+      return section.replace(
+        new RegExp(`^${start}(.*)`, 'm'),
+        (_, config) => start + writeParameters({ ...readParameters(config), stereo }),
+      );
+    })
+    .join('');
 }

@@ -10,6 +10,7 @@ import {
   getCname,
   getRtpEncodings,
   parseSdp,
+  withStereo,
 } from './local';
 import { RemoteSdp } from './RemoteSdp';
 
@@ -125,7 +126,7 @@ const sections = (remote: RemoteSdp) =>
 const bundle = (remote: RemoteSdp) => /a=group:BUNDLE (.*)\r/.exec(remote.offer.sdp)?.[1];
 
 test('describes the SFU side of a transport', () => {
-  const { sdp } = fresh.withStream(stream('0', 'video', 1)).offer;
+  const { sdp } = fresh.withStreams([stream('0', 'video', 1)]).offer;
   for (const line of [
     'a=ice-lite',
     'a=fingerprint:sha-512 BB',
@@ -142,10 +143,7 @@ test('describes the SFU side of a transport', () => {
 });
 
 test('an ended section makes room for the next, except for the first', () => {
-  const three = ['0', '1', '2'].reduce(
-    (all, mid) => all.withStream(stream(mid, 'audio', Number(mid) * 10)),
-    fresh,
-  );
+  const three = fresh.withStreams(['0', '1', '2'].map((mid) => stream(mid, 'audio', Number(mid) * 10)));
   const ended = three.without('1').without('0');
   expect(sections(ended)).toEqual([
     ['0', 7, 'audio'],
@@ -154,11 +152,31 @@ test('an ended section makes room for the next, except for the first', () => {
   ]);
   expect(bundle(ended)).toBe('0 2');
   expect(ended.offer.sdp).not.toContain('a=ssrc:0 ');
-  const next = ended.withStream(stream('3', 'video', 70));
+  const next = ended.withStreams([stream('3', 'video', 70)]);
   expect(sections(next)[1]).toEqual(['3', 7, 'video']);
   expect(bundle(next)).toBe('0 3 2');
   expect(() => next.without('1')).toThrow('no media section found with mid "1"');
-  expect(() => next.withStream(stream('4', 'video', 20))).toThrow('ssrc 20 is in use');
+  expect(() => next.withStreams([stream('4', 'video', 20)])).toThrow('ssrc 20 is in use');
+});
+
+test('what is sent in stereo is played in stereo', () => {
+  const answer = lines(
+    ...head,
+    'm=audio 9 X 100',
+    'a=mid:0',
+    'a=fmtp:100 minptime=10',
+    'm=audio 9 X 100',
+    'a=mid:1',
+    'a=fmtp:100 minptime=10',
+  );
+  const streams = ['0', '1'].map((mid) => stream(mid, 'audio', 1));
+  expect(withStereo(answer, streams)).toBe(answer);
+  streams[1]!.rtpParameters.codecs[0] = {
+    ...streams[1]!.rtpParameters.codecs[0]!,
+    mimeType: 'audio/opus',
+    parameters: { 'sprop-stereo': 1 },
+  };
+  expect(withStereo(answer, streams)).toBe(answer.replace(/10\r\n$/, '10;stereo=1\r\n'));
 });
 
 test('options of a codec are told to the SFU and asked of the engine', () => {
