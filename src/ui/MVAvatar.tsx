@@ -43,9 +43,8 @@ export function MVAvatar({ name, size = 40, imageUrl }: Props) {
     );
   return (
     <span class={`${styles.avatar} ${styles.picture}`} style={box}>
-      {failed.value === imageUrl ? (
-        <Icon icon={User} size={size * 0.6} />
-      ) : (
+      <Icon icon={User} size={size * 0.6} />
+      {failed.value !== imageUrl && (
         // The browser sends a cookie to the address that gave it, and to no other.
         <img
           src={imageUrl}

@@ -1,7 +1,6 @@
 import { useSignal } from '@preact/signals';
-import { Check } from 'lucide';
 import { Alert, openAlert } from './Alert';
-import { Icon } from './Icon';
+import { CheckBox } from './CheckBox';
 import styles from './radioAlert.module.css';
 
 function RadioAlert({ content, close }: { content: string; close: (again?: boolean) => void }) {
@@ -12,17 +11,15 @@ function RadioAlert({ content, close }: { content: string; close: (again?: boole
   ];
   return (
     <Alert title="提示" content={content} buttons={buttons}>
-      <button
-        type="button"
+      <CheckBox
         class={styles.option}
-        aria-pressed={again.value}
-        onClick={() => {
-          again.value = !again.value;
+        checked={again.value}
+        onChange={(checked) => {
+          again.value = checked;
         }}
       >
-        <span class={styles.box}>{again.value && <Icon icon={Check} size={12} />}</span>
         允许再次加入本场会议
-      </button>
+      </CheckBox>
     </Alert>
   );
 }

@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { MyTextButton } from '../../ui/buttons';
+import { CheckBox } from '../../ui/CheckBox';
 import { LoginInputView } from '../../ui/LoginInputView';
 import { PrivacyPolicy } from '../privacyPolicy';
 import styles from './PhoneEntry.module.css';
@@ -15,16 +16,15 @@ export function PhoneEntry({ next, agreementLast }: Props) {
   const isAgree = useSignal(false);
   const nextBtnAble = tel.value !== '' && isAgree.value;
   const goOn = () => nextBtnAble && next(tel.value);
-  const updateIsAgree = () => {
-    isAgree.value = !isAgree.value;
+  const updateIsAgree = (agreed: boolean) => {
+    isAgree.value = agreed;
   };
 
   const agreement = (
     <p class={styles.agreement}>
-      <label>
-        <input type="checkbox" checked={isAgree.value} onChange={updateIsAgree} />
+      <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
         我已阅读并同意
-      </label>
+      </CheckBox>
       <PrivacyPolicy />
     </p>
   );
