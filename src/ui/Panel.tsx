@@ -24,7 +24,7 @@ export const MeetingNavWidget = ({ title, subtitle, leading, actions, showDivide
   </header>
 );
 
-interface PanelProps extends Partial<Omit<BarProps, 'title'>> {
+interface FrameProps {
   page: Pick<Page, 'close'>;
   title: string;
   /** On a phone only as high as its content. */
@@ -34,22 +34,27 @@ interface PanelProps extends Partial<Omit<BarProps, 'title'>> {
 }
 
 /**
- * A page that leaves the one below in sight: from below on a phone, the right half on pad and TV. A tap beside it
- * closes it and no other.
+ * What leaves the page below in sight: from below on a phone, the right half on pad and TV. A tap beside it
+ * closes it and no other. Its own content begins with a `header`.
  */
-export function Panel({ page, title, leading, fits, class: look, children, ...bar }: PanelProps) {
-  const close = () => page.close();
-  return (
-    <div class={styles.page}>
-      <div class={styles.beside} onClick={close} aria-hidden="true" />
-      <Scope class={`${styles.panel} ${fits ? styles.fits : ''}`} role="dialog" aria-modal aria-label={title}>
-        <MeetingNavWidget
-          {...bar}
-          title={title}
-          leading={leading ?? <MyOnlyIconButton icon={X} size={24} label="关闭" onClick={close} />}
-        />
-        <div class={`${styles.body} ${look ?? ''}`}>{children}</div>
-      </Scope>
-    </div>
-  );
-}
+export const PanelFrame = ({ page, title, fits, class: look, children }: FrameProps) => (
+  <div class={`${styles.page} ${look ?? ''}`}>
+    <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
+    <Scope class={`${styles.panel} ${fits ? styles.fits : ''}`} role="dialog" aria-modal aria-label={title}>
+      {children}
+    </Scope>
+  </div>
+);
+
+type PanelProps = FrameProps & Partial<BarProps>;
+
+/** A panel with a title bar. */
+export const Panel = ({ page, leading, fits, class: look, children, ...bar }: PanelProps) => (
+  <PanelFrame page={page} title={bar.title} fits={fits}>
+    <MeetingNavWidget
+      {...bar}
+      leading={leading ?? <MyOnlyIconButton icon={X} size={24} label="关闭" onClick={() => page.close()} />}
+    />
+    <div class={`${styles.body} ${look ?? ''}`}>{children}</div>
+  </PanelFrame>
+);

@@ -1,0 +1,18 @@
+import { Monitor, Presentation } from 'lucide';
+import type { Page } from '../../core/navigation';
+import { OneMoreWidget } from '../panels/OneMoreWidget';
+import { Sheet } from '../panels/Sheet';
+
+const KINDS = [
+  { title: '屏幕', icon: Monitor, action: 'shareScreen' },
+  { title: '白板', icon: Presentation, action: 'shareWhiteboard' },
+] as const;
+
+/** Asks what to share. */
+export default function MeetingShartStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
+  return (
+    <Sheet page={page} title="共享" subTitle="请选择共享方式">
+      <OneMoreWidget tiles={KINDS} onPressed={(type) => page.close({ type })} />
+    </Sheet>
+  );
+}
