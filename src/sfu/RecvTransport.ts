@@ -66,7 +66,9 @@ export class RecvTransport extends Transport<RecvHandler> {
     }
   }
 
-  #consumer(offer: Offered, { mid, receiver }: RTCRtpTransceiver) {
+  #consumer(offer: Offered, transceiver?: RTCRtpTransceiver) {
+    if (!transceiver) return new Error('new RTCRtpTransceiver not found');
+    const { mid, receiver } = transceiver;
     const stop = () =>
       void this.#stopReceiving(mid!).catch((error) => {
         if (!this.closed) log.warning(`stop of receiving: ${error}`);

@@ -257,6 +257,12 @@ test('consumers that wait are received at once, and a bad one costs only itself'
   await Promise.all(many(1000));
   expect(negotiations).toHaveBeenCalledOnce();
 
+  const unknown = offer('unknown', 4000);
+  unknown.rtpParameters.codecs[0]!.mimeType = 'audio/unknown';
+  const undecodable = receiving.consume(unknown);
+  await Promise.all(many(5000));
+  await expect(undecodable).rejects.toThrow('not found');
+
   const taken = receiving.consume(offer('taken', 1000));
   const unreadable = receiving.consume({ ...offer('a\r\nb', 3000), kind: 'audio' });
   const others = many(2000);

@@ -36,10 +36,4 @@ export abstract class Handler {
   }
 
   protected abstract renegotiate(remote: RemoteSdp): Promise<void>;
-
-  protected transceiver(mid: string) {
-    const transceiver = this.connection.getTransceivers().find((one) => one.mid === mid);
-    if (!transceiver) throw new Error('associated RTCRtpTransceiver not found');
-    return transceiver;
-  }
 }

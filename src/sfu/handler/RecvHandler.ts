@@ -14,14 +14,16 @@ export interface ReceiveOptions {
 export class RecvHandler extends Handler {
   #nextMid = 0;
 
-  /** Receives all of them in one negotiation, or none. */
-  async receive(options: ReceiveOptions[]): Promise<RTCRtpTransceiver[]> {
+  /** Receives them in one negotiation, or fails with none received. The engine leaves out what it cannot decode. */
+  async receive(options: ReceiveOptions[]): Promise<(RTCRtpTransceiver | undefined)[]> {
     const streams = options.map((stream) => ({
       ...stream,
       mid: stream.rtpParameters.mid ?? String(this.#nextMid++),
     }));
     await this.#negotiate(this.remote.withStreams(streams), (answer) => withStereo(answer, streams));
-    return streams.map(({ mid }) => this.transceiver(mid));
+    const received = new Map(this.connection.getTransceivers().map((one) => [one.mid, one]));
+    await this.stopReceiving(streams.map(({ mid }) => mid).filter((mid) => !received.has(mid)));
+    return streams.map(({ mid }) => received.get(mid));
   }
 
   async receiveDataChannel(label: string, stream: SctpStreamParameters, sctp: SctpParameters) {

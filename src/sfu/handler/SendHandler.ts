@@ -63,7 +63,8 @@ export class SendHandler extends Handler {
   }
 
   async stopSending(mid: string) {
-    const transceiver = this.transceiver(mid);
+    const transceiver = this.connection.getTransceivers().find((one) => one.mid === mid);
+    if (!transceiver) throw new Error('associated RTCRtpTransceiver not found');
     await transceiver.sender.replaceTrack(null);
     transceiver.direction = 'inactive';
     await this.renegotiate(this.remote.without(mid));
