@@ -45,7 +45,7 @@ export function Alert({ title, content, buttons, children }: Props) {
       class={styles.barrier}
       role="alertdialog"
       aria-modal
-      aria-labelledby={`${id}-title`}
+      aria-labelledby={title ? `${id}-title` : `${id}-text`}
       aria-describedby={`${id}-text`}
     >
       <div class={styles.alert}>

@@ -2,7 +2,6 @@ import { signal } from '@preact/signals';
 import { type ComponentChildren, Fragment } from 'preact';
 import { clock } from '../core/clock';
 import { navigation } from '../core/navigation';
-import './focus.css';
 import styles from './Layers.module.css';
 
 interface Layer {
@@ -47,6 +46,9 @@ export function openLayer<T>(
     }, life.signal);
   });
 }
+
+/** What belongs to the page on top closes with it. */
+export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
 
 /** Shows something above everything else for a while; nobody has to answer it. */
 export async function showAbove(drawn: ComponentChildren, ms: number) {

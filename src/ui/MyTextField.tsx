@@ -1,6 +1,7 @@
 import { type Signal, useSignal } from '@preact/signals';
 import { Eye, EyeOff, X } from 'lucide';
 import { useRef } from 'preact/hooks';
+import { focusOn } from './controls';
 import { Icon } from './Icon';
 import styles from './MyTextField.module.css';
 import { digitsFor, masked } from './mask';
@@ -29,7 +30,7 @@ export interface TextFieldProps {
   class?: string;
 }
 
-/** Writes what is shown for `typed`, leaving the caret behind the digit that it was behind. */
+/** Brings what a field holds into the mask's form; the caret stays behind the same digit. Answers the digits. */
 function rewrite(field: Field, mask: string, maxL = mask.length): string {
   const before = digitsFor(mask, field.value.slice(0, field.selectionStart ?? undefined));
   const shown = masked(mask, digitsFor(mask, field.value)).slice(0, maxL);
@@ -100,7 +101,7 @@ export function MyTextField(props: TextFieldProps) {
           aria-label="清除"
           onClick={() => {
             text.value = '';
-            field.current?.focus();
+            focusOn(field.current as Field);
           }}
         >
           <Icon icon={X} size={12} />

@@ -60,10 +60,12 @@ export function SectionList<T>(props: Props<T>) {
       if (hasIndexBar) current.value = sectionAtTop(element);
     };
     measure();
+    const life = new AbortController();
+    const { signal } = life;
+    document.addEventListener('scroll', measure, { capture: true, passive: true, signal });
     // Keys held down come faster than scroll events.
-    list.current?.addEventListener('focusin', measure);
-    document.addEventListener('scroll', measure, { capture: true, passive: true });
-    return () => document.removeEventListener('scroll', measure, { capture: true });
+    list.current?.addEventListener('focusin', measure, { signal });
+    return () => life.abort();
   }, [step, hasIndexBar, gone, current]);
 
   let top = 0;

@@ -1,6 +1,5 @@
-import { navigation } from '../core/navigation';
 import styles from './actionSheet.module.css';
-import { openLayer } from './Layers';
+import { openLayer, pageOnTop } from './Layers';
 import { Scope } from './Scope';
 
 export interface Action {
@@ -9,9 +8,6 @@ export interface Action {
   /** Red unless given. */
   color?: string;
 }
-
-/** What a menu or sheet belongs to unless told otherwise: the page it was opened from. */
-export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
 
 /** Offers actions from below, with 取消 under them. The sheet closes first, then the chosen action runs. */
 export async function showActionSheet(

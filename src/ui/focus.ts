@@ -1,4 +1,5 @@
 import { onKey } from './arrowKeys';
+import './focus.css';
 import { onFocus, settle, stayHere } from './scopes';
 
 /**

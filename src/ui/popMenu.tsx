@@ -1,8 +1,7 @@
 import { Check } from 'lucide';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { pageOnTop } from './actionSheet';
 import { Icon, type IconNode } from './Icon';
-import { openLayer } from './Layers';
+import { openLayer, pageOnTop } from './Layers';
 import styles from './popMenu.module.css';
 import { Scope } from './Scope';
 
