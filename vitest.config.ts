@@ -8,6 +8,9 @@ import { sfuCommands } from './tests/support/sfuCommands.ts';
 
 const chromium = process.env.CHROMIUM ?? execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
 
+/** Meetings with real media need the processor for themselves. */
+const oneAfterTheOther = (groupOrder: number) => ({ maxWorkers: 2, sequence: { groupOrder } });
+
 export default defineConfig({
   test: {
     projects: [
@@ -16,6 +19,7 @@ export default defineConfig({
           name: 'node',
           include: ['{src,service,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
+          sequence: { groupOrder: 0 },
         },
       },
       {
@@ -36,6 +40,7 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          ...oneAfterTheOther(1),
           include: ['{src,service}/**/*.browser.test.{ts,tsx}'],
           expect: { poll: { timeout: 10_000 } },
           browser: {
@@ -63,6 +68,7 @@ export default defineConfig({
       {
         test: {
           name: 'system',
+          ...oneAfterTheOther(2),
           include: ['tests/**/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
