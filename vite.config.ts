@@ -13,6 +13,7 @@ export default defineConfig({
         pages: ['browser', 'StartPage', 'PreviewPage', 'services', 'LoginPage'],
         kilobytes: 60,
       },
+      { until: 'the home page stands', pages: ['browser', 'services', 'BottomTabbar'], kilobytes: 60 },
     ]),
   ],
   css: { postcss: { plugins: [designLengths()] } },

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { toWire } from '../src/core/dates';
@@ -123,12 +123,53 @@ test('an invitation is found in the address, in a later link and on the clipboar
   await onPage(page, '/InMeeting');
   await press(page, '离开');
 
-  await page.evaluate(() => window.host!.call('invitePush', { createuname: '张三', confid: '10000001' }));
-  await page.getByText('邀请您加入会议').waitFor();
+  for (const createuname of ['李四', '张三']) {
+    const invitation = { createuname, confid: '10000001' };
+    await page.evaluate((pushed) => window.host!.call('invitePush', pushed), invitation);
+    await page.getByText(createuname).waitFor();
+  }
   await press(page, '接听');
   await page.getByText('产品周会').filter({ visible: true }).waitFor();
   await onPage(page, '/InMeeting');
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
+});
+
+test('a meeting that is not reached says why, and hanging up ends the attempt', async () => {
+  const page = await visit(5);
+  const running = page.getByRole('button', { name: /产品周会/ });
+  const refuse = (route: Route) => route.fulfill({ json: { result: 303500, msg: '会议服务器繁忙' } });
+  await page.route('**/zc/v1/**', refuse);
+  await running.click();
+  await page.getByText('连接会议失败,303500,会议服务器繁忙').waitFor();
+  await press(page, '退出');
+
+  const asked = new Promise<Route>((hold) => void page.route('**/zc/v1/**', hold));
+  await running.click();
+  const late = await asked;
+  await press(page, '挂断');
+  await page.getByText('离开会议').waitFor();
+  await refuse(late);
+  await page.getByText('离开会议').waitFor({ state: 'detached' });
+  expect(await page.getByText('会议服务器繁忙').count()).toBe(0);
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
+test('the host application shows pages over its own, each once, and is in front again afterwards', async () => {
+  const page = await visit(6, { device: 'pad' });
+  await page.evaluate(async () => {
+    void window.host!.open('/MeetingPadTransition');
+    void window.host!.open('/MeetingPadTransition');
+  });
+  await page.locator('[data-page="/MeetingPadTransition"]').first().waitFor({ state: 'attached' });
+  await page.waitForFunction(async () => {
+    await window.host!.call('pushPadPage', { name: '/EnterMeeting' });
+    return document.querySelector('[data-page="/EnterMeeting"]');
+  });
+  expect((await pages(page)).filter((name) => name === '/EnterMeeting')).toHaveLength(1);
+  await press(page, '取消');
+  const isBack = () =>
+    page.evaluate(() => window.host!.calls.filter(({ method }) => method === 'back').length);
+  await expect.poll(isBack).toBe(1);
 });
 
 test('on a TV the remote alone joins a meeting and leaves it', async () => {

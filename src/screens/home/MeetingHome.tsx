@@ -8,11 +8,12 @@ import { Icon } from '../../ui/Icon';
 import { LoadMore } from '../../ui/LoadMore';
 import { PullToRefresh } from '../../ui/PullToRefresh';
 import { showPopMenu } from '../../ui/popMenu';
+import { Spinner } from '../../ui/Spinner';
 import { HomeNavigation } from './HomeNavigation';
-import { followInvitations } from './invitations';
 import styles from './MeetingHome.module.css';
 import { MeetingHomeViewModel } from './MeetingHomeViewModel';
 import { OrderMeetDateSection, RunningMeetings } from './MeetingRows';
+import { startHome } from './startHome';
 
 interface Props {
   page: Page<'/bottomTabbar'>;
@@ -58,7 +59,8 @@ const Tiles = () => (
 function Meetings({ model }: { model: MeetingHomeViewModel }) {
   const running = model.runningMeetingList.value;
   const days = model.orderDateList.value;
-  if (!model.isLoaded.value) return null;
+  const loaded = model.orders.value?.length;
+  if (loaded === undefined) return null;
   if (!running.length && !days.length)
     return (
       <EmptyView
@@ -74,11 +76,8 @@ function Meetings({ model }: { model: MeetingHomeViewModel }) {
       {days.map((day) => (
         <OrderMeetDateSection key={day.date.getTime()} day={day} />
       ))}
-      {model.hasMore.value ? (
-        <LoadMore loaded={days.length} onEnd={model.nextPage} />
-      ) : (
-        <p class={styles.end}>已没有更多数据</p>
-      )}
+      <p class={styles.end}>{model.hasMore.value ? <Spinner /> : '已没有更多数据'}</p>
+      {model.hasMore.value && <LoadMore loaded={loaded} onEnd={model.nextPage} />}
     </>
   );
 }
@@ -87,8 +86,7 @@ function Meetings({ model }: { model: MeetingHomeViewModel }) {
 export function MeetingHome({ page, showDrawer }: Props) {
   const [model] = useState(() => new MeetingHomeViewModel(page.signal));
   useEffect(() => {
-    void model.start();
-    followInvitations(page.signal);
+    if (startHome(page.signal)) model.follow();
   }, [model, page]);
   return (
     <BaseScaffold>

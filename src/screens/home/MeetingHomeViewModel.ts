@@ -1,55 +1,46 @@
 import { computed, effect, signal, untracked } from '@preact/signals';
-import { httpGetAccInfo, updateSession } from '../../api/account';
+import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
-import { isObject } from '../../api/records/record';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpGetOrderMeetList, httpGetRunningMeeting } from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
-import { readJson } from '../../core/localLists';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
-import { session, sessionExpired } from '../../core/session';
-import { userDefault } from '../../core/UserDefault';
 import { joinQuietly } from './invitations';
 import { byDay, forgetPastOrders } from './orders';
 
-/** Meetings start and end without a word to who is not in them. */
+/** Nobody is told when a meeting starts or ends in which he is not. */
 const RUNNING_PERIOD = 60_000;
 
 /** What runs and what comes next for who is signed in. */
 export class MeetingHomeViewModel {
   readonly runningMeetingList = signal<readonly CreateMeetModel[]>([]);
   /** The scheduled meetings as far as they were loaded; nothing before the first answer. */
-  readonly #orders = signal<readonly OrderModel[]>();
-  readonly isLoaded = computed(() => this.#orders.value !== undefined);
-  readonly orderDateList = computed(() => byDay(this.#orders.value ?? []));
+  readonly orders = signal<readonly OrderModel[]>();
+  readonly orderDateList = computed(() => byDay(this.orders.value ?? []));
   readonly hasMore = signal(false);
   readonly isShowPrompt = signal(true);
   #pageIndex = 0;
   readonly #loads: Attempts;
-  readonly #isOnTop = computed(() => navigation.current.value === '/bottomTabbar');
 
   constructor(private readonly life: AbortSignal) {
     this.#loads = new Attempts(life);
-    userDefault.isInBackground.value = false;
   }
 
-  async start() {
-    if (session.isPushTokenExpired) {
-      session.isPushTokenExpired = false;
-      return sessionExpired();
-    }
-    openKeptInvitation();
-    this.#follow(() => isNetworkAvailable.value && void openPushChannel());
-    EventBus.on('resumed', openPushChannel, this.life);
-    await updateSession();
-    void httpGetAccInfo();
-    this.#follow(() => this.#isOnTop.value && void untracked(this.reload));
-    for (const event of ['resumed', 'leaveMeet', 'reload_meeting_data'] as const)
-      EventBus.on(event, this.reload, this.life);
-    clock.every(RUNNING_PERIOD, () => this.#isOnTop.value && void this.#loadRunning(), this.life);
+  /** Loads anew whenever the page comes in sight, and what runs every minute. */
+  follow() {
+    const isSeen = computed(() => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value);
+    atEnd(
+      this.life,
+      effect(() => {
+        if (isSeen.value) void untracked(this.reload);
+      }),
+    );
+    EventBus.on('resumed', this.reload, this.life);
+    EventBus.on('reload_meeting_data', this.reload, this.life);
+    clock.every(RUNNING_PERIOD, () => isSeen.value && void this.#loadRunning(), this.life);
   }
 
   readonly closePrompt = () => {
@@ -58,6 +49,7 @@ export class MeetingHomeViewModel {
 
   readonly reload = async () => {
     forgetPastOrders();
+    await updateSession();
     await Promise.all([this.#loadRunning(), this.#loadOrders(1)]);
   };
 
@@ -75,32 +67,11 @@ export class MeetingHomeViewModel {
 
   async #loadOrders(index: number) {
     const page = await ifWanted(this.#loads.next(), httpGetOrderMeetList(index));
-    if (page && !page.ok) this.#orders.value ??= [];
+    if (page && !page.ok) this.orders.value ??= [];
     if (!page?.ok) return;
     const orders = (page.value.data ?? []).flatMap(({ list = [] }) => list);
-    this.#orders.value = index === 1 ? orders : [...(this.#orders.value ?? []), ...orders];
+    this.orders.value = index === 1 ? orders : [...(this.orders.value ?? []), ...orders];
     this.#pageIndex = index;
     this.hasMore.value = orders.length > 0;
   }
-
-  #follow(run: () => unknown) {
-    atEnd(
-      this.life,
-      effect(() => void run()),
-    );
-  }
-}
-
-/** An invitation that was pushed before there was a home page. */
-function openKeptInvitation() {
-  const kept = readJson(userDefault.notificationData.value);
-  userDefault.notificationData.value = '';
-  if (isObject(kept)) void navigation.open('/InvitedJoinMeeting', kept);
-}
-
-async function openPushChannel() {
-  const { webSocketManager } = await import('../../meeting/push/WebSocketManager').catch(() => ({
-    webSocketManager: undefined,
-  }));
-  webSocketManager?.openSocket();
 }

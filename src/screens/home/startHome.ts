@@ -1,0 +1,45 @@
+import { effect } from '@preact/signals';
+import { httpGetAccInfo } from '../../api/account';
+import { isObject } from '../../api/records/record';
+import { EventBus } from '../../core/EventBus';
+import { atEnd } from '../../core/lifetime';
+import { readJson } from '../../core/localLists';
+import { navigation } from '../../core/navigation';
+import { isNetworkAvailable } from '../../core/network';
+import { session, sessionExpired } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { followInvitations } from './invitations';
+
+/** An invitation that was pushed before there was a home page. */
+function openKeptInvitation() {
+  const kept = readJson(userDefault.notificationData.value);
+  userDefault.notificationData.value = '';
+  if (isObject(kept)) void navigation.open('/InvitedJoinMeeting', kept);
+}
+
+const openPushChannel = () =>
+  import('../../meeting/push/WebSocketManager').then(
+    ({ webSocketManager }) => webSocketManager.openSocket(),
+    () => {}, // again when there is a network
+  );
+
+/** Begins what lasts as long as somebody is signed in. Answers whether the sign-in still holds. */
+export function startHome(life: AbortSignal): boolean {
+  userDefault.isInBackground.value = false;
+  if (session.isPushTokenExpired) {
+    session.isPushTokenExpired = false;
+    void sessionExpired();
+    return false;
+  }
+  void httpGetAccInfo();
+  openKeptInvitation();
+  followInvitations(life);
+  atEnd(
+    life,
+    effect(() => {
+      if (isNetworkAvailable.value) void openPushChannel();
+    }),
+  );
+  EventBus.on('resumed', openPushChannel, life);
+  return true;
+}
