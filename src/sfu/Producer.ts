@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { Closable } from './Closable';
 import { changeEncodings, type EncodingWish } from './handler/encodings';
-import type { RtpParameters } from './records/rtp';
 
 export type ProducerSource = 'mic' | 'webcam' | 'screen';
 
@@ -9,7 +8,6 @@ interface Sent {
   id: string;
   source: ProducerSource;
   appData: object;
-  rtpParameters: RtpParameters;
   track: MediaStreamTrack;
   sender: RTCRtpSender;
   stopSending: () => void;
@@ -20,8 +18,6 @@ export class Producer extends Closable {
   readonly id: string;
   readonly source: ProducerSource;
   readonly appData: object;
-  /** As the SFU was told. */
-  readonly rtpParameters: RtpParameters;
   readonly #track;
   readonly #paused;
 
@@ -33,7 +29,6 @@ export class Producer extends Closable {
     this.id = sent.id;
     this.source = sent.source;
     this.appData = sent.appData;
-    this.rtpParameters = sent.rtpParameters;
     this.#track = signal(sent.track);
     this.#paused = signal(!sent.track.enabled);
   }

@@ -1,4 +1,5 @@
 import { logger } from '../core/log';
+import { failed, ok, type Result } from '../core/result';
 import { Consumer, type Offered } from './Consumer';
 import { DataConsumer, type OfferedData } from './DataConsumer';
 import { RecvHandler } from './handler/RecvHandler';
@@ -36,8 +37,8 @@ export class RecvTransport extends Transport<RecvHandler> {
     const rtpParameters = validateRtpParameters(offered.rtpParameters);
     if (!canReceive(rtpParameters, this.extended)) throw new Error('cannot consume this Producer');
     const received = await this.#receive({ ...offered, rtpParameters });
-    if (received instanceof Consumer) return received;
-    throw received;
+    if (received.ok) return received.value;
+    throw received.error;
   }
 
   async consumeData(offered: OfferedData): Promise<DataConsumer> {
@@ -51,7 +52,7 @@ export class RecvTransport extends Transport<RecvHandler> {
     return new DataConsumer(offered, channel, this.signal);
   }
 
-  async #receiveAll(offers: Offered[]): Promise<(Consumer | unknown)[]> {
+  async #receiveAll(offers: Offered[]): Promise<Result<Consumer, unknown>[]> {
     try {
       const streams = offers.map(({ id, kind, rtpParameters }) => ({ trackId: id, kind, rtpParameters }));
       const transceivers = await this.handler.receive(streams);
@@ -59,21 +60,21 @@ export class RecvTransport extends Transport<RecvHandler> {
       return transceivers.map((transceiver, i) => this.#consumer(offers[i]!, transceiver));
     } catch (error) {
       this.closeIfBroken(error);
-      if (this.closed || offers.length === 1) return offers.map(() => error);
-      const results = [];
+      if (this.closed || offers.length === 1) return offers.map(() => failed(error));
+      const results: Result<Consumer, unknown>[] = [];
       for (const offer of offers) results.push(...(await this.#receiveAll([offer])));
       return results;
     }
   }
 
   #consumer(offer: Offered, transceiver?: RTCRtpTransceiver) {
-    if (!transceiver) return new Error('new RTCRtpTransceiver not found');
+    if (!transceiver) return failed(new Error('new RTCRtpTransceiver not found'));
     const { mid, receiver } = transceiver;
     const stop = () =>
       void this.#stopReceiving(mid!).catch((error) => {
         if (!this.closed) log.warning(`stop of receiving: ${error}`);
       });
-    return new Consumer(offer, receiver, stop, this.signal);
+    return ok(new Consumer(offer, receiver, stop, this.signal));
   }
 
   /** Once there are pictures, the SFU may find out with padding how much more this connection carries. */

@@ -51,15 +51,11 @@ export class SendTransport extends Transport<SendHandler> {
     const { track } = options;
     const { sender, mid, ...sent } = await this.handler.send({ ...options, encodings });
     try {
-      const rtpParameters = validateRtpParameters(sent.rtpParameters);
-      const id = await this.onProduce!({
-        kind: track.kind as MediaKind,
-        rtpParameters: writeRtpParameters(rtpParameters),
-        appData,
-      });
+      const rtpParameters = writeRtpParameters(validateRtpParameters(sent.rtpParameters));
+      const id = await this.onProduce!({ kind: track.kind as MediaKind, rtpParameters, appData });
       if (!id || this.closed) throw new Error(this.closed ? 'closed' : 'no producer id');
       const stopSending = () => void this.inTurn(() => this.#stopSending(mid)).catch(() => {});
-      return new Producer({ id, source, appData, rtpParameters, track, sender, stopSending }, this.signal);
+      return new Producer({ id, source, appData, track, sender, stopSending }, this.signal);
     } catch (error) {
       await this.#stopSending(mid);
       throw error;

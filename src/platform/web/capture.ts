@@ -10,17 +10,21 @@ type Camera = PictureSize & Pick<MediaTrackConstraints, 'facingMode' | 'deviceId
 
 /**
  * Takes microphone, camera, screen or a chosen picture. `stop()` of the track gives it back.
- * A refusal fails with "Unable to getUserMedia: ..." or "Unable to getDisplayMedia: ...", and the browser's name for it.
+ * It fails as the browser does: `NotAllowedError` when the person refuses, `NotFoundError` when there is no such device.
  */
 export const capture = {
-  microphone: (deviceId?: string) => take('getUserMedia', { audio: deviceId ? { deviceId } : true }),
-  camera: (wanted: Camera) => take('getUserMedia', { video: wanted }),
+  microphone: (deviceId?: string) =>
+    take((devices) => devices.getUserMedia({ audio: deviceId ? { deviceId } : true })),
+
+  camera: (video: Camera) => take((devices) => devices.getUserMedia({ video })),
 
   /** The screen as it is, made smaller if need be. */
-  screen({ width, height, frameRate }: PictureSize) {
-    const video = { width: { max: width }, height: { max: height }, frameRate: { max: frameRate } };
-    return take('getDisplayMedia', { video });
-  },
+  screen: ({ width, height, frameRate }: PictureSize) =>
+    take((devices) =>
+      devices.getDisplayMedia({
+        video: { width: { max: width }, height: { max: height }, frameRate: { max: frameRate } },
+      }),
+    ),
 
   /** Lets the person choose a picture. */
   async image({ width, height }: PictureSize) {
@@ -39,15 +43,8 @@ export const capture = {
   },
 };
 
-async function take(method: 'getUserMedia' | 'getDisplayMedia', constraints: MediaStreamConstraints) {
-  try {
-    const [track] = (await navigator.mediaDevices[method](constraints)).getTracks();
-    return track!;
-  } catch (error) {
-    const { name, message } = error as Error;
-    throw Object.assign(new Error(`Unable to ${method}: ${message}`), { name });
-  }
-}
+const take = async (from: (devices: MediaDevices) => Promise<MediaStream>) =>
+  (await from(navigator.mediaDevices)).getTracks()[0]!;
 
 function choosePicture(): Promise<File> {
   const input = document.createElement('input');
@@ -57,7 +54,7 @@ function choosePicture(): Promise<File> {
     const end = () => {
       const file = input.files?.[0];
       if (file) chosen(file);
-      else cancelled(new Error('Unable to getDisplayMedia: no picture was chosen'));
+      else cancelled(new DOMException('no picture was chosen', 'NotAllowedError'));
     };
     input.onchange = end;
     input.addEventListener('cancel', end);

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { capture } from './capture';
+
+afterEach(() => vi.restoreAllMocks());
+
+/** Stands in for the person before the file dialog. */
+function choose(files: File[]) {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
+    const chosen = new DataTransfer();
+    for (const file of files) chosen.items.add(file);
+    this.files = chosen.files;
+    this.dispatchEvent(new Event(files.length ? 'change' : 'cancel'));
+  });
+}
+
+test('a chosen picture is sent in its own shape, again and again', async () => {
+  const canvas = new OffscreenCanvas(400, 200);
+  canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
+  choose([new File([await canvas.convertToBlob()], 'picture.png')]);
+  const track = await capture.image({ width: 100, height: 100, frameRate: 25 });
+  const video = document.createElement('video');
+  video.srcObject = new MediaStream([track]);
+  video.play();
+  const next = () => new Promise((done) => video.requestVideoFrameCallback(done));
+  await next();
+  await next();
+  expect([video.videoWidth, video.videoHeight]).toEqual([100, 50]);
+  track.stop();
+});
+
+test('choosing none is a refusal', async () => {
+  choose([]);
+  await expect(capture.image({ width: 100, height: 100, frameRate: 25 })).rejects.toMatchObject({
+    name: 'NotAllowedError',
+  });
+});
