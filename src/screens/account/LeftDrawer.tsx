@@ -1,4 +1,5 @@
 import { ChevronRight, CircleUser, Settings, Video } from 'lucide';
+import { useState } from 'preact/hooks';
 import { httpGetAccInfo } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
@@ -7,6 +8,7 @@ import { Icon } from '../../ui/Icon';
 import { OwnAvatar } from '../OwnAvatar';
 import styles from './LeftDrawer.module.css';
 import { quitClick } from './quitClick';
+import { once } from './request';
 
 interface Props {
   page: Page<'/bottomTabbar'>;
@@ -15,10 +17,12 @@ interface Props {
 
 /** The own account: who is signed in, what the account allows, settings, and the way out. */
 export function LeftDrawer({ page, leftDrawClose }: Props) {
-  const gotoAccInfoClick = async () => {
-    const account = await httpGetAccInfo();
-    if (account.ok && !page.signal.aborted) navigation.open('/AccountDetail', account.value);
-  };
+  const [gotoAccInfoClick] = useState(() =>
+    once(async () => {
+      const account = await httpGetAccInfo();
+      if (account.ok && !page.signal.aborted) navigation.open('/AccountDetail', account.value);
+    }),
+  );
   const rows = [
     { title: '账户', icon: CircleUser, open: gotoAccInfoClick },
     {
