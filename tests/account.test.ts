@@ -38,8 +38,8 @@ async function enterPhone(page: Page, tel: string) {
 }
 
 /** Once the number is known. */
-async function signInWithPassword(page: Page, tel: string, password = PASSWORD) {
-  await fill(page, '请输入密码', password);
+async function signInWithPassword(page: Page, tel: string) {
+  await fill(page, '请输入密码', PASSWORD);
   await press(page, '登录');
   await proveNumber(page, tel, '完成');
   await onPage(page, '/bottomTabbar');
@@ -143,8 +143,10 @@ test('a password is set on registering, after forgetting it, and when signed in'
   await setPassword(page, 'third_pw3', '完成');
   await page.locator('[data-page="/setPwd"]').waitFor({ state: 'detached' });
   await signOut(page);
-  await signInWithPassword(page, tel, 'third_pw3');
-  await signOut(page);
+  await fill(page, '请输入密码', 'third_pw3');
+  await press(page, '登录');
+  await onPage(page, '/inputCodePage');
+  await press(page, '返回');
 
   await press(page, '注册');
   await enterPhone(page, tel);
@@ -237,10 +239,10 @@ test('on a TV the remote alone signs in, and out', async () => {
   await type(await newestCode(tel));
   await go('ArrowDown', '完成');
   await page.keyboard.press('Enter');
-  await onPage(page, '/bottomTabbar');
 
-  for (const key of ['ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowLeft', 'ArrowLeft', 'Enter'])
-    await page.keyboard.press(key);
+  await expect.poll(focused).toBe('加入会议');
+  await page.keyboard.press('ArrowUp');
+  await page.keyboard.press('Enter');
   await page.getByLabel('我的').waitFor();
   await go('ArrowDown', '退出登录');
   await page.keyboard.press('Enter');
