@@ -115,6 +115,20 @@ test('a cut line and a dropped network are overcome in place', async () => {
   expect(zhang.videoConsumer.value).toBe(consumer);
 }, 90_000);
 
+test('a connection beyond repair is replaced', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
+  await li.cameraViews.add('zhang', 0, li.engine.signal);
+  await arrives(li.getMember('zhang'), 'video');
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  const lost = li.getMember('zhang').videoConsumer.value!;
+  const beyondRepair = new Error('Session error code: ERROR_CONTENT');
+  vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription').mockRejectedValueOnce(beyondRepair);
+  await li.shareViews.add('zhang', 0, li.engine.signal);
+  await patiently(() => expect(lost.closed).toBe(true));
+  await Promise.all([arrives(li.getMember('zhang'), 'video'), arrives(li.getMember('zhang'), 'screen')]);
+  expect(li.engine.connectionState.value).toBe('connected');
+}, 30_000);
+
 test('a service that does not come back ends the meeting', async () => {
   const li = await enter('li', { microphoneOn: true });
   await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());

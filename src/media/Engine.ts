@@ -40,9 +40,9 @@ export class Engine {
   readonly #life = new AbortController();
   readonly signal = this.#life.signal;
   readonly signalClient = new SignalClient(this.signal);
-  readonly devices = new MediaDevices(this.signal);
-  readonly remote = new RemoteMedia(this.signalClient, this.signal);
   readonly #transports = new Transports(this.signalClient, this.signal);
+  readonly devices = new MediaDevices(this.signal);
+  readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #url = '';
   /** The SFU has ended the meeting: that its connection goes then is no accident. */
@@ -75,10 +75,12 @@ export class Engine {
 
   /** How a stream fares here and at the SFU; nothing unless both can tell. */
   async getStats(stream: Producer | Consumer) {
-    const remote = await ('source' in stream
-      ? this.signalClient.request('getProducerStats', { producerId: stream.id })
-      : this.signalClient.request('getConsumerStats', { consumerId: stream.id }));
-    const local = await stream.getStats().catch(() => undefined);
+    const [remote, local] = await Promise.all([
+      'source' in stream
+        ? this.signalClient.request('getProducerStats', { producerId: stream.id })
+        : this.signalClient.request('getConsumerStats', { consumerId: stream.id }),
+      stream.getStats().catch(() => undefined),
+    ]);
     return remote.ok && local ? { local, remote: remote.value } : undefined;
   }
 
@@ -96,12 +98,7 @@ export class Engine {
     if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
     signalClient.events.on('conferenceReleased', () => (this.#released = true), this.signal);
     await this.#transports.open();
-    const { device, sending, receiving } = this.#transports;
-    signalClient.events.on(
-      'newConsumer',
-      (offer) => receiving && remote.consume(receiving, offer),
-      this.signal,
-    );
+    const { device, sending } = this.#transports;
 
     const { peers } = await signalClient.need('join', {
       displayName,
@@ -121,7 +118,7 @@ export class Engine {
     this.connectionState.value = 'connected';
     this.#watch();
     void executeInBackground(this.signal);
-    if (!sending) return;
+    if (!sending.value) return;
     if (microphoneOn) void own.unmuteMyAudio();
     if (cameraOn) void own.unmuteMyVideo();
     void this.devices.setLoudSpeakerStatus(true);
@@ -159,7 +156,7 @@ export class Engine {
   /** A new signalling connection in place of the old one; then whatever else was lost. */
   async #resume(): Promise<boolean> {
     if (!(await this.signalClient.connect(this.#url, 4000))) return false;
-    this.#transports.restart();
+    this.#transports.mend();
     return until(() => this.signalClient.connected.value && this.#transports.working, 4000, this.signal);
   }
 }

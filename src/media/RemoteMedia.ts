@@ -4,10 +4,10 @@ import { atEnd, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { playSound } from '../platform/web/sound';
 import type { Consumer } from '../sfu/Consumer';
-import type { RecvTransport } from '../sfu/RecvTransport';
 import { Peer } from './Peer';
 import { notices } from './protocol';
 import type { SignalClient, SignalEvents } from './SignalClient';
+import type { Transports } from './Transports';
 
 const log = logger('RemoteMedia');
 
@@ -24,7 +24,12 @@ export class RemoteMedia {
   readonly #peers = new Map<string, Peer>();
   readonly #offers = new Map<string, Offer>();
 
-  constructor({ events }: SignalClient, life: AbortSignal) {
+  constructor(
+    { events }: SignalClient,
+    private transports: Transports,
+    life: AbortSignal,
+  ) {
+    events.on('newConsumer', (offer) => this.#consume(offer), life);
     events.on('newPeer', ({ id }) => this.#add(id), life);
     events.on('peerClosed', ({ peerId }) => this.#remove(peerId), life);
     events.on('consumerClosed', ({ consumerId }) => this.#close(consumerId), life);
@@ -61,7 +66,9 @@ export class RemoteMedia {
   }
 
   /** Receives what the SFU offers, unless it takes that back before. */
-  async consume(transport: RecvTransport, { accept, ...offered }: SignalEvents['newConsumer']) {
+  async #consume({ accept, ...offered }: SignalEvents['newConsumer']) {
+    const transport = this.transports.receiving.value;
+    if (!transport) return;
     const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
     this.#offers.set(offered.id, offer);
     try {

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import * as v from 'valibot';
 import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
@@ -15,8 +16,8 @@ const log = logger('Transports');
 export class Transports {
   readonly device = new Device();
   /** Missing on a device that can send neither sound nor pictures. */
-  sending?: SendTransport;
-  receiving?: RecvTransport;
+  readonly sending = signal<SendTransport | undefined>(undefined);
+  readonly receiving = signal<RecvTransport | undefined>(undefined);
 
   constructor(
     private signalClient: SignalClient,
@@ -30,50 +31,55 @@ export class Transports {
       ({ uri }) => uri !== 'urn:3gpp:video-orientation',
     );
     await device.load({ ...router, headerExtensions });
-
     const produces = device.canProduce('audio') || device.canProduce('video');
-    const [sending, receiving] = await Promise.all([
-      produces ? this.#describe(true) : undefined,
-      this.#describe(false),
-    ]);
-    if (sending) {
-      const transport = device.createSendTransport(sending);
-      transport.onProduce = async ({ appData, ...request }) => {
-        const data = { transportId: transport.id, ...request, appData: appData as ProducerAppData };
-        return (await this.signalClient.need('produce', data)).id;
-      };
-      this.sending = this.#tie(transport);
-    }
-    this.receiving = this.#tie(device.createRecvTransport(receiving));
+    await Promise.all([produces && this.#openSending(), this.#openReceiving()]);
   }
 
-  /** A connection broke down. One that was never needed is fine. */
+  /** Something broke down. What was never needed is fine. */
   get broken(): boolean {
-    return this.#inState('disconnected', 'failed').length > 0;
+    return this.#inState('disconnected', 'failed', 'closed').length > 0;
   }
 
   get working(): boolean {
     return this.#inState('connected', 'new').length === this.#all.length;
   }
 
-  /** Asks for new ICE parameters for whatever is not connected. */
-  restart() {
-    for (const transport of this.#inState('connecting', 'disconnected', 'failed')) {
-      this.#restart(transport).catch((error) => log.warning(`restart of ICE: ${error}`));
+  /** Connects again what is not connected, and replaces what was beyond repair. */
+  mend() {
+    for (const transport of this.#inState('connecting', 'disconnected', 'failed', 'closed')) {
+      this.#mend(transport).catch((error) => log.warning(`could not mend a transport: ${error}`));
     }
   }
 
   get #all() {
-    return [this.sending, this.receiving].filter((transport) => transport !== undefined);
+    return [this.sending.value, this.receiving.value].filter((transport) => transport !== undefined);
   }
 
-  #inState(...states: SendTransport['peerConnectionState']['value'][]) {
+  #inState(...states: RTCPeerConnectionState[]) {
     return this.#all.filter(({ peerConnectionState }) => states.includes(peerConnectionState.value));
   }
 
-  async #restart(transport: SendTransport | RecvTransport) {
+  async #mend(transport: SendTransport | RecvTransport) {
+    if (transport === this.sending.value && transport.closed) return this.#openSending();
+    if (transport.closed) return this.#openReceiving();
     const answer = await this.signalClient.need('restartIce', { transportId: transport.id });
     await transport.restartIce(v.parse(IceParameters, answer));
+  }
+
+  async #openSending() {
+    const transport = this.device.createSendTransport(await this.#describe(true));
+    transport.onProduce = async ({ appData, ...request }) => {
+      const data = { transportId: transport.id, ...request, appData: appData as ProducerAppData };
+      return (await this.signalClient.need('produce', data)).id;
+    };
+    this.#tie(transport);
+    this.sending.value = transport;
+  }
+
+  async #openReceiving() {
+    const transport = this.device.createRecvTransport(await this.#describe(false));
+    this.#tie(transport);
+    this.receiving.value = transport;
   }
 
   /** Has the SFU make its end of a transport. */
@@ -87,10 +93,9 @@ export class Transports {
     return v.parse(TransportDescription, answer);
   }
 
-  #tie<Kind extends SendTransport | RecvTransport>(transport: Kind): Kind {
+  #tie(transport: SendTransport | RecvTransport) {
     transport.onConnect = (dtlsParameters) =>
       this.signalClient.need('connectWebRtcTransport', { transportId: transport.id, dtlsParameters });
-    atEnd(this.life, () => void transport.close());
-    return transport;
+    atEnd(this.life, () => transport.close());
   }
 }
