@@ -118,7 +118,7 @@ export class Engine {
     this.connectionState.value = 'connected';
     this.#watch();
     void executeInBackground(this.signal);
-    if (!sending.value) return;
+    if (!sending) return;
     if (microphoneOn) void own.unmuteMyAudio();
     if (cameraOn) void own.unmuteMyVideo();
     void this.devices.setLoudSpeakerStatus(true);
@@ -154,7 +154,7 @@ export class Engine {
   }
 
   /** A new signalling connection in place of the old one; then whatever else was lost. */
-  async #resume(): Promise<boolean> {
+  async #resume() {
     if (!(await this.signalClient.connect(this.#url, 4000))) return false;
     this.#transports.mend();
     return until(() => this.signalClient.connected.value && this.#transports.working, 4000, this.signal);

@@ -113,8 +113,7 @@ export class OwnMedia {
   async #open({ capture, sending: options, texts }: Source): Promise<Outcome> {
     const slot = this.#slots[options.source].producer;
     if (slot.value?.appData === options.appData) return done;
-    const { device } = this.transports;
-    const sending = this.transports.sending.value;
+    const { device, sending } = this.transports;
     const kind = options.source === 'mic' ? 'audio' : 'video';
     if (this.life.aborted || !sending || !device.canProduce(kind)) return failed(texts.missing);
     const codec = device.rtpCapabilities.codecs.find(({ mimeType }) => /^video\/vp9$/i.test(mimeType));

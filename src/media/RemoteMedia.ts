@@ -67,20 +67,19 @@ export class RemoteMedia {
 
   /** Receives what the SFU offers, unless it takes that back before. */
   async #consume({ accept, ...offered }: SignalEvents['newConsumer']) {
-    const transport = this.transports.receiving.value;
-    if (!transport) return;
     const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
+    const wanted = offer.life.signal;
     this.#offers.set(offered.id, offer);
     try {
-      const coming = transport.consume(offered);
-      const consumer = await ifWanted(offer.life.signal, coming, (late) => late.close());
+      const coming = this.transports.whenReceiving(wanted).then((transport) => transport.consume(offered));
+      const consumer = await ifWanted(wanted, coming, (late) => late.close());
       if (!consumer) return;
-      atEnd(offer.life.signal, () => consumer.close());
+      atEnd(wanted, () => consumer.close());
       accept();
       this.#show(consumer);
     } catch (error) {
       this.#offers.delete(offered.id);
-      log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
+      if (!wanted.aborted) log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
     }
   }
 

@@ -9,20 +9,29 @@ import { IceParameters, TransportDescription } from '../sfu/records/transport';
 import type { SendTransport } from '../sfu/SendTransport';
 import type { ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
+import { until } from './waiting';
 
 const log = logger('Transports');
 
 /** The two connections that carry the media, and what this device can do on them. They end with `life`. */
 export class Transports {
   readonly device = new Device();
-  /** Missing on a device that can send neither sound nor pictures. */
-  readonly sending = signal<SendTransport | undefined>(undefined);
-  readonly receiving = signal<RecvTransport | undefined>(undefined);
+  readonly #sending = signal<SendTransport | undefined>(undefined);
+  readonly #receiving = signal<RecvTransport | undefined>(undefined);
 
   constructor(
     private signalClient: SignalClient,
     private life: AbortSignal,
   ) {}
+
+  /** Missing on a device that can send neither sound nor pictures. */
+  get sending() {
+    return this.#sending.value;
+  }
+
+  get receiving() {
+    return this.#receiving.value;
+  }
 
   async open() {
     const { device } = this;
@@ -33,6 +42,17 @@ export class Transports {
     await device.load({ ...router, headerExtensions });
     const produces = device.canProduce('audio') || device.canProduce('video');
     await Promise.all([produces && this.#openSending(), this.#openReceiving()]);
+  }
+
+  /** The SFU may offer streams before it has described the transport for them. */
+  async whenReceiving(wanted: AbortSignal): Promise<RecvTransport> {
+    const open = () => {
+      const transport = this.receiving;
+      return transport?.peerConnectionState.value !== 'closed' && transport;
+    };
+    const transport = await until(open, 10_000, wanted);
+    if (!transport) throw new Error('no transport');
+    return transport;
   }
 
   /** Something broke down. What was never needed is fine. */
@@ -52,7 +72,7 @@ export class Transports {
   }
 
   get #all() {
-    return [this.sending.value, this.receiving.value].filter((transport) => transport !== undefined);
+    return [this.sending, this.receiving].filter((transport) => transport !== undefined);
   }
 
   #inState(...states: RTCPeerConnectionState[]) {
@@ -60,7 +80,7 @@ export class Transports {
   }
 
   async #mend(transport: SendTransport | RecvTransport) {
-    if (transport === this.sending.value && transport.closed) return this.#openSending();
+    if (transport === this.sending && transport.closed) return this.#openSending();
     if (transport.closed) return this.#openReceiving();
     const answer = await this.signalClient.need('restartIce', { transportId: transport.id });
     await transport.restartIce(v.parse(IceParameters, answer));
@@ -73,13 +93,13 @@ export class Transports {
       return (await this.signalClient.need('produce', data)).id;
     };
     this.#tie(transport);
-    this.sending.value = transport;
+    this.#sending.value = transport;
   }
 
   async #openReceiving() {
     const transport = this.device.createRecvTransport(await this.#describe(false));
     this.#tie(transport);
-    this.receiving.value = transport;
+    this.#receiving.value = transport;
   }
 
   /** Has the SFU make its end of a transport. */

@@ -2,15 +2,17 @@ import { effect } from '@preact/signals';
 import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
 
-/** Waits until `condition`, which reads signals, holds. Answers false after `ms` or when `life` ends. */
-export async function until(condition: () => boolean, ms: number, life: AbortSignal): Promise<boolean> {
+/** Waits until `find`, which reads signals, finds something. Answers nothing after `ms` or when `life` ends. */
+export async function until<T>(find: () => T, ms: number, life: AbortSignal): Promise<T | undefined> {
   const met = new AbortController();
+  let found: T | undefined;
   const stop = effect(() => {
-    if (condition()) met.abort();
+    found = find();
+    if (found) met.abort();
   });
   await clock.sleep(ms, endsWith(life, met.signal));
   stop();
-  return met.signal.aborted;
+  return met.signal.aborted ? found : undefined;
 }
 
 /** Makes a queue: what is given to it runs one after the other, in order. */
