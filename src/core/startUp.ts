@@ -1,5 +1,5 @@
 import { application } from '../platform/channels';
-import { orientation } from '../platform/orientation';
+import { allowOrientation } from '../platform/orientation';
 import { EventBus } from './EventBus';
 import { reportError } from './errors';
 import { acceptLink, acceptLinkOfAddress } from './invitation';
@@ -17,7 +17,7 @@ export async function resetDevice() {
     userDefault.deviceType.value = answer as number;
   else logger('StartUp').warning('the host did not say what kind of device this is');
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
-  orientation.call('lock', { landscape: isPad.value }).catch(() => {});
+  allowOrientation({ landscape: isPad.value, portrait: !isPad.value });
 }
 
 /** Everything that the first page stands on. What needs the consent is started by `startServices`. */

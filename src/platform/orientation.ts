@@ -1,4 +1,7 @@
 import { hostChannel } from './channels';
 
-/** `lock` with {landscape} allows both landscape ways or portrait up; a browser turns as it likes. */
-export const orientation = hostChannel('orientation', { lock: () => undefined });
+const channel = hostChannel('orientation', { lock: () => undefined });
+
+/** How the device may be held: both landscape ways, upright, or as people like. A browser turns by itself. */
+export const allowOrientation = (ways: { landscape: boolean; portrait: boolean }) =>
+  void channel.call('lock', ways).catch(() => {});

@@ -1,23 +1,45 @@
+import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
-import { MyTextButton } from '../../ui/buttons';
+import { BaseScaffold } from '../../ui/BaseScaffold';
+import { handOverCards } from './cardHandOver';
+import { InRoomController } from './InRoomController';
+import styles from './InRoomPage.module.css';
+import { MeetingBottomToolBar } from './MeetingBottomToolBar';
+import { MeetingOptionBar } from './MeetingOptionBar';
+import { MeetingTopToolBar } from './MeetingTopToolBar';
+import { MeetingView } from './MeetingView';
+import { PageMarks } from './PageMarks';
+import { RoomPanels } from './RoomPanels';
+import { followMoments } from './roomMoments';
 
-/** For the time being, who is in the meeting. */
+function openRoom({ args, signal }: Page<'/InMeeting'>) {
+  const room = new InRoomController(args.meeting, signal);
+  const panels = new RoomPanels(room);
+  followMoments(room);
+  handOverCards(room, panels);
+  return { room, panels };
+}
+
+/** The running meeting. */
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
-  const { meeting } = page.args;
-  const leave = () => meeting.leaveMeeting();
+  const [{ room, panels }] = useState(() => openRoom(page));
   page.onBack = () => {
-    leave();
+    room.press(() => panels.gotoEndMeet())();
     return true;
   };
   return (
-    <main>
-      <h1>{meeting.meetingInfo.value.theme}</h1>
-      <ul>
-        {meeting.members.memberList.value.map((member) => (
-          <li key={member.memid}>{member.username}</li>
-        ))}
-      </ul>
-      <MyTextButton onClick={leave}>离开</MyTextButton>
-    </main>
+    <BaseScaffold>
+      <main class={styles.room}>
+        <MeetingView room={room} />
+        {room.toolBarsShown.value && (
+          <>
+            <MeetingTopToolBar room={room} panels={panels} />
+            <MeetingBottomToolBar room={room} panels={panels} />
+          </>
+        )}
+        <PageMarks room={room} />
+        <MeetingOptionBar room={room} panels={panels} />
+      </main>
+    </BaseScaffold>
   );
 }

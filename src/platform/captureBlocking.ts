@@ -1,0 +1,6 @@
+import { hostChannel } from './channels';
+
+const channel = hostChannel('captureBlocking', { set: () => undefined });
+
+/** While blocked, the device takes no pictures of the screen; a plain browser always can. */
+export const blockCapture = (blocked: boolean) => void channel.call('set', { blocked }).catch(() => {});

@@ -1,0 +1,51 @@
+import { computed, effect, signal } from '@preact/signals';
+import { clock } from '../../core/clock';
+import { atEnd } from '../../core/lifetime';
+import type { Members } from '../../meeting/Members';
+
+/** How the pictures are laid out and turned. */
+export class GalleryPages {
+  /** Tiles on one page. */
+  readonly pageSize = signal(4);
+  /** 0 is the speaker, from 1 on it is that page of the gallery. */
+  readonly currentPage = signal(0);
+  /** The page of those who are only heard, from 0 on. */
+  readonly audioPage = signal(0);
+  /** Seconds between the turns by themselves. */
+  readonly autoPageInterval = signal(0);
+  readonly autoPageTurn = signal(false);
+  readonly pageCount = computed(() =>
+    Math.ceil(this.members.showMemberArr.value.length / this.pageSize.value),
+  );
+
+  constructor(
+    private readonly members: Pick<Members, 'showMemberArr'>,
+    life: AbortSignal,
+  ) {
+    const stops = [effect(() => this.#stayWithin()), effect(() => this.#turnInTime())];
+    atEnd(life, () => stops.map((stop) => stop()));
+  }
+
+  /** Who has a tile on a page of the gallery. */
+  membersOn(page: number) {
+    const first = (page - 1) * this.pageSize.value;
+    return this.members.showMemberArr.value.slice(first, first + this.pageSize.value);
+  }
+
+  #stayWithin() {
+    if (this.pageCount.value < this.currentPage.peek()) this.currentPage.value = this.pageCount.value;
+  }
+
+  /** The time begins anew with every turn, whoever made it. */
+  #turnInTime() {
+    const [page, pages, interval] = [
+      this.currentPage.value,
+      this.pageCount.value,
+      this.autoPageInterval.value,
+    ];
+    if (!this.autoPageTurn.value || interval <= 0 || pages < 2 || page === 0) return undefined;
+    return clock.after(interval * 1000, () => {
+      this.currentPage.value = (page % pages) + 1;
+    });
+  }
+}

@@ -1,0 +1,50 @@
+import { Ellipsis, Mic, MicOff, ScreenShare, ScreenShareOff, Users, Video, VideoOff } from 'lucide';
+import { MyOnlyIconButton } from '../../ui/buttons';
+import type { InRoomController } from './InRoomController';
+import styles from './MeetingBottomToolBar.module.css';
+import type { RoomPanels } from './RoomPanels';
+
+interface Props {
+  room: InRoomController;
+  panels: RoomPanels;
+}
+
+export function MeetingBottomToolBar({ room, panels }: Props) {
+  const { own, share, members, groups } = room.meeting;
+  const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
+  const isSharing = share.shareState.value.startsWith('local');
+  const count = members.memberList.value.length;
+  const callsToGroups = room.isDiscussing.value || (room.selfIsHost.value && !groups.isMainMeeting.value);
+  return (
+    <nav class={styles.bar} aria-label="会议控制">
+      <MyOnlyIconButton
+        icon={mic ? Mic : MicOff}
+        label="麦克风"
+        aria-pressed={mic}
+        onClick={room.press(() => room.changeMic(!mic))}
+      />
+      <MyOnlyIconButton
+        icon={camera ? Video : VideoOff}
+        label="摄像头"
+        aria-pressed={camera}
+        onClick={room.press(() => room.changeCamera(!camera))}
+      />
+      <MyOnlyIconButton
+        icon={isSharing ? ScreenShareOff : ScreenShare}
+        label="共享"
+        aria-pressed={isSharing}
+        onClick={room.press(() => panels.gotoShare())}
+      />
+      <span class={styles.members}>
+        <MyOnlyIconButton icon={Users} label="参会人" onClick={room.press(() => panels.gotoMember())} />
+        <span class={styles.count}>{count > 99 ? '99+' : count}</span>
+      </span>
+      <MyOnlyIconButton
+        icon={Ellipsis}
+        label="更多"
+        class={callsToGroups ? styles.calling : undefined}
+        onClick={room.press(() => panels.gotoMore())}
+      />
+    </nav>
+  );
+}

@@ -1,0 +1,69 @@
+import type { Signal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { isLandscape } from '../../core/screen';
+import { Pager } from '../../ui/Pager';
+import { AudioPage, membersPerAudioPage } from './AudioPage';
+import { GalleryPage } from './GalleryPage';
+import type { InRoomController } from './InRoomController';
+import styles from './MeetingView.module.css';
+import { RtcShareVideoView } from './RtcShareVideoView';
+import { SpeakerView } from './SpeakerView';
+
+interface Pages {
+  label: string;
+  count: number;
+  index: Signal<number>;
+  page: (index: number) => ComponentChildren;
+}
+
+function pagesOf(room: InRoomController): Pages {
+  const { gallery, meeting } = room;
+  const { anyCameraOpen, showMemberArr } = meeting.members;
+  if (anyCameraOpen.value)
+    return {
+      label: '视频',
+      count: Math.max(1, gallery.pageCount.value) + 1,
+      index: gallery.currentPage,
+      page: (at) => (at === 0 ? <SpeakerView room={room} /> : <GalleryPage room={room} page={at} />),
+    };
+  const perPage = membersPerAudioPage(isLandscape.value);
+  return {
+    label: '参会人',
+    count: Math.max(1, Math.ceil(showMemberArr.value.length / perPage)),
+    index: gallery.audioPage,
+    page: (at) => <AudioPage meeting={meeting} page={at} perPage={perPage} />,
+  };
+}
+
+/** The share, the faces or the voices. A tap, or Enter, shows and hides the toolbars. */
+export function MeetingView({ room }: { room: InRoomController }) {
+  const { toolBarsShown, sharePeer } = room;
+  const sharer = sharePeer.value;
+  const pages = sharer ? undefined : pagesOf(room);
+
+  const turn = (event: KeyboardEvent) => {
+    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const next = (pages?.index.value ?? 0) + step;
+    if (pages && next >= 0 && next < pages.count) pages.index.value = next;
+  };
+  const toggle = () => {
+    toolBarsShown.value = !toolBarsShown.value;
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the button that it holds
+    <div class={styles.view} onClick={toggle} onKeyDown={turn}>
+      {sharer && <RtcShareVideoView key={sharer.memid} room={room} sharer={sharer} />}
+      {pages && <Pager key={pages.label} {...pages} tabIndex={-1} />}
+      <button
+        type="button"
+        class={styles.keys}
+        aria-label="工具栏"
+        aria-expanded={toolBarsShown.value}
+        data-autofocus
+      />
+    </div>
+  );
+}

@@ -1,0 +1,28 @@
+import { userDefault } from '../../core/UserDefault';
+import { Movable } from '../../ui/Movable';
+import type { InRoomController } from './InRoomController';
+import { MemberInfo } from './MemberInfo';
+import { RtcVideoView } from './RtcVideoView';
+import styles from './SpeakerView.module.css';
+
+/** Whoever speaks, and in a corner the person at this device. */
+export function SpeakerView({ room }: { room: InRoomController }) {
+  const { meeting, toolBarsShown, smallViewPosition } = room;
+  const { mainMember, selfMember } = meeting.members;
+  const showsOwn = !toolBarsShown.value && userDefault.videoPreview.value === '1';
+  return (
+    <div class={styles.view}>
+      <RtcVideoView meeting={meeting} member={mainMember.value} isBig />
+      <div class={styles.info}>
+        <MemberInfo meeting={meeting} member={mainMember.value} />
+      </div>
+      {showsOwn && (
+        <Movable place={smallViewPosition} toCorners>
+          <div class={styles.own}>
+            <RtcVideoView meeting={meeting} member={selfMember} />
+          </div>
+        </Movable>
+      )}
+    </div>
+  );
+}
