@@ -17,9 +17,9 @@ export interface Service {
 }
 
 /** Starts the local meeting service on the loopback address; port 0 takes a free one. */
-export async function startService({ port = 0 } = {}): Promise<Service> {
+export async function startService({ port = 0, log = (_: string) => {} } = {}): Promise<Service> {
   const server = createServer();
-  const site = new Site(server);
+  const site = new Site(server, log);
   const app = createRouter(site, routes);
   if (existsSync(application)) app.get('*', serveStatic({ root: application }));
   server.on('request', getRequestListener(app.fetch));

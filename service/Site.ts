@@ -24,7 +24,11 @@ export class Site {
   sfu: Sfu;
   #open = endOfManyWaits();
 
-  constructor(server: Server) {
+  constructor(
+    server: Server,
+    /** For the person who runs the service. */
+    readonly log: (text: string) => void,
+  ) {
     this.push = new Push(server, pushHost(this));
     this.sfu = new Sfu(server, sfuHost(this));
   }

@@ -115,11 +115,11 @@ export const accountRoutes = [
       validate: optionalText,
       sendtype: optionalText,
     },
-    ({ site: { world }, input: { utel, checkvalidate, validate } }) => {
+    ({ site: { world, log }, input: { utel, checkvalidate, validate } }) => {
       if (checkvalidate && !validate) throw new Refusal(702504, '请先完成安全验证');
       const code = String(randomInt(10_000)).padStart(4, '0');
       world.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries: 0 });
-      if (!process.env.VITEST) console.log(`短信验证码 ${utel}: ${code}`);
+      log(`短信验证码 ${utel}: ${code}`);
     },
     { open: true },
   ),

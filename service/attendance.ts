@@ -74,16 +74,13 @@ export function remove(site: Site, memid: string) {
   const main = mainOf(world, room);
   if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
   takeFrom(site, room, member);
-  // People who were called by phone do not keep a meeting open, nor become its host.
-  const inside = everybodyIn(world, main).filter(
-    ({ mem_type, memid }) => mem_type === MemType.meeting && world.presence.get(memid)?.session,
-  );
-  if (!inside.length) end(site, main);
-  else if (member.role === Role.host) {
-    // A co-host follows, else who has been there longest.
-    inside.sort((a, b) => a.role - b.role || a.join_time - b.join_time);
-    makeHost(site, main, inside[0]!);
-  }
+  // Who was called by phone becomes no host, and keeps only those meetings open that always are.
+  const everybody = everybodyIn(world, main);
+  const [next] = everybody
+    .filter(({ mem_type, memid }) => mem_type === MemType.meeting && world.presence.get(memid)?.session)
+    .sort((a, b) => a.role - b.role || a.join_time - b.join_time);
+  if (!next && !(main.again && everybody.length)) end(site, main);
+  else if (next && member.role === Role.host) makeHost(site, main, next);
 }
 
 /** Ends a meeting with all its groups. */

@@ -16,3 +16,17 @@ export const filter = v.pipe(
   v.object({ and: v.array(v.record(v.string(), v.union([v.string(), v.number()]))) }),
   v.transform(({ and }) => Object.assign({}, ...and) as Record<string, string | number | undefined>),
 );
+
+/** A record of the application's own, as an input: what it cannot read is refused. */
+export const recordOf = <T>(kind: { read(json: unknown): T }) =>
+  v.pipe(
+    v.unknown(),
+    v.rawTransform<unknown, T>(({ dataset, addIssue, NEVER }) => {
+      try {
+        return kind.read(dataset.value ?? {});
+      } catch (error) {
+        addIssue({ message: String(error) });
+        return NEVER;
+      }
+    }),
+  );

@@ -2,7 +2,7 @@ import { startService } from './Service';
 
 const dev = process.argv.includes('--dev');
 const port = Number(process.env.PORT ?? 8080);
-const service = await startService({ port: dev ? 0 : port });
+const service = await startService({ port: dev ? 0 : port, log: console.log });
 let url = service.url;
 
 if (dev) {

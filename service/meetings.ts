@@ -1,6 +1,7 @@
 import * as v from 'valibot';
+import { Settings } from '../src/api/records/meeting';
 import { admit, checkEntry, moveOn } from './admission';
-import { filter, optionalText, text, whole } from './input';
+import { filter, optionalText, recordOf, text, whole } from './input';
 import { findAnyMeeting } from './planned';
 import { Refusal } from './Refusal';
 import { meetingRecord } from './records';
@@ -8,8 +9,6 @@ import { memberOf, memberRoute, Rank } from './rights';
 import { findMeeting, freeNumber, mainOf, newMeeting, requireMeeting, tookPart, whereIs } from './rooms';
 import { route } from './router';
 import { MemType } from './World';
-
-const settings = v.nullish(v.record(v.string(), v.nullable(v.union([v.number(), v.array(v.unknown())]))), {});
 
 export const meetingRoutes = [
   // The link in an invitation, for those who open it in a browser.
@@ -45,7 +44,7 @@ export const meetingRoutes = [
       password: optionalText,
       username: optionalText,
       accid: optionalText,
-      settings,
+      settings: v.optional(recordOf(Settings)),
     },
     (call) => {
       const { site, user, input } = call;
@@ -54,7 +53,6 @@ export const meetingRoutes = [
       const meeting = newMeeting(user, confid || freeNumber(site.world), {
         ...given,
         theme: theme || `${user.username}的会议`,
-        settings: given.settings as object,
       });
       return admit(call, meeting, username);
     },
@@ -65,7 +63,10 @@ export const meetingRoutes = [
       `POST /zc/v1/${way}-conference`,
       Rank.attendee,
       { memid: text, uuid: text, conf_type: whole },
-      ({ site, me, meeting }) => ({ data: [{ wss_url: site.sfu.address(meeting.uuid, me.memid) }] }),
+      ({ site, me, meeting }) => {
+        if (!meeting.members.has(me.memid)) throw new Refusal(303055, '您在另一个讨论组中');
+        return { data: [{ wss_url: site.sfu.address(meeting.uuid, me.memid) }] };
+      },
     ),
   ),
 

@@ -7,13 +7,13 @@ import { flag, optionalText, text } from './input';
 import { Refusal } from './Refusal';
 import { entryReply } from './records';
 import { type MemberCall, managed, managedInside, memberRoute, oneOf, Rank, someOf } from './rights';
-import { everybodyIn, now, type Place, roomsOf } from './rooms';
+import { everybodyIn, now, type Place, roomsOf, whereIs } from './rooms';
 import { MemType } from './World';
 
 const meeting = '/cc/v1/conferences/:uuid';
 const name = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(64));
 
-const myPlace = ({ me, meeting }: MemberCall<unknown>): Place[] => [{ room: meeting, member: me }];
+const myPlace = ({ site, me }: MemberCall<unknown>): Place[] => [whereIs(site.world, me.memid)!];
 
 /** Tells people what the host wants of them: their own devices then do it, or ask. */
 const tellEach = ({ site }: MemberCall<unknown>, places: Place[], event: string) => {

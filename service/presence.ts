@@ -1,9 +1,9 @@
 import { tell, tellMembers } from './announce';
 import { remove } from './attendance';
+import { identify } from './identity';
 import type { PushHost } from './Push';
 import { sharesToEnd } from './rights';
 import { whereIs } from './rooms';
-import { identify } from './router';
 import type { Site } from './Site';
 import type { MediaStatus, SfuHost } from './sfu';
 import type { Meeting, Member } from './World';

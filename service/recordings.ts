@@ -1,7 +1,8 @@
 import { toWire } from '../src/core/dates';
-import { NotSignedIn, Refusal } from './Refusal';
+import { identify } from './identity';
+import { Refusal } from './Refusal';
 import { tookPart } from './rooms';
-import { identify, route } from './router';
+import { route } from './router';
 import type { Meeting, RecordFile } from './World';
 
 const seconds = 30;
@@ -52,9 +53,7 @@ export const recordingRoutes = [
     'GET /stm/v1/records/:uuid/:file',
     {},
     async ({ site, params, header }) => {
-      const token = /(?:^|;\s*)sessionid=([^;]+)/.exec(header('cookie') ?? '')?.[1];
-      if (!token) throw new NotSignedIn();
-      const { user } = identify(site, token);
+      const { user } = identify(site, /(?:^|;\s*)sessionid=([^;]+)/.exec(header('cookie') ?? '')?.[1]);
       const meeting = site.world.past.find(({ uuid }) => uuid === params.uuid);
       const name = params.file as FileName;
       if (!meeting?.recorded || !tookPart(meeting, user) || !(name in samples)) {

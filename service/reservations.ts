@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { CycleInfo, OrderModel, ReservationSettings } from '../src/api/records/reservation';
 import { admit } from './admission';
-import { optionalText, text, whole } from './input';
+import { optionalText, recordOf, text, whole } from './input';
 import { isOver, plannedMeeting, startOf } from './planned';
 import { Refusal } from './Refusal';
 import { invitation } from './records';
@@ -18,20 +18,6 @@ enum Status {
 }
 
 const page = { page_index: v.optional(whole, 1), page_size: v.optional(whole, 50) };
-
-/** A record of the application's own, as an input: what it cannot read is refused. */
-const recordOf = <T>(kind: { read(json: unknown): T }) =>
-  v.pipe(
-    v.unknown(),
-    v.rawTransform<unknown, T>(({ dataset, addIssue, NEVER }) => {
-      try {
-        return kind.read(dataset.value ?? {});
-      } catch (error) {
-        addIssue({ message: String(error) });
-        return NEVER;
-      }
-    }),
-  );
 
 const order = {
   theme: optionalText,

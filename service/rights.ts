@@ -65,7 +65,8 @@ export function memberRoute<Fields extends v.ObjectEntries>(
     >;
     const meeting = requireMeeting(call.site.world, call.params.uuid ?? uuid);
     const me = memberOf(call, meeting);
-    if (!me) throw denied(refusals[Rank.waiting]);
+    const isGroup = mainOf(call.site.world, meeting) !== meeting;
+    if (!me || (isGroup && !meeting.members.has(me.memid))) throw denied(refusals[Rank.waiting]);
     for (const id of [input.operator, input.memid, input.sender]) {
       if (id !== undefined && id !== me.memid) throw denied('无权以他人身份操作');
     }

@@ -1,20 +1,17 @@
-import { Hono } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { cors } from 'hono/cors';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import * as v from 'valibot';
 import { clock } from '../src/core/clock';
+import { type Identity, identify } from './identity';
 import { NotSignedIn, Refusal } from './Refusal';
 import type { Site } from './Site';
-import { type Claims, readToken } from './tokens';
-import type { User } from './World';
 
 /** One request: what was sent, and by whom. */
-export interface Call<Input> {
+export interface Call<Input> extends Identity {
   site: Site;
   input: Input;
   params: Record<string, string>;
-  claims: Claims;
-  user: User;
   header(name: string): string | undefined;
 }
 
@@ -25,7 +22,7 @@ export interface Route {
   method: string;
   path: string;
   /** Works without a sign-in; `claims` and `user` are then missing. */
-  open?: boolean;
+  open: boolean;
   input: v.GenericSchema;
   run(call: Call<unknown>): Reply | Promise<Reply>;
 }
@@ -55,69 +52,59 @@ export interface OrderedReply {
   times: number;
 }
 
-/** Who asks: the bearer of a valid token whose sign-in was not ended. */
-export function identify({ world }: Site, token: string): { claims: Claims; user: User } {
-  const claims = readToken(token);
-  const user = claims && world.users.get(claims.user);
-  if (!user) throw new NotSignedIn();
-  if (claims.until * 1000 < clock.now()) throw new Refusal(711100, '登录已过期，请重新登录');
-  if (world.signedOut.has(claims.session)) throw new Refusal(711200, '您已退出登录，请重新登录');
-  if (user.closed) throw new Refusal(711300, '账号已注销');
-  return { claims, user };
+const answerAsOrdered =
+  (site: Site): MiddlewareHandler =>
+  async ({ req, html, json }, next) => {
+    const ordered = site.orderedReplies.find(
+      ({ method, path, times }) => times > 0 && path === req.path && (method ?? req.method) === req.method,
+    );
+    if (!ordered) return next();
+    ordered.times--;
+    await clock.sleep(ordered.delay);
+    const status = ordered.status as ContentfulStatusCode;
+    return typeof ordered.body === 'string'
+      ? html(ordered.body, status)
+      : json(ordered.body as object, status);
+  };
+
+async function readInput({ req }: Context, input: v.GenericSchema): Promise<unknown> {
+  const body = req.method === 'GET' ? {} : await req.json().catch(() => ({}));
+  const read = v.safeParse(input, { ...req.query(), ...body });
+  if (read.success) return read.output;
+  const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
+  throw new Refusal(100400, `参数不正确：${field}`);
+}
+
+/** People say who they are, too, and have to be right. */
+function checkClaim({ req }: Context, { user }: Identity, input: unknown) {
+  for (const id of [req.header('userid'), (input as { userid?: string }).userid]) {
+    if (id && id !== String(user.id)) throw new Refusal(303403, '无权以他人身份操作');
+  }
+}
+
+const answerWith =
+  (site: Site, { open, input: fields, run }: Route) =>
+  async (context: Context) => {
+    const header = (name: string) => context.req.header(name);
+    const who = open ? undefined : identify(site, header('authorization')?.replace('Bearer ', ''));
+    const input = await readInput(context, fields);
+    if (who) checkClaim(context, who, input);
+    const reply = await run({ site, input, params: context.req.param(), header, ...(who as Identity) });
+    return reply instanceof Response ? reply : context.json({ result: 0, msg: '操作成功', ...reply });
+  };
+
+function refuse(error: Error, { json }: Context) {
+  if (error instanceof Refusal) return json({ result: error.result, msg: error.message, data: error.data });
+  if (error instanceof NotSignedIn) return json({ result: 401, msg: '请先登录' }, 401);
+  console.error(error);
+  return json({ result: 500, msg: '服务器内部错误' }, 500);
 }
 
 export function createRouter(site: Site, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
   app.use(cors({ origin: (origin) => origin, credentials: true, maxAge: 600 }));
-
-  app.use(async (c, next) => {
-    const ordered = site.orderedReplies.find(
-      ({ method, path, times }) =>
-        times > 0 && path === c.req.path && (method ?? c.req.method) === c.req.method,
-    );
-    if (!ordered) return next();
-    ordered.times--;
-    await clock.sleep(ordered.delay);
-    const { status, body } = ordered;
-    return typeof body === 'string'
-      ? c.html(body, status as ContentfulStatusCode)
-      : c.json(body as object, status as ContentfulStatusCode);
-  });
-
-  for (const { method, path, open, input, run } of routes) {
-    app.on(method, path, async (c) => {
-      const who = open
-        ? undefined
-        : identify(site, c.req.header('authorization')?.replace('Bearer ', '') ?? '');
-      const sent = c.req.method === 'GET' ? {} : await c.req.json().catch(() => ({}));
-      const read = v.safeParse(input, { ...c.req.query(), ...sent });
-      if (!read.success) {
-        const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
-        throw new Refusal(100400, `参数不正确：${field}`);
-      }
-      const claimed = [c.req.header('userid'), (read.output as { userid?: string }).userid];
-      if (who && claimed.some((id) => id && id !== String(who.user.id))) {
-        throw new Refusal(303403, '无权以他人身份操作');
-      }
-      const call = {
-        site,
-        input: read.output,
-        params: c.req.param(),
-        header: (name: string) => c.req.header(name),
-        ...(who as { claims: Claims; user: User }),
-      };
-      const reply = await run(call);
-      return reply instanceof Response ? reply : c.json({ result: 0, msg: '操作成功', ...reply });
-    });
-  }
-
-  app.onError((error, c) => {
-    if (error instanceof Refusal) {
-      return c.json({ result: error.result, msg: error.message, data: error.data });
-    }
-    if (error instanceof NotSignedIn) return c.json({ result: 401, msg: '请先登录' }, 401);
-    console.error(error);
-    return c.json({ result: 500, msg: '服务器内部错误' }, 500);
-  });
+  app.use(answerAsOrdered(site));
+  for (const route of routes) app.on(route.method, route.path, answerWith(site, route));
+  app.onError(refuse);
   return app;
 }
