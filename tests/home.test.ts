@@ -1,4 +1,4 @@
-import type { Page, Route } from 'playwright-core';
+import type { Page, Route, WebSocketRoute } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { toWire } from '../src/core/dates';
@@ -134,6 +134,30 @@ test('an invitation is found in the address, in a later link and on the clipboar
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
+test('meetings that start and end come and go on the home page, and a call waits for it', async () => {
+  const page = await visit(8);
+  const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
+  await page.evaluate(
+    (kept) => localStorage.setItem('tarsel.8.notificationData', kept),
+    JSON.stringify(call),
+  );
+  await page.clock.install();
+  await page.reload();
+  await press(page, '拒绝');
+
+  const creator = await Person.signIn(app, 8);
+  await creator.create({ theme: '临时讨论' });
+  const running = page.getByRole('button', { name: /临时讨论/ });
+  await page.clock.fastForward(60_000);
+  await running.waitFor();
+  await creator.act('POST dismiss');
+  await page.clock.fastForward(60_000);
+  await running.waitFor({ state: 'detached' });
+  await page.reload();
+  await onPage(page, '/bottomTabbar');
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
 test('a meeting that is not reached says why, and hanging up ends the attempt', async () => {
   const page = await visit(5);
   const running = page.getByRole('button', { name: /产品周会/ });
@@ -152,6 +176,35 @@ test('a meeting that is not reached says why, and hanging up ends the attempt', 
   await page.getByText('离开会议').waitFor({ state: 'detached' });
   expect(await page.getByText('会议服务器繁忙').count()).toBe(0);
   expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
+test('who stays without the push channel in a meeting is offered to reconnect', async () => {
+  const page = await visit(9);
+  let isCut = false;
+  const sockets: WebSocketRoute[] = [];
+  await page.routeWebSocket(/\/wss/, (socket) => {
+    if (isCut) return void socket.close();
+    socket.connectToServer();
+    sockets.push(socket);
+  });
+  await page.clock.install();
+  await page.reload();
+  await page.getByRole('button', { name: /产品周会/ }).click();
+  await onPage(page, '/InMeeting');
+  isCut = true;
+  for (const socket of sockets) await socket.close();
+  const question = page.getByRole('alertdialog', { name: '部分会议服务已断开' });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(9000);
+      return question.isVisible();
+    })
+    .toBe(true);
+  isCut = false;
+  await press(page, '重连');
+  await question.waitFor({ state: 'detached' });
+  await expect.poll(() => sockets.length).toBe(2);
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
 test('the host application shows pages over its own, each once, and is in front again afterwards', async () => {

@@ -51,14 +51,14 @@ export const joinMeeting = (way: Way, refusals?: Refusals): Promise<Entered> =>
 
 /** Without the push channel no meeting goes well. While it is lost, offers to open it again. */
 export async function isPushChannelLost(): Promise<boolean> {
-  const { webSocketManager } = await import('../meeting/push/WebSocketManager');
-  if (!webSocketManager.isLost.value) return false;
+  const loaded = await import('../meeting/push/WebSocketManager').catch(() => undefined);
+  if (!loaded?.webSocketManager.isLost.value) return false;
   const again = await showAlert({
     title: '部分会议服务已断开',
     content: '暂时无法顺利加入 / 开始会议。点击“重试”，我们会尝试继续连接。',
     confirm: '重试',
     cancel: '稍后',
   });
-  if (again) webSocketManager.openSocket();
+  if (again) loaded.webSocketManager.openSocket();
   return true;
 }

@@ -1,4 +1,4 @@
-import { computed, effect } from '@preact/signals';
+import { computed, effect, untracked } from '@preact/signals';
 import { navigation, type Page, type RouteName } from '../core/navigation';
 import type { Meeting } from '../meeting/Meeting';
 import { meetingManager } from '../meeting/MVMeetingManager';
@@ -63,7 +63,7 @@ const isCutOff = computed(
 effect(() => {
   if (!isCutOff.value) return undefined;
   const shown = new AbortController();
-  void offerReconnection(shown.signal);
+  untracked(() => void offerReconnection(shown.signal));
   return () => shown.abort();
 });
 

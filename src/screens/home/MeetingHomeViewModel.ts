@@ -11,7 +11,7 @@ import { isNetworkAvailable } from '../../core/network';
 import { joinQuietly } from './invitations';
 import { byDay, forgetPastOrders } from './orders';
 
-/** Nobody is told when a meeting starts or ends in which he is not. */
+/** Only those in a meeting are told that it has started or ended: the others ask. */
 const RUNNING_PERIOD = 60_000;
 
 /** What runs and what comes next for who is signed in. */
