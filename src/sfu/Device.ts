@@ -1,3 +1,4 @@
+import { validateRtpCapabilities } from './checks';
 import { CONFIGURATION } from './handler/Handler';
 import * as ortc from './ortc';
 import { RecvTransport } from './RecvTransport';
@@ -19,8 +20,8 @@ export class Device {
   /** Until it has loaded, everything else fails with "not loaded". */
   async load(routerRtpCapabilities: RtpCapabilities) {
     if (this.#extended) throw new Error('already loaded');
-    const router = ortc.validateRtpCapabilities(routerRtpCapabilities);
-    const native = ortc.validateRtpCapabilities(await this.#native);
+    const router = validateRtpCapabilities(routerRtpCapabilities);
+    const native = validateRtpCapabilities(await this.#native);
     this.#extended = ortc.getExtendedRtpCapabilities(native, router);
   }
 

@@ -1,15 +1,10 @@
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
 import { Consumer, type Offered } from './Consumer';
+import { validateRtpParameters, validateSctpStreamParameters } from './checks';
 import { DataConsumer, type OfferedData } from './DataConsumer';
 import { RecvHandler } from './handler/RecvHandler';
-import {
-  canReceive,
-  type ExtendedRtpCapabilities,
-  generateProbatorRtpParameters,
-  validateRtpParameters,
-  validateSctpStreamParameters,
-} from './ortc';
+import { canReceive, type ExtendedRtpCapabilities, generateProbatorRtpParameters } from './ortc';
 import type { TransportDescription } from './records/transport';
 import { Transport } from './Transport';
 import { together } from './together';

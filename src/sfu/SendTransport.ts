@@ -1,7 +1,8 @@
 import { logger } from '../core/log';
+import { validateRtpParameters } from './checks';
 import type { EncodingWish } from './handler/encodings';
 import { SendHandler, type SendOptions } from './handler/SendHandler';
-import { canSend, type ExtendedRtpCapabilities, validateRtpParameters } from './ortc';
+import { canSend, type ExtendedRtpCapabilities } from './ortc';
 import { Producer, type ProducerSource } from './Producer';
 import { type MediaKind, writeRtpParameters } from './records/rtp';
 import type { TransportDescription } from './records/transport';

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { validateRtpCapabilities, validateRtpParameters, validateSctpStreamParameters } from './checks';
 import * as ortc from './ortc';
 import type { RtpCapabilities, RtpCodecCapability, RtpHeaderExtension, RtpParameters } from './records/rtp';
 
@@ -32,7 +33,7 @@ const extension = (uri: string, preferredId: number, direction = 'sendrecv') =>
 const capabilities = (
   codecs: RtpCodecCapability[],
   headerExtensions: RtpHeaderExtension[] = [],
-): RtpCapabilities => ortc.validateRtpCapabilities({ codecs, headerExtensions, fecMechanisms: [] });
+): RtpCapabilities => validateRtpCapabilities({ codecs, headerExtensions, fecMechanisms: [] });
 
 const extended = (local: RtpCodecCapability[], router: RtpCodecCapability[]) =>
   ortc.getExtendedRtpCapabilities(capabilities(local), capabilities(router));
@@ -170,7 +171,7 @@ describe('checks', () => {
     );
     expect(codecs).toMatchObject([{ channels: 1, parameters: { a: '' } }, { channels: undefined }]);
     expect(headerExtensions).toMatchObject([{ preferredEncrypt: false }]);
-    expect(ortc.validateRtpParameters(stream)).toMatchObject({ encodings: [{ dtx: false }] });
+    expect(validateRtpParameters(stream)).toMatchObject({ encodings: [{ dtx: false }] });
   });
 
   test.each([
@@ -181,11 +182,11 @@ describe('checks', () => {
     [() => capabilities([codec('audio/opus', 1, {}, [{ type: '', parameter: '' }])]), 'missing fb.type'],
     [() => capabilities([], [extension('', 1)]), 'missing ext.uri'],
     [
-      () => ortc.validateRtpParameters({ ...stream, encodings: [{ active: true, rtx: {} }] }),
+      () => validateRtpParameters({ ...stream, encodings: [{ active: true, rtx: {} }] }),
       'missing encoding.rtx.ssrc',
     ],
     [
-      () => ortc.validateSctpStreamParameters({ streamId: 1, ordered: true, maxRetransmits: 3 }),
+      () => validateSctpStreamParameters({ streamId: 1, ordered: true, maxRetransmits: 3 }),
       'cannot be ordered with maxPacketLifeTime or maxRetransmits',
     ],
   ])('%# say what is wrong', (check, text) => {
@@ -197,7 +198,7 @@ describe('checks', () => {
     [{ ordered: false, maxRetransmits: 3 }, false],
     [{}, true],
   ])('a data stream of %j is ordered: %s', (given, ordered) => {
-    expect(ortc.validateSctpStreamParameters({ streamId: 1, ...given }).ordered).toBe(ordered);
+    expect(validateSctpStreamParameters({ streamId: 1, ...given }).ordered).toBe(ordered);
   });
 
   test('a stream is received when the router codec is known', () => {
