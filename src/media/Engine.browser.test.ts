@@ -129,6 +129,17 @@ test('a connection beyond repair is replaced', async () => {
   expect(li.engine.connectionState.value).toBe('connected');
 }, 30_000);
 
+test('a camera that breaks the connection does not silence the microphone', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
+  await arrives(li.getMember('zhang'), 'audio');
+  const beyondRepair = new Error('Session error code: ERROR_CONTENT');
+  vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(beyondRepair);
+  expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: false, error: '操作出错，请稍后再试' });
+  await patiently(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
+  await arrives(li.getMember('zhang'), 'audio');
+  expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
+}, 30_000);
+
 test('a service that does not come back ends the meeting', async () => {
   const li = await enter('li', { microphoneOn: true });
   await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());

@@ -2,6 +2,7 @@ import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { atEnd, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
+import { executeInBackground } from '../platform/backgroundExecution';
 import { capture } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import { type MediaDevices, nextCamera } from './MediaDevices';
@@ -76,7 +77,11 @@ export class OwnMedia {
 
   unmuteMyVideo = () => this.#slots.webcam.inTurn(() => this.#open(sources.camera));
   muteMyVideo = () => this.#slots.webcam.inTurn(() => this.#close('webcam'));
-  startShareScreen = () => this.#slots.screen.inTurn(() => this.#open(sources.screen));
+  startShareScreen = () =>
+    this.#slots.screen.inTurn(async () => {
+      await executeInBackground(this.life);
+      return this.#open(sources.screen);
+    });
   /** Shares a picture that the person chooses, or what `capture` gives: the pictures of a whiteboard. */
   startShareImage = (capture = sources.image.capture) =>
     this.#slots.screen.inTurn(() => this.#open({ ...sources.image, capture }));
@@ -110,7 +115,8 @@ export class OwnMedia {
     return (await this.signalClient.request(method, { producerId: id, appData })).ok;
   }
 
-  async #open({ capture, sending: options, texts }: Source): Promise<Outcome> {
+  async #open(source: Source): Promise<Outcome> {
+    const { capture, sending: options, texts } = source;
     const slot = this.#slots[options.source].producer;
     if (slot.value?.appData === options.appData) return done;
     const { device, sending } = this.transports;
@@ -123,7 +129,7 @@ export class OwnMedia {
       if (!track) return failed(texts.failed);
       if (slot.value) await this.#giveUp(slot.value);
       slot.value = await sending.produce({ ...options, track, codec: kind === 'video' ? codec : undefined });
-      this.#watch(slot.value);
+      this.#watch(slot.value, source);
       void this.devices.read();
       return done;
     } catch (error) {
@@ -134,17 +140,25 @@ export class OwnMedia {
     }
   }
 
-  /** Keeps the slot true when the sending ends by itself: the transport closed, or the source went away. */
-  #watch(producer: Producer) {
-    const { source } = producer;
-    const slot = this.#slots[source];
+  /** Keeps the slot true when the sending ends by itself: the source went away, or the transport broke. */
+  #watch(producer: Producer, source: Source) {
+    const slot = this.#slots[producer.source];
     const stop = effect(() => {
       producer.track.value.onended = () => slot.inTurn(() => this.#giveUp(producer));
     });
     atEnd(producer.signal, () => {
       stop();
       if (slot.producer.value === producer) slot.producer.value = undefined;
+      const isBroken = this.transports.sending?.closed && !this.life.aborted;
+      if (isBroken && !producer.paused.value) void slot.inTurn(() => this.#openAgain(source));
     });
+  }
+
+  /** Sends once more what a broken transport has cut off. A screen cannot be captured again without being asked for. */
+  async #openAgain(source: Source) {
+    if (source.sending.source === 'screen') return;
+    const isThere = await this.transports.whenOpen('sending', this.life).catch(() => false);
+    if (isThere) await this.#open(source);
   }
 
   /** Ends a producer that has nothing to send any more, whether the SFU agrees or not. */

@@ -71,7 +71,8 @@ export class RemoteMedia {
     const wanted = offer.life.signal;
     this.#offers.set(offered.id, offer);
     try {
-      const coming = this.transports.whenReceiving(wanted).then((transport) => transport.consume(offered));
+      const transport = this.transports.whenOpen('receiving', wanted);
+      const coming = transport.then((receiving) => receiving.consume(offered));
       const consumer = await ifWanted(wanted, coming, (late) => late.close());
       if (!consumer) return;
       atEnd(wanted, () => consumer.close());

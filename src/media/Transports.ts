@@ -44,14 +44,14 @@ export class Transports {
     await Promise.all([produces && this.#openSending(), this.#openReceiving()]);
   }
 
-  /** The SFU may offer streams before it has described the transport for them. */
-  async whenReceiving(wanted: AbortSignal): Promise<RecvTransport> {
+  /** Waits for a transport that is about to come, for the first time or in place of a broken one. */
+  async whenOpen<Way extends 'sending' | 'receiving'>(way: Way, wanted: AbortSignal) {
     const open = () => {
-      const transport = this.receiving;
+      const transport = this[way];
       return transport?.peerConnectionState.value !== 'closed' && transport;
     };
     const transport = await until(open, 10_000, wanted);
-    if (!transport) throw new Error('no transport');
+    if (!transport) throw new Error(`no transport for ${way}`);
     return transport;
   }
 

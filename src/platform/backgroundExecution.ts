@@ -37,12 +37,17 @@ const configuration = {
 const ask = async (method: string, args?: object) =>
   (await channel.call(method, args).catch(() => false)) === true;
 
-let initialized = false;
+let isReady = false;
+let isEnabled = false;
 
 /** Keeps the meeting running until `life` ends, also while the application is not in front. */
-export async function executeInBackground(life: AbortSignal): Promise<boolean> {
-  initialized ||= await ask('initialize', configuration);
-  const enabled = initialized && !life.aborted && (await ask('enableBackgroundExecution'));
-  if (enabled) atEnd(life, () => void ask('disableBackgroundExecution'));
-  return enabled;
+export async function executeInBackground(life: AbortSignal) {
+  isReady ||= await ask('initialize', configuration);
+  if (!isReady || isEnabled || life.aborted) return;
+  isEnabled = await ask('enableBackgroundExecution');
+  if (!isEnabled) return;
+  atEnd(life, () => {
+    isEnabled = false;
+    void ask('disableBackgroundExecution');
+  });
 }
