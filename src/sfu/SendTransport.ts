@@ -50,7 +50,8 @@ export class SendTransport extends Transport<SendHandler> {
 
   async #produce({ source, appData, encodings = [], ...options }: ProduceOptions) {
     const { track } = options;
-    const { sender, mid, ...sent } = await this.handler.send({ ...options, encodings });
+    const { sender, ...sent } = await this.handler.send({ ...options, encodings });
+    const mid = sent.rtpParameters.mid!;
     try {
       const rtpParameters = writeRtpParameters(validateRtpParameters(sent.rtpParameters));
       const id = await this.onProduce!({ kind: track.kind as MediaKind, rtpParameters, appData });

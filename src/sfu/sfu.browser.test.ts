@@ -19,6 +19,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  vi.restoreAllMocks();
   meeting.abort();
   await commands.stopSfu(port);
 });
@@ -52,7 +53,7 @@ async function join(name: string) {
       .poll(() => consumers.find(test))
       .toBeDefined()
       .then(() => consumers.find(test)!);
-  return { signalClient, consumers, find, sending: transports.sending!, receiving: transports.receiving! };
+  return { signalClient, find, sending: transports.sending!, receiving: transports.receiving! };
 }
 
 const size = { width: 960, height: 540, frameRate: 30 };

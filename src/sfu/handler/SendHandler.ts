@@ -29,6 +29,7 @@ export class SendHandler extends Handler {
     super(description);
   }
 
+  /** Answers who sends and what the SFU is to know of it. */
   async send({ track, encodings, codecOptions, codec }: SendOptions) {
     const kind = track.kind as MediaKind;
     const offered = getSendingRtpParameters(kind, this.extended);
@@ -41,21 +42,20 @@ export class SendHandler extends Handler {
     const sendEncodings = wishes.map(forEngine);
     const transceiver = connection.addTransceiver(track, { direction: 'sendonly', sendEncodings });
     try {
-      const section = await this.#negotiate(({ media }) => {
+      const rtpParameters = await this.#negotiate(({ media }) => {
         const index = media.findIndex(({ mid }) => !this.remote.has(mid!));
         const section = media[index]!;
-        const extensions = extensionsIn(section, answered.headerExtensions);
-        return [this.remote.withAnswer(index, section, theirCodecs, extensions), section];
+        const theirExtensions = extensionsIn(section, answered.headerExtensions);
+        const sent: RtpParameters = {
+          mid: section.mid,
+          codecs,
+          headerExtensions: extensionsIn(section, offered.headerExtensions),
+          encodings: sentEncodings(section, wishes, codecs[0]!.mimeType),
+          rtcp: { ...offered.rtcp, cname: getCname(section) },
+        };
+        return [this.remote.withAnswer(index, section, theirCodecs, theirExtensions), sent];
       });
-      const rtpParameters: RtpParameters = {
-        ...offered,
-        mid: section.mid,
-        codecs,
-        headerExtensions: extensionsIn(section, offered.headerExtensions),
-        encodings: sentEncodings(section, wishes, codecs[0]!.mimeType),
-        rtcp: { ...offered.rtcp, cname: getCname(section) },
-      };
-      return { sender: transceiver.sender, mid: section.mid!, rtpParameters };
+      return { sender: transceiver.sender, rtpParameters };
     } catch (error) {
       transceiver.stop();
       throw error;
