@@ -11,14 +11,6 @@ import { route } from './router';
 import { MemType } from './World';
 
 export const meetingRoutes = [
-  // The link in an invitation, for those who open it in a browser.
-  route(
-    'GET /webmeeting',
-    { uuid: text },
-    ({ site, input }) => Response.redirect(`${site.url}/?arg=${encodeURIComponent(input.uuid)}`),
-    { open: true },
-  ),
-
   route(
     'POST /cc/v1/conferences/join',
     { confid: optionalText, uuid: optionalText, password: optionalText, username: optionalText },

@@ -13,6 +13,7 @@ import { memberRoutes } from './members';
 import { recordingRoutes } from './recordings';
 import { reservationRoutes } from './reservations';
 import { signInRoutes } from './signIn';
+import { webPageRoutes } from './webPages';
 
 /** Everything that can be asked. The first row that fits a path answers it. */
 export const routes = [
@@ -32,5 +33,6 @@ export const routes = [
   ...signInRoutes,
   ...hostMeetingRoutes,
   ...webinarRoutes,
+  ...webPageRoutes,
   ...devRoutes,
 ];
