@@ -23,8 +23,8 @@ export interface Code {
   code: string;
   until: number;
   wrongTries: number;
-  /** Somebody has entered it. */
-  proven?: boolean;
+  /** By somebody who is signed in, before a step that names no code. */
+  checked?: boolean;
 }
 
 export enum MemType {

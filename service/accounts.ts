@@ -18,8 +18,7 @@ export const findUser = (world: World, utel: string) =>
 function codeMatches(world: World, utel: string, code: string): boolean {
   const sent = world.codes.get(utel);
   if (!sent || sent.until < clock.now() || sent.wrongTries >= 10) return false;
-  if (sent.code === code) sent.proven = true;
-  else sent.wrongTries++;
+  if (sent.code !== code) sent.wrongTries++;
   return sent.code === code;
 }
 
@@ -38,10 +37,10 @@ export const signIn = (user: User, session: string = randomUUID()) => ({
   token: signToken({ user: user.id, session }),
 });
 
-/** Some steps name no code: one for the user's own number was proven a moment ago. */
+/** Some steps name no code: one for the user's own number was checked a moment ago. */
 function requireProof(world: World, { utel }: User) {
   const sent = world.codes.get(utel);
-  if (!sent?.proven || sent.until < clock.now()) throw new Refusal(702502, '请先验证手机号');
+  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(702502, '请先验证手机号');
 }
 
 function newUser(world: World, utel: string): User {
@@ -126,7 +125,9 @@ export const accountRoutes = [
 
   route('GET /sso/v1/auth/randomcodes', { filter }, ({ site: { world }, input: { filter } }) => {
     const utel = String(filter.utel ?? '');
-    return { data: codeMatches(world, utel, String(filter.code ?? '')) ? [{ utel }] : [] };
+    if (!codeMatches(world, utel, String(filter.code ?? ''))) return { data: [] };
+    world.codes.get(utel)!.checked = true;
+    return { data: [{ utel }] };
   }),
 
   route(

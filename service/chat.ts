@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { Role } from '../src/api/records/member';
+import { type ChatDataModel, Role } from '../src/api/records/member';
 import { presentIn, tell } from './announce';
 import { optionalText, text } from './input';
 import { Refusal } from './Refusal';
@@ -38,6 +38,24 @@ function readers(
   return receiver ? [receiver] : everybody.filter(({ mem_type }) => mem_type === MemType.waiting);
 }
 
+/** A message as everybody gets it; without a receiver it is for all. */
+export const messageFrom = (
+  sender: Member,
+  content: { msg: string },
+  more: ChatDataModel = {},
+): ChatDataModel => ({
+  msg_to_type: MemType.meeting,
+  sender: sender.memid,
+  sender_name: sender.username,
+  sender_type: sender.mem_type,
+  receiver: '',
+  receiver_name: '',
+  receiver_type: MemType.meeting,
+  msg_type: 1,
+  content,
+  ...more,
+});
+
 export const chatRoutes = [
   memberRoute(
     'POST /cc/v1/conferences/:uuid/chat',
@@ -58,17 +76,12 @@ export const chatRoutes = [
       }
       if (toHost && msg_to_type !== MemType.waiting) throw new Refusal(303403, '请等待主持人准入');
       if (!toHost) checkMayWrite(meeting, me, receiver);
-      const message = {
+      const message = messageFrom(me, content, {
         msg_to_type,
-        sender: me.memid,
-        sender_name: me.username,
-        sender_type: me.mem_type,
         receiver: toHost ? 'host' : input.receiver,
         receiver_name: receiver?.username ?? '',
         receiver_type: receiver?.mem_type ?? (toHost ? MemType.meeting : msg_to_type),
-        msg_type: 1,
-        content,
-      };
+      });
       const people = new Set([...readers(call, msg_to_type, receiver), me]);
       tell(site, meeting, people, 'conf.chat_msg', { chat_msgs: [message] });
     },

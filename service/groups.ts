@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
 import { presentIn, tell, tellMeeting, tellMembers } from './announce';
+import { messageFrom } from './chat';
 import { text, whole } from './input';
 import { Refusal } from './Refusal';
 import { managed, memberRoute, Rank } from './rights';
@@ -183,19 +184,9 @@ export const groupRoutes = [
   memberRoute(
     `POST ${group}/broadcast`,
     Rank.host,
-    { content: groupBroadcast() },
+    { content: v.pipe(text, v.minLength(1), v.maxLength(200)) },
     ({ site, meeting, me, input }) => {
-      const message = {
-        msg_to_type: MemType.meeting,
-        sender: me.memid,
-        sender_name: me.username,
-        sender_type: me.mem_type,
-        receiver: '',
-        receiver_name: '',
-        receiver_type: MemType.meeting,
-        msg_type: 1,
-        content: { msg: input.content },
-      };
+      const message = messageFrom(me, { msg: input.content });
       for (const room of roomsOf(site.world, meeting)) {
         tell(site, room, presentIn(room), 'conf.group_broadcast', { chat_msgs: [message] });
       }
@@ -217,7 +208,3 @@ export const groupRoutes = [
     },
   ),
 ];
-
-function groupBroadcast() {
-  return v.pipe(text, v.minLength(1), v.maxLength(200));
-}

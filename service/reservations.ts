@@ -142,10 +142,11 @@ export const reservationRoutes = [
       Object.assign(before, changes, { confid: input.confid || before.confid });
       return { data: [orderRecord(site, before)] };
     }
-    for (const one of before.cycle_id ? seriesOf(site.world, before.cycle_id) : [before]) {
-      site.world.reservations.delete(one.reserve_id);
-    }
-    return { data: [orderRecord(site, plan(site.world, user, input, before))] };
+    const { reservations } = site.world;
+    const old = before.cycle_id ? seriesOf(site.world, before.cycle_id) : [before];
+    const next = plan(site.world, user, input, before);
+    for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
+    return { data: [orderRecord(site, next)] };
   }),
 
   route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (call) => {
