@@ -69,12 +69,12 @@ test('after the consent every uncaught error is reported once, without secrets, 
 test('Back never leaves the application, nor the wrong page open', async () => {
   const page = await app.visit({ query: { as: '1' } });
   await page.locator('[data-page="/bottomTabbar"]').click();
-  await page.evaluate(() => void window.host!.open('/login'));
-  await page.locator('[data-page="/login"]').waitFor();
+  await page.evaluate(() => void window.host!.open('/EnterMeeting'));
+  await page.locator('[data-page="/EnterMeeting"]').waitFor();
   for (let step = 0; step < 3; step++) {
     await page.goBack();
     await page.waitForFunction(() => history.state === 'guard');
-    await page.locator('[data-page="/login"]').waitFor({ state: 'detached' });
+    await page.locator('[data-page="/EnterMeeting"]').waitFor({ state: 'detached' });
   }
   await page.locator('[data-page="/bottomTabbar"]').waitFor();
   expect(page.url()).toContain(app.url);

@@ -32,14 +32,18 @@ export const units = computed(() => {
   return { dw: across, dh: down, di: isLandscape.value ? down : across };
 });
 
-/** Follows the window; the on-screen keyboard takes height away for a while, which is no new screen. */
-export function watchScreen(root: HTMLElement = document.documentElement) {
+/**
+ * Follows the window and tells of every change; the on-screen keyboard takes height away for a while, which is
+ * none.
+ */
+export function watchScreen(changed = () => {}, root = document.documentElement) {
   const measure = () => {
     const { innerWidth: width, innerHeight: height } = window;
     const before = size.value;
     const typing = document.activeElement?.matches('input, textarea, [contenteditable]') ?? false;
     if (!width || !height || (typing && width === before.width && height < before.height)) return;
     size.value = { width, height };
+    if (width !== before.width || height !== before.height) changed();
   };
   window.addEventListener('resize', measure);
   document.addEventListener('focusout', () => clock.after(300, measure));

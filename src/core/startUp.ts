@@ -4,6 +4,7 @@ import { EventBus } from './EventBus';
 import { reportError } from './errors';
 import { acceptLink, acceptLinkOfAddress } from './invitation';
 import { logger } from './log';
+import { navigation } from './navigation';
 import { networkCheck } from './network';
 import type { KeyValueStore } from './Setting';
 import { DeviceClass, deviceClass, isPad, watchScreen } from './screen';
@@ -25,7 +26,9 @@ export async function startUp(store: KeyValueStore) {
   userDefault.open(store);
   userDefault.isShowInviteAlert.value = false;
   await resetDevice();
-  watchScreen();
+  watchScreen(() => {
+    if (!navigation.has('/InMeeting')) void resetDevice();
+  });
   watchTheme();
   networkCheck();
   document.addEventListener('visibilitychange', () => {

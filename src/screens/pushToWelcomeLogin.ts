@@ -1,6 +1,7 @@
 import { navigation } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
 
-/** Goes to the sign-in pages: to the welcome of a known phone number, else to the first one. */
-export const pushToWelcomeLogin = () =>
-  void navigation.replaceAll(userDefault.userTel.value ? '/welcomeLogin' : '/login');
+/** The first of the sign-in pages: a known phone number is welcomed. */
+export const welcome = () => (userDefault.userTel.value ? '/welcomeLogin' : '/login');
+
+export const pushToWelcomeLogin = () => void navigation.replaceAll(welcome());

@@ -2,21 +2,23 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { pushToWelcomeLogin } from '../pushToWelcomeLogin';
+import { welcome } from '../pushToWelcomeLogin';
 import logo from './launch_icon.svg';
 import styles from './StartPage.module.css';
 
 const SHOWN = 1000;
 
-function goOn() {
-  if (userDefault.isFirstStart.value) navigation.replaceAll('/firstPreview');
-  else if (userDefault.loginState.value) navigation.replaceAll('/bottomTabbar');
-  else pushToWelcomeLogin();
+function next() {
+  if (userDefault.isFirstStart.value) return '/firstPreview';
+  return userDefault.loginState.value ? '/bottomTabbar' : welcome();
 }
 
 /** The launch picture; after a second it makes way for the introduction, the home page or the sign-in. */
 export default function StartPage({ page }: { page: Page<'/init'> }) {
-  useEffect(() => void clock.after(SHOWN, goOn, page.signal), [page]);
+  useEffect(() => {
+    navigation.prepare(next());
+    clock.after(SHOWN, () => navigation.replaceAll(next()), page.signal);
+  }, [page]);
   return (
     <main class={styles.page}>
       <img src={logo} alt="Tarsel云会议" />
