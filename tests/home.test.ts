@@ -19,6 +19,15 @@ const visit = async (as: number, more: Parameters<typeof app.visit>[0] = {}) => 
   return page;
 };
 
+const inRoom = (page: Page, number: string) =>
+  page.locator('[data-page="/InMeeting"]').getByText(number).waitFor();
+
+async function leave(page: Page) {
+  await page.keyboard.press('Escape');
+  await press(page, '离开会议');
+  await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
+}
+
 async function enterNumber(page: Page, number: string) {
   await press(page, '加入会议');
   await page.getByPlaceholder('请输入会议号').fill(number);
@@ -28,11 +37,10 @@ async function enterNumber(page: Page, number: string) {
 test('two people meet by number, the second after typing the password until it is right', async () => {
   const [zhang, li] = [await visit(1), await visit(2)];
   for (const page of [zhang, li]) await enterNumber(page, '10000001');
-  await zhang.getByText('李四').waitFor();
-  await li.getByText('张三').waitFor();
-  await press(li, '离开');
-  await li.getByText('离开会议').waitFor();
-  await zhang.getByText('李四').waitFor({ state: 'detached' });
+  await zhang.getByText('李四').first().waitFor();
+  await li.getByText('张三').first().waitFor();
+  await leave(li);
+  await expect.poll(() => zhang.getByText('李四').count()).toBe(0);
 
   await press(li, '加入会议');
   await press(li, '入会记录');
@@ -50,8 +58,7 @@ test('two people meet by number, the second after typing the password until it i
     await li.getByPlaceholder('1-10位数字').fill(password);
     await press(li, '确认');
   }
-  await onPage(li, '/InMeeting');
-  await li.getByText('预算评审').waitFor();
+  await inRoom(li, '1000-0002');
 });
 
 test('a refusal keeps what was typed, and a meeting without its host is kept for later', async () => {
@@ -120,8 +127,8 @@ test('an invitation is found in the address, in a later link and on the clipboar
   await card.getByText('会议号码 1000-0002').waitFor();
   await expect.poll(copied).toBe('');
   await card.getByRole('button', { name: '加入会议' }).click();
-  await onPage(page, '/InMeeting');
-  await press(page, '离开');
+  await inRoom(page, '1000-0002');
+  await leave(page);
 
   for (const createuname of ['李四', '张三']) {
     const invitation = { createuname, confid: '10000001' };
@@ -129,8 +136,7 @@ test('an invitation is found in the address, in a later link and on the clipboar
     await page.getByText(createuname).waitFor();
   }
   await press(page, '接听');
-  await page.getByText('产品周会').filter({ visible: true }).waitFor();
-  await onPage(page, '/InMeeting');
+  await inRoom(page, '1000-0001');
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
@@ -238,11 +244,15 @@ test('on a TV the remote alone joins a meeting and leaves it', async () => {
   await expect.poll(focused).toBe('加入会议');
   await keys('Enter');
   await expect.poll(focused).toBe('请输入会议号');
-  await keys('Enter', ...'10000001', 'ArrowDown', 'ArrowDown', 'ArrowDown');
+  await keys('Enter', ...'10000001', 'Enter');
+  await expect.poll(focused).toBe('屏幕名称');
+  await keys('ArrowDown', 'ArrowDown');
   await expect.poll(focused).toBe('加入会议');
   await keys('Enter');
-  await expect.poll(focused).toBe('离开');
-  await keys('Enter');
+  await inRoom(page, '1000-0001');
+  await keys('Escape');
+  await page.getByRole('button', { name: '离开会议' }).waitFor();
+  await keys('ArrowDown', 'Enter');
   await expect.poll(focused).toBe('加入会议');
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });

@@ -41,7 +41,8 @@ function isFarOutside(control: Element, scroller: Element) {
   return beyond > port.height / 2;
 }
 
-function move(direction: Direction) {
+/** Moves the focus as an arrow key does. */
+export function moveFocus(direction: Direction) {
   const scope = activeScope();
   const from = document.activeElement as HTMLElement;
   if (from === scope || !scope.contains(from)) return enter(scope, true);
@@ -69,13 +70,13 @@ function arrow(event: KeyboardEvent, direction: Direction) {
   const types = field.matches(TEXT) && (!isTv.value || edited === field);
   if (!types || (upOrDown && !field.matches(MANY_LINES))) {
     event.preventDefault();
-    return move(direction);
+    return moveFocus(direction);
   }
   // The field has the key first; where its caret can't go on, the focus does.
   const before = caret(field);
   clock.after(0, () => {
     const stayed = caret(field).every((place, at) => place === before[at]);
-    if (stayed && document.activeElement === field) move(direction);
+    if (stayed && document.activeElement === field) moveFocus(direction);
   });
 }
 

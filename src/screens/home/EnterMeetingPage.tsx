@@ -4,6 +4,7 @@ import type { Page } from '../../core/navigation';
 import type { Setting } from '../../core/Setting';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
+import { moveFocus } from '../../ui/arrowKeys';
 import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/buttons';
 import { HeaderTitle } from '../../ui/HeaderTitle';
 import { MyTextField } from '../../ui/MyTextField';
@@ -27,10 +28,15 @@ const optionRow = (title: string, option: Setting<string>, off: string, on: stri
 export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'> }) {
   const [model] = useState(() => new EnterMeetingViewModel(page.signal));
   const { joinMeetVideoOpen, joinMeetMute, meetingHistory } = userDefault;
+  const hasHistory = meetingHistory.value.length > 0;
+  const submit = () => {
+    if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');
+    else model.joinMeeting();
+  };
   const field = {
     class: styles.field,
     isShowClear: isTv.value ? false : 'always',
-    onSubmit: model.joinMeeting,
+    onSubmit: submit,
   } as const;
   return (
     <TitledPage
@@ -47,9 +53,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
           mask={MASKS.meetingNumber}
           autoFocus
         />
-        {meetingHistory.value.length > 0 && (
-          <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />
-        )}
+        {hasHistory && <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />}
       </div>
       <HeaderTitle>屏幕名称</HeaderTitle>
       <div class={styles.row}>

@@ -1,5 +1,6 @@
 import { CalendarDays, CalendarPlus, History, type IconNode, LogIn, Video, X } from 'lucide';
 import { useEffect, useState } from 'preact/hooks';
+import { formatyueri } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { BaseScaffold } from '../../ui/BaseScaffold';
 import { MyOnlyIconButton } from '../../ui/buttons';
@@ -74,7 +75,7 @@ function Meetings({ model }: { model: MeetingHomeViewModel }) {
     <>
       {running.length > 0 && <RunningMeetings meetings={running} join={model.join} />}
       {days.map((day) => (
-        <OrderMeetDateSection key={day.date.getTime()} day={day} />
+        <OrderMeetDateSection key={formatyueri(day.date)} day={day} />
       ))}
       <p class={styles.end}>{model.hasMore.value ? <Spinner /> : '已没有更多数据'}</p>
       {model.hasMore.value && <LoadMore loaded={loaded} onEnd={model.nextPage} />}

@@ -12,8 +12,10 @@ import { followInvitations } from './invitations';
 
 /** An invitation that was pushed before there was a home page. */
 function openKeptInvitation() {
-  const kept = readJson(userDefault.notificationData.value);
-  userDefault.notificationData.value = '';
+  const { notificationData } = userDefault;
+  if (!notificationData.value) return;
+  const kept = readJson(notificationData.value);
+  notificationData.value = '';
   if (isObject(kept)) void navigation.open('/InvitedJoinMeeting', kept);
 }
 
