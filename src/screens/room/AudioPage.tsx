@@ -1,25 +1,16 @@
-import { isLandscape } from '../../core/screen';
-import type { Meeting } from '../../meeting/Meeting';
 import styles from './AudioPage.module.css';
+import type { InRoomController } from './InRoomController';
 import { MemberAudioView } from './MemberAudioView';
 
-export const membersPerAudioPage = (landscape: boolean) => (landscape ? 6 : 9);
-
-interface Props {
-  meeting: Meeting;
-  /** From 0 on. */
-  page: number;
-  perPage: number;
-}
-
-/** A page of members while nobody is seen. */
-export function AudioPage({ meeting, page, perPage }: Props) {
+/** A page of members while nobody is seen, from 0 on. */
+export function AudioPage({ room, page }: { room: InRoomController; page: number }) {
+  const { gallery, meeting } = room;
   const all = meeting.members.showMemberArr.value;
-  const members = all.slice(page * perPage, (page + 1) * perPage);
-  const columns = Math.min(members.length, isLandscape.value ? 6 : 3);
+  const size = gallery.audioPageSize.value;
+  const members = all.slice(page * size, (page + 1) * size);
   return (
     <div class={styles.page}>
-      <ul class={styles.tiles} style={{ '--columns': columns }}>
+      <ul class={styles.tiles}>
         {members.map((member) => (
           <MemberAudioView key={member.memid} meeting={meeting} member={member} isAlone={all.length === 1} />
         ))}

@@ -1,6 +1,7 @@
 import { computed, effect, signal } from '@preact/signals';
 import { clock } from '../../core/clock';
 import { atEnd } from '../../core/lifetime';
+import { isLandscape } from '../../core/screen';
 import type { Members } from '../../meeting/Members';
 
 /** How the pictures are laid out and turned. */
@@ -9,14 +10,16 @@ export class GalleryPages {
   readonly pageSize = signal(4);
   /** 0 is the speaker, from 1 on it is that page of the gallery. */
   readonly currentPage = signal(0);
-  /** The page of those who are only heard, from 0 on. */
-  readonly audioPage = signal(0);
+  readonly pageCount = computed(() => this.#pagesOf(this.pageSize.value));
+
+  /** The same while nobody is seen; these pages count from 0. */
+  readonly audioPageSize = computed(() => (isLandscape.value ? 6 : 9));
+  readonly currentAudioPage = signal(0);
+  readonly audioPageCount = computed(() => this.#pagesOf(this.audioPageSize.value));
+
   /** Seconds between the turns by themselves. */
   readonly autoPageInterval = signal(0);
   readonly autoPageTurn = signal(false);
-  readonly pageCount = computed(() =>
-    Math.ceil(this.members.showMemberArr.value.length / this.pageSize.value),
-  );
 
   constructor(
     private readonly members: Pick<Members, 'showMemberArr'>,
@@ -30,6 +33,10 @@ export class GalleryPages {
   membersOn(page: number) {
     const first = (page - 1) * this.pageSize.value;
     return this.members.showMemberArr.value.slice(first, first + this.pageSize.value);
+  }
+
+  #pagesOf(size: number) {
+    return Math.ceil(this.members.showMemberArr.value.length / size);
   }
 
   #stayWithin() {

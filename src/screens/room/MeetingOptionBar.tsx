@@ -67,7 +67,9 @@ function WaitCard({ room, panels }: Props) {
   if (!waiting) return null;
   return (
     <Card title={waiting.name} text={waiting.text} open={room.press(() => panels.gotoWaitingRoom())}>
-      <Now onClick={() => panels.agreeAllWaitingRoom()}>准入</Now>
+      <MyTextButton class={`${styles.button} ${styles.admit}`} onClick={() => panels.agreeAllWaitingRoom()}>
+        准入
+      </MyTextButton>
       <Icon icon={ChevronRight} size={18} />
     </Card>
   );

@@ -1,8 +1,7 @@
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { isLandscape } from '../../core/screen';
 import { Pager } from '../../ui/Pager';
-import { AudioPage, membersPerAudioPage } from './AudioPage';
+import { AudioPage } from './AudioPage';
 import { GalleryPage } from './GalleryPage';
 import type { InRoomController } from './InRoomController';
 import styles from './MeetingView.module.css';
@@ -18,20 +17,18 @@ interface Pages {
 
 function pagesOf(room: InRoomController): Pages {
   const { gallery, meeting } = room;
-  const { anyCameraOpen, showMemberArr } = meeting.members;
-  if (anyCameraOpen.value)
+  if (meeting.members.anyCameraOpen.value)
     return {
       label: '视频',
       count: Math.max(1, gallery.pageCount.value) + 1,
       index: gallery.currentPage,
       page: (at) => (at === 0 ? <SpeakerView room={room} /> : <GalleryPage room={room} page={at} />),
     };
-  const perPage = membersPerAudioPage(isLandscape.value);
   return {
     label: '参会人',
-    count: Math.max(1, Math.ceil(showMemberArr.value.length / perPage)),
-    index: gallery.audioPage,
-    page: (at) => <AudioPage meeting={meeting} page={at} perPage={perPage} />,
+    count: Math.max(1, gallery.audioPageCount.value),
+    index: gallery.currentAudioPage,
+    page: (at) => <AudioPage room={room} page={at} />,
   };
 }
 

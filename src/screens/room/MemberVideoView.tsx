@@ -15,9 +15,7 @@ export function MemberVideoView({ meeting, member }: Props) {
   return (
     <li class={`${styles.tile} ${isLocked ? styles.locked : ''}`}>
       <RtcVideoView meeting={meeting} member={member} />
-      <div class={styles.info}>
-        <MemberInfo meeting={meeting} member={member} />
-      </div>
+      <MemberInfo meeting={meeting} member={member} isAbove />
     </li>
   );
 }

@@ -1,12 +1,34 @@
 import { isPad } from '../../core/screen';
+import { SimplePageIndicator } from '../../ui/SimplePageIndicator';
 import type { InRoomController } from './InRoomController';
 import styles from './PageMarks.module.css';
 
-/** Which page is on screen, while the toolbars are away. */
+const MOST_DOTS = 10;
+
+/** Which page is on screen; that of the faces only while the toolbars are away. */
 export function PageMarks({ room }: { room: InRoomController }) {
   const { gallery, meeting, toolBarsShown, sharePeer } = room;
-  const { currentPage, pageCount } = gallery;
-  if (toolBarsShown.value || sharePeer.value || !meeting.members.anyCameraOpen.value) return null;
+  if (sharePeer.value) return null;
+  if (!meeting.members.anyCameraOpen.value) return <AudioMarks gallery={gallery} />;
+  return toolBarsShown.value ? null : <VideoMarks gallery={gallery} />;
+}
+
+function AudioMarks({ gallery }: Pick<InRoomController, 'gallery'>) {
+  const count = Math.min(gallery.audioPageCount.value, MOST_DOTS);
+  if (count < 2) return null;
+  return (
+    <div class={styles.audio}>
+      <SimplePageIndicator
+        count={count}
+        currentIndex={gallery.currentAudioPage.value % MOST_DOTS}
+        normalColor="#e6f0ff4c"
+        selectedColor="#ffffff"
+      />
+    </div>
+  );
+}
+
+function VideoMarks({ gallery: { currentPage, pageCount } }: Pick<InRoomController, 'gallery'>) {
   const page = currentPage.value;
   const turnTo = (to: number) => () => {
     currentPage.value = to;

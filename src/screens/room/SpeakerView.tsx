@@ -13,9 +13,7 @@ export function SpeakerView({ room }: { room: InRoomController }) {
   return (
     <div class={styles.view}>
       <RtcVideoView meeting={meeting} member={mainMember.value} isBig />
-      <div class={styles.info}>
-        <MemberInfo meeting={meeting} member={mainMember.value} />
-      </div>
+      <MemberInfo meeting={meeting} member={mainMember.value} isAbove />
       {showsOwn && (
         <Movable place={smallViewPosition} toCorners>
           <div class={styles.own}>

@@ -1,4 +1,4 @@
-import { effect, signal } from '@preact/signals';
+import { effect, signal, untracked } from '@preact/signals';
 import { atEnd } from '../../core/lifetime';
 
 /** The application is in front. */
@@ -26,7 +26,7 @@ export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => vo
   const stop = effect(() => {
     if (!isSeen.value || !isInFront.value) return undefined;
     const sight = new AbortController();
-    begin(sight.signal);
+    untracked(() => begin(sight.signal));
     return () => sight.abort();
   });
   atEnd(life, () => {
