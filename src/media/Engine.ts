@@ -1,4 +1,4 @@
-import { batch, effect, signal } from '@preact/signals';
+import { batch, effect, signal, untracked } from '@preact/signals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd } from '../core/lifetime';
@@ -87,10 +87,11 @@ export class Engine {
   #end(state: ConnectionState, status = 0) {
     if (this.signal.aborted) return;
     if (status) void this.signalClient.request('leave', { status });
-    batch(() => {
+    const end = () => {
       this.connectionState.value = state;
       this.#life.abort();
-    });
+    };
+    untracked(() => batch(end));
   }
 
   async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {

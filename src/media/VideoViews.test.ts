@@ -1,3 +1,4 @@
+import { effect, signal } from '@preact/signals';
 import { beforeEach, expect, test } from 'vitest';
 import { Events } from '../core/Events';
 import type { Consumer } from '../sfu/Consumer';
@@ -54,6 +55,19 @@ test('views of one member share a subscription, and what changes together is ask
   const next = show('b', 2);
   expect(await heard()).toEqual(['unsubscribe a']);
   next.hide();
+  expect(await heard()).toEqual(['unsubscribe b']);
+});
+
+test('an effect can show and hide a member', async () => {
+  const shown = signal('a');
+  const stop = effect(() => {
+    const { hide } = show(shown.value);
+    return hide;
+  });
+  expect(await heard()).toEqual(['subscribe a 0']);
+  shown.value = 'b';
+  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+  stop();
   expect(await heard()).toEqual(['unsubscribe b']);
 });
 

@@ -40,9 +40,9 @@ export class VideoViews {
    */
   async add(peerId: string, spatialLayer: 0 | 1 | 2, signal: AbortSignal): Promise<boolean> {
     const view = { peerId, spatialLayer };
-    this.#views.value = [...this.#views.value, view];
+    this.#views.value = [...this.#views.peek(), view];
     atEnd(signal, () => {
-      this.#views.value = this.#views.value.filter((other) => other !== view);
+      this.#views.value = this.#views.peek().filter((other) => other !== view);
       void this.#tell();
     });
     await this.#tell();
