@@ -1,9 +1,8 @@
 import { X } from 'lucide';
 import type { ComponentChildren } from 'preact';
-import type { Page } from '../core/navigation';
 import { MyOnlyIconButton } from './buttons';
 import styles from './Panel.module.css';
-import { Scope } from './Scope';
+import { PanelFrame, type PanelFrameProps } from './PanelFrame';
 import { TitleBand } from './TitleBand';
 
 interface BarProps {
@@ -24,29 +23,7 @@ export const MeetingNavWidget = ({ title, subtitle, leading, actions, showDivide
   </header>
 );
 
-interface FrameProps {
-  page: Pick<Page, 'close'>;
-  title: string;
-  /** On a phone only as high as its content. */
-  fits?: boolean;
-  class?: string;
-  children: ComponentChildren;
-}
-
-/**
- * What leaves the page below in sight: from below on a phone, the right half on pad and TV. A tap beside it
- * closes it and no other. Its own content begins with a `header`.
- */
-export const PanelFrame = ({ page, title, fits, class: look, children }: FrameProps) => (
-  <div class={`${styles.page} ${look ?? ''}`}>
-    <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
-    <Scope class={`${styles.panel} ${fits ? styles.fits : ''}`} role="dialog" aria-modal aria-label={title}>
-      {children}
-    </Scope>
-  </div>
-);
-
-type PanelProps = FrameProps & Partial<BarProps>;
+type PanelProps = PanelFrameProps & Partial<BarProps> & { class?: string };
 
 /** A panel with a title bar. */
 export const Panel = ({ page, leading, fits, class: look, children, ...bar }: PanelProps) => (

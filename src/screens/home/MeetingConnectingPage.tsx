@@ -5,9 +5,12 @@ import { MyOnlyIconButton } from '../../ui/buttons';
 import { EmptyView } from '../../ui/EmptyView';
 import styles from './MeetingConnectingPage.module.css';
 
-/** On the way into a meeting, or between its groups. Meanwhile the room is loaded. */
+/** On the way into a meeting, or between its groups. Meanwhile the room is loaded, and what one needs to leave it. */
 export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingConnecting'> }) {
-  useEffect(() => navigation.prepare('/InMeeting'), []);
+  useEffect(() => {
+    navigation.prepare('/InMeeting');
+    navigation.prepare('/EndMeeting');
+  }, []);
   if (page.args.to === 'meeting')
     return (
       <main class={styles.page}>

@@ -57,7 +57,7 @@ export default function MeetingHomeMoreSet({ page }: { page: MorePage }) {
     if (group) void meeting?.joinMeetingGroupDiscussion(group);
   };
   return (
-    <Sheet page={page} title="更多" subTitle="有关本场会议的更多操作">
+    <Sheet page={page} title="更多" subTitle="有关本场会议的更多操作" fits="half">
       <OneMoreWidget
         tiles={moreTiles(facts)}
         onPressed={(action) => (action === 'joinGroup' ? joinGroup() : page.close(action))}

@@ -1,4 +1,4 @@
-import { CircleCheck } from 'lucide';
+import { Circle, CircleCheck } from 'lucide';
 import { useState } from 'preact/hooks';
 import { methodChannelManager } from '../../core/MethodChannelManager';
 import type { Page } from '../../core/navigation';
@@ -58,7 +58,7 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
               ))}
             </span>
             <span class={styles.title}>
-              <Icon icon={CircleCheck} size={22} />
+              <Icon icon={layoutType.value === value ? CircleCheck : Circle} size={22} />
               {title}
             </span>
           </button>

@@ -1,14 +1,13 @@
 import { X } from 'lucide';
-import type { ComponentProps } from 'preact';
 import { MyOnlyIconButton } from '../../ui/buttons';
-import { PanelFrame } from '../../ui/Panel';
+import { PanelFrame, type PanelFrameProps } from '../../ui/PanelFrame';
 import styles from './Sheet.module.css';
 
-type Props = ComponentProps<typeof PanelFrame> & { subTitle?: string };
+type Props = PanelFrameProps & { subTitle?: string };
 
 /** A card with a few things to choose from. The remote begins on its close button. */
 export const Sheet = ({ subTitle, children, ...frame }: Props) => (
-  <PanelFrame fits {...frame}>
+  <PanelFrame fits="content" {...frame}>
     <header class={styles.header}>
       <div class={styles.texts}>
         <h1 class={styles.title}>{frame.title}</h1>

@@ -42,6 +42,7 @@ declare module '../../core/navigation' {
   interface Routes {
     '/MeetingHomeMoreSet': { args: MoreArguments | undefined; result: MoreAction };
     '/MeetingLayout': { args: GalleryLayout | undefined; result: GalleryLayout };
+    '/MeetingInfoContent': { args: undefined; result: 'statistics' };
     '/EndMeeting': { args: undefined; result: LeaveAction };
   }
 }
@@ -51,5 +52,6 @@ const look = { transition: 'panel', overlay: true } as const;
 export default [
   route('/MeetingHomeMoreSet', () => import('./MeetingHomeMoreSet'), look),
   route('/MeetingLayout', () => import('./MeetingLayoutContent'), look),
+  route('/MeetingInfoContent', () => import('./MeetingInfoContent'), look),
   route('/EndMeeting', () => import('./EndMeetingContent'), look),
 ];

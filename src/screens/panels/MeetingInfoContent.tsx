@@ -1,0 +1,53 @@
+import { Copy } from 'lucide';
+import { groupedMeetingNumber } from '../../core/meetingNumber';
+import type { Page } from '../../core/navigation';
+import { meetingManager } from '../../meeting/MVMeetingManager';
+import { saveClipboardContent } from '../../platform/clipboard';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/buttons';
+import { showNotice } from '../../ui/notice';
+import styles from './MeetingInfoContent.module.css';
+import { Sheet } from './Sheet';
+
+async function copy(text: string) {
+  if (await saveClipboardContent(text)) void showNotice('已成功复制到剪切板', 'complete');
+  else void showNotice('复制失败', 'fail');
+}
+
+const copyInvitation = (share_text: string | undefined) =>
+  share_text ? copy(share_text) : showNotice('复制失败,邀请信息为空', 'fail');
+
+/** What one tells others who want to come, and the way to the statistics. */
+export default function MeetingInfoContent({ page }: { page: Page<'/MeetingInfoContent'> }) {
+  const meeting = meetingManager.current.value;
+  const { theme, confid, password, share_text } = meeting?.meetingInfo.value ?? {};
+  return (
+    <Sheet page={page} title={theme || '无'}>
+      <dl class={styles.facts}>
+        {meeting?.groups.isMainMeeting.value && confid && (
+          <>
+            <dt>会议号码</dt>
+            <dd>
+              <button type="button" onClick={() => copy(confid)}>
+                {groupedMeetingNumber(confid)}
+              </button>
+              <MyOnlyIconButton
+                icon={Copy}
+                size={16}
+                label="复制邀请信息"
+                class={styles.copy}
+                onClick={() => copyInvitation(share_text)}
+              />
+            </dd>
+          </>
+        )}
+        <dt>主持人</dt>
+        <dd>{meeting?.members.hostMember.value?.username || '无'}</dd>
+        <dt>会议密码</dt>
+        <dd>{password || '无'}</dd>
+      </dl>
+      <MyOnlyTextButton class={styles.statistics} onClick={() => page.close('statistics')}>
+        查看会议统计信息
+      </MyOnlyTextButton>
+    </Sheet>
+  );
+}

@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useApp, type Visit } from './support/app';
+
+const app = useApp();
+
+const panel = (page: Page) => page.getByRole('dialog');
+const press = (page: Page, name: string) => panel(page).getByRole('button', { name, exact: true }).click();
+
+async function join(as: number, device: Visit['device']) {
+  const page = await app.visit({ device, query: { as: String(as) } });
+  await page.locator('[data-page="/bottomTabbar"]').waitFor();
+  await page.evaluate(() => void window.host?.open('/EnterMeeting'));
+  await page.getByPlaceholder('请输入会议号').fill('10000001');
+  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).click();
+  await page.locator('[data-page="/InMeeting"]').waitFor();
+  return page;
+}
+
+/** Opens a panel as the room does, and answers what it was closed with once it is. */
+async function open(page: Page, name: string, args?: object) {
+  const result = page.evaluate(([route, given]) => window.host?.open(route, given), [name, args] as const);
+  await panel(page).waitFor();
+  return { result };
+}
+
+test('on a phone a hand is raised with a reason, and a sheet dragged down is gone', async () => {
+  const li = await join(2, 'phone');
+  const raising = await open(li, '/MeetingHomeMoreSet');
+  await press(li, '举手');
+  await li.getByPlaceholder('10个文字以内').fill('有问题');
+  await li.getByRole('alertdialog').getByRole('button', { name: '举手' }).click();
+  expect(await raising.result).toBeUndefined();
+
+  const lowering = await open(li, '/MeetingHomeMoreSet');
+  await press(li, '手放下');
+  expect(await lowering.result).toBe('selfHandDown');
+
+  const dragged = await open(li, '/MeetingHomeMoreSet');
+  const isAt = (top: number) =>
+    expect.poll(async () => (await panel(li).boundingBox())?.y).toBeCloseTo(top, 0);
+  await isAt(812 / 2);
+  await li.mouse.move(180, 600);
+  await li.mouse.wheel(0, 300);
+  await isAt(812 / 10);
+  await li.mouse.wheel(0, -800);
+  expect(await dragged.result).toBeUndefined();
+  expect(await panel(li).count()).toBe(0);
+});
+
+test('on a phone the host application is told of the layout, and tells it', async () => {
+  const page = await join(3, 'phone');
+  const choosing = await open(page, '/MeetingLayout');
+  const layout = { layoutType: '9', polling: '1', pollTime: '30' };
+  await page.evaluate((given) => window.host?.call('initMeetingLayout', given), layout);
+  await press(page, '六分屏');
+  await press(page, '确定');
+  await expect
+    .poll(() => page.evaluate(() => window.host?.calls))
+    .toContainEqual(
+      expect.objectContaining({ method: 'changeMeetingLayout', arguments: { ...layout, layoutType: '6' } }),
+    );
+  await press(page, '取消');
+  expect(await choosing.result).toBeUndefined();
+});
+
+test('on a TV the remote alone chooses a layout and the way to go', async () => {
+  const zhang = await join(1, 'tv');
+  const keys = async (...names: string[]) => {
+    for (const name of names) await zhang.keyboard.press(name);
+  };
+  const choosing = await open(zhang, '/MeetingLayout', { layoutType: '4', polling: '0', pollTime: '0' });
+  await keys('ArrowRight', 'Enter', 'ArrowDown', 'Enter');
+  await zhang.getByPlaceholder('输入10-100 (s)').waitFor();
+  await keys('ArrowDown', '9', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'Enter');
+  await zhang.getByText('设置分屏失败, 请确定巡检时长是否在10-100之间').waitFor();
+  await zhang.getByLabel('设置时长').fill('90');
+  await press(zhang, '确定');
+  expect(await choosing.result).toEqual({ layoutType: '6', polling: '1', pollTime: '90' });
+
+  const going = await open(zhang, '/EndMeeting');
+  await keys('ArrowDown', 'ArrowDown', 'Enter');
+  expect(await going.result).toBe('endingMeeting');
+});
