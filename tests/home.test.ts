@@ -106,6 +106,22 @@ test('who waits reads what the host writes, and is let in, sent back and removed
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
+test('the way into a group says where it leads', async () => {
+  const host = await Person.signIn(app, 1);
+  const [{ conf }] = (await host.create()).data;
+  const page = await visit(2);
+  await enterNumber(page, conf.confid);
+  await inRoom(page, conf.confid.slice(0, 4));
+  for (const state of [2, 3]) {
+    const groups = { operator: host.memid, state, mode: 1, group_num: 1 };
+    await host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, groups);
+  }
+  await press(page, '加入');
+  await page.getByRole('status').getByText('正在加入讨论组中...').waitFor();
+  await inRoom(page, '讨论组1');
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
+});
+
 test('an invitation is found in the address, in a later link and on the clipboard, and comes as a call', async () => {
   const arg = btoa('10000002|123456');
   const page = await visit(3, { query: { arg } });
