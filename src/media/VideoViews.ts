@@ -56,6 +56,15 @@ export class VideoViews {
     void this.#tell();
   }
 
+  /** Nothing was seen of a member: another layer, and back, makes the SFU begin anew. */
+  renew(peerId: string) {
+    const consumer = this.engine.remote.getMember(peerId).videoConsumer.peek();
+    const layer = this.shown.peek().get(peerId);
+    if (!consumer || layer === undefined) return;
+    this.#prefer(consumer, layer === 1 ? 2 : 1);
+    this.#prefer(consumer, layer);
+  }
+
   /** Tells the SFU what has changed, once for all changes that come together. */
   #tell(): Promise<void> {
     this.#update ??= Promise.resolve().then(() => {
@@ -105,11 +114,14 @@ export class VideoViews {
         /** The smallest is what comes unasked. */
         const asked = chosen.has(consumer) || spatialLayer > 0 || this.#subscribed.get(peerId) !== 0;
         chosen.set(consumer, spatialLayer);
-        if (!asked) continue;
-        const choice = { consumerId: consumer.id, spatialLayer, temporalLayer: 2 } as const;
-        void this.engine.signalClient.request('setConsumerPreferredLayers', choice);
+        if (asked) this.#prefer(consumer, spatialLayer);
       }
     });
+  }
+
+  #prefer({ id: consumerId }: Consumer, spatialLayer: number) {
+    const choice = { consumerId, spatialLayer, temporalLayer: 2 } as const;
+    void this.engine.signalClient.request('setConsumerPreferredLayers', choice);
   }
 }
 

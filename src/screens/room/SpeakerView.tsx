@@ -1,23 +1,21 @@
 import { userDefault } from '../../core/UserDefault';
 import { Movable } from '../../ui/Movable';
 import type { InRoomController } from './InRoomController';
-import { MemberInfo } from './MemberInfo';
+import { RtcActiveVideoView } from './RtcActiveVideoView';
 import { RtcVideoView } from './RtcVideoView';
 import styles from './SpeakerView.module.css';
 
 /** Whoever speaks, and in a corner the person at this device. */
 export function SpeakerView({ room }: { room: InRoomController }) {
   const { meeting, toolBarsShown, smallViewPosition } = room;
-  const { mainMember, selfMember } = meeting.members;
   const showsOwn = !toolBarsShown.value && userDefault.videoPreview.value === '1';
   return (
     <div class={styles.view}>
-      <RtcVideoView meeting={meeting} member={mainMember.value} isBig />
-      <MemberInfo meeting={meeting} member={mainMember.value} isAbove />
+      <RtcActiveVideoView meeting={meeting} />
       {showsOwn && (
         <Movable place={smallViewPosition} toCorners>
           <div class={styles.own}>
-            <RtcVideoView meeting={meeting} member={selfMember} />
+            <RtcVideoView meeting={meeting} member={meeting.selfMember} />
           </div>
         </Movable>
       )}

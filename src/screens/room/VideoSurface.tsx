@@ -10,33 +10,38 @@ interface Props {
   track: MediaStreamTrack;
   /** Always the whole picture. Else one that lies like the screen fills its place. */
   whole?: boolean;
+  onFirstFrame?: () => void;
 }
 
 /** What a track shows, from its first frame on; before that one sees what lies below. */
-export function VideoSurface({ track, whole }: Props) {
+export function VideoSurface({ track, whole, onFirstFrame }: Props) {
   const video = useRef<HTMLVideoElement>(null);
   const shape = useSignal<'wide' | 'high' | 'square' | undefined>(undefined);
 
   useEffect(() => {
     const element = video.current as HTMLVideoElement;
-    const measure = () => {
-      const longer = element.videoWidth - element.videoHeight;
-      shape.value = longer > SQUARISH ? 'wide' : -longer > SQUARISH ? 'high' : 'square';
-    };
-    const showFirst = element.requestVideoFrameCallback(measure);
-    element.addEventListener('resize', () => shape.value && measure());
     element.srcObject = new MediaStream([track]);
+    const begin = element.requestVideoFrameCallback(() => {
+      measure();
+      onFirstFrame?.();
+    });
     return () => {
-      element.cancelVideoFrameCallback(showFirst);
+      element.cancelVideoFrameCallback(begin);
       element.srcObject = null;
     };
   }, [track]);
 
+  const measure = () => {
+    const { videoWidth, videoHeight } = video.current as HTMLVideoElement;
+    const longer = videoWidth - videoHeight;
+    shape.value = longer > SQUARISH ? 'wide' : -longer > SQUARISH ? 'high' : 'square';
+  };
   const fills = !whole && shape.value === (isLandscape.value ? 'wide' : 'high');
   return (
     <video
       ref={video}
       class={`${styles.video} ${fills ? styles.filling : ''} ${shape.value ? styles.shown : ''}`}
+      onResize={() => shape.value && measure()}
       autoplay
       playsInline
       muted
