@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
 import { useApp, type Visit } from './support/app';
 
 const app = useApp();
@@ -81,4 +82,27 @@ test('on a TV the remote alone chooses a layout and the way to go', async () => 
   const going = await open(zhang, '/EndMeeting');
   await keys('ArrowDown', 'ArrowDown', 'Enter');
   expect(await going.result).toBe('endingMeeting');
+});
+
+test('a sheet follows the meeting, and goes when its member moves into a group', async () => {
+  const host = await Person.signIn(app, 1);
+  await host.join('10000001');
+  const groups = (state: number) =>
+    host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, {
+      operator: host.memid,
+      state,
+      mode: 1,
+      group_num: 1,
+    });
+  const li = await join(2, 'pad');
+  const moving = await open(li, '/MeetingHomeMoreSet');
+  await groups(2);
+  await groups(3);
+  await press(li, '加入分组讨论');
+  expect(await moving.result).toBeUndefined();
+  await li.locator('[data-page="/InMeeting"]').getByText('讨论组1').first().waitFor();
+
+  await open(li, '/EndMeeting');
+  expect(await panel(li).getByRole('button').allTextContents()).toEqual(['', '离开会议']);
+  await li.evaluate(() => window.host?.call('systemBack'));
 });

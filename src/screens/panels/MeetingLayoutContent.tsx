@@ -19,7 +19,7 @@ const LAYOUTS = [
 
 function open(page: Page<'/MeetingLayout'>) {
   const viewModel = new MeetingLayoutViewModel();
-  if (page.args) viewModel.initData(page.args);
+  viewModel.initData(page.args);
   methodChannelManager.handle({ initMeetingLayout: viewModel.initData }, page.signal);
   return viewModel;
 }
@@ -48,6 +48,7 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
             type="button"
             class={styles.layout}
             aria-pressed={layoutType.value === value}
+            data-autofocus={layoutType.value === value ? '' : undefined}
             onClick={() => {
               layoutType.value = value;
             }}

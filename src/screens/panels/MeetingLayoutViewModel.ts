@@ -11,7 +11,9 @@ export class MeetingLayoutViewModel {
   /** Seconds, empty when not set. */
   readonly pollTime = signal('');
 
-  initData = ({ layoutType, polling, pollTime }: GalleryLayout) => {
+  /** Takes over what is given, by the room or the host. */
+  initData = (given: unknown) => {
+    const { layoutType, polling, pollTime } = { ...this.result, ...(given as Partial<GalleryLayout>) };
     this.layoutType.value = String(layoutType);
     this.polling.value = String(polling) === '1';
     this.pollTime.value = String(pollTime) === '0' ? '' : String(pollTime);

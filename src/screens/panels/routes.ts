@@ -2,13 +2,13 @@ import { route } from '../../core/navigation';
 
 /** What the more sheet is told, by the room or the host; what is left out is as the running meeting has it. */
 export interface MoreArguments {
-  /** '0' for a meeting, else for a webinar. */
-  isLive?: string;
+  /** 0 for a meeting, else for a webinar. */
+  isLive?: string | number;
   role?: number;
-  /** '1' while the own hand is up. */
-  israisehand?: string;
-  /** '1' while a speaking count-down runs. */
-  isCountDown?: string;
+  /** 1 while the own hand is up. */
+  israisehand?: string | number;
+  /** 1 while a speaking count-down runs. */
+  isCountDown?: string | number;
 }
 
 export type MoreAction =
