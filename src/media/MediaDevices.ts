@@ -51,6 +51,8 @@ export function routeOf(name: string, outputs: readonly Device[]) {
   return { type, output: last(outputs.filter(({ deviceId }) => has(deviceId, id))) };
 }
 
+const nameOf = (device: () => Device | undefined) => computed(() => device()?.label || '-');
+
 /** The cameras, microphones and outputs of this device, and which of them are used. */
 export class MediaDevices {
   readonly isFrontCamera = signal(true);
@@ -69,11 +71,14 @@ export class MediaDevices {
   );
   readonly audioInput = computed(() => chooseMicrophone(this.audioInputs.value, this.#route.value.output));
   readonly videoInput = computed(() => chooseCamera(this.videoInputs.value, this.isFrontCamera.value));
-  /** The names of what is used, as the service wants to know them. */
+  readonly #audioInputName = nameOf(() => this.audioInput.value);
+  readonly #audioOutputName = nameOf(() => this.#route.value.output);
+  readonly #videoInputName = nameOf(() => this.videoInput.value);
+  /** The names of what is used, as the service wants to know them: changes with them only. */
   readonly names = computed(() => ({
-    audio_input: this.audioInput.value?.label || '-',
-    audio_output: this.#route.value.output?.label || '-',
-    video_input: this.videoInput.value?.label || '-',
+    audio_input: this.#audioInputName.value,
+    audio_output: this.#audioOutputName.value,
+    video_input: this.#videoInputName.value,
   }));
 
   constructor(life: AbortSignal) {
