@@ -78,7 +78,6 @@ export class InRoomController {
         return () => blockCapture(false);
       }),
     );
-    if (userDefault.joinMeetSpeakerOpen.value !== '0') void meeting.own.switchSpeakerStatus(false);
   }
 
   /**

@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
 import { BaseScaffold } from '../../ui/BaseScaffold';
 import { handOverCards } from './cardHandOver';
 import { InRoomController } from './InRoomController';
@@ -17,6 +18,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const panels = new RoomPanels(room);
   followMoments(room);
   handOverCards(room, panels);
+  if (userDefault.joinMeetSpeakerOpen.value !== '0') void args.meeting.own.switchSpeakerStatus(false);
   return { room, panels };
 }
 

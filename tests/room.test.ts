@@ -1,0 +1,138 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+
+const app = useApp();
+
+const visible = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true });
+/** Controls of the room take no second press for a while. */
+const press = async (page: Page, name: string | RegExp) => {
+  await page.waitForTimeout(600);
+  await visible(page, name).click();
+};
+const isOn = (page: Page, name: string) => visible(page, name).getAttribute('aria-pressed');
+
+const visit = (as: number, device: 'phone' | 'pad' | 'tv' = 'pad') =>
+  app.visit({ device, query: { as: String(as) } });
+
+async function enter(page: Page) {
+  await visible(page, '加入会议').click();
+  await page.getByPlaceholder('请输入会议号').fill('10000001');
+  await visible(page, '加入会议').click();
+  await page.locator('[data-page="/InMeeting"]').getByText('1000-0001').waitFor();
+  return page;
+}
+
+/** How many pictures move on screen. */
+const pictures = (page: Page) =>
+  page.evaluate(
+    () =>
+      [...document.querySelectorAll('video')].filter((video) => {
+        const { left, right, width } = video.getBoundingClientRect();
+        return (
+          width &&
+          right > 1 &&
+          left < innerWidth - 1 &&
+          video.videoWidth &&
+          getComputedStyle(video).opacity === '1'
+        );
+      }).length,
+  );
+
+/** The members whose cameras the SFU was asked for, and not yet asked to stop. */
+function watchReceived(page: Page) {
+  const received = new Set<string>();
+  page.on('websocket', (socket) =>
+    socket.on('framesent', ({ payload }) => {
+      const { method, data } = JSON.parse(String(payload));
+      if (data?.subscribeType !== 1) return;
+      for (const memid of data.memlist) {
+        if (method === 'subscribeProduce') received.add(memid);
+        else received.delete(memid);
+      }
+    }),
+  );
+  return received;
+}
+
+test('two people see each other, turn devices on and off, share, leave and end', async () => {
+  const zhang = await enter(await visit(1));
+  const li = await enter(await visit(2, 'phone'));
+  for (const name of ['麦克风', '摄像头']) {
+    await press(zhang, name);
+    await expect.poll(() => isOn(zhang, name)).toBe('true');
+  }
+  await expect.poll(() => pictures(li)).toBe(1);
+  await press(zhang, '摄像头');
+  await expect.poll(() => pictures(li)).toBe(0);
+
+  await press(zhang, '共享');
+  await press(zhang, /屏幕/);
+  await li.getByRole('img', { name: '张三的共享' }).waitFor();
+  await expect.poll(() => pictures(li)).toBe(1);
+  await press(li, '共享');
+  await press(li, '离开共享');
+  await expect.poll(() => pictures(li)).toBe(0);
+  await press(li, '共享');
+  await press(li, '回到共享');
+  await expect.poll(() => pictures(li)).toBe(1);
+  await press(zhang, '共享');
+  await press(zhang, '停止');
+  await expect.poll(() => pictures(li)).toBe(0);
+
+  await press(li, '离开');
+  await press(li, '离开会议');
+  await li.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
+  const again = await enter(li);
+  await press(zhang, '离开');
+  await press(zhang, '结束会议');
+  await again.getByText('会议已结束').waitFor();
+});
+
+test('only those on screen are received, also while the pages are turned', async () => {
+  await fetch(`${app.url}/dev/crowd`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ confid: '10000001', people: 30, cameras: 30 }),
+  });
+  const page = await visit(3, 'phone');
+  const received = watchReceived(page);
+  await enter(page);
+  await expect.poll(() => pictures(page)).toBe(1);
+  expect(received.size).toBe(1);
+  await page.getByLabel('视频').click();
+  for (const turn of ['画廊', '画廊', '发言者']) {
+    await visible(page, turn).click();
+    const tiles = turn === '画廊' ? 4 : 1;
+    await expect.poll(() => received.size).toBe(tiles);
+    await expect.poll(() => pictures(page)).toBe(tiles);
+  }
+});
+
+test('on a TV the remote alone does it all', async () => {
+  const page = await enter(await visit(4, 'tv'));
+  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name);
+  };
+  await expect.poll(focused).toBe('工具栏');
+  await keys('ArrowDown', 'ArrowLeft', 'ArrowLeft');
+  expect(await focused()).toBe('麦克风');
+  await keys('Enter');
+  await expect.poll(() => isOn(page, '麦克风')).toBe('true');
+  await page.waitForTimeout(600);
+  await keys('ArrowRight', 'Enter');
+  await expect.poll(() => isOn(page, '摄像头')).toBe('true');
+  await keys('ArrowUp', 'ArrowRight');
+  await page.getByRole('listitem').first().waitFor();
+  await keys('Enter');
+  await visible(page, '麦克风').waitFor({ state: 'detached' });
+  await keys('Enter', 'ArrowUp');
+  expect(await focused()).toBe('离开');
+  await page.waitForTimeout(600);
+  await keys('Enter');
+  await visible(page, '离开会议').waitFor();
+  await keys('ArrowDown', 'Enter');
+  await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
+});
