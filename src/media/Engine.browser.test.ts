@@ -75,6 +75,10 @@ test('three members see and hear each other, and get no pictures that nobody loo
   expect(await li.shareViews.add('zhang', 2, looking.signal)).toBe(true);
   await arrives(li.getMember('zhang'), 'screen');
   expect(wang.getMember('zhang').screenConsumer.value).toBeUndefined();
+  /** The browser has a button of its own that ends a share. */
+  zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
+  await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
+  expect(zhang.engine.own.cscreen.value).toBeUndefined();
 
   expect(await zhang.engine.own.muteMyAudio()).toEqual({ ok: true });
   expect(zhang.engine.own.isMyAudioMuted.value).toBe(true);
@@ -84,10 +88,7 @@ test('three members see and hear each other, and get no pictures that nobody loo
   await arrives(li.getMember('zhang'), 'video');
 
   looking.abort();
-  await patiently(() => {
-    expect(li.getMember('zhang').videoConsumer.value).toBeUndefined();
-    expect(li.getMember('zhang').screenConsumer.value).toBeUndefined();
-  });
+  await patiently(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
   zhang.engine.leave(2);
   await patiently(() => expect(li.engine.remote.peers.map(({ id }) => id)).toEqual(['wang']));
   expect(li.getMember('zhang').audioConsumer.value).toBeUndefined();

@@ -5,7 +5,7 @@ import { mediaDevices } from '../platform/web/devices';
 
 const log = logger('MediaDevices');
 
-export type AudioDeviceType = 'bluetooth' | 'headset' | 'receiver' | 'speaker' | 'unknown';
+export type AudioDeviceType = 'bluetooth' | 'headset' | 'receiver' | 'speaker';
 export type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
 
 /** What the name of the current output contains, what that means, and what the output's id contains then. */
