@@ -1,7 +1,8 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startSfu } from '../service/sfu/alone';
-import { launch, openModule } from './support/inBrowser';
+import { launch } from './support/browser';
+import { openModule } from './support/inBrowser';
 
 declare const tested: typeof import('./support/mediaPage');
 

@@ -1,5 +1,6 @@
 import { startSfu } from '../../service/sfu/alone';
-import { launch, openModule } from '../support/inBrowser';
+import { launch } from '../support/browser';
+import { openModule } from '../support/inBrowser';
 import type { Figure } from './run';
 
 type Module = typeof import('../support/mediaPage');

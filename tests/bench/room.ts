@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { startService } from '../../service/Service';
-import { launch } from '../support/inBrowser';
+import { launch } from '../support/browser';
 import type { Figure } from './run';
 
 const PEOPLE = 500;

@@ -1,7 +1,7 @@
-import { execFileSync } from 'node:child_process';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll } from 'vitest';
 import { type Service, startService } from '../../service/Service';
+import { launch } from './browser';
 
 const SCREENS = {
   phone: { width: 375, height: 812 },
@@ -24,16 +24,7 @@ export function useApp() {
 
   beforeAll(async () => {
     service = await startService();
-    browser = await chromium.launch({
-      executablePath:
-        process.env.CHROMIUM ?? execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim(),
-      args: [
-        '--use-fake-device-for-media-stream',
-        '--use-fake-ui-for-media-stream',
-        '--enable-spatial-navigation',
-        '--disable-background-networking',
-      ],
-    });
+    browser = await launch('--enable-spatial-navigation');
   });
   afterAll(async () => {
     await browser?.close();
