@@ -68,7 +68,7 @@ test('after the consent every uncaught error is reported once, without secrets, 
 
 test('Back never leaves the application, nor the wrong page open', async () => {
   const page = await app.visit({ query: { as: '1' } });
-  await page.locator('[data-page="/bottomTabbar"]').click();
+  await page.locator('[data-page="/bottomTabbar"]').click({ position: { x: 2, y: 2 } });
   await page.evaluate(() => void window.host!.open('/EnterMeeting'));
   await page.locator('[data-page="/EnterMeeting"]').waitFor();
   for (let step = 0; step < 3; step++) {

@@ -190,3 +190,20 @@ test.each([1, 2, 3])(
     engine.leave(2);
   },
 );
+
+test('whoever leaves while joining leaves nothing behind', async () => {
+  const li = await enter('li');
+  for (const [count, wait] of [0, 10, 20, 40, 80, 160, 320].entries()) {
+    const joining = enter(`zhang${count}`, { microphoneOn: true, cameraOn: true });
+    await patiently(() => expect(rooms).toHaveLength(count + 2));
+    const { engine } = rooms[count + 1]!;
+    await new Promise((done) => setTimeout(done, wait));
+    engine.leave(2);
+    await joining;
+    expect(engine.connectionState.value).toBe('closed');
+  }
+  await patiently(() => expect(live()).toEqual([]));
+  await new Promise((done) => setTimeout(done, 500));
+  expect(li.engine.remote.peers).toEqual([]);
+  expect(live()).toEqual([]);
+}, 30_000);
