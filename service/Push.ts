@@ -31,15 +31,17 @@ export class Push {
 
   constructor(server: Server, host: PushHost) {
     server.on('upgrade', (request, socket, head) => {
-      const url = new URL(request.url ?? '', 'ws://localhost');
-      if (url.pathname !== '/wss') {
-        if (!url.pathname.startsWith('/sfu/')) socket.destroy();
+      socket.on('error', () => socket.destroy());
+      const [path = '', query] = (request.url ?? '').split('?');
+      if (path !== '/wss') {
+        if (!path.startsWith('/sfu/')) socket.destroy();
         return;
       }
       let claims: Claims;
       try {
-        claims = host.identify(url.searchParams.get('token') ?? '');
-        if (url.searchParams.get('userid') !== String(claims.user)) throw new Error('another user');
+        const who = new URLSearchParams(query);
+        claims = host.identify(who.get('token') ?? '');
+        if (who.get('userid') !== String(claims.user)) throw new Error('another user');
       } catch {
         socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
         return;

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { MeetSetUiModel } from '../src/api/records/configuration';
 import { TDetails, TemplateHttpModel } from '../src/api/records/template';
-import { filter, text, whole } from './input';
+import { count, filter, text } from './input';
 import { Refusal } from './Refusal';
 import { route } from './router';
 
@@ -51,7 +51,7 @@ export const templateRoutes = [
 
   route(
     'GET /sso/v1/ruledetails',
-    { filter: anyOf, rowcount: v.optional(whole) },
+    { filter: anyOf, rowcount: v.optional(count) },
     ({ site, user, input }) => {
       const wanted = input.filter.or.map(({ ruleid }) => ruleid);
       const own = site.world.templates.filter(

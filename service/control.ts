@@ -13,7 +13,7 @@ import type { Meeting } from './World';
 const meeting = '/cc/v1/conferences/:uuid';
 const settingFields = v.entriesFromList(
   Object.keys(defaultSettings) as (keyof typeof defaultSettings)[],
-  v.optional(v.union([whole, flag])),
+  v.optional(v.union([flag, v.pipe(whole, v.minValue(0))])),
 );
 
 /** These are the host's alone. */

@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import { HistoryDetailModel, MeetHistoryModel } from '../src/api/records/history';
 import { toWire } from '../src/core/dates';
-import { filter, optionalText, text, whole } from './input';
+import { count, filter, optionalText, text } from './input';
 import { Refusal } from './Refusal';
 import { recordFiles } from './recordings';
 import { tookPart } from './rooms';
 import { type Call, route } from './router';
 import type { Meeting } from './World';
 
-const paging = { pageindex: v.optional(whole, 1), rowcount: v.optional(whole, 30) };
+const paging = { pageindex: v.optional(count, '1'), rowcount: v.optional(count, '30') };
 
 /** One page of rows, with what clients need to ask for the next. */
 function pageOf(rows: unknown[], { pageindex, rowcount }: { pageindex: number; rowcount: number }) {

@@ -2,9 +2,13 @@ import * as v from 'valibot';
 
 export const text = v.string();
 export const optionalText = v.nullish(v.string(), '');
-export const whole = v.pipe(
-  v.union([v.number(), v.pipe(v.string(), v.regex(/^-?\d+$/), v.transform(Number))]),
-  v.integer(),
+export const whole = v.pipe(v.number(), v.integer());
+/** The number of a page or the size of one, as a query has it. */
+export const count = v.pipe(v.string(), v.regex(/^\d+$/), v.transform(Number));
+/** The account that pays; "-1" is none. */
+export const account = v.pipe(
+  optionalText,
+  v.transform((id) => id || '-1'),
 );
 /** 1 or 0; truth values are taken too. */
 export const flag = v.pipe(v.union([v.literal(0), v.literal(1), v.boolean()]), v.transform(Number));

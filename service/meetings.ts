@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { Settings } from '../src/api/records/meeting';
 import { admit, checkEntry, moveOn } from './admission';
-import { filter, optionalText, recordOf, text, whole } from './input';
+import { account, filter, optionalText, recordOf, text, whole } from './input';
 import { findAnyMeeting } from './planned';
 import { Refusal } from './Refusal';
 import { meetingRecord } from './records';
@@ -35,7 +35,7 @@ export const meetingRoutes = [
       theme: optionalText,
       password: optionalText,
       username: optionalText,
-      accid: optionalText,
+      accid: account,
       settings: v.optional(recordOf(Settings)),
     },
     (call) => {

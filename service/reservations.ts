@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { CycleInfo, OrderModel, ReservationSettings } from '../src/api/records/reservation';
 import { admit } from './admission';
-import { optionalText, recordOf, text, whole } from './input';
+import { account, count, optionalText, recordOf, text, whole } from './input';
 import { isOver, plannedMeeting, startOf } from './planned';
 import { Refusal } from './Refusal';
 import { invitation } from './records';
@@ -17,7 +17,7 @@ enum Status {
   running = 2,
 }
 
-const page = { page_index: v.optional(whole, 1), page_size: v.optional(whole, 50) };
+const page = { page_index: v.optional(count, '1'), page_size: v.optional(count, '50') };
 
 const order = {
   theme: optionalText,
@@ -26,7 +26,7 @@ const order = {
   timezone: v.optional(text, 'Asia/Shanghai'),
   password: v.pipe(optionalText, v.regex(/^\d{0,10}$/)),
   confid: v.pipe(optionalText, v.regex(/^\d*$/)),
-  accid: optionalText,
+  accid: account,
   settings: v.optional(recordOf(ReservationSettings)),
   cycle_type: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(5)), 0),
   cycle_id: optionalText,

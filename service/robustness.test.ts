@@ -19,8 +19,10 @@ it('refuses nonsense, whatever path it is sent to', async () => {
     const query = `?filter=${encodeURIComponent(body ?? '{"and":3}')}&as=999&pageindex=-5`;
     const headers = { authorization: `Bearer ${host.token}`, 'content-type': 'application/json' };
     const address = service.url + path.replace(/:\w+/g, id) + query;
-    const { status } = await fetch(address, { method, headers, body, redirect: 'manual' });
-    return status < 500 ? [] : [`${method} ${address} ${body}`];
+    const reply = await fetch(address, { method, headers, body, redirect: 'manual' });
+    const isNoObject = ['{', 'null', '[]'].includes(body ?? '') && reply.status === 200;
+    const accepted = isNoObject && (await reply.json()).result === 0;
+    return reply.status < 500 && !accepted ? [] : [`${method} ${address} ${body}`];
   };
   const rough = ['/dev/reset', '/dev/reply', '/sso/v1/auth/users/logout'];
   const fallen: string[] = [];
@@ -49,7 +51,12 @@ it('goes on when sockets say nonsense or are cut in the middle of a frame', asyn
   await new Promise((done) => raw.once('data', done));
   raw.write(Buffer.from([0x81, 0xff, 0, 0]));
   raw.destroy();
-  for (const wrong of [`/wss?token=x&userid=1`, `/wss?token=${host.user.token}&userid=2`, '/elsewhere']) {
+  for (const wrong of [
+    `/wss?token=x&userid=1`,
+    `/wss?token=${host.user.token}&userid=2`,
+    '/elsewhere',
+    '//',
+  ]) {
     const refused = connect(Number(new URL(service.url).port), '127.0.0.1');
     refused.write(`GET ${wrong} HTTP/1.1\r\nHost: x\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n`);
     await new Promise((done) => refused.once('close', done).resume());

@@ -2,6 +2,7 @@ import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { cors } from 'hono/cors';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import * as v from 'valibot';
+import { isObject, type JsonObject } from '../src/api/records/record';
 import { clock } from '../src/core/clock';
 import { type Identity, identify } from './identity';
 import { NotSignedIn, Refusal } from './Refusal';
@@ -67,8 +68,18 @@ const answerAsOrdered =
       : json(ordered.body as object, status);
   };
 
+function readBody(text: string): JsonObject | undefined {
+  try {
+    const body = JSON.parse(text);
+    return isObject(body) ? body : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 async function readInput({ req }: Context, input: v.GenericSchema): Promise<unknown> {
-  const body = req.method === 'GET' ? {} : await req.json().catch(() => ({}));
+  const body = readBody((await req.text()) || '{}');
+  if (!body) throw new Refusal(100400, '参数格式不正确');
   const read = v.safeParse(input, { ...req.query(), ...body });
   if (read.success) return read.output;
   const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
