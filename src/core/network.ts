@@ -9,10 +9,11 @@ export const isNetworkAvailable = signal(true);
 const KINDS: Record<string, NetConnectionType> = { wifi: 'WIFI', cellular: 'MOBILE', none: 'NONE' };
 
 /** Only some engines tell the kind of connection. */
-const connection = (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
+const connection = () =>
+  (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
 
 function read() {
-  const kind = navigator.onLine ? (connection?.type ?? 'wifi') : 'none';
+  const kind = navigator.onLine ? (connection()?.type ?? 'wifi') : 'none';
   currentNetType.value = KINDS[kind] ?? 'OTHER';
   isNetworkAvailable.value = kind !== 'none';
 }
@@ -20,5 +21,5 @@ function read() {
 export function networkCheck() {
   read();
   for (const event of ['online', 'offline']) window.addEventListener(event, read);
-  connection?.addEventListener('change', read);
+  connection()?.addEventListener('change', read);
 }

@@ -156,8 +156,19 @@ export class Meeting {
       if (!this.members.getMemberModel(this.selfMember.memid)) {
         return this.leaveMeeting('网络原因，已断开会议');
       }
-    }
+    } else if (await this.#wasLetIn()) return;
     announce(this.reply, 'join');
+  }
+
+  /** The host may have let the person in while nobody could say so. */
+  async #wasLetIn(): Promise<boolean> {
+    const list = await ifWanted(this.signal, api.httpGetAllMemberData(this.uuid));
+    const everybody = (list?.ok && list.value.memlist) || [];
+    const mem = everybody.find(({ memid }) => memid === this.selfMember.memid);
+    if (mem?.mem_type !== 1) return this.signal.aborted;
+    const join_param = { ...this.reply.join_param, join_type: JoinType.join };
+    this.hostRequireJoinMeeting({ ...this.reply, mem, join_param });
+    return true;
   }
 
   tell(text: string, icon?: 'complete' | 'fail') {

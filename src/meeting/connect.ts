@@ -4,6 +4,7 @@ import { JoinType } from '../api/records/meeting';
 import { AppConfig } from '../core/AppConfig';
 import { atEnd, ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
+import { webSocketManager } from './push/WebSocketManager';
 
 /** Has the zone server open the media room, joins it, and takes over what it tells. */
 export async function connect(meeting: Meeting) {
@@ -45,7 +46,7 @@ export async function connect(meeting: Meeting) {
 /** Takes over what the media room tells, until the meeting is left. */
 function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
-  const { connectionState, remote, devices, signalClient } = meeting.roomClient.engine;
+  const { connectionState, events, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
     connectionState.subscribe((state) => {
       if (state === 'disconnected') meeting.leaveMeeting('会议断开连接,000003');
@@ -57,15 +58,19 @@ function follow(meeting: Meeting) {
     }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
+  events.on('reconnected', () => webSocketManager.renew(), signal);
 
   /** People on the phone network are announced by the SFU, and later with their names by the push channel. */
-  const { events } = signalClient;
-  events.on(
+  signalClient.events.on(
     'newPhone',
     ({ memid }) => {
       if (!members.getMemberModel(memid)) members.add([{ memid, username: memid, mem_device_type: 2 }]);
     },
     signal,
   );
-  events.on('phoneStatus', ({ memid, status }) => status === 2 && members.remove([memid]), signal);
+  signalClient.events.on(
+    'phoneStatus',
+    ({ memid, status }) => status === 2 && members.remove([memid]),
+    signal,
+  );
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
+import { currentNetType } from '../../core/network';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
 import { webSocketManager } from './WebSocketManager';
@@ -70,6 +71,23 @@ test('a lost socket is opened again after 9 seconds, and tells so', async () => 
   expect(socketStatus.value).toBe('connected');
   expect(connected).toHaveBeenCalledTimes(2);
   stop();
+});
+
+test('tries at once when the network is back, also when it had given up', async () => {
+  latest().onopen!();
+  latest().onclose!();
+  currentNetType.value = 'NONE';
+  await time.advance(1000);
+  expect(PlayedSocket.all).toHaveLength(1);
+  currentNetType.value = 'WIFI';
+  await time.advance(0);
+  expect(PlayedSocket.all).toHaveLength(2);
+  await time.advance(7 * 9000);
+  expect(isLost.value).toBe(true);
+  const before = PlayedSocket.all.length;
+  currentNetType.value = 'MOBILE';
+  latest().onopen!();
+  expect([PlayedSocket.all.length, socketStatus.value]).toEqual([before + 1, 'connected']);
 });
 
 test('gives up after six attempts, until somebody asks again', async () => {

@@ -4,8 +4,9 @@ import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { Events } from '../../core/Events';
-import { atEnd } from '../../core/lifetime';
+import { Attempts, atEnd, endsWith } from '../../core/lifetime';
 import { logger } from '../../core/log';
+import { currentNetType } from '../../core/network';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { type MessageDataModel, readFrame } from './message';
@@ -35,6 +36,8 @@ class WebSocketManager {
   readonly isLost = signal(false);
   /** `connected` comes after every reconnection too: what was pushed in between is lost. */
   readonly events = new Events<{ connected: undefined; messages: MessageDataModel[] }>();
+  /** Each try, with the connection that comes of it, runs over one network. */
+  readonly #tries = new Attempts();
   #life?: AbortController;
   #socket?: WebSocket;
 
@@ -50,9 +53,15 @@ class WebSocketManager {
   }
 
   closeSocket() {
-    this.#life?.abort();
     this.isLost.value = false;
     this.socketStatus.value = 'disconnected';
+    this.#life?.abort();
+  }
+
+  /** The network was away or is another one, and a socket may be dead without knowing: connects anew at once. */
+  renew() {
+    if (this.isLost.value) this.openSocket();
+    else this.#tries.end();
   }
 
   /** Tells where the own member is. Without a connection nobody hears it. */
@@ -63,8 +72,15 @@ class WebSocketManager {
   async #stayConnected(life: AbortSignal) {
     for (let tries = 0; ; tries++) {
       if (tries) log.severe(`reconnecting, try ${tries}`);
-      if (await this.#connection(life)) tries = 0;
-      if (!(await clock.sleep(RECONNECT_PERIOD, life))) return;
+      const network = endsWith(life, this.#tries.next());
+      let pause = clock.sleep(RECONNECT_PERIOD, network);
+      if (await this.#connection(network)) {
+        tries = 0;
+        pause = clock.sleep(RECONNECT_PERIOD, network);
+      }
+      const isSameNetwork = await pause;
+      if (life.aborted) return;
+      if (!isSameNetwork) tries = 0;
       if (tries === MAX_RECONNECT_TIMES) break;
     }
     this.socketStatus.value = 'disconnected';
@@ -72,18 +88,18 @@ class WebSocketManager {
   }
 
   /** One connection, from the attempt to its end. Answers whether it came about. */
-  #connection(life: AbortSignal): Promise<boolean> {
+  #connection(network: AbortSignal): Promise<boolean> {
     const socket = new WebSocket(address());
     return new Promise((ended) => {
       const end = () => {
         socket.onopen = socket.onmessage = socket.onclose = null;
         socket.close();
         tooLate();
-        if (!life.aborted && this.#socket === socket) this.socketStatus.value = 'reconnecting';
+        if (this.socketStatus.value === 'connected') this.socketStatus.value = 'reconnecting';
         ended(this.#socket === socket);
       };
-      const tooLate = clock.after(RECONNECT_PERIOD, end, life);
-      atEnd(life, end);
+      const tooLate = clock.after(RECONNECT_PERIOD, end, network);
+      atEnd(network, end);
       socket.onclose = end;
       socket.onmessage = ({ data }) => this.events.emit('messages', readFrame(data));
       socket.onopen = () => {
@@ -108,6 +124,7 @@ function address(): string {
 
 export const webSocketManager = new WebSocketManager();
 EventBus.on('resumed', () => webSocketManager.openSocket());
+currentNetType.subscribe((kind) => kind !== 'NONE' && webSocketManager.renew());
 
 /** Tells the service that the person is in the room of this join reply, or has left it. */
 export function announce({ conf, mem }: CreateMeetSucModel, minfo: RoomNotice['minfo']) {

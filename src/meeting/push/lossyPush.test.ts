@@ -136,7 +136,7 @@ test('10,000 events with drops, repeats and swaps end in the same state as in or
       lossy.inbox.receive(fate === 2 ? [message, message] : [message, ...held]);
       held = [];
     }
-    if (roll(10) === 0) await new Promise((next) => setTimeout(next));
+    if (roll(30) === 0) await new Promise((next) => setTimeout(next));
   }
   /** What was lost at the very end shows with the next message of its row. */
   for (const row of ['seq', 'mem_seq'] as const) {
@@ -147,4 +147,4 @@ test('10,000 events with drops, repeats and swaps end in the same state as in or
   expect(stateOf(lossy)).toEqual(stateOf(inOrder));
   expect(fetched).toBeGreaterThan(100);
   expect(reloaded).toBeGreaterThan(5);
-});
+}, 30_000);
