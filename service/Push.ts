@@ -24,7 +24,8 @@ const windowClosed = 1001;
 export class Push {
   #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
   #sockets = new Map<string, Set<WebSocket>>();
-  #offline = new Set<string>();
+  /** Who has no network now, and whether something was lost by that. */
+  #offline = new Map<string, boolean>();
   #messages: string[] = [];
   /** Which messages each sign-in is about to get. */
   #outbox = new Map<string, number[]>();
@@ -55,7 +56,7 @@ export class Push {
     this.#sockets.set(session, sockets.add(socket));
     socket.on('error', () => socket.terminate());
     socket.on('message', (data, binary) => {
-      const notice = binary || this.#offline.has(session) ? undefined : readNotice(String(data));
+      const notice = binary || this.#isLost(session) ? undefined : readNotice(String(data));
       if (notice) host.notice(session, notice);
     });
     socket.on('close', (code) => {
@@ -71,17 +72,25 @@ export class Push {
     return this.#sockets.has(session);
   }
 
-  /** What is sent to somebody meanwhile never arrives. */
+  /** What is sent to or by somebody meanwhile never arrives. A connection that lost something breaks in the end. */
   setOffline(session: string, offline: boolean) {
-    if (offline) this.#offline.add(session);
-    else this.#offline.delete(session);
+    const hasLost = this.#offline.get(session);
+    this.#offline.delete(session);
+    if (offline) this.#offline.set(session, false);
+    else if (hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
+  }
+
+  #isLost(session: string): boolean {
+    if (!this.#offline.has(session)) return false;
+    this.#offline.set(session, true);
+    return true;
   }
 
   send(sessions: Iterable<string>, message: PushMessage) {
     if (!this.#messages.length) setImmediate(() => this.#flush());
     const which = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
-      if (!this.#sockets.has(session) || this.#offline.has(session)) continue;
+      if (!this.#sockets.has(session) || this.#isLost(session)) continue;
       const waiting = this.#outbox.get(session);
       if (waiting) waiting.push(which);
       else this.#outbox.set(session, [which]);

@@ -58,13 +58,17 @@ test('opens one socket however often it is asked', () => {
   expect(PlayedSocket.all.map(({ url }) => url)).toEqual(['wss://push/wss?token=s%261&userid=7']);
 });
 
-test('a lost socket is opened again after 9 seconds, and tells so', async () => {
+test.each([
+  ['at once', 20_000, 0],
+  ['9 seconds after it was opened', 2000, 7000],
+])('a lost socket is opened again %s, and tells so', async (_, held, pause) => {
   const connected = vi.fn();
   const stop = webSocketManager.events.on('connected', connected);
   latest().onopen!();
+  await time.advance(held);
   latest().onclose!();
   expect(socketStatus.value).toBe('reconnecting');
-  await time.advance(8999);
+  if (pause) await time.advance(pause - 1);
   expect(PlayedSocket.all).toHaveLength(1);
   await time.advance(1);
   latest().onopen!();
@@ -91,7 +95,6 @@ test('tries at once when the network is back, also when it had given up', async 
 });
 
 test('gives up after six attempts, until somebody asks again', async () => {
-  latest().onopen!();
   latest().onclose!();
   for (let attempt = 1; attempt <= 6; attempt++) {
     await time.advance(9000);

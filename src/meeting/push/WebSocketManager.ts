@@ -69,19 +69,17 @@ class WebSocketManager {
     if (this.socketStatus.value === 'connected') this.#socket?.send(JSON.stringify(notice));
   }
 
+  /** Tries begin 9 seconds apart, so a connection that held for longer is opened again at once. */
   async #stayConnected(life: AbortSignal) {
     for (let tries = 0; ; tries++) {
       if (tries) log.severe(`reconnecting, try ${tries}`);
       const network = endsWith(life, this.#tries.next());
-      let pause = clock.sleep(RECONNECT_PERIOD, network);
-      if (await this.#connection(network)) {
-        tries = 0;
-        pause = clock.sleep(RECONNECT_PERIOD, network);
-      }
+      const pause = clock.sleep(RECONNECT_PERIOD, network);
+      const wasOpen = await this.#connection(network);
       const isSameNetwork = await pause;
       if (life.aborted) return;
-      if (!isSameNetwork) tries = 0;
-      if (tries === MAX_RECONNECT_TIMES) break;
+      if (wasOpen || !isSameNetwork) tries = -1;
+      else if (tries === MAX_RECONNECT_TIMES) break;
     }
     this.socketStatus.value = 'disconnected';
     this.isLost.value = true;
