@@ -22,7 +22,7 @@ export function VideoSurface({ track, whole, onFirstFrame }: Props) {
     const element = video.current as HTMLVideoElement;
     element.srcObject = new MediaStream([track]);
     const begin = element.requestVideoFrameCallback(() => {
-      measure();
+      measure(element);
       onFirstFrame?.();
     });
     return () => {
@@ -31,8 +31,7 @@ export function VideoSurface({ track, whole, onFirstFrame }: Props) {
     };
   }, [track]);
 
-  const measure = () => {
-    const { videoWidth, videoHeight } = video.current as HTMLVideoElement;
+  const measure = ({ videoWidth, videoHeight }: HTMLVideoElement) => {
     const longer = videoWidth - videoHeight;
     shape.value = longer > SQUARISH ? 'wide' : -longer > SQUARISH ? 'high' : 'square';
   };
@@ -41,7 +40,7 @@ export function VideoSurface({ track, whole, onFirstFrame }: Props) {
     <video
       ref={video}
       class={`${styles.video} ${fills ? styles.filling : ''} ${shape.value ? styles.shown : ''}`}
-      onResize={() => shape.value && measure()}
+      onResize={({ currentTarget }) => shape.value && measure(currentTarget)}
       autoplay
       playsInline
       muted
