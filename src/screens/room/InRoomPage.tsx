@@ -25,6 +25,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
 /** The running meeting. */
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [{ room, panels }] = useState(() => openRoom(page));
+  const { meeting } = room;
   page.onBack = () => {
     room.press(() => panels.gotoEndMeet())();
     return true;
@@ -38,6 +39,11 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
             <MeetingTopToolBar room={room} panels={panels} />
             <MeetingBottomToolBar room={room} panels={panels} />
           </>
+        )}
+        {meeting.roomClient.engine.connectionState.value === 'reconnecting' && (
+          <p class={styles.reconnecting} role="status">
+            重新连接中，请等待...
+          </p>
         )}
         <PageMarks room={room} />
         <MeetingOptionBar room={room} panels={panels} />
