@@ -145,10 +145,13 @@ const refresh = operation(
   { read: first(Renewal) },
 );
 
+/** A session is renewed when no more than these milliseconds are left of it. */
+const RENEWED_BEFORE_END = 48;
+
 /** Renews the session when its time is over; before that there is nothing to do. */
 export async function updateSession(): Promise<Outcome<void>> {
   const expiry = fromWire(userDefault.userExpireat.value);
-  if (!expiry || expiry.getTime() > clock.now()) return ok(undefined);
+  if (!expiry || expiry.getTime() - clock.now() > RENEWED_BEFORE_END) return ok(undefined);
   const renewed = await refresh();
   if (!renewed.ok) return renewed;
   const { token, activitytimeout } = renewed.value;
