@@ -14,7 +14,7 @@ const ARROWS: Record<string, Direction> = {
 };
 /** Controls that a browser doesn't press by Enter itself. */
 const PRESSED_HERE =
-  'input[type=checkbox], input[type=radio], [role][tabindex]:not(button, a, input, textarea)';
+  'input[type=checkbox], input[type=radio], [role][tabindex]:not(button, a, input, textarea, [data-scope])';
 
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { DeviceClass, deviceClass } from '../core/screen';
 import { showAlert } from './alerts';
+import { showBusy } from './busy';
 import { steerFocus } from './focus';
 import { Layers } from './Layers';
 import { showPopMenu } from './popMenu';
@@ -156,4 +157,16 @@ test('a held Enter presses once', async () => {
   );
   await press('{Enter>5/}');
   expect(pressed).toBe(1);
+});
+
+test('a second Enter does not close the busy indicator that the first brought up', async () => {
+  show(
+    <button type="button" onClick={() => showBusy('请求中...')}>
+      登录
+    </button>,
+  );
+  await press('{Enter}');
+  await expect.poll(focused).toBe('请求中...');
+  await press('{Enter}');
+  expect(focused()).toBe('请求中...');
 });
