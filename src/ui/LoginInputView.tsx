@@ -1,9 +1,10 @@
+import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import styles from './LoginInputView.module.css';
 import { MyTextField, type TextFieldProps } from './MyTextField';
 import { groupedPhone, MASKS } from './mask';
 
-interface Props extends Pick<TextFieldProps, 'text' | 'mask' | 'isPassword' | 'onSubmit'> {
+interface Props extends Pick<TextFieldProps, 'text' | 'mask' | 'isPassword' | 'isShowClear' | 'onSubmit'> {
   placeholder: string;
   /** A phone number, shown in groups. */
   isDigital?: boolean;
@@ -23,21 +24,25 @@ export function LoginInputView({
   ...field
 }: Props) {
   const filled = field.text.value !== '';
+  const focused = useSignal(false);
   return (
     <div class={styles.row}>
       <div class={styles.field}>
         <MyTextField
           mask={isDigital ? MASKS.phone : undefined}
+          isShowClear="always"
           {...field}
           hintText={placeholder}
           maxL={16}
           inputType={isDigital ? 'tel' : undefined}
-          isShowClear="always"
           autoFocus={autoFocus}
+          onFocus={(has) => {
+            focused.value = has;
+          }}
         />
         {right}
       </div>
-      <div class={`${styles.line} ${filled ? styles.filled : ''}`} />
+      <div class={`${styles.line} ${filled ? styles.filled : ''} ${focused.value ? styles.focused : ''}`} />
       <p class={styles.error} role="alert">
         {filled && errorStr}
       </p>

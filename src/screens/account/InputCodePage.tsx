@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/buttons';
 import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
 import styles from './InputCodePage.module.css';
@@ -22,6 +23,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
         text={vm.code}
         placeholder="请输入验证码"
         mask="9999"
+        isShowClear={isTv.value ? false : 'always'}
         errorStr={vm.errorStr.value}
         onSubmit={vm.clickMainBtnAction}
         right={
