@@ -47,10 +47,12 @@ export class MeetingHomeViewModel {
     this.isShowPrompt.value = false;
   };
 
+  /** Answers `false` when it failed. */
   readonly reload = async () => {
     forgetPastOrders();
     await updateSession();
-    await Promise.all([this.#loadRunning(), this.#loadOrders(1)]);
+    const [loaded] = await Promise.all([this.#loadOrders(1), this.#loadRunning()]);
+    return loaded;
   };
 
   readonly nextPage = () => this.#loadOrders(this.#pageIndex + 1);
@@ -68,10 +70,11 @@ export class MeetingHomeViewModel {
   async #loadOrders(index: number) {
     const page = await ifWanted(this.#loads.next(), httpGetOrderMeetList(index));
     if (page && !page.ok) this.orders.value ??= [];
-    if (!page?.ok) return;
+    if (!page?.ok) return page?.ok;
     const orders = (page.value.data ?? []).flatMap(({ list = [] }) => list);
     this.orders.value = index === 1 ? orders : [...(this.orders.value ?? []), ...orders];
     this.#pageIndex = index;
     this.hasMore.value = orders.length > 0;
+    return true;
   }
 }
