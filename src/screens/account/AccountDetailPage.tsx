@@ -8,7 +8,7 @@ import styles from './AccountDetailPage.module.css';
 const known = (value: number | string | undefined, unit = '') =>
   value === undefined ? '未知' : `${value}${unit}`;
 
-const topData = ({ ability_v, ability_t, ability_s_total, ability_s_used }: AccountModel): RowItem[] => [
+const topData = ({ ability_v, ability_t, ability_s_total, ability_s_used }: AccountModel = {}): RowItem[] => [
   { title: '视频会议', rightTitle: known(ability_v, '方') },
   { title: '通话能力(时长)', rightTitle: known(ability_t, '分') },
   { title: '存储', subTitle: `已使用:${known(ability_s_used)}`, rightTitle: known(ability_s_total) },

@@ -23,7 +23,7 @@ declare module '../../core/navigation' {
       args: Pick<TextFieldProps, 'hintText' | 'maxL' | 'inputType'> & { title: string; defaultStr: string };
       result: string;
     };
-    '/AccountDetail': { args: AccountModel };
+    '/AccountDetail': { args: AccountModel | undefined };
   }
 }
 
