@@ -49,7 +49,9 @@ export function followMoments(room: InRoomController) {
       return () => shown.abort();
     }),
   );
-  if (!meeting.members.hostMember.value && meeting.settings.value.is_allow_join_before_host !== 2) {
+  const { isMainMeeting } = meeting.groups;
+  const hostMayBeMissing = !isMainMeeting.value || meeting.settings.value.is_allow_join_before_host === 2;
+  if (!meeting.members.hostMember.value && !hostMayBeMissing) {
     void showAlert({ title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' }, life);
   }
 }
