@@ -18,11 +18,13 @@ interface Props {
   place: Signal<Place>;
   /** Released, it jumps to the nearest corner. */
   toCorners?: boolean;
+  /** Released, it goes to the nearer side. */
+  toSides?: boolean;
   children: ComponentChildren;
 }
 
 /** Something that people drag about; it never leaves what surrounds it, whatever size that takes. */
-export function Movable({ place, toCorners, children }: Props) {
+export function Movable({ place, toCorners, toSides, children }: Props) {
   const dragged = useRef(false);
   const { x, y } = place.value;
 
@@ -36,7 +38,8 @@ export function Movable({ place, toCorners, children }: Props) {
     const held = new AbortController();
     const release = () => {
       held.abort();
-      if (toCorners) place.value = { x: Math.round(place.value.x), y: Math.round(place.value.y) };
+      const { x, y } = place.value;
+      if (toCorners || toSides) place.value = { x: Math.round(x), y: toCorners ? Math.round(y) : y };
     };
     dragged.current = false;
     const follow = (event: PointerEvent) => {

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import type { Page } from '../../core/navigation';
+import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { BaseScaffold } from '../../ui/BaseScaffold';
 import { handOverCards } from './cardHandOver';
@@ -10,6 +10,7 @@ import { MeetingOptionBar } from './MeetingOptionBar';
 import { MeetingTopToolBar } from './MeetingTopToolBar';
 import { MeetingView } from './MeetingView';
 import { PageMarks } from './PageMarks';
+import { CountDownWidget, GroupWidget } from './RoomBadges';
 import { RoomPanels } from './RoomPanels';
 import { followMoments } from './roomMoments';
 
@@ -18,6 +19,8 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const panels = new RoomPanels(room);
   followMoments(room);
   handOverCards(room, panels);
+  /** One can leave also when the network has gone. */
+  navigation.prepare('/EndMeeting');
   if (userDefault.joinMeetSpeakerOpen.value !== '0') void args.meeting.own.switchSpeakerStatus(false);
   return { room, panels };
 }
@@ -34,6 +37,8 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
     <BaseScaffold>
       <main class={styles.room}>
         <MeetingView room={room} />
+        <CountDownWidget room={room} panels={panels} />
+        <GroupWidget room={room} panels={panels} />
         {room.toolBarsShown.value && (
           <>
             <MeetingTopToolBar room={room} panels={panels} />

@@ -172,7 +172,7 @@ export class RoomPanels {
         pauseRecord: () => operations.cloudRecordPause(),
         continueRecord: () => operations.cloudRecordContinue(),
         GoToCreateGroup: () => this.#pushCreateGroup(),
-        gotoGroup: () => this.#pushGroup(),
+        gotoGroup: () => this.pushGroup(),
       },
       { isCountDown: this.room.countDown.state.value ? '1' : '0' },
     );
@@ -228,19 +228,10 @@ export class RoomPanels {
     await (isCopied ? showNotice('已成功复制到剪切板', 'complete') : showNotice('复制失败', 'fail'));
   }
 
-  #pushGroup = () => this.open('/MeetingGroup');
+  pushGroup = () => this.open('/MeetingGroup');
 
   async #pushCreateGroup() {
-    if ((await this.open('/CreateGroup')) === 1) await this.#pushGroup();
-  }
-
-  /** The group button: to the groups, or for the host to create them. */
-  async clickGroup() {
-    const { isMainMeeting, group } = this.#meeting.groups;
-    const exist = Boolean(group.value?.state);
-    const isHost = this.room.selfIsHost.value;
-    if (isMainMeeting.value ? exist : isHost) await this.#pushGroup();
-    else if (isMainMeeting.value && isHost) await this.#pushCreateGroup();
+    if ((await this.open('/CreateGroup')) === 1) await this.pushGroup();
   }
 
   /** Members may choose their group themselves, and this one has none yet. */
