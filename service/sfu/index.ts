@@ -3,7 +3,7 @@ import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import * as v from 'valibot';
-import { WebSocketServer } from 'ws';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { clock } from '../../src/core/clock';
 import { SUBPROTOCOL } from '../../src/media/protocol';
 import { Peer } from './Peer';
@@ -130,18 +130,13 @@ export class Sfu {
   async #connect(request: IncomingMessage, socket: Duplex, head: Buffer) {
     socket.on('error', () => socket.destroy());
     const { pathname, searchParams } = new URL(request.url ?? '', 'ws://localhost');
-    const peer = this.#peers.get(pathname.split('/')[2] ?? '');
-    if (
-      !peer?.line ||
-      searchParams.get('roomId') !== peer.room.id ||
-      searchParams.get('peerId') !== peer.id
-    ) {
-      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
-      return;
-    }
-    await this.#outages.get(peer.id);
+    const peerId = searchParams.get('peerId') ?? '';
+    await this.#outages.get(peerId);
     this.#sockets.handleUpgrade(request, socket, head, (open) => {
-      peer.line?.attach(open, socket);
+      const peer = this.#peers.get(pathname.split('/')[2] ?? '');
+      if (!peer?.line || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
+        return turnAway(open);
+      peer.line.attach(open, socket);
       peer.room.offerAgain(peer);
     });
   }
@@ -157,4 +152,11 @@ export class Sfu {
     for (const peer of this.#peers.values()) if (peer.id === peerId) peer.line?.setOffline(offline);
     this.loseMedia(peerId, offline ? 1 : 0);
   }
+}
+
+/** A browser does not tell the page why no socket opened, so it opens and says that there is no such meeting any more. */
+function turnAway(socket: WebSocket) {
+  socket.on('error', () => socket.terminate());
+  socket.send(JSON.stringify({ notification: true, method: 'conferenceReleased', data: {} }));
+  socket.close();
 }

@@ -156,6 +156,14 @@ test('a service that does not come back ends the meeting', async () => {
   expect(li.engine.own.cmic.value).toBeUndefined();
 });
 
+test('whose place another device has taken is told so, and tries no longer', async () => {
+  const first = await enter('zhang', { microphoneOn: true });
+  await patiently(() => expect(first.engine.own.cmic.value).toBeDefined());
+  await enter('zhang');
+  await patiently(() => expect(first.engine.connectionState.value).toBe('disconnected'));
+  expect(live()).toEqual([]);
+}, 30_000);
+
 const presses = {
   unmute: ({ own }: Engine) => own.unmuteMyAudio(),
   mute: ({ own }: Engine) => own.muteMyAudio(),

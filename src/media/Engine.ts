@@ -45,7 +45,7 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #url = '';
-  /** The SFU has ended the meeting: that its connection goes then is no accident. */
+  /** That the connection goes now is no accident. */
   #released = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
@@ -97,7 +97,7 @@ export class Engine {
   async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {
     const { signalClient, own, remote } = this;
     if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
-    signalClient.events.on('conferenceReleased', () => (this.#released = true), this.signal);
+    signalClient.events.on('conferenceReleased', () => this.#release(), this.signal);
     await this.#transports.open();
     const { device, sending } = this.#transports;
 
@@ -123,6 +123,12 @@ export class Engine {
     if (microphoneOn) void own.unmuteMyAudio();
     if (cameraOn) void own.unmuteMyVideo();
     void this.devices.setLoudSpeakerStatus(true);
+  }
+
+  /** The SFU has ended the meeting: who tries to come back tries in vain. */
+  #release() {
+    this.#released = true;
+    if (this.connectionState.value === 'reconnecting') this.#end('disconnected');
   }
 
   /** Reconnects as soon as the signalling or the media is lost. */
