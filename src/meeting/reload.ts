@@ -13,6 +13,7 @@ import type { Meeting } from './Meeting';
 import type { Row } from './push/Inbox';
 
 const RETRY_PAUSE = 3000;
+const NO_SUCH_MEETING = '303001';
 const PASSING = [NO_CONNECTION, UNREADABLE];
 
 /**
@@ -53,7 +54,9 @@ async function load<T>(
     const reply = await ifWanted(meeting.signal, ask());
     if (!reply || reply.ok) return reply?.value;
     if (reply.error === SESSION_EXPIRED) return undefined;
-    if (meeting.stage.value.name === 'connecting' || !PASSING.includes(reply.error)) {
+    const isComing = meeting.stage.value.name === 'connecting';
+    if (!isComing && reply.error.result === NO_SUCH_MEETING) return void meeting.ended();
+    if (isComing || !PASSING.includes(reply.error)) {
       meeting.fail(failure + failureText(reply.error));
       return undefined;
     }
