@@ -149,9 +149,9 @@ export const hostMethods: HostMethods = {
     stopSignIn({ confid: text.read(confid), signinid: text.read(signinid) });
   }),
 
-  async zoomFailure(reason: unknown) {
+  zoomFailure(reason: unknown) {
     const content = `会议系统初始化失败，请重新启动,${reason}`;
-    if (await showAlert({ title: '提示', content, confirm: '确定' })) exitApp();
+    showAlert({ title: '提示', content, confirm: '确定' }).then((isRead) => isRead && exitApp());
   },
 
   savePushToken: withText((token) => {
