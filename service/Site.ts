@@ -1,6 +1,7 @@
 import { setMaxListeners } from 'node:events';
 import type { Server } from 'node:http';
 import { clock } from '../src/core/clock';
+import { tell } from './announce';
 import { Push } from './Push';
 import { pushHost, sfuHost } from './presence';
 import type { OrderedReply } from './router';
@@ -42,7 +43,10 @@ export class Site {
   reset() {
     this.#open.abort();
     this.#open = endOfManyWaits();
-    for (const { uuid } of this.world.meetings.values()) this.sfu.releaseRoom(uuid);
+    for (const meeting of this.world.meetings.values()) {
+      tell(this, meeting, meeting.members.values(), 'conf.ended');
+      this.sfu.releaseRoom(meeting.uuid);
+    }
     this.orderedReplies = [];
     this.calls.clear();
     this.world = sampleWorld();

@@ -94,7 +94,12 @@ export const httpConnectionCreateZC = operation(
     ...post('/zc/v1/create-conference', meeting),
     server: zone_url,
   }),
-  { check: needs(WRONG_INPUT, 'accid', 'capacity', 'conf_type', 'memid', 'uuid'), read: signallingAddress },
+  {
+    // an empty account is one as well
+    check: ({ accid, ...room }) =>
+      accid === undefined ? WRONG_INPUT : needs(WRONG_INPUT, 'capacity', 'conf_type', 'memid', 'uuid')(room),
+    read: signallingAddress,
+  },
 );
 
 /** A meeting by its uuid or number. */
