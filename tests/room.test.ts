@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
 import { useApp } from './support/app';
 
 const app = useApp();
@@ -108,6 +109,24 @@ test('only those on screen are received, also while the pages are turned', async
     await expect.poll(() => received.size).toBe(tiles);
     await expect.poll(() => pictures(page)).toBe(tiles);
   }
+});
+
+test('what the host asks for is opened with a yes, and what is open already stays so', async () => {
+  const host = await Person.signIn(app, 1);
+  await host.join('10000001');
+  const li = await enter(await visit(2));
+  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
+  const mems = memlist.filter(({ username }: { username: string }) => username === '李四');
+  const ask = () => host.act('PUT mute', { mute: 0, mems: [{ memid: mems[0].memid }] });
+  await ask();
+  await li.getByRole('alertdialog').getByRole('button', { name: '解除静音' }).waitFor();
+  await ask();
+  await li.evaluate(() => document.querySelector<HTMLElement>('[aria-label="麦克风"]')?.click());
+  await expect.poll(() => li.locator('[aria-label="麦克风"]').getAttribute('aria-pressed')).toBe('true');
+  await li.getByRole('button', { name: '解除静音' }).click();
+  await li.waitForTimeout(1000);
+  expect([await isOn(li, '麦克风'), await li.getByRole('alertdialog').count()]).toEqual(['true', 0]);
+  host.socket.close();
 });
 
 test('on a TV the remote alone does it all', async () => {

@@ -14,7 +14,7 @@ export function GalleryPage({ room, page }: { room: InRoomController; page: numb
       </div>
     );
   return (
-    <ul class={styles.tiles} data-size={gallery.pageSize.value}>
+    <ul class={styles.tiles} data-together data-size={gallery.pageSize.value}>
       {members.map((member) => (
         <MemberVideoView key={member.memid} meeting={meeting} member={member} />
       ))}

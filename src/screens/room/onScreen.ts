@@ -1,5 +1,8 @@
-import { effect, signal, untracked } from '@preact/signals';
+import { effect, type Signal, signal, untracked } from '@preact/signals';
 import { atEnd } from '../../core/lifetime';
+
+/** A page at rest may stand a little into the next one, which nobody sees. */
+const SEEN = 0.02;
 
 /** The application is in front. */
 const isInFront = signal(!document.hidden);
@@ -7,30 +10,34 @@ document.addEventListener('visibilitychange', () => {
   isInFront.value = !document.hidden;
 });
 
-const watched = new WeakMap<Element, (isSeen: boolean) => void>();
-/** Whatever only touches the edge of the screen is not seen yet. */
+const watched = new WeakMap<Element, Signal<boolean>>();
 const observer = new IntersectionObserver(
   (entries) => {
-    for (const { target, intersectionRatio } of entries) watched.get(target)?.(intersectionRatio > 0);
+    for (const { target, intersectionRatio } of entries) isSeen(target).value = intersectionRatio >= SEEN;
   },
-  { threshold: 0.001 },
+  { threshold: SEEN },
 );
 
-/** Runs `begin` each time the element comes into sight; its signal ends as soon as nothing of it is seen any more. */
-export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => void, life: AbortSignal) {
-  const isSeen = signal(false);
-  watched.set(element, (seen) => {
-    isSeen.value = seen;
-  });
+function isSeen(element: Element): Signal<boolean> {
+  const known = watched.get(element);
+  if (known) return known;
+  const seen = signal(false);
+  watched.set(element, seen);
   observer.observe(element);
+  return seen;
+}
+
+/**
+ * Runs `begin` each time the element comes into sight; its signal ends as soon as it is out of sight again. All that
+ * lies in one element with `data-together` comes and goes with that.
+ */
+export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => void, life: AbortSignal) {
+  const seen = isSeen(element.closest('[data-together]') ?? element);
   const stop = effect(() => {
-    if (!isSeen.value || !isInFront.value) return undefined;
+    if (!seen.value || !isInFront.value) return undefined;
     const sight = new AbortController();
     untracked(() => begin(sight.signal));
     return () => sight.abort();
   });
-  atEnd(life, () => {
-    observer.unobserve(element);
-    stop();
-  });
+  atEnd(life, stop);
 }
