@@ -100,14 +100,17 @@ test('only those on screen are received, also while the pages are turned', async
   const page = await visit(3, 'phone');
   const received = watchReceived(page);
   await enter(page);
-  await expect.poll(() => pictures(page)).toBe(1);
-  expect(received.size).toBe(1);
+  const isSeen = (count: number) =>
+    expect.poll(async () => [received.size, await pictures(page)]).toEqual([count, count]);
+  await isSeen(1);
   await page.getByLabel('视频').click();
-  for (const turn of ['画廊', '画廊', '发言者']) {
+  for (const [turn, tiles] of [
+    ['画廊', 4],
+    ['画廊', 4],
+    ['发言者', 1],
+  ] as const) {
     await visible(page, turn).click();
-    const tiles = turn === '画廊' ? 4 : 1;
-    await expect.poll(() => received.size).toBe(tiles);
-    await expect.poll(() => pictures(page)).toBe(tiles);
+    await isSeen(tiles);
   }
 });
 
