@@ -20,6 +20,7 @@ beforeEach(async () => {
     return stream;
   };
   vi.spyOn(mediaDevices, 'getUserMedia').mockImplementation(record);
+  vi.spyOn(WebSocket.prototype, 'send');
   /** A real one asks for a click first. */
   vi.spyOn(mediaDevices, 'getDisplayMedia').mockImplementation(() => record({ video: true }));
 });
@@ -41,6 +42,12 @@ async function enter(name: string, options: Partial<JoinMeetingOptions> = {}) {
   const address = await commands.sfuAddress(port, 'room', name);
   await room.engine.connect(address, { displayName: name, microphoneOn: false, cameraOn: false, ...options });
   return room;
+}
+
+function cutLine(name: string) {
+  for (const socket of vi.mocked(WebSocket.prototype.send).mock.contexts) {
+    if (socket.url.includes(`peerId=${name}`)) socket.close();
+  }
 }
 
 /** Pictures decoded, or the energy of the sound heard. */
@@ -95,7 +102,6 @@ test('three members see and hear each other, and get no pictures that nobody loo
 }, 30_000);
 
 test('a cut line and a dropped network are overcome in place', async () => {
-  const sent = vi.spyOn(WebSocket.prototype, 'send');
   const [, li] = await Promise.all([enter('zhang', { microphoneOn: true, cameraOn: true }), enter('li')]);
   const zhang = li.getMember('zhang');
   await li.cameraViews.add('zhang', 0, new AbortController().signal);
@@ -104,9 +110,7 @@ test('a cut line and a dropped network are overcome in place', async () => {
   const states: string[] = [];
   li.engine.connectionState.subscribe((state) => states.push(state));
 
-  for (const socket of sent.mock.contexts as WebSocket[]) {
-    if (socket.url.includes('peerId=li')) socket.close();
-  }
+  cutLine('li');
   await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
 
   await commands.dropSfuNetwork(port, 'li', 8);
@@ -115,6 +119,16 @@ test('a cut line and a dropped network are overcome in place', async () => {
   await arrives(zhang, 'audio');
   expect(zhang.videoConsumer.value).toBe(consumer);
 }, 90_000);
+
+test('a share that ends while the line is cut ends for everybody', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  await li.shareViews.add('zhang', 0, li.engine.signal);
+  await arrives(li.getMember('zhang'), 'screen');
+  cutLine('zhang');
+  zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
+  await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
+});
 
 test('a connection beyond repair is replaced', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);

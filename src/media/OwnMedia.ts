@@ -1,4 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { clock } from '../core/clock';
 import { atEnd, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
@@ -8,6 +9,7 @@ import type { Producer } from '../sfu/Producer';
 import { type MediaDevices, nextCamera } from './MediaDevices';
 import type { Notices } from './protocol';
 import type { SignalClient } from './SignalClient';
+import { UNANSWERED } from './SignalSocket';
 import { cameraSize, endings, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
 import { queue } from './waiting';
@@ -161,24 +163,30 @@ export class OwnMedia {
     if (isThere) await this.#open(source);
   }
 
-  /** Ends a producer that has nothing to send any more, whether the SFU agrees or not. */
+  /** Ends a producer that has nothing to send any more. The SFU hears of it as soon as it can be reached. */
   async #giveUp(producer: Producer) {
-    if (!producer.signal.aborted) await this.#close(producer.source);
+    if (producer.signal.aborted) return;
     producer.close();
+    const isUnheard = async () => {
+      const answer = await this.#tellEnd(producer);
+      return !answer.ok && answer.error.code === UNANSWERED;
+    };
+    while ((await isUnheard()) && (await clock.sleep(1000, this.life)));
   }
 
   async #close(source: Producer['source']): Promise<Outcome> {
     const producer = this.#slots[source].producer.value;
     if (!producer) return done;
-    const { mediaStatus, failed: failure } = endings[source];
-    const answer = await this.signalClient.request('closeProducer', {
-      producerId: producer.id,
-      appData: { mediaStatus },
-    });
+    const answer = await this.#tellEnd(producer);
     /** Only the end of a share must be confirmed in so many words. */
     const status = answer.ok ? (answer.value.status ?? (source === 'screen' ? undefined : 0)) : undefined;
-    if (status !== 0) return failed(failure);
+    if (status !== 0) return failed(endings[source].failed);
     producer.close();
     return done;
+  }
+
+  #tellEnd({ id: producerId, source }: Producer) {
+    const { mediaStatus } = endings[source];
+    return this.signalClient.request('closeProducer', { producerId, appData: { mediaStatus } });
   }
 }

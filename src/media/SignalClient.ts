@@ -6,7 +6,7 @@ import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, type Result } from '../core/result';
 import { type ClientRequests, type Notices, notices, type ServerRequests, serverRequests } from './protocol';
-import { type SignalFailure, SignalSocket } from './SignalSocket';
+import { type SignalFailure, SignalSocket, UNANSWERED } from './SignalSocket';
 
 const log = logger('SignalClient');
 
@@ -56,7 +56,7 @@ export class SignalClient {
   ): Promise<Result<ClientRequests[Method]['answer'], SignalFailure>> {
     const answer = this.#socket
       ? await this.#socket.request(method, { ...data, sid: newSid() })
-      : failed({ code: 0, reason: 'not connected' });
+      : failed({ code: UNANSWERED, reason: 'not connected' });
     if (!answer.ok && !this.life.aborted)
       log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
     return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;

@@ -5,6 +5,9 @@ import { readFrame, SUBPROTOCOL } from './protocol';
 
 const log = logger('SignalSocket');
 
+/** The code of a request to which no answer came. */
+export const UNANSWERED = 0;
+
 /** Why a request got no success: refused by the SFU, or never answered. */
 export interface SignalFailure {
   code: number;
@@ -47,7 +50,7 @@ export class SignalSocket {
   request(method: string, data: object): Promise<Answer> {
     return new Promise((resolve) => {
       if (this.#socket.readyState !== WebSocket.OPEN) {
-        return resolve(failed({ code: 0, reason: 'not connected' }));
+        return resolve(failed({ code: UNANSWERED, reason: 'not connected' }));
       }
       const id = this.#freeId();
       const wait = Math.trunc(1500 * (15 + 0.1 * this.#pending.size));
@@ -56,7 +59,7 @@ export class SignalSocket {
         cancel();
         resolve(answer);
       };
-      const cancel = clock.after(wait, () => settle(failed({ code: 0, reason: 'request timeout' })));
+      const cancel = clock.after(wait, () => settle(failed({ code: UNANSWERED, reason: 'request timeout' })));
       this.#pending.set(id, settle);
       this.#send({ request: true, id, method, data });
     });
@@ -67,7 +70,8 @@ export class SignalSocket {
     this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
     this.#socket.close();
     this.#settleOpened(false);
-    for (const settle of [...this.#pending.values()]) settle(failed({ code: 0, reason: 'peer closed' }));
+    for (const settle of [...this.#pending.values()])
+      settle(failed({ code: UNANSWERED, reason: 'peer closed' }));
   }
 
   #freeId(): number {
