@@ -24,7 +24,7 @@ test('whoever only listens is told that the browser is silent, and hears with th
     browser,
     module,
     `tested.soundBlocked.subscribe((blocked) => blocked && console.log('silent'));
-     tested.listen('${service.address('room', 'listener')}');`,
+     tested.join('${service.address('room', 'listener')}');`,
   );
   await listener.waitForEvent('console', (message) => message.text() === 'silent');
   await listener.mouse.click(10, 10);
@@ -35,7 +35,18 @@ test('whoever only listens is told that the browser is silent, and hears with th
 
 test('whoever closes the window has left', async () => {
   const page = await openModule(browser, new URL('./support/mediaPage.ts', import.meta.url));
-  await page.evaluate((url) => tested.listen(url), service.address('room', 'guest'));
+  await page.evaluate((url) => tested.join(url), service.address('room', 'guest'));
   await page.close();
   await expect.poll(() => service.told).toContainEqual({ event: 'left', peerId: 'guest', status: 2 });
+});
+
+test('what is refused from the start is not announced as on', async () => {
+  const page = await openModule(
+    browser,
+    new URL('./support/mediaPage.ts', import.meta.url),
+    `navigator.mediaDevices.getUserMedia = async () => { throw new DOMException('', 'NotAllowedError'); };`,
+  );
+  await page.evaluate((url) => tested.join(url, true), service.address('room', 'refused'));
+  const status = { audio_type: 1, audio_status: 2, video_type: 1, video_status: 2 };
+  expect(service.told).toContainEqual({ event: 'mediaStatus', peerId: 'refused', status });
 });

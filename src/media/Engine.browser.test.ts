@@ -45,7 +45,7 @@ async function enter(name: string, options: Partial<JoinMeetingOptions> = {}) {
 }
 
 function cutLine(name: string) {
-  for (const socket of vi.mocked(WebSocket.prototype.send).mock.contexts) {
+  for (const socket of vi.mocked(WebSocket.prototype.send).mock.contexts as WebSocket[]) {
     if (socket.url.includes(`peerId=${name}`)) socket.close();
   }
 }

@@ -12,6 +12,7 @@ import { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
 import { RemoteMedia } from './RemoteMedia';
 import { SignalClient } from './SignalClient';
+import { sources } from './sources';
 import { Transports } from './Transports';
 import { until } from './waiting';
 
@@ -98,6 +99,9 @@ export class Engine {
     const { signalClient, own, remote } = this;
     if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
     signalClient.events.on('conferenceReleased', () => this.#release(), this.signal);
+    await this.#transports.load();
+    if (microphoneOn) own.prepare(sources.microphone);
+    if (cameraOn) own.prepare(sources.camera);
     await this.#transports.open();
     const { device, sending } = this.#transports;
 
@@ -107,9 +111,9 @@ export class Engine {
       appData: {
         mediaStatus: {
           audio_type: 1,
-          audio_status: microphoneOn ? 1 : 2,
+          audio_status: own.isComing(sources.microphone) ? 1 : 2,
           video_type: 1,
-          video_status: cameraOn ? 1 : 2,
+          video_status: own.isComing(sources.camera) ? 1 : 2,
         },
       },
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),
@@ -120,8 +124,8 @@ export class Engine {
     this.#watch();
     void executeInBackground(this.signal);
     if (!sending) return;
-    if (microphoneOn) void own.unmuteMyAudio();
-    if (cameraOn) void own.unmuteMyVideo();
+    if (own.isComing(sources.microphone)) void own.unmuteMyAudio();
+    if (own.isComing(sources.camera)) void own.unmuteMyVideo();
     void this.devices.setLoudSpeakerStatus(true);
   }
 

@@ -34,6 +34,8 @@ export class OwnMedia {
   readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
   readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
   readonly isMyAudioMuted = computed(() => this.cmic.value?.paused.value ?? true);
+  /** What is captured before the room is joined. */
+  readonly #early = new Map<Source, Promise<MediaStreamTrack>>();
 
   constructor(
     private signalClient: SignalClient,
@@ -54,6 +56,17 @@ export class OwnMedia {
       }),
     );
   }
+
+  /** Begins to capture what is on from the start, so that nothing is announced that is missing or refused. */
+  prepare(source: Source) {
+    if (this.#obstacle(source)) return;
+    const coming = source.capture(this.devices);
+    this.#early.set(source, coming);
+    const release = (track: MediaStreamTrack) => atEnd(this.life, () => track.stop());
+    coming.then(release, () => this.#early.delete(source));
+  }
+
+  isComing = (source: Source) => this.#early.has(source);
 
   unmuteMyAudio(): Promise<Outcome> {
     return this.#slots.mic.inTurn(async () => {
@@ -118,19 +131,21 @@ export class OwnMedia {
   }
 
   async #open(source: Source): Promise<Outcome> {
-    const { capture, sending: options, texts } = source;
+    const { sending: options, texts } = source;
     const slot = this.#slots[options.source].producer;
     if (slot.value?.appData === options.appData) return done;
-    const { device, sending } = this.transports;
-    const kind = options.source === 'mic' ? 'audio' : 'video';
-    if (this.life.aborted || !sending || !device.canProduce(kind)) return failed(texts.missing);
-    const codec = device.rtpCapabilities.codecs.find(({ mimeType }) => /^video\/vp9$/i.test(mimeType));
-    if (kind === 'video' && !codec) return failed(texts.failed);
+    const { sending } = this.transports;
+    if (this.life.aborted || !sending) return failed(texts.missing);
+    const obstacle = this.#obstacle(source);
+    if (obstacle) return failed(obstacle);
     try {
-      const track = await ifWanted(this.life, capture(this.devices), (late) => late.stop());
+      const coming = this.#early.get(source) ?? source.capture(this.devices);
+      this.#early.delete(source);
+      const track = await ifWanted(this.life, coming, (late) => late.stop());
       if (!track) return failed(texts.failed);
       if (slot.value) await this.#giveUp(slot.value);
-      slot.value = await sending.produce({ ...options, track, codec: kind === 'video' ? codec : undefined });
+      const codec = track.kind === 'video' ? this.#vp9 : undefined;
+      slot.value = await sending.produce({ ...options, track, codec });
       this.#watch(slot.value, source);
       void this.devices.read();
       return done;
@@ -140,6 +155,18 @@ export class OwnMedia {
       if (name === 'NotAllowedError') return failed(texts.refused);
       return failed(name === 'NotFoundError' ? texts.missing : texts.failed);
     }
+  }
+
+  get #vp9() {
+    const { codecs } = this.transports.device.rtpCapabilities;
+    return codecs.find(({ mimeType }) => /^video\/vp9$/i.test(mimeType));
+  }
+
+  /** What to say when this device cannot send such a source at all. */
+  #obstacle({ sending: { source }, texts }: Source): string | undefined {
+    const kind = source === 'mic' ? 'audio' : 'video';
+    if (!this.transports.device.canProduce(kind)) return texts.missing;
+    return kind === 'audio' || this.#vp9 ? undefined : texts.failed;
   }
 
   /** Keeps the slot true when the sending ends by itself: the source went away, or the transport broke. */

@@ -33,13 +33,17 @@ export class Transports {
     return this.#receiving.value;
   }
 
-  async open() {
-    const { device } = this;
+  /** Finds out what can be sent and received. */
+  async load() {
     const router = v.parse(RtpCapabilities, await this.signalClient.need('getRouterRtpCapabilities', {}));
     const headerExtensions = router.headerExtensions.filter(
       ({ uri }) => uri !== 'urn:3gpp:video-orientation',
     );
-    await device.load({ ...router, headerExtensions });
+    await this.device.load({ ...router, headerExtensions });
+  }
+
+  async open() {
+    const { device } = this;
     const produces = device.canProduce('audio') || device.canProduce('video');
     await Promise.all([produces && this.#openSending(), this.#openReceiving()]);
   }

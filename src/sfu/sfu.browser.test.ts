@@ -40,6 +40,7 @@ async function join(name: string) {
     (await offers.get(consumerId))?.close();
   });
   expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000)).toBe(true);
+  await transports.load();
   await transports.open();
   await signalClient.need('join', {
     displayName: name,

@@ -19,9 +19,9 @@ export async function publish(address: string, kind: 'video' | 'audio') {
   await member.publish(stream.getTracks()[0]!, appData, mode);
 }
 
-/** Joins and sends nothing. */
-export const listen = (address: string) =>
-  new Engine().connect(address, { displayName: 'listener', microphoneOn: false, cameraOn: false });
+/** Joins with microphone and camera on, or with neither. */
+export const join = (address: string, isOn = false) =>
+  new Engine().connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn });
 
 /** Each answers how many milliseconds pass until the publisher can be seen. */
 export const ways = {
