@@ -29,10 +29,12 @@ export class GalleryPages {
     atEnd(life, () => stops.map((stop) => stop()));
   }
 
-  /** Who has a tile on a page of the gallery. */
-  membersOn(page: number) {
-    const first = (page - 1) * this.pageSize.value;
-    return this.members.showMemberArr.value.slice(first, first + this.pageSize.value);
+  /** Who has a tile on a page. */
+  membersOn = (page: number) => this.#page(page - 1, this.pageSize.value);
+  audioMembersOn = (page: number) => this.#page(page, this.audioPageSize.value);
+
+  #page(at: number, size: number) {
+    return this.members.showMemberArr.value.slice(at * size, (at + 1) * size);
   }
 
   #pagesOf(size: number) {
@@ -45,12 +47,10 @@ export class GalleryPages {
 
   /** The time begins anew with every turn, whoever made it. */
   #turnInTime() {
-    const [page, pages, interval] = [
-      this.currentPage.value,
-      this.pageCount.value,
-      this.autoPageInterval.value,
-    ];
-    if (!this.autoPageTurn.value || interval <= 0 || pages < 2 || page === 0) return undefined;
+    const page = this.currentPage.value;
+    const pages = this.pageCount.value;
+    const interval = this.autoPageTurn.value ? this.autoPageInterval.value : 0;
+    if (interval <= 0 || pages < 2 || page === 0) return undefined;
     return clock.after(interval * 1000, () => {
       this.currentPage.value = (page % pages) + 1;
     });

@@ -1,5 +1,6 @@
 import type { MeetGroupInfo } from '../../api/records/meeting';
 import { clock } from '../../core/clock';
+import { atEnd } from '../../core/lifetime';
 import { navigation, type Page } from '../../core/navigation';
 import { systemInfoModel } from '../../core/SystemTool';
 import { isPad } from '../../core/screen';
@@ -18,10 +19,16 @@ type ResultOf<Name extends string> = Awaited<Page<Name>['result']>;
 /** What follows from each result. */
 type Follow<Name extends string> = { [Result in ResultOf<Name> & string]: () => unknown };
 
+/** A phone shows the room as people hold it, and everything else upright. */
+function mayTurn(landscape: boolean) {
+  if (!isPad.value) allowOrientation({ landscape, portrait: true });
+}
+
 /** What opens from the room, and what follows from its results. A panel that answers nothing changes nothing. */
 export class RoomPanels {
   constructor(private readonly room: InRoomController) {
-    allowOrientation({ landscape: true, portrait: !isPad.value });
+    mayTurn(true);
+    atEnd(room.life, () => mayTurn(false));
   }
 
   get #meeting() {
@@ -30,9 +37,9 @@ export class RoomPanels {
 
   /** Opens a panel by its route; a phone shows it upright. */
   async open<Name extends string>(name: Name, args?: Page<Name>['args']): Promise<ResultOf<Name>> {
-    if (!isPad.value) allowOrientation({ landscape: false, portrait: true });
+    mayTurn(false);
     const result = await navigation.openForHost(name, args);
-    if (!isPad.value) allowOrientation({ landscape: !this.room.life.aborted, portrait: true });
+    if (!this.room.life.aborted) mayTurn(true);
     return result as ResultOf<Name>;
   }
 
