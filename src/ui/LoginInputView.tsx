@@ -1,4 +1,4 @@
-import { useSignal } from '@preact/signals';
+import { useComputed, useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import styles from './LoginInputView.module.css';
 import { MyTextField, type TextFieldProps } from './MyTextField';
@@ -23,8 +23,10 @@ export function LoginInputView({
   right,
   ...field
 }: Props) {
-  const filled = field.text.value !== '';
   const focused = useSignal(false);
+  const line = useComputed(
+    () => `${styles.line} ${field.text.value ? styles.filled : ''} ${focused.value ? styles.focused : ''}`,
+  );
   return (
     <div class={styles.row}>
       <div class={styles.field}>
@@ -42,9 +44,9 @@ export function LoginInputView({
         />
         {right}
       </div>
-      <div class={`${styles.line} ${filled ? styles.filled : ''} ${focused.value ? styles.focused : ''}`} />
+      <div class={line} />
       <p class={styles.error} role="alert">
-        {filled && errorStr}
+        {field.text.value && errorStr}
       </p>
     </div>
   );
