@@ -1,4 +1,11 @@
-import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE } from '../../api/failures';
+import { effect, untracked } from '@preact/signals';
+import {
+  failureText,
+  type HttpErrorModel,
+  NO_CONNECTION,
+  SESSION_EXPIRED,
+  UNREADABLE,
+} from '../../api/failures';
 import { httpGetMeetingInfo } from '../../api/meeting';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { showBeJoinAlert } from '../../api/showBeJoinAlert';
@@ -6,6 +13,7 @@ import { AppConfig } from '../../core/AppConfig';
 import { EventBus } from '../../core/EventBus';
 import { type Invitation, invitation, readInvitation } from '../../core/invitation';
 import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
+import { isNetworkAvailable } from '../../core/network';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
@@ -36,14 +44,18 @@ const latest = new Attempts();
 const NO_ANSWER = [NO_CONNECTION, UNREADABLE, SESSION_EXPIRED];
 
 /** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
-async function inviteJoinMeetAlert({ confid, password }: Invitation) {
-  const found = await httpGetMeetingInfo(confid);
+async function inviteJoinMeetAlert({ confid, password }: Invitation, life: AbortSignal) {
+  const found = await ifWanted(life, httpGetMeetingInfo(confid));
+  if (!found) return undefined;
   if (!found.ok && NO_ANSWER.includes(found.error)) return { error: found.error };
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
   if (isOwn || session.meetingToken) return { isShown: false };
   if (!found.ok) void sayThatItEnded(found.error);
   else if (isOpen(found.value)) void offer(found.value, password);
-  else void showBeJoinAlert(found.value);
+  else {
+    latest.end();
+    void showBeJoinAlert(found.value);
+  }
   return { isShown: true };
 }
 
@@ -58,9 +70,9 @@ async function whileShown<T>(show: (owner: AbortSignal) => Promise<T>): Promise<
   return answer;
 }
 
-async function sayThatItEnded({ msg }: HttpErrorModel) {
+async function sayThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
-  const title = [...new Set(['会议不存在或已结束', msg])].join(',');
+  const title = `会议不存在或已结束,${failureText(error)}`;
   await whileShown((owner) => showAlert({ title, confirm: '确定' }, owner));
 }
 
@@ -70,36 +82,40 @@ async function offer(meeting: CreateMeetModel, password: string) {
 }
 
 /** A link waits until the service has said what became of its meeting. */
-async function answerLink(link: Invitation | undefined) {
-  if (!link) return;
-  const { error } = await inviteJoinMeetAlert(link);
-  if (error) showFailure(error);
-  else if (invitation.value === link) invitation.value = undefined;
+async function answerLink(link: Invitation, life: AbortSignal) {
+  const answer = await inviteJoinMeetAlert(link, life);
+  if (answer?.error) showFailure(answer.error);
+  else if (answer && invitation.value === link) invitation.value = undefined;
 }
 
 const reads = new Attempts();
 
 /** A copied invitation is taken off the clipboard once it was shown; anything else stays there. */
-async function clipboardhandle() {
+async function clipboardhandle(life: AbortSignal) {
   if (session.meetingToken) return;
   const text = await ifWanted(reads.next(), readClipboard());
   const copied = text && copiedInvitation(text);
   if (!copied) return;
-  const { isShown } = await inviteJoinMeetAlert(copied);
-  if (isShown && (await readClipboard()) === text) await saveClipboardContent('');
+  const answer = await inviteJoinMeetAlert(copied, life);
+  if (answer?.isShown && (await readClipboard()) === text) await saveClipboardContent('');
 }
 
 /** Takes invitations by link and from the clipboard, as long as somebody is signed in. */
 export function followInvitations(life: AbortSignal) {
-  const look = () => {
-    if (!invitation.value) void clipboardhandle();
+  const answer = () => {
+    const link = invitation.value;
+    if (link && isNetworkAvailable.value) untracked(() => void answerLink(link, life));
   };
-  atEnd(life, invitation.subscribe(answerLink));
+  const look = () => {
+    if (!invitation.value) void clipboardhandle(life);
+  };
+  atEnd(life, () => latest.end());
+  atEnd(life, effect(answer));
   look();
   EventBus.on(
     'resumed',
     () => {
-      void answerLink(invitation.value);
+      answer();
       look();
     },
     life,
