@@ -132,6 +132,24 @@ test('what the host asks for is opened with a yes, and what is open already stay
   host.socket.close();
 });
 
+test('a member follows the cards into a group and back', async () => {
+  const host = await Person.signIn(app, 1);
+  await host.join('10000001');
+  const li = await enter(await visit(2));
+  const groups = (body: object) =>
+    host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, { operator: host.memid, ...body });
+  await groups({ state: 4, mode: 1, group_num: 1 });
+  await li.getByText('分组讨论已开始').waitFor();
+  await visible(li, '加入').click();
+  const room = li.locator('[data-page="/InMeeting"]');
+  await room.getByText('讨论组1').waitFor();
+  await groups({ state: 1 });
+  await li.getByText('主持人已结束了分组讨论').waitFor();
+  await visible(li, '返回').click();
+  await room.getByText('1000-0001').waitFor();
+  host.socket.close();
+});
+
 test('on a TV the remote alone does it all', async () => {
   const page = await enter(await visit(4, 'tv'));
   const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
