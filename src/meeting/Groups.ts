@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import * as groups from '../api/groups';
 import { GroupAction } from '../api/groups';
-import type { GroupMode, GroupState, MeetGroup, MeetGroupInfo } from '../api/records/meeting';
+import { type GroupMode, GroupState, type MeetGroup, type MeetGroupInfo } from '../api/records/meeting';
 import { Role } from '../api/records/member';
 import type { Meeting } from './Meeting';
 import { groupToJoin, mustChooseGroup, ownGroup } from './rules/groups';
@@ -83,9 +83,15 @@ export class Groups {
     groups.httpMeetingGroupInviteHost({ ...this.#atMain, group_uuid: this.meeting.uuid });
 
   /** The service told that the discussion has started or ended. */
-  discussion(state: GroupState.running | GroupState.ended, start_time?: number) {
+  discussion(change: MeetGroup) {
     this.#groupInviteList.value = [];
-    this.#change(() => ({ state, ...(start_time !== undefined && { start_time }) }));
+    this.#change(() => change);
+  }
+
+  endDiscussion() {
+    this.discussion({ state: GroupState.ended });
+    this.meeting.events.emit('MeetingGroupDiscussionEnd');
+    this.meeting.events.emit('MeetingGroupOrGroupMemberChange');
   }
 
   /** A group came, got another name, or is gone. */

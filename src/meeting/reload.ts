@@ -6,6 +6,7 @@ import {
   UNREADABLE,
 } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
+import { GroupState } from '../api/records/meeting';
 import { clock } from '../core/clock';
 import { ifWanted } from '../core/lifetime';
 import type { Result } from '../core/result';
@@ -28,9 +29,13 @@ async function loadInfo(meeting: Meeting): Promise<boolean> {
   if (!info) return false;
   /** Who was muted with all others may have been allowed to speak since. */
   const isKnown = meeting.stage.value.name === 'inMeeting' && meeting.settings.value.is_mute_all === 1;
+  const { groups } = meeting;
+  const discussionIsOver =
+    info.group?.state === GroupState.ended && groups.group.value?.state === GroupState.running;
   meeting.setInfo(info);
   meeting.inbox.last.seq = info.conf_seq ?? 0;
   if (info.settings?.is_mute_all === 1 && !isKnown) meeting.own.onHostRequireMute();
+  if (discussionIsOver) groups.endDiscussion();
   return true;
 }
 

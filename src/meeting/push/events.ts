@@ -39,7 +39,7 @@ const changeGroups =
   };
 
 const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
-  groups.discussion(GroupState.running, start_time);
+  groups.discussion({ state: GroupState.running, start_time });
   events.emit('MeetingGroupOrGroupMemberChange');
   events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
 };
@@ -68,11 +68,7 @@ const ofMeetings: Record<string, Handler> = {
     startDiscussion(meeting, payload);
   },
   'conf.group_start': startDiscussion,
-  'conf.group_close': ({ groups, events }) => {
-    groups.discussion(GroupState.ended);
-    events.emit('MeetingGroupDiscussionEnd');
-    events.emit('MeetingGroupOrGroupMemberChange');
-  },
+  'conf.group_close': ({ groups }) => groups.endDiscussion(),
   'conf.group_info_add': changeGroups((list, group) => [...list, group]),
   'conf.group_info_update': changeGroups((list, group) =>
     list.map((other) => (other.uuid === group.uuid ? { ...other, name: group.name } : other)),
