@@ -92,7 +92,7 @@ it('keeps who was in a meeting, its minutes and its recordings', async () => {
 }, 20_000);
 
 it('holds sign-in tasks, settings, templates and the host’s own meetings', async () => {
-  const task = { userid: '1', ctype: 0, timing: 300, extends: [{ text: '姓名', value: '' }] };
+  const task = { ctype: 0, timing: 300, extends: [{ text: '姓名', value: '' }] };
   const [{ id }] = (await zhang.call('POST /khm/v1/signm/', task)).data;
   await zhang.call('PUT /khm/v1/signm/', { ...task, mid: id, timing: 0 });
   const read = await li.call(`GET /khm/v1/signm?${filter({ mid: id }, { userid: '2' })}`);

@@ -68,29 +68,26 @@ const answerAsOrdered =
       : json(ordered.body as object, status);
   };
 
-function readBody(text: string): JsonObject | undefined {
+function parse(body: string): unknown {
   try {
-    const body = JSON.parse(text);
-    return isObject(body) ? body : undefined;
+    return JSON.parse(body);
   } catch {
     return undefined;
   }
 }
 
-async function readInput({ req }: Context, input: v.GenericSchema): Promise<unknown> {
-  const body = readBody((await req.text()) || '{}');
-  if (!body) throw new Refusal(100400, '参数格式不正确');
-  const read = v.safeParse(input, { ...req.query(), ...body });
+/** Query and body together. */
+async function readSent({ req }: Context): Promise<JsonObject> {
+  const body = parse((await req.text()) || '{}');
+  if (!isObject(body)) throw new Refusal(100400, '参数格式不正确');
+  return { ...req.query(), ...body };
+}
+
+function check(sent: JsonObject, fields: v.GenericSchema): unknown {
+  const read = v.safeParse(fields, sent);
   if (read.success) return read.output;
   const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
   throw new Refusal(100400, `参数不正确：${field}`);
-}
-
-/** People say who they are, too, and have to be right. */
-function checkClaim({ req }: Context, { user }: Identity, input: unknown) {
-  for (const id of [req.header('userid'), (input as { userid?: string }).userid]) {
-    if (id && id !== String(user.id)) throw new Refusal(303403, '无权以他人身份操作');
-  }
 }
 
 const answerWith =
@@ -98,8 +95,12 @@ const answerWith =
   async (context: Context) => {
     const header = (name: string) => context.req.header(name);
     const who = open ? undefined : identify(site, header('authorization')?.replace('Bearer ', ''));
-    const input = await readInput(context, fields);
-    if (who) checkClaim(context, who, input);
+    const sent = await readSent(context);
+    // people say who they are, too, and have to be right
+    for (const id of who ? [header('userid'), sent.userid] : []) {
+      if (id && id !== String(who?.user.id)) throw new Refusal(303403, '无权以他人身份操作');
+    }
+    const input = check(sent, fields);
     const reply = await run({ site, input, params: context.req.param(), header, ...(who as Identity) });
     return reply instanceof Response ? reply : context.json({ result: 0, msg: '操作成功', ...reply });
   };
