@@ -8,6 +8,9 @@ export interface PictureSize {
 
 type Camera = PictureSize & Pick<MediaTrackConstraints, 'facingMode' | 'deviceId'>;
 
+/** Browsers on a desk can; a web view only if its host has put `getDisplayMedia` into it. */
+export const canCaptureScreen = () => 'getDisplayMedia' in (navigator.mediaDevices ?? {});
+
 /**
  * Takes microphone, camera, screen or a chosen picture. `stop()` of the track gives it back.
  * It fails as the browser does: `NotAllowedError` when the person refuses, `NotFoundError` when there is no such device.

@@ -1,5 +1,6 @@
 import { Monitor, Presentation } from 'lucide';
 import type { Page } from '../../core/navigation';
+import { canCaptureScreen } from '../../platform/web/capture';
 import { OneMoreWidget } from '../panels/OneMoreWidget';
 import { Sheet } from '../panels/Sheet';
 
@@ -10,9 +11,10 @@ const KINDS = [
 
 /** Asks what to share. */
 export default function MeetingShartStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
+  const tiles = KINDS.filter(({ action }) => action !== 'shareScreen' || canCaptureScreen());
   return (
     <Sheet page={page} title="共享" subTitle="请选择共享方式">
-      <OneMoreWidget tiles={KINDS} onPressed={(type) => page.close({ type })} />
+      <OneMoreWidget tiles={tiles} onPressed={(type) => page.close({ type })} />
     </Sheet>
   );
 }
