@@ -12,9 +12,7 @@ export const watched: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
   dtx: true,
   maxBitrate: 5_000_000,
-  minBitrate: 500_000,
   scaleResolutionDownBy: 1,
-  numTemporalLayers: 3,
   maxFramerate: 30,
   active: true,
 };
@@ -22,7 +20,6 @@ export const unwatched: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
   dtx: true,
   maxBitrate: 1_000_000,
-  minBitrate: 100_000,
   scaleResolutionDownBy: 8,
   active: true,
 };
