@@ -27,13 +27,15 @@ export function setTheme({
 
 /** Shows the chosen theme, now and whenever it changes here or, while it is followed, in the system. */
 export function watchTheme() {
+  const follow = () => {
+    if (userDefault.isThemeFollowSystem.value) userDefault.isDarkTheme.value = systemIsDark().matches;
+  };
+  follow();
   show(userDefault.isDarkTheme.value);
   let first = true;
   userDefault.isDarkTheme.subscribe((dark) => {
     if (!first) clock.after(THEME_DELAY, () => show(dark));
     first = false;
   });
-  systemIsDark().addEventListener('change', ({ matches }) => {
-    if (userDefault.isThemeFollowSystem.value) userDefault.isDarkTheme.value = matches;
-  });
+  systemIsDark().addEventListener('change', follow);
 }

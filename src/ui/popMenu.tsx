@@ -71,7 +71,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
             <span class={styles.title}>{row.title}</span>
             {row.checked && <Icon icon={Check} class={styles.tick} />}
             {row.rightIcon && (
-              <span style={{ color: row.rightIconColor }}>
+              <span style={{ display: 'flex', color: row.rightIconColor }}>
                 <Icon icon={row.rightIcon} size={22} />
               </span>
             )}
