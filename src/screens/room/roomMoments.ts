@@ -1,5 +1,6 @@
 import { effect } from '@preact/signals';
 import { Role } from '../../api/records/member';
+import { clock } from '../../core/clock';
 import { atEnd } from '../../core/lifetime';
 import { userDefault } from '../../core/UserDefault';
 import type { Moments } from '../../meeting/moments';
@@ -27,6 +28,9 @@ const REQUESTS: Record<Moments['HostRequest'], Question> = {
     confirm: '知道了',
   },
 };
+
+/** Of those who come at nearly the same time only the first is announced. */
+const PAUSE = 2000;
 
 const RECORDED: Question = {
   title: '会议正在录制中',
@@ -58,10 +62,13 @@ export function followMoments(room: InRoomController) {
 
 function announcePeople({ meeting: { events }, life }: InRoomController) {
   let stopRings = () => {};
+  let quietUntil = 0;
   atEnd(life, () => stopRings());
   events.on(
     'memberJoined',
     ({ username }) => {
+      if (clock.elapsed() < quietUntil) return;
+      quietUntil = clock.elapsed() + PAUSE;
       if (userDefault.joinMeetPrompt.value === '1') {
         stopRings();
         stopRings = playRings();
