@@ -53,7 +53,7 @@ export default defineConfig({
               launchOptions: {
                 executablePath: chromium,
                 args: [
-                  '--use-fake-device-for-media-stream',
+                  '--use-fake-device-for-media-stream=device-count=2',
                   '--use-fake-ui-for-media-stream',
                   '--autoplay-policy=no-user-gesture-required',
                   '--disable-background-networking',

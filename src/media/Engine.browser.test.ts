@@ -120,6 +120,21 @@ test('a cut line and a dropped network are overcome in place', async () => {
   expect(zhang.videoConsumer.value).toBe(consumer);
 }, 90_000);
 
+test('the other camera takes the place of the first', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
+  await li.cameraViews.add('zhang', 0, li.engine.signal);
+  await arrives(li.getMember('zhang'), 'video');
+  const { own, devices } = zhang.engine;
+  const label = () => own.cwebcam.value?.track.value.label;
+  const [first, second] = devices.videoInputs.value.map((camera) => camera.label);
+  for (const next of [second, first]) {
+    expect(await own.switchToNextCamera()).toEqual({ ok: true });
+    expect(label()).toBe(next);
+    expect(live()).toEqual(['video']);
+  }
+  await arrives(li.getMember('zhang'), 'video');
+});
+
 test('a share that ends while the line is cut ends for everybody', async () => {
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });

@@ -111,7 +111,7 @@ export class OwnMedia {
       /** A phone opens one camera at a time. */
       camera.track.value.stop();
       try {
-        const coming = capture.camera({ ...cameraSize, deviceId: next.deviceId });
+        const coming = capture.camera({ ...cameraSize, deviceId: { exact: next.deviceId } });
         const track = await ifWanted(camera.signal, coming, (late) => late.stop());
         if (track) await camera.replaceTrack(track);
         isFrontCamera.value = !isFrontCamera.value;

@@ -16,8 +16,16 @@ export const canCaptureScreen = () => 'getDisplayMedia' in (navigator.mediaDevic
  * It fails as the browser does: `NotAllowedError` when the person refuses, `NotFoundError` when there is no such device.
  */
 export const capture = {
-  microphone: (deviceId?: string) =>
-    take((devices) => devices.getUserMedia({ audio: deviceId ? { deviceId } : true })),
+  /** This one, or any if it has gone. Without `exact` the browser may take another all the same. */
+  async microphone(deviceId?: string): Promise<MediaStreamTrack> {
+    try {
+      const audio = deviceId ? { deviceId: { exact: deviceId } } : true;
+      return await take((devices) => devices.getUserMedia({ audio }));
+    } catch (error) {
+      if ((error as Error).name !== 'OverconstrainedError') throw error;
+      return capture.microphone();
+    }
+  },
 
   camera: (video: Camera) => take((devices) => devices.getUserMedia({ video })),
 

@@ -32,7 +32,9 @@ export const mediaDevices = {
   async enumerateDevices(): Promise<Device[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     return devices.map((device) => {
-      const { deviceId, kind, label } = device;
+      const { deviceId, kind } = device;
+      /** So Chromium calls a phone's own microphone, and whoever takes it for a headset has the sound sent to the ear. */
+      const label = device.label.replace('Headset earpiece', 'Earpiece');
       if (kind !== 'audiooutput') return { deviceId, kind, label };
       const id = outputId(device);
       if (!outputs.has(id)) outputs.set(id, deviceId);
