@@ -168,13 +168,16 @@ test('meetings that start and end come and go on the home page, and a call waits
   await press(page, '拒绝');
 
   const creator = await Person.signIn(app, 8);
-  await creator.create({ theme: '临时讨论' });
-  const running = page.getByRole('button', { name: /临时讨论/ });
+  const order = { theme: '临时讨论', start_time: toWire(new Date(Date.now() + 60_000)), duration: 3600 };
+  const [{ reserve_id }] = (await creator.call('POST /cc/v1/reserve', order)).data;
+  await creator.enter('POST /cc/v1/conferences/reserve', { reserve_id });
+  const meeting = page.getByRole('button', { name: /临时讨论/ });
   await page.clock.fastForward(60_000);
-  await running.waitFor();
+  await meeting.filter({ hasText: '进行中' }).waitFor();
+  await meeting.filter({ hasText: '已开始' }).waitFor();
   await creator.act('POST dismiss');
   await page.clock.fastForward(60_000);
-  await running.waitFor({ state: 'detached' });
+  await expect.poll(() => meeting.count()).toBe(0);
   await page.reload();
   await onPage(page, '/bottomTabbar');
   expect(await pages(page)).toEqual(['/bottomTabbar']);

@@ -14,6 +14,8 @@ import { byDay, forgetPastOrders } from './orders';
 /** Only those in a meeting are told that it has started or ended: the others ask. */
 const RUNNING_PERIOD = 60_000;
 
+const idsOf = (meetings: readonly CreateMeetModel[]) => meetings.map(({ uuid }) => uuid).join();
+
 /** What runs and what comes next for who is signed in. */
 export class MeetingHomeViewModel {
   readonly runningMeetingList = signal<readonly CreateMeetModel[]>([]);
@@ -29,7 +31,7 @@ export class MeetingHomeViewModel {
     this.#loads = new Attempts(life);
   }
 
-  /** Loads anew whenever the page comes in sight, and what runs every minute. */
+  /** Loads anew whenever the page comes in sight, and every minute looks what runs. */
   follow() {
     const isSeen = computed(() => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value);
     atEnd(
@@ -40,7 +42,7 @@ export class MeetingHomeViewModel {
     );
     EventBus.on('resumed', this.reload, this.life);
     EventBus.on('reload_meeting_data', this.reload, this.life);
-    clock.every(RUNNING_PERIOD, () => isSeen.value && void this.#loadRunning(), this.life);
+    clock.every(RUNNING_PERIOD, () => isSeen.value && void this.#lookAgain(), this.life);
   }
 
   readonly closePrompt = () => {
@@ -59,12 +61,21 @@ export class MeetingHomeViewModel {
 
   /** Joins a running meeting; one that can't be joined may have ended. */
   readonly join = async ({ confid, password }: CreateMeetModel) => {
-    if (!(await joinQuietly(confid, password))) await this.#loadRunning();
+    if (!(await joinQuietly(confid, password))) await this.#lookAgain();
   };
 
-  async #loadRunning() {
+  /** A meeting that has started or ended stands among the scheduled ones too. */
+  async #lookAgain() {
+    if (await this.#loadRunning()) await this.#loadOrders(1);
+  }
+
+  /** Answers whether others run than before. */
+  async #loadRunning(): Promise<boolean> {
     const running = await ifWanted(this.life, httpGetRunningMeeting());
-    if (running?.ok) this.runningMeetingList.value = running.value;
+    if (!running?.ok) return false;
+    const before = idsOf(this.runningMeetingList.value);
+    this.runningMeetingList.value = running.value;
+    return idsOf(running.value) !== before;
   }
 
   async #loadOrders(index: number) {
