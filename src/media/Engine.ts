@@ -46,7 +46,7 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #url = '';
-  /** That the connection goes now is no accident. */
+  /** The SFU has ended the meeting: that its connection goes then is no accident. */
   #released = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
@@ -129,7 +129,7 @@ export class Engine {
     void this.devices.setLoudSpeakerStatus(true);
   }
 
-  /** The SFU has ended the meeting: who tries to come back tries in vain. */
+  /** From now on nobody can come back, so who is about to stops trying. */
   #release() {
     this.#released = true;
     if (this.connectionState.value === 'reconnecting') this.#end('disconnected');
@@ -145,6 +145,7 @@ export class Engine {
   }
 
   async #reconnect() {
+    if (this.#released) return this.#end('disconnected');
     this.connectionState.value = 'reconnecting';
     for (let tries = 9; tries >= 0; tries--) {
       log.info(`reconnecting, ${tries} more tries`);
