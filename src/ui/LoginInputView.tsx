@@ -34,6 +34,7 @@ export function LoginInputView({
           mask={isDigital ? MASKS.phone : undefined}
           isShowClear="always"
           {...field}
+          class={styles.input}
           hintText={placeholder}
           maxL={16}
           inputType={isDigital ? 'tel' : undefined}

@@ -73,7 +73,7 @@ export function MyTextField(props: TextFieldProps) {
     onFocus: () => onFocus?.(true),
     onBlur: () => onFocus?.(false),
   };
-  const focusFirst = { 'data-autofocus': props.autoFocus ? '' : undefined };
+  const focus = { 'data-autofocus': props.autoFocus ? '' : undefined, 'data-framed': '' };
 
   return (
     <form
@@ -84,11 +84,11 @@ export function MyTextField(props: TextFieldProps) {
       }}
     >
       {maxLines > 1 ? (
-        <textarea {...common} {...focusFirst} ref={field as never} rows={maxLines} />
+        <textarea {...common} {...focus} ref={field as never} rows={maxLines} />
       ) : (
         <input
           {...common}
-          {...focusFirst}
+          {...focus}
           ref={field as never}
           type={(hidden.value ? 'password' : 'text') as 'text'}
           enterkeyhint={onSubmit ? 'done' : undefined}
@@ -119,6 +119,7 @@ export function MyTextField(props: TextFieldProps) {
           <Icon icon={hidden.value ? EyeOff : Eye} />
         </button>
       )}
+      <span class={styles.frame} data-frame />
     </form>
   );
 }

@@ -2,6 +2,12 @@ import { onKey } from './arrowKeys';
 import './focus.css';
 import { onFocus, settle, stayHere } from './scopes';
 
+/** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
+function showByKeys(event: KeyboardEvent | PointerEvent) {
+  const moves = 'key' in event && /^(Tab|Arrow)/.test(event.key);
+  if (moves || event.type === 'pointerdown') document.documentElement.toggleAttribute('data-by-keys', moves);
+}
+
 /**
  * Moves the focus by the arrow keys to the nearest control, and keeps it in the scope on top: of all visible
  * elements with `data-scope` the last in the document. A new one takes the focus (`data-autofocus` says where), and
@@ -10,6 +16,8 @@ import { onFocus, settle, stayHere } from './scopes';
 export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('keydown', onKey, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
+  for (const event of ['keydown', 'pointerdown'] as const)
+    document.addEventListener(event, showByKeys, { capture: true, signal });
   document.addEventListener('focusin', onFocus, { signal });
   const changes = new MutationObserver(settle);
   changes.observe(document.body, {
