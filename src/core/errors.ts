@@ -1,8 +1,10 @@
 const SECRETS =
   'pwd|password|passwd|token|satoken|apptoken|randomcode|zoomsecret|zaktoken|zoomkey|hostkey|pushToken|sessionid|arg';
-const IN_QUERY = new RegExp(`([?&](?:${SECRETS})=)[^&#\\s"']*`, 'gi');
+/** name=value, in addresses, forms and cookies. */
+const IN_QUERY = new RegExp(`(\\b(?:${SECRETS})=)[^&#;\\s"']*`, 'gi');
+/** "name": "value", also in a text of JSON within another, where each quote has its backslashes. */
 const IN_RECORD = new RegExp(
-  `(["']?\\b(?:${SECRETS})\\b["']?\\s*:\\s*)("(?:[^"\\\\]|\\\\.)*"|'[^']*'|[^\\s,}\\]]+)`,
+  `((?:\\\\*["'])?\\b(?:${SECRETS})\\b(?:\\\\*["'])?\\s*:\\s*)(?:(\\\\*["'])[^]*?(?<!\\\\)\\2|[^\\s,}\\]]+)`,
   'gi',
 );
 

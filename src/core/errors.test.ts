@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { maskSecrets } from './errors';
+
+test.each([
+  ['GET /login?utel=138&pwd=abc&token=def failed', 'GET /login?utel=138&pwd=***&token=*** failed'],
+  ['pwd=abc', 'pwd=***'],
+  ['Cookie: sessionid=xyz; lang=zh', 'Cookie: sessionid=***; lang=zh'],
+  ['{"password":"a\\"b","theme":"x"}', '{"password":***,"theme":"x"}'],
+  [
+    '{"body":"{\\"zaktoken\\":\\"a b\\",\\"confid\\":\\"1\\"}"}',
+    '{"body":"{\\"zaktoken\\":***,\\"confid\\":\\"1\\"}"}',
+  ],
+  ["{ pwd: 'a b', token: abc }", '{ pwd: ***, token: *** }'],
+  ["Unexpected token '<' at position 0", "Unexpected token '<' at position 0"],
+])('no secret is left in %s', (text, masked) => {
+  expect(maskSecrets(text)).toBe(masked);
+});
