@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { type ComponentChildren, Fragment } from 'preact';
 import { clock } from '../core/clock';
 import { navigation } from '../core/navigation';
+import { Guard } from './Guard';
 import styles from './Layers.module.css';
 
 interface Layer {
@@ -38,7 +39,7 @@ export function openLayer<T>(
       remove();
       answer(result);
     };
-    const remove = put(layers, draw(close));
+    const remove = put(layers, <Guard giveUp={close}>{draw(close)}</Guard>);
     owner?.addEventListener('abort', () => close(), { signal: life.signal });
     navigation.onBack(() => {
       close();

@@ -1,20 +1,8 @@
-import { Component, type ComponentChildren } from 'preact';
-import { reportError } from '../core/errors';
 import { navigation, type Page } from '../core/navigation';
+import { Guard } from './Guard';
 import styles from './PageStack.module.css';
 import { Scope } from './Scope';
-
-/** A page that fails to draw is reported and stays empty; the others go on. */
-class Guard extends Component<{ children: ComponentChildren }, { failed: boolean }> {
-  override componentDidCatch(error: unknown) {
-    reportError(error);
-    this.setState({ failed: true });
-  }
-
-  render({ children }: { children: ComponentChildren }, { failed }: { failed: boolean }) {
-    return failed ? null : children;
-  }
-}
+import { Spinner } from './Spinner';
 
 function PlacedPage({ page, covered }: { page: Page; covered: boolean }) {
   const View = page.view.value;
@@ -24,7 +12,15 @@ function PlacedPage({ page, covered }: { page: Page; covered: boolean }) {
       hidden={covered}
       data-page={page.name}
     >
-      <Guard>{View && <View page={page} />}</Guard>
+      {View ? (
+        <Guard giveUp={() => page.close()}>
+          <View page={page} />
+        </Guard>
+      ) : (
+        <div class={styles.loading}>
+          <Spinner />
+        </div>
+      )}
     </Scope>
   );
 }
