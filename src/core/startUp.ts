@@ -25,6 +25,7 @@ export async function resetDevice() {
 export async function startUp(store: KeyValueStore) {
   userDefault.open(store);
   userDefault.isShowInviteAlert.value = false;
+  userDefault.isInMeetingHttp.value = false;
   await resetDevice();
   watchScreen(() => {
     if (!navigation.has('/InMeeting')) void resetDevice();
@@ -40,11 +41,16 @@ export async function startUp(store: KeyValueStore) {
   if (!userDefault.isFirstStart.value) await startServices().catch(reportError);
 }
 
+const loadServices = () => import('./services');
+
+/** Loads what `startServices` needs: later there may be no network. */
+export const prepareServices = () => void loadServices().catch(() => {});
+
 let started: Promise<void> | undefined;
 
 /** Once the privacy terms were agreed to: crash reports, the log, the captcha, what the service asks of a device. */
 export function startServices(): Promise<void> {
-  started ??= import('./services')
+  started ??= loadServices()
     .then(({ start }) => start())
     .catch((error) => {
       started = undefined;

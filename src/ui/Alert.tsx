@@ -29,7 +29,7 @@ interface AlertButton {
 
 interface Props {
   title?: string;
-  content?: string;
+  content?: ComponentChildren;
   buttons: AlertButton[];
   children?: ComponentChildren;
 }

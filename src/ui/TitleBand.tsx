@@ -11,7 +11,7 @@ interface Props {
 export const TitleBand = ({ title, left, right }: Props) => (
   <div class={styles.band}>
     <div class={styles.side}>{left}</div>
-    <h1 class={styles.title}>{title}</h1>
+    {title && <h1 class={styles.title}>{title}</h1>}
     <div class={`${styles.side} ${styles.right}`}>{right}</div>
   </div>
 );

@@ -9,7 +9,7 @@ let shown: AbortController | undefined;
 // nobody hears any more of what it was shown for
 EventBus.on('sessionExpired', () => shown?.abort());
 
-export const LoadingDialog = ({ title = '请求中...' }: { title?: string }) => (
+export const LoadingDialog = ({ title }: { title: string }) => (
   <div class={`${box.box} ${styles.busy}`} role="status">
     <Spinner />
     {title}
@@ -20,7 +20,7 @@ export const LoadingDialog = ({ title = '请求中...' }: { title?: string }) =>
  * Shows the one busy indicator, in place of one that is shown. It goes with the answered function, which closes
  * nothing else; people may close it before and go on.
  */
-export function showBusy(title?: string): () => void {
+export function showBusy(title = '请求中...'): () => void {
   shown?.abort();
   const mine = new AbortController();
   shown = mine;

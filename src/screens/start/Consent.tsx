@@ -1,8 +1,9 @@
-import { useState } from 'preact/hooks';
-import { startServices } from '../../core/startUp';
+import { useEffect, useState } from 'preact/hooks';
+import { prepareServices, startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
 import { Alert } from '../../ui/Alert';
+import { showNotice } from '../../ui/notice';
 import { PrivacyPolicy } from '../privacyPolicy';
 
 /** Asks for the privacy terms, twice; whoever refuses both times leaves. */
@@ -10,10 +11,17 @@ export function Consent() {
   const [refused, setRefused] = useState(false);
   const [working, setWorking] = useState(false);
 
+  useEffect(prepareServices, []);
+
   const agree = async () => {
     setWorking(true);
-    await startServices().finally(() => setWorking(false));
-    userDefault.isFirstStart.value = false;
+    try {
+      await startServices();
+      userDefault.isFirstStart.value = false;
+    } catch {
+      showNotice('网络连接异常，请检查网络', 'fail');
+    }
+    setWorking(false);
   };
   const buttons = refused
     ? [
@@ -25,21 +33,18 @@ export function Consent() {
         { text: '同意', press: agree, main: true, idle: working, color: 'var(--kred)' },
       ];
 
-  return (
-    <Alert key={String(refused)} title="隐私政策" buttons={buttons}>
-      {refused ? (
-        <p>
-          同意
-          <PrivacyPolicy />
-          Tarsel云会议才能为您提供服务。
-        </p>
-      ) : (
-        <p>
-          请您务必审慎阅读、充分理解"隐私政策"各条款，包括但不限于：为了向您提供即时通讯、内容分享等服务，我们需要收集您的设备信息、设备序列号、操作日志等个人信息。您可阅读
-          <PrivacyPolicy />
-          了解详细信息。如您同意，请点击"同意"开始接受我们的服务。
-        </p>
-      )}
-    </Alert>
+  const terms = refused ? (
+    <>
+      同意
+      <PrivacyPolicy />
+      Tarsel云会议才能为您提供服务。
+    </>
+  ) : (
+    <>
+      请您务必审慎阅读、充分理解"隐私政策"各条款，包括但不限于：为了向您提供即时通讯、内容分享等服务，我们需要收集您的设备信息、设备序列号、操作日志等个人信息。您可阅读
+      <PrivacyPolicy />
+      了解详细信息。如您同意，请点击"同意"开始接受我们的服务。
+    </>
   );
+  return <Alert key={String(refused)} title="隐私政策" content={terms} buttons={buttons} />;
 }
