@@ -32,18 +32,28 @@ export const units = computed(() => {
   return { dw: across, dh: down, di: isLandscape.value ? down : across };
 });
 
-/**
- * Follows the window and tells of every change; the on-screen keyboard takes height away for a while, which is
- * none.
- */
+/** Whether the on-screen keyboard may hide a part of the window now. */
+const isTyping = () =>
+  document.activeElement?.matches('input, textarea, [contenteditable]') &&
+  (isTv.value || matchMedia('(pointer: coarse)').matches);
+
+/** The height without a keyboard, of a window that is `width` wide; the device may have been turned meanwhile. */
+function fullHeight(width: number, height: number): number {
+  if (!isTyping()) return height;
+  const before = size.value;
+  return Math.max(height, width === before.width ? before.height : before.width);
+}
+
+/** Follows the window and tells of every change; that the on-screen keyboard opens is none. */
 export function watchScreen(changed = () => {}, root = document.documentElement) {
   const measure = () => {
-    const { innerWidth: width, innerHeight: height } = window;
+    const { innerWidth: width, innerHeight } = window;
+    if (!width || !innerHeight) return;
     const before = size.value;
-    const typing = document.activeElement?.matches('input, textarea, [contenteditable]') ?? false;
-    if (!width || !height || (typing && width === before.width && height < before.height)) return;
+    const height = fullHeight(width, innerHeight);
+    if (width === before.width && height === before.height) return;
     size.value = { width, height };
-    if (width !== before.width || height !== before.height) changed();
+    changed();
   };
   window.addEventListener('resize', measure);
   document.addEventListener('focusout', () => clock.after(300, measure));
