@@ -14,11 +14,11 @@ import './ui/theme.css';
 
 async function main() {
   navigation.use(routes, () => showNotice('网络连接异常，请检查网络', 'fail'));
-  methodChannelManager.start(() => import('./api/hostMethods').then(({ hostMethods }) => hostMethods));
   session.onExpired(signInAgain);
   const browser = hasHost ? undefined : await import('./platform/web/browser');
   await startUp(browser?.storeOfAddress() ?? localStorage);
   navigation.replaceAll((await browser?.applyAddress()) ? '/bottomTabbar' : '/init');
+  methodChannelManager.start(() => import('./api/hostMethods').then(({ hostMethods }) => hostMethods));
   steerFocus();
   browser?.guardHistory();
   render(

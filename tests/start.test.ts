@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { useApp } from './support/app';
 
 const app = useApp();
-const stored = { 'tarsel..firststartapp': 'false' };
 const crashes = () =>
   window.host!.calls.filter(({ method }) => method === 'postCatchedException').map((call) => call.arguments);
 
@@ -12,6 +11,8 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   page.on('request', (request) => sent.push(request.resourceType()));
   await page.getByRole('button', { name: '拒绝' }).click();
   await page.getByRole('button', { name: '不同意并退出' }).waitFor();
+  await page.evaluate(() => window.host!.open('/EnterMeeting'));
+  expect(await page.locator('[data-page]').count()).toBe(1);
   await page.evaluate(() => Promise.reject(new Error('before the consent')).catch(() => {}));
   expect(sent.filter((type) => type === 'fetch')).toEqual([]);
   await page.getByRole('button', { name: '不同意并退出' }).click();
@@ -46,12 +47,8 @@ test('on a TV the remote alone goes through the introduction', async () => {
 });
 
 test('after the consent every uncaught error is reported once, without secrets, and the application goes on', async () => {
-  const page = await app.visit();
-  await page.evaluate((entries) => {
-    for (const [key, value] of Object.entries(entries)) localStorage.setItem(key, value);
-  }, stored);
-  await page.reload();
-  await page.locator('[data-page="/login"]').waitFor();
+  const page = await app.visit({ query: { as: '1' } });
+  await page.locator('[data-page="/bottomTabbar"]').waitFor();
   await page.evaluate(() => {
     setTimeout(() => {
       throw new Error('GET /x?pwd=abc&token=def failed');
@@ -78,6 +75,49 @@ test('Back never leaves the application, nor the wrong page open', async () => {
   }
   await page.locator('[data-page="/bottomTabbar"]').waitFor();
   expect(page.url()).toContain(app.url);
+});
+
+test('a page that the host opens without what it needs is reported and changes nothing', async () => {
+  const page = await app.visit({ query: { as: '1' } });
+  await page.locator('[data-page="/bottomTabbar"]').waitFor();
+  expect(await page.evaluate(() => window.host!.open('/passwordLogin'))).toBeUndefined();
+  expect(await page.locator('[data-page]').count()).toBe(1);
+  expect(await page.evaluate(crashes)).toHaveLength(1);
+});
+
+test('a step back while the room still loads leaves nobody in a meeting without its page', async () => {
+  const page = await app.visit({ query: { as: '2' } });
+  let load = () => {};
+  const wanted = new Promise<void>((done) => {
+    load = done;
+  });
+  await page.route('**/InRoomPage*.js', (route) => wanted.then(() => route.continue()));
+  await page.evaluate(() => void window.host!.open('/EnterMeeting'));
+  await page.getByPlaceholder('请输入会议号').fill('10000001');
+  await page.getByRole('button', { name: '加入会议' }).click();
+  await page.locator('[data-page="/InMeeting"]').waitFor();
+  await page.keyboard.press('Escape');
+  load();
+  await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
+});
+
+test('the on-screen keyboard makes nothing smaller, also when the device is turned', async () => {
+  const page = await app.visit();
+  await page.getByRole('button', { name: '同意', exact: true }).click();
+  await page.getByRole('button', { name: '立即体验' }).click();
+  await page.getByPlaceholder('请输入手机号/座机号').click();
+  const unit = () => page.evaluate(() => document.documentElement.style.getPropertyValue('--dh'));
+  const sizes = [];
+  for (const [width, height] of [
+    [375, 420],
+    [812, 160],
+    [812, 375],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await page.waitForFunction((wide) => innerWidth === wide, width);
+    sizes.push(await unit());
+  }
+  expect(sizes).toEqual(['1px', '1px', '1px']);
 });
 
 test('an invitation link waits for its user, and its password leaves the address', async () => {

@@ -1,6 +1,8 @@
 import { answerHostWith, application } from '../platform/channels';
 import { reportError } from './errors';
+import { logger } from './log';
 import { navigation } from './navigation';
+import { userDefault } from './UserDefault';
 
 type Handler = (args: never) => unknown;
 export type HostMethods = Record<string, Handler>;
@@ -8,8 +10,10 @@ export type HostMethods = Record<string, Handler>;
 /** How the host moves through the application. */
 const moves: HostMethods = {
   systemBack: () => navigation.back(),
-  openRoute: ({ name, arguments: args }: { name: string; arguments?: unknown }) =>
-    navigation.openForHost(String(name), args),
+  openRoute({ name, arguments: args }: { name: string; arguments?: unknown }) {
+    if (!userDefault.isFirstStart.value) return navigation.openForHost(String(name), args);
+    return logger('HostChannel').warning(`${name} has to wait until the privacy terms were agreed to`);
+  },
 };
 
 let ownMethods = async (): Promise<HostMethods> => ({});

@@ -14,6 +14,7 @@ const row = (name: string, look: Partial<Route> = {}): Route => ({
 });
 const open = (name: string) => navigation.openForHost(name);
 const push = navigation.push as unknown as (name: string) => Page;
+const replace = navigation.replace as unknown as (old: Page, name: string) => Page;
 const replaceAll = navigation.replaceAll as unknown as (name: string) => Page;
 const names = () => navigation.pages.value.map(({ name }) => name).join(' ');
 const failures: string[] = [];
@@ -68,6 +69,16 @@ test('pop-until, replace-all and results of what they close', async () => {
   expect(names()).toBe('/a /b');
   replaceAll('/c');
   expect([names(), await result]).toEqual(['/c', undefined]);
+});
+
+test('a page that makes way for another leaves what lies above it, and the last page stays', () => {
+  const first = navigation.pages.value[0]!;
+  const panel = push('/panel');
+  replace(first, '/b');
+  expect([names(), first.signal.aborted]).toEqual(['/b /panel', true]);
+  navigation.pages.value[0]!.close();
+  panel.close();
+  expect([names(), panel.signal.aborted]).toEqual(['/panel', false]);
 });
 
 test('a page that cannot be loaded makes way and is reported; an unknown name changes nothing', async () => {

@@ -68,10 +68,11 @@ export class Page<Name extends string = string> {
     readonly overlay: boolean,
   ) {}
 
-  /** Closes this page and no other, once. */
+  /** Closes this page and no other, once; the last one stays. */
   close(result?: ResultOf<Name>) {
-    if (this.signal.aborted) return;
-    stack.value = stack.value.filter((page) => page !== (this as Page));
+    const others = stack.value.filter((page) => page !== (this as Page));
+    if (this.signal.aborted || !others.length) return;
+    stack.value = others;
     this.#life.abort();
     this.#answer(result);
   }
@@ -103,9 +104,10 @@ async function fill(page: Page, load: Route['load']) {
 function push<Name extends string>(
   { name, load, transition = 'right', overlay = false }: Route,
   given: unknown,
+  put = (page: Page) => [...stack.value, page],
 ) {
   const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay);
-  stack.value = [...stack.value, page as Page];
+  stack.value = put(page as Page);
   fill(page as Page, load);
   return page;
 }
@@ -180,12 +182,21 @@ export const navigation = {
     return page;
   },
 
-  /** Puts a page in the place of the one on top; nothing below comes in sight on the way. */
-  replaceTop<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
-    const old = top();
-    const page = push<Name>({ ...need(name), transition: 'none' }, given);
-    old?.close();
+  /** Puts a page in the place of another; what lies above stays, and nothing below comes in sight on the way. */
+  replace<Name extends RouteName>(
+    old: Pick<Page, 'id' | 'close'>,
+    name: Name,
+    ...[given]: Given<ArgsOf<Name>>
+  ): Page<Name> {
+    const page = push<Name>({ ...need(name), transition: 'none' }, given, (page) =>
+      stack.value.map((other) => (other.id === old.id ? page : other)),
+    );
+    old.close();
     return page;
+  },
+
+  replaceTop<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
+    return navigation.replace(top() as Page, name, ...([given] as Given<ArgsOf<Name>>));
   },
 
   /** Closes everything above the topmost page of this name; without one, nothing. */

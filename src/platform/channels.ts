@@ -10,13 +10,20 @@ declare global {
 const channels = new Map<string, Channel>();
 /** Events for channels that nothing has opened yet. */
 const early: { channel: string; event: string; value: unknown }[] = [];
-let answerHost: (method: string, args: unknown) => Promise<unknown> = async () => undefined;
+
+type AnswerHost = (method: string, args: unknown) => Promise<unknown>;
+/** Takes every call that the host makes, once the application has started; until then they wait. */
+export let answerHostWith: (answer: AnswerHost) => void;
+const answering = new Promise<AnswerHost>((take) => {
+  answerHostWith = take;
+});
+export const callOfHost: AnswerHost = async (method, args) => (await answering)(method, args);
 
 /** Calls of the host come from its port only, never from a window message. */
 const port =
   typeof window !== 'undefined' && window.hostPort
     ? new HostPort(window.hostPort, {
-        call: (_, method, args) => answerHost(method, args),
+        call: (_, method, args) => callOfHost(method, args),
         event: (channel, event, value) => {
           const known = channels.get(channel);
           if (known) known.emit(event, value);
@@ -27,11 +34,6 @@ const port =
 
 /** Without a host this is a plain browser, and the few things that it can stand in for are answered here. */
 export const hasHost = port !== undefined;
-
-/** Takes every call that the host makes; the answer goes back to it. */
-export function answerHostWith(answer: typeof answerHost) {
-  answerHost = answer;
-}
 
 /** What the application asked of a host that is not there, for the console. */
 export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];

@@ -40,6 +40,8 @@ function place<Name extends RouteName>(...page: Parameters<typeof navigation.pus
   const before = shown?.signal.aborted ? undefined : shown;
   if (before) navigation.popUntil(before.name);
   shown = (before ? navigation.replaceTop<Name> : navigation.push<Name>)(...page) as Page;
+  // Until the page has come and takes the step back itself: nobody is in a meeting without its page.
+  if (page[0] !== '/MeetingConnecting') shown.onBack ??= () => true;
 }
 
 async function end({ why, message, timedOut }: Over) {

@@ -1,8 +1,7 @@
-import { methodChannelManager } from '../../core/MethodChannelManager';
-import { navigation } from '../../core/navigation';
 import type { KeyValueStore } from '../../core/Setting';
+import { startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
-import { application, askedOfHost } from '../channels';
+import { application, askedOfHost, callOfHost } from '../channels';
 import { logLines } from '../fileLog';
 
 export { guardHistory } from './back';
@@ -30,14 +29,15 @@ export async function applyAddress(): Promise<boolean> {
   if (!reply.ok) return false;
   userDefault.saveLoginInfo(await reply.json());
   userDefault.isFirstStart.value = false;
+  await startServices();
   return true;
 }
 
 const host = {
   /** Calls the application as the host does. */
-  call: (method: string, args?: unknown) => methodChannelManager.platformCallHandler(method, args),
+  call: (method: string, args?: unknown) => callOfHost(method, args),
   /** Opens a route as the host does and answers its result. */
-  open: (name: string, args?: unknown) => navigation.openForHost(name, args),
+  open: (name: string, args?: unknown) => callOfHost('openRoute', { name, arguments: args }),
   /** Sends an event as the host does: a link that the application was opened with again. */
   event: (name: string, value?: unknown) => application.emit(name, value),
   /** What the application asked of the host. */

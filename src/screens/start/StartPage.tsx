@@ -13,11 +13,14 @@ function next() {
   return userDefault.loginState.value ? '/bottomTabbar' : welcome();
 }
 
-/** The launch picture; after a second it makes way for the introduction, the home page or the sign-in. */
+/**
+ * The launch picture; after a second it makes way for the introduction, the home page or the sign-in. What the host
+ * has opened meanwhile stays.
+ */
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {
     navigation.prepare(next());
-    clock.after(SHOWN, () => navigation.replaceAll(next()), page.signal);
+    clock.after(SHOWN, () => navigation.replace(page, next()), page.signal);
   }, [page]);
   return (
     <main class={styles.page}>
