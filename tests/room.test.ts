@@ -105,7 +105,7 @@ test('only those on screen are received, also while the pages are turned', async
   await isSeen(1);
   await page.getByLabel('视频').click();
   for (const [turn, tiles] of [
-    ['画廊', 4],
+    ['画廊', 3], // beside the person, whose camera is off
     ['画廊', 4],
     ['发言者', 1],
   ] as const) {
