@@ -170,11 +170,11 @@ test('a camera that breaks the connection does not silence the microphone', asyn
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
 }, 30_000);
 
-test('a service that does not come back ends the meeting', async () => {
+test('a network that does not come back ends the meeting', async () => {
   const li = await enter('li', { microphoneOn: true });
   await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());
+  await commands.dropSfuNetwork(port, 'li', 20);
   const time = new TestTime();
-  await commands.stopSfu(port);
   await patiently(() => expect(li.engine.connectionState.value).toBe('reconnecting'));
   await patiently(async () => {
     await time.advance(8000);
