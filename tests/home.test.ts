@@ -119,6 +119,7 @@ test('the way into a group says where it leads', async () => {
   await press(page, '加入');
   await page.getByRole('status').getByText('正在加入讨论组中...').waitFor();
   await inRoom(page, '讨论组1');
+  expect(await page.getByText('请等待主持人进入会议').count()).toBe(0);
   expect(await pages(page)).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
 });
 

@@ -77,7 +77,10 @@ function Meetings({ model }: { model: MeetingHomeViewModel }) {
       {days.map((day) => (
         <OrderMeetDateSection key={formatyueri(day.date)} day={day} />
       ))}
-      <p class={styles.end}>{model.hasMore.value ? <Spinner /> : '已没有更多数据'}</p>
+      <p class={styles.end}>
+        {model.isLoadingMore.value && <Spinner />}
+        {!model.hasMore.value && '已没有更多数据'}
+      </p>
       {model.hasMore.value && <LoadMore loaded={loaded} onEnd={model.nextPage} />}
     </>
   );

@@ -23,6 +23,7 @@ export class MeetingHomeViewModel {
   readonly orders = signal<readonly OrderModel[]>();
   readonly orderDateList = computed(() => byDay(this.orders.value ?? []));
   readonly hasMore = signal(false);
+  readonly isLoadingMore = signal(false);
   readonly isShowPrompt = signal(true);
   #pageIndex = 0;
   readonly #loads: Attempts;
@@ -57,7 +58,11 @@ export class MeetingHomeViewModel {
     return loaded;
   };
 
-  readonly nextPage = () => this.#loadOrders(this.#pageIndex + 1);
+  readonly nextPage = async () => {
+    this.isLoadingMore.value = true;
+    await this.#loadOrders(this.#pageIndex + 1);
+    this.isLoadingMore.value = false;
+  };
 
   /** Joins a running meeting; one that can't be joined may have ended. */
   readonly join = async ({ confid, password }: CreateMeetModel) => {
