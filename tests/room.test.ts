@@ -156,22 +156,35 @@ test('on a TV the remote alone does it all', async () => {
   const keys = async (...names: string[]) => {
     for (const name of names) await page.keyboard.press(name);
   };
+  /** Presses the control that has the focus, once it can be pressed again. */
+  const enterKey = async () => {
+    await page.waitForTimeout(600);
+    await keys('Enter');
+  };
   await expect.poll(focused).toBe('工具栏');
-  await keys('ArrowDown', 'ArrowLeft', 'ArrowLeft');
-  expect(await focused()).toBe('麦克风');
+  await keys('ArrowDown');
+  for (const name of ['麦克风', '摄像头']) {
+    expect(await focused()).toBe(name);
+    await enterKey();
+    await expect.poll(() => isOn(page, name)).toBe('true');
+    await keys('ArrowRight');
+  }
+  await enterKey();
+  await expect.poll(focused).toBe('关闭');
+  await keys('ArrowDown', 'Enter');
+  await expect.poll(() => isOn(page, '共享')).toBe('true');
+  await enterKey();
+  await visible(page, '停止').waitFor();
   await keys('Enter');
-  await expect.poll(() => isOn(page, '麦克风')).toBe('true');
-  await page.waitForTimeout(600);
-  await keys('ArrowRight', 'Enter');
-  await expect.poll(() => isOn(page, '摄像头')).toBe('true');
+  await expect.poll(() => isOn(page, '共享')).toBe('false');
+
   await keys('ArrowUp', 'ArrowRight');
   await page.getByRole('listitem').first().waitFor();
   await keys('Enter');
   await visible(page, '麦克风').waitFor({ state: 'detached' });
   await keys('Enter', 'ArrowUp');
   expect(await focused()).toBe('离开');
-  await page.waitForTimeout(600);
-  await keys('Enter');
+  await enterKey();
   await visible(page, '离开会议').waitFor();
   await keys('ArrowDown', 'Enter');
   await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
