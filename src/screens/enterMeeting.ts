@@ -13,7 +13,7 @@ type Way = (manager: typeof meetingManager) => ReturnType<typeof manager.joinMee
 type Entered = CreateMeetSucModel | undefined;
 
 /** What follows refusals that need more than a notice, by result code: perhaps another try, which then answers. */
-type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<Entered>>>;
+export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<Entered>>>;
 
 export const showFailure = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 

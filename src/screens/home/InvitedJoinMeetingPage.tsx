@@ -1,5 +1,6 @@
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect } from 'preact/hooks';
+import type { HttpErrorModel } from '../../api/failures';
 import { joinInHost } from '../../api/joinInHost';
 import { EventBus } from '../../core/EventBus';
 import { atEnd } from '../../core/lifetime';
@@ -8,15 +9,26 @@ import { userDefault } from '../../core/UserDefault';
 import { application } from '../../platform/channels';
 import { playRings } from '../../platform/ring';
 import { MyOnlyIconButton } from '../../ui/buttons';
+import { showFailure } from '../enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
 import { joinByNumber } from './joinByNumber';
-import type { PushedInvitation } from './routes';
+
+const NO_SUCH_MEETING = '303001';
 
 /** The host application runs the meeting in its own screen; without one it is ours. */
-const join = ({ confid = '', username }: PushedInvitation, life: AbortSignal) =>
-  application.answers('joinmeeting')
-    ? joinInHost(confid, username)
-    : joinByNumber({ confid, username: username || (userDefault.userName.value ?? '') }, life);
+async function joinMeeting(page: Page<'/InvitedJoinMeeting'>) {
+  const { confid = '', username } = page.args;
+  const giveUp = async (error: HttpErrorModel) => {
+    showFailure(error);
+    page.close();
+    return undefined;
+  };
+  const who = { confid, username: username || (userDefault.userName.value ?? '') };
+  const isIn = application.answers('joinmeeting')
+    ? await joinInHost(confid, username)
+    : await joinByNumber(who, page.signal, { [NO_SUCH_MEETING]: giveUp });
+  if (isIn) page.close();
+}
 
 function ring(life: AbortSignal) {
   atEnd(life, playRings());
@@ -46,7 +58,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           label="接听"
           class={styles.answer}
           data-autofocus
-          onClick={async () => (await join(page.args, page.signal)) && finish()}
+          onClick={() => joinMeeting(page)}
         />
       </div>
     </main>

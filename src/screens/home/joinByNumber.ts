@@ -5,7 +5,7 @@ import { showBeJoinAlert } from '../../api/showBeJoinAlert';
 import { userDefault } from '../../core/UserDefault';
 import { MASKS } from '../../ui/mask';
 import { showTextAlert } from '../../ui/textAlert';
-import { isPushChannelLost, joinMeeting, showFailure } from '../enterMeeting';
+import { isPushChannelLost, joinMeeting, type Refusals, showFailure } from '../enterMeeting';
 
 interface Who {
   confid: string;
@@ -14,7 +14,11 @@ interface Who {
 }
 
 /** Joins with the person's join options, asking for the password as long as it takes. `life` ends with the page. */
-export async function joinByNumber(who: Who, life: AbortSignal): Promise<CreateMeetSucModel | undefined> {
+export async function joinByNumber(
+  who: Who,
+  life: AbortSignal,
+  refusals?: Refusals,
+): Promise<CreateMeetSucModel | undefined> {
   if ((await isPushChannelLost()) || life.aborted) return undefined;
   const media = {
     muteOnJoin: userDefault.joinMeetMute.value === '1',
@@ -22,12 +26,13 @@ export async function joinByNumber(who: Who, life: AbortSignal): Promise<CreateM
   };
   const tryPassword = (content: string) => async () => {
     const password = await inputPassword(content, life);
-    return password ? joinByNumber({ ...who, password }, life) : undefined;
+    return password ? joinByNumber({ ...who, password }, life, refusals) : undefined;
   };
   return joinMeeting((manager) => manager.joinMeeting({ password: '', ...who }, media, life), {
     303003: sayThatHostIsAway,
     303009: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
     303010: tryPassword('密码错误\n请重新输入密码'),
+    ...refusals,
   });
 }
 
