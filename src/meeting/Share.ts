@@ -40,9 +40,9 @@ export class Share {
    */
   startScreenSharing = (confirm: () => Promise<boolean>) =>
     this.#start(() => this.#own.startShareScreen(), confirm);
-  /** The same for the pictures of the whiteboard. */
-  startImageSharing = (confirm: () => Promise<boolean>) =>
-    this.#start(() => this.#own.startShareImage(), confirm);
+  /** The same for pictures, such as those that `capture` takes of the whiteboard. */
+  startImageSharing = (confirm: () => Promise<boolean>, capture?: () => Promise<MediaStreamTrack>) =>
+    this.#start(() => this.#own.startShareImage(capture), confirm);
 
   async stopSharing(): Promise<void> {
     if (this.#own.cscreen.value) this.#tellFailure(await this.#own.stopShare());
