@@ -98,7 +98,7 @@ export class OwnMedia {
       return this.#open(sources.screen);
     });
   /** Shares a picture that the person chooses, or what `capture` gives: the pictures of a whiteboard. */
-  startShareImage = (capture = sources.image.capture) =>
+  startShareImage = (capture: () => Promise<MediaStreamTrack> = sources.image.capture) =>
     this.#slots.screen.inTurn(() => this.#open({ ...sources.image, capture }));
   stopShare = () => this.#slots.screen.inTurn(() => this.#close('screen'));
 
