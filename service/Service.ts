@@ -18,7 +18,8 @@ export interface Service {
 
 /** Starts the local meeting service on the loopback address; port 0 takes a free one. */
 export async function startService({ port = 0, log = (_: string) => {} } = {}): Promise<Service> {
-  const server = createServer();
+  // Node's own 5 seconds would close connections under requests that are just being sent.
+  const server = createServer({ keepAliveTimeout: 60_000 });
   const site = new Site(server, log);
   const app = createRouter(site, routes);
   if (existsSync(application)) app.get('*', serveStatic({ root: application }));
