@@ -29,6 +29,7 @@ test('on a TV the remote alone goes through the introduction', async () => {
   const page = await app.visit({ device: 'tv' });
   const focused = () => page.evaluate(() => document.activeElement?.textContent);
   await expect.poll(focused).toBe('同意');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('ArrowLeft');
   expect(await focused()).toBe('拒绝');
   await page.keyboard.press('Enter');

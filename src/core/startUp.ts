@@ -1,5 +1,6 @@
 import { application } from '../platform/channels';
 import { allowOrientation } from '../platform/orientation';
+import { clock } from './clock';
 import { EventBus } from './EventBus';
 import { reportError } from './errors';
 import { acceptLink, acceptLinkOfAddress } from './invitation';
@@ -11,8 +12,12 @@ import { DeviceClass, deviceClass, isPad, watchScreen } from './screen';
 import { watchTheme } from './theme';
 import { userDefault } from './UserDefault';
 
+const PATIENCE = 2000;
+/** A host that does not answer keeps nobody from the first page; what it says later still counts. */
+const inTime = (answered: Promise<void>) => Promise.race([answered, clock.sleep(PATIENCE)]);
+
 /** Asks the host what kind of device this is; without a sensible answer the last one holds. */
-export async function resetDevice() {
+async function resetDevice() {
   const answer = await application.call<DeviceClass>('checkDevice').catch(() => undefined);
   if (Object.values(DeviceClass).includes(answer as DeviceClass))
     userDefault.deviceType.value = answer as number;
@@ -26,7 +31,8 @@ export async function startUp(store: KeyValueStore) {
   userDefault.open(store);
   userDefault.isShowInviteAlert.value = false;
   userDefault.isInMeetingHttp.value = false;
-  await resetDevice();
+  deviceClass.value = userDefault.deviceType.value as DeviceClass;
+  await inTime(resetDevice());
   watchScreen(() => {
     if (!navigation.has('/InMeeting')) void resetDevice();
   });
@@ -38,7 +44,7 @@ export async function startUp(store: KeyValueStore) {
   });
   application.on<string>('link', acceptLink);
   acceptLinkOfAddress();
-  if (!userDefault.isFirstStart.value) await startServices().catch(reportError);
+  if (!userDefault.isFirstStart.value) await inTime(startServices().catch(reportError));
 }
 
 const loadServices = () => import('./services');

@@ -108,5 +108,9 @@ export function onKey(event: KeyboardEvent) {
   if (direction && !event.shiftKey) arrow(event, direction);
   else if (event.key === 'Enter') pressEnter(event);
   else if (event.key === 'Tab') tab(event);
-  else if (event.key === 'Escape') navigation.back();
+  else if (event.key === 'Escape') {
+    // A web view of a TV takes the focus away itself.
+    event.preventDefault();
+    navigation.back();
+  }
 }
