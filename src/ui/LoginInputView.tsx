@@ -1,4 +1,3 @@
-import { useComputed, useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import styles from './LoginInputView.module.css';
 import { MyTextField, type TextFieldProps } from './MyTextField';
@@ -23,10 +22,7 @@ export function LoginInputView({
   right,
   ...field
 }: Props) {
-  const focused = useSignal(false);
-  const line = useComputed(
-    () => `${styles.line} ${field.text.value ? styles.filled : ''} ${focused.value ? styles.focused : ''}`,
-  );
+  const filled = field.text.value !== '';
   return (
     <div class={styles.row}>
       <div class={styles.field}>
@@ -39,15 +35,12 @@ export function LoginInputView({
           maxL={16}
           inputType={isDigital ? 'tel' : undefined}
           autoFocus={autoFocus}
-          onFocus={(has) => {
-            focused.value = has;
-          }}
         />
         {right}
       </div>
-      <div class={line} />
+      <div class={`${styles.line} ${filled ? styles.filled : ''}`} />
       <p class={styles.error} role="alert">
-        {field.text.value && errorStr}
+        {filled && errorStr}
       </p>
     </div>
   );

@@ -40,7 +40,6 @@ function ring(life: AbortSignal) {
 
 /** Somebody calls from a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
-  const finish = () => page.close();
   useEffect(() => {
     EventBus.emit('new_invite');
     EventBus.on('new_invite', () => page.close(), page.signal);
@@ -51,7 +50,13 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
       <h1 class={styles.name}>{page.args.createuname}</h1>
       <p class={styles.text}>邀请您加入会议</p>
       <div class={styles.buttons}>
-        <MyOnlyIconButton icon={PhoneOff} size={32} label="拒绝" class={styles.decline} onClick={finish} />
+        <MyOnlyIconButton
+          icon={PhoneOff}
+          size={32}
+          label="拒绝"
+          class={styles.decline}
+          onClick={() => page.close()}
+        />
         <MyOnlyIconButton
           icon={Phone}
           size={32}
