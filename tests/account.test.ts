@@ -132,6 +132,13 @@ test('a password is set on registering, after forgetting it, and when signed in'
 
   await press(page, '忘记密码');
   await proveNumber(page, tel, '下一步');
+  await onPage(page, '/setPwd');
+  await press(page, '返回');
+  await onPage(page, '/bottomTabbar');
+  await signOut(page);
+
+  await press(page, '忘记密码');
+  await proveNumber(page, tel, '下一步');
   await setPassword(page, 'second_pw2', '下一步');
   await onPage(page, '/bottomTabbar');
 

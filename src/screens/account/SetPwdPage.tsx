@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import type { Page } from '../../core/navigation';
+import { navigation, type Page } from '../../core/navigation';
 import { MyTextButton } from '../../ui/buttons';
 import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
 import { SetPwdViewModel } from './SetPwdViewModel';
@@ -13,8 +13,15 @@ const TEXTS = {
 
 export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
   const [vm] = useState(() => new SetPwdViewModel(page));
-  const { title, button } = TEXTS[page.args.type];
+  const { type } = page.args;
+  const { title, button } = TEXTS[type];
   const submit = () => vm.nextBtnAble.value && vm.clickNextBtn();
+  // The code has signed in whoever was not: they don't go back to the sign-in pages.
+  if (type !== 'Reset')
+    page.onBack = () => {
+      navigation.replaceAll('/bottomTabbar');
+      return true;
+    };
   return (
     <SignInPage page={page}>
       <LoginTitleView title={title} subTitle="请输入8-16位数的密码,数字、字母、特殊字符三者结合" />
