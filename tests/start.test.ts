@@ -86,16 +86,25 @@ test('a page that the host opens without what it needs is reported and changes n
   expect(await page.evaluate(crashes)).toHaveLength(1);
 });
 
-test('a step back while the room still loads leaves nobody in a meeting without its page', async () => {
+test('nobody is in a meeting without its page, whether it is slow or cannot be loaded', async () => {
   const page = await app.visit({ query: { as: '2' } });
+  const join = async () => {
+    await page.evaluate(() => void window.host!.open('/EnterMeeting'));
+    await page.getByPlaceholder('请输入会议号').fill('10000001');
+    await page.getByRole('button', { name: '加入会议' }).click();
+  };
+  await page.route('**/InRoomPage*.js', (route) => route.abort());
+  await join();
+  await page.getByText('离开会议', { exact: true }).waitFor();
+  await expect.poll(() => page.locator('[data-page]').count()).toBe(1);
+
   let load = () => {};
   const wanted = new Promise<void>((done) => {
     load = done;
   });
+  await page.unroute('**/InRoomPage*.js');
   await page.route('**/InRoomPage*.js', (route) => wanted.then(() => route.continue()));
-  await page.evaluate(() => void window.host!.open('/EnterMeeting'));
-  await page.getByPlaceholder('请输入会议号').fill('10000001');
-  await page.getByRole('button', { name: '加入会议' }).click();
+  await join();
   await page.locator('[data-page="/InMeeting"]').waitFor();
   await page.keyboard.press('Escape');
   load();

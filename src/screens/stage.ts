@@ -1,5 +1,6 @@
 import { computed, effect, untracked } from '@preact/signals';
 import { navigation, type Page, type RouteName } from '../core/navigation';
+import { userDefault } from '../core/UserDefault';
 import type { Meeting } from '../meeting/Meeting';
 import { meetingManager } from '../meeting/MVMeetingManager';
 import { webSocketManager } from '../meeting/push/WebSocketManager';
@@ -13,6 +14,7 @@ export { meetingManager };
 let shown: Page | undefined;
 
 const stage = computed(() => meetingManager.latest.value?.stage.value);
+const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?? ''));
 
 /** What follows at once is one step: only the last is seen. */
 effect(() => {
@@ -35,13 +37,20 @@ function show(meeting: Meeting | undefined) {
   else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
 }
 
-/** Puts a page in the place of the one before it, or over the page from which the meeting was entered. */
+/**
+ * Puts a page in the place of the one before it, or over the page from which the meeting was entered. Nobody is in a
+ * meeting without its page: a step back waits until the page has come, and who loses it leaves.
+ */
 function place<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>) {
   const before = shown?.signal.aborted ? undefined : shown;
   if (before) navigation.popUntil(before.name);
-  shown = (before ? navigation.replaceTop<Name> : navigation.push<Name>)(...page) as Page;
-  // Until the page has come and takes the step back itself: nobody is in a meeting without its page.
-  if (page[0] !== '/MeetingConnecting') shown.onBack ??= () => true;
+  const opened = (before ? navigation.replaceTop<Name> : navigation.push<Name>)(...page) as Page;
+  shown = opened;
+  if (!isInside.peek()) return;
+  opened.onBack ??= () => true;
+  void opened.result.then(() => {
+    if (shown === opened && isInside.peek()) meetingManager.current.peek()?.leaveMeeting();
+  });
 }
 
 async function end({ why, message, timedOut }: Over) {
@@ -49,6 +58,7 @@ async function end({ why, message, timedOut }: Over) {
     await showAlert({ title: '提示', content: message, confirm: '退出' });
     if (meetingManager.current.value) return;
   }
+  if (!userDefault.loginState.value) return;
   if (navigation.has('/bottomTabbar')) navigation.popUntil('/bottomTabbar');
   else navigation.replaceAll('/bottomTabbar');
   if (timedOut) {
@@ -58,9 +68,7 @@ async function end({ why, message, timedOut }: Over) {
   }
 }
 
-const isCutOff = computed(
-  () => webSocketManager.isLost.value && /waitingRoom|inMeeting/.test(stage.value?.name ?? ''),
-);
+const isCutOff = computed(() => webSocketManager.isLost.value && isInside.value);
 
 effect(() => {
   if (!isCutOff.value) return undefined;
