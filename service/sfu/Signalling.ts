@@ -114,7 +114,8 @@ export class Signalling {
 
   async #receive(socket: WebSocket, text: string) {
     const frame = readFrame(text);
-    if (!frame || 'notification' in frame) return;
+    // The peer has given up on whatever still comes from a socket that it has replaced.
+    if (!frame || 'notification' in frame || socket !== this.#socket) return;
     if ('response' in frame) {
       this.#waiting.get(frame.id)?.('ok' in frame);
       this.#waiting.delete(frame.id);

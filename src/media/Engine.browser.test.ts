@@ -102,7 +102,8 @@ test('three members see and hear each other, and get no pictures that nobody loo
 }, 30_000);
 
 test('a cut line and a dropped network are overcome in place', async () => {
-  const [, li] = await Promise.all([enter('zhang', { microphoneOn: true, cameraOn: true }), enter('li')]);
+  const on = { microphoneOn: true, cameraOn: true };
+  const [other, li] = await Promise.all([enter('zhang', on), enter('li', { microphoneOn: true })]);
   const zhang = li.getMember('zhang');
   await li.cameraViews.add('zhang', 0, new AbortController().signal);
   await arrives(zhang, 'video');
@@ -114,10 +115,13 @@ test('a cut line and a dropped network are overcome in place', async () => {
   await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
 
   await commands.dropSfuNetwork(port, 'li', 8);
+  expect(await li.engine.own.muteMyAudio()).toEqual({ ok: false, error: '关闭麦克风失败' });
   await vi.waitFor(() => expect(states.slice(3)).toEqual(['reconnecting', 'connected']), 60_000);
   await arrives(zhang, 'video');
   await arrives(zhang, 'audio');
   expect(zhang.videoConsumer.value).toBe(consumer);
+  expect(li.engine.own.isMyAudioMuted.value).toBe(false);
+  await arrives(other.getMember('li'), 'audio');
 }, 90_000);
 
 test('the other camera takes the place of the first', async () => {

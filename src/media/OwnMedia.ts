@@ -72,7 +72,7 @@ export class OwnMedia {
     return this.#slots.mic.inTurn(async () => {
       const producer = this.cmic.value;
       if (!producer) return this.#open(sources.microphone);
-      const told = await this.#tellMicrophone('resumeProducer', producer, 1);
+      const told = await this.#tellMicrophone(producer, true);
       if (!told) return failed('打开麦克风失败');
       producer.resume();
       return done;
@@ -83,7 +83,7 @@ export class OwnMedia {
     return this.#slots.mic.inTurn(async () => {
       const producer = this.cmic.value;
       if (!producer) return failed('无麦克风设备');
-      const told = await this.#tellMicrophone('pauseProducer', producer, 2);
+      const told = await this.#tellMicrophone(producer, false);
       if (!told) return failed('关闭麦克风失败');
       producer.pause();
       return done;
@@ -125,9 +125,18 @@ export class OwnMedia {
     });
   }
 
-  async #tellMicrophone(method: 'pauseProducer' | 'resumeProducer', { id }: Producer, status: 1 | 2) {
-    const appData = { mediaStatus: { audio_type: 1, audio_status: status } } as const;
-    return (await this.signalClient.request(method, { producerId: id, appData })).ok;
+  /** What was pressed while the line was cut may have reached the SFU, though its answer never came. */
+  confirmMicrophone(): Promise<unknown> {
+    return this.#slots.mic.inTurn(async () => {
+      const producer = this.cmic.value;
+      if (producer) await this.#tellMicrophone(producer, !producer.paused.value);
+    });
+  }
+
+  async #tellMicrophone({ id: producerId }: Producer, isOn: boolean) {
+    const [method, audio_status] = isOn ? (['resumeProducer', 1] as const) : (['pauseProducer', 2] as const);
+    const appData = { mediaStatus: { audio_type: 1, audio_status } } as const;
+    return (await this.signalClient.request(method, { producerId, appData })).ok;
   }
 
   async #open(source: Source): Promise<Outcome> {
