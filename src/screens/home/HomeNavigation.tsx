@@ -14,7 +14,7 @@ export const HomeNavigation = ({ showDrawer, showAddMenu }: Props) => (
   <div class={styles.bar}>
     <button type="button" class={styles.user} onClick={showDrawer}>
       <OwnAvatar size={30} />
-      {userDefault.userName.value}
+      <span class={styles.name}>{userDefault.userName.value}</span>
     </button>
     <MyOnlyIconButton
       icon={CirclePlus}
