@@ -1,8 +1,15 @@
 import { startService } from './Service';
 
 const dev = process.argv.includes('--dev');
-const port = Number(process.env.PORT ?? 8080);
-const service = await startService({ port: dev ? 0 : port, log: console.log });
+const asked = process.env.PORT;
+const port = Number(asked ?? 8080);
+const start = (port: number) => startService({ port, log: console.log });
+const service = await start(dev ? 0 : port).catch((error) => {
+  if (error.code !== 'EADDRINUSE') throw error;
+  if (!asked) return start(0);
+  console.error(`Port ${port} is taken already.`);
+  process.exit(1);
+});
 let url = service.url;
 
 if (dev) {
@@ -10,10 +17,14 @@ if (dev) {
   const { port: behind } = service;
   const paths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|webmeeting|wss|sfu|dev)(/|\\?|$)';
   const vite = await createServer({
-    server: { port, proxy: { [paths]: { target: `http://localhost:${behind}`, ws: true } } },
+    server: {
+      port,
+      strictPort: Boolean(asked),
+      proxy: { [paths]: { target: `http://localhost:${behind}`, ws: true } },
+    },
   });
   await vite.listen();
-  url = `http://localhost:${port}`;
+  url = vite.resolvedUrls?.local[0]?.replace(/\/$/, '') ?? url;
 }
 
 console.log(`
