@@ -35,6 +35,7 @@ import { SimplePageIndicator } from '../../src/ui/SimplePageIndicator';
 import { TitledPage } from '../../src/ui/TitledPage';
 import { showTextAlert } from '../../src/ui/textAlert';
 import { Wheel } from '../../src/ui/Wheel';
+import { clickedUrlAction } from '../../src/ui/written';
 import styles from './Kit.module.css';
 
 const say = (text: string) => () => void showNotice(text);
@@ -165,6 +166,7 @@ function Above() {
         <MyTextButton onClick={rename}>改名</MyTextButton>
         <MyTextButton onClick={remove}>移除</MyTextButton>
         <MyTextButton onClick={sheet}>操作表</MyTextButton>
+        <MyTextButton onClick={() => clickedUrlAction('example.com')}>链接</MyTextButton>
         <MyTextButton onClick={menu}>菜单</MyTextButton>
         <MyTextButton onClick={openPeople}>通讯录</MyTextButton>
       </div>

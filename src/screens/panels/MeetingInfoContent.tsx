@@ -2,19 +2,14 @@ import { Copy } from 'lucide';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import type { Page } from '../../core/navigation';
 import { meetingManager } from '../../meeting/MVMeetingManager';
-import { saveClipboardContent } from '../../platform/clipboard';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/buttons';
 import { showNotice } from '../../ui/notice';
+import { copyText } from '../../ui/written';
 import styles from './MeetingInfoContent.module.css';
 import { Sheet } from './Sheet';
 
-async function copy(text: string) {
-  if (await saveClipboardContent(text)) void showNotice('已成功复制到剪切板', 'complete');
-  else void showNotice('复制失败', 'fail');
-}
-
 const copyInvitation = (share_text: string | undefined) =>
-  share_text ? copy(share_text) : showNotice('复制失败,邀请信息为空', 'fail');
+  share_text ? copyText(share_text) : showNotice('复制失败,邀请信息为空', 'fail');
 
 /** What one tells others who want to come, and the way to the statistics. */
 export default function MeetingInfoContent({ page }: { page: Page<'/MeetingInfoContent'> }) {
@@ -27,7 +22,7 @@ export default function MeetingInfoContent({ page }: { page: Page<'/MeetingInfoC
           <>
             <dt>会议号码</dt>
             <dd>
-              <button type="button" onClick={() => copy(confid)}>
+              <button type="button" onClick={() => copyText(confid)}>
                 {groupedMeetingNumber(confid)}
               </button>
               <MyOnlyIconButton
