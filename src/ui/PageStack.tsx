@@ -1,15 +1,27 @@
+import { useEffect } from 'preact/hooks';
+import { clock } from '../core/clock';
 import { navigation, type Page } from '../core/navigation';
 import { Guard } from './Guard';
 import styles from './PageStack.module.css';
 import { Scope } from './Scope';
 import { Spinner } from './Spinner';
 
-function PlacedPage({ page, covered }: { page: Page; covered: boolean }) {
+/** How long a page comes in, as in the style sheet. */
+const COMING_IN = 250;
+
+function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
   const View = page.view.value;
+  useEffect(() => {
+    const stand = () => {
+      page.stands.value = true;
+    };
+    clock.after(page.transition === 'none' ? 0 : COMING_IN, stand, page.signal);
+  }, [page]);
   return (
     <Scope
-      class={`${styles.page} ${page.overlay ? styles.overlay : ''} ${styles[page.transition]}`}
-      hidden={covered}
+      class={`${styles.page} ${page.overlay ? styles.overlay : ''} ${page.stands.value ? '' : styles[page.transition]}`}
+      hidden={hidden}
+      aria-hidden={covered}
       data-page={page.name}
     >
       {View ? (
@@ -29,10 +41,11 @@ function PlacedPage({ page, covered }: { page: Page; covered: boolean }) {
 export function PageStack() {
   const pages = navigation.pages.value;
   const lowest = pages.map((page) => page.overlay).lastIndexOf(false);
+  const standing = pages.map((page) => !page.overlay && page.stands.value).lastIndexOf(true);
   return (
     <>
       {pages.map((page, at) => (
-        <PlacedPage key={page.id} page={page} covered={at < lowest} />
+        <PlacedPage key={page.id} page={page} covered={at < lowest} hidden={at < standing} />
       ))}
     </>
   );
