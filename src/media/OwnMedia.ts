@@ -63,7 +63,10 @@ export class OwnMedia {
     const coming = source.capture(this.devices);
     this.#early.set(source, coming);
     const release = (track: MediaStreamTrack) => atEnd(this.life, () => track.stop());
-    coming.then(release, () => this.#early.delete(source));
+    coming.then(release, (error) => {
+      log.warning(`${source.sending.source} is not there from the start: ${error}`);
+      this.#early.delete(source);
+    });
   }
 
   isComing = (source: Source) => this.#early.has(source);
