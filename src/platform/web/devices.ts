@@ -31,14 +31,14 @@ function outputId({ deviceId, label }: Device): string {
 export const mediaDevices = {
   async enumerateDevices(): Promise<Device[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
-    return devices.map((device) => {
-      const { deviceId, kind } = device;
+    return devices.map(({ deviceId, kind, label: name }) => {
       /** So Chromium calls a phone's own microphone, and whoever takes it for a headset has the sound sent to the ear. */
-      const label = device.label.replace('Headset earpiece', 'Earpiece');
-      if (kind !== 'audiooutput') return { deviceId, kind, label };
+      const label = name.replace('Headset earpiece', 'Earpiece');
+      const device = { deviceId, kind, label };
+      if (kind !== 'audiooutput') return device;
       const id = outputId(device);
       if (!outputs.has(id)) outputs.set(id, deviceId);
-      return { deviceId: id, kind, label };
+      return { ...device, deviceId: id };
     });
   },
 
