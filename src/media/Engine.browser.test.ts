@@ -149,6 +149,16 @@ test('a share that ends while the line is cut ends for everybody', async () => {
   await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
 });
 
+test('a camera that the SFU has ended while the line was cut is given back', async () => {
+  const { own, signalClient } = (await enter('zhang', { microphoneOn: true, cameraOn: true })).engine;
+  await patiently(() => expect([own.cmic.value, own.cwebcam.value]).not.toContain(undefined));
+  const appData = { mediaStatus: { video_type: 1, video_status: 2 } } as const;
+  await signalClient.request('closeProducer', { producerId: own.cwebcam.value!.id, appData });
+  cutLine('zhang');
+  await patiently(() => expect(own.cwebcam.value).toBeUndefined());
+  expect(live()).toEqual(['audio']);
+});
+
 test('a connection beyond repair is replaced', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);

@@ -151,7 +151,7 @@ export class Engine {
       log.info(`reconnecting, ${tries} more tries`);
       if (await this.#resume()) {
         this.connectionState.value = 'connected';
-        void this.own.confirmMicrophone();
+        this.own.confirm();
         return this.events.emit('reconnected');
       }
       if (tries > 0) await this.#pause();

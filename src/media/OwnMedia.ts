@@ -76,7 +76,7 @@ export class OwnMedia {
       const producer = this.cmic.value;
       if (!producer) return this.#open(sources.microphone);
       const told = await this.#tellMicrophone(producer, true);
-      if (!told) return failed('打开麦克风失败');
+      if (!told.ok) return failed('打开麦克风失败');
       producer.resume();
       return done;
     });
@@ -87,7 +87,7 @@ export class OwnMedia {
       const producer = this.cmic.value;
       if (!producer) return failed('无麦克风设备');
       const told = await this.#tellMicrophone(producer, false);
-      if (!told) return failed('关闭麦克风失败');
+      if (!told.ok) return failed('关闭麦克风失败');
       producer.pause();
       return done;
     });
@@ -129,17 +129,27 @@ export class OwnMedia {
   }
 
   /** What was pressed while the line was cut may have reached the SFU, though its answer never came. */
-  confirmMicrophone(): Promise<unknown> {
-    return this.#slots.mic.inTurn(async () => {
-      const producer = this.cmic.value;
-      if (producer) await this.#tellMicrophone(producer, !producer.paused.value);
-    });
+  confirm() {
+    for (const { producer, inTurn } of Object.values(this.#slots)) {
+      void inTurn(async () => {
+        const sent = producer.value;
+        if (sent && (await this.#isForgotten(sent))) sent.close();
+      });
+    }
   }
 
-  async #tellMicrophone({ id: producerId }: Producer, isOn: boolean) {
+  async #isForgotten(sent: Producer) {
+    const answer =
+      sent.source === 'mic'
+        ? await this.#tellMicrophone(sent, !sent.paused.value)
+        : await this.signalClient.request('getProducerStats', { producerId: sent.id });
+    return !answer.ok && answer.error.code !== UNANSWERED;
+  }
+
+  #tellMicrophone({ id: producerId }: Producer, isOn: boolean) {
     const [method, audio_status] = isOn ? (['resumeProducer', 1] as const) : (['pauseProducer', 2] as const);
     const appData = { mediaStatus: { audio_type: 1, audio_status } } as const;
-    return (await this.signalClient.request(method, { producerId, appData })).ok;
+    return this.signalClient.request(method, { producerId, appData });
   }
 
   async #open(source: Source): Promise<Outcome> {
