@@ -11,15 +11,20 @@ const COMING_IN = 250;
 
 function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
   const View = page.view.value;
+  const isLoaded = View !== undefined;
   useEffect(() => {
+    if (!isLoaded) return;
     const stand = () => {
       page.stands.value = true;
     };
     clock.after(page.transition === 'none' ? 0 : COMING_IN, stand, page.signal);
-  }, [page]);
+  }, [page, isLoaded]);
+  // What is below is seen until the page has come.
+  const ground = page.overlay || !isLoaded ? styles.overlay : '';
+  const transition = isLoaded && !page.stands.value ? styles[page.transition] : '';
   return (
     <Scope
-      class={`${styles.page} ${page.overlay ? styles.overlay : ''} ${page.stands.value ? '' : styles[page.transition]}`}
+      class={`${styles.page} ${ground} ${transition}`}
       hidden={hidden}
       aria-hidden={covered}
       data-page={page.name}
