@@ -12,7 +12,7 @@ const moves: HostMethods = {
   systemBack: () => navigation.back(),
   openRoute({ name, arguments: args }: { name: string; arguments?: unknown }) {
     if (!userDefault.isFirstStart.value) return navigation.openForHost(String(name), args);
-    return logger('HostChannel').warning(`${name} has to wait until the privacy terms were agreed to`);
+    return logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
   },
 };
 
