@@ -2,6 +2,8 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type WebSocket as ServerSocket, WebSocket, WebSocketServer } from 'ws';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
 import { SignalClient } from './SignalClient';
 
 /** As in a browser, a connection that fails only closes. */
@@ -28,6 +30,7 @@ beforeEach(async () => {
 afterEach(() => {
   life.abort();
   server.close();
+  clock.use();
   vi.unstubAllGlobals();
 });
 
@@ -99,6 +102,20 @@ test('a connection that is lost, replaced or ended takes what waits for an answe
   await once(third, 'close');
   expect(client.connected.value).toBe(false);
   expect(await client.connect(url, 4000)).toBe(false);
+});
+
+test('a line that has died in silence is noticed', async () => {
+  const time = new TestTime();
+  const socket = await connect();
+  const spoken = new Promise((heard) => client.events.on('peerClosed', heard));
+  socket.send('{"notification":true,"method":"peerClosed","data":{"peerId":"b"}}');
+  await spoken;
+  const asked = next(socket);
+  await time.advance(40_000);
+  expect((await asked).method).toBe('getRouterRtpCapabilities');
+  expect(client.connected.value).toBe(true);
+  await time.advance(23_000);
+  expect(client.connected.value).toBe(false);
 });
 
 test('a connection that does not open in time or is refused answers so', async () => {

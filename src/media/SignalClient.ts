@@ -10,6 +10,8 @@ import { type SignalFailure, SignalSocket, UNANSWERED } from './SignalSocket';
 
 const log = logger('SignalClient');
 
+const PING_INTERVAL = 20_000;
+
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
 };
@@ -46,7 +48,20 @@ export class SignalClient {
     cancel();
     if (this.#socket !== socket) return false;
     this.connected.value = opened;
+    if (opened) void this.#watch(socket);
     return opened;
+  }
+
+  /** A browser cannot ping: after a silence this asks for something harmless, and a line without an answer is dead. */
+  async #watch(socket: SignalSocket) {
+    while ((await clock.sleep(PING_INTERVAL, this.life)) && this.#socket === socket && this.connected.value) {
+      const isSilent = !socket.heard;
+      socket.heard = false;
+      if (!isSilent) continue;
+      const answer = await this.request('getRouterRtpCapabilities', {});
+      const isDead = !answer.ok && answer.error.code === UNANSWERED;
+      if (isDead && this.#socket === socket) this.#close();
+    }
   }
 
   /** Fails at once while there is no connection. */

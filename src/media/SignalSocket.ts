@@ -27,6 +27,8 @@ interface Handlers {
 export class SignalSocket {
   /** Whether the connection came about. */
   readonly opened: Promise<boolean>;
+  /** Something has come since this was last looked at. */
+  heard = false;
   readonly #socket: WebSocket;
   readonly #pending = new Map<number, (answer: Answer) => void>();
   #settleOpened!: (opened: boolean) => void;
@@ -84,6 +86,7 @@ export class SignalSocket {
   }
 
   #receive(text: unknown) {
+    this.heard = true;
     const frame = readFrame(text);
     if (!frame) return log.warning(`dropped a frame that cannot be read, length ${String(text).length}`);
     if ('notification' in frame) return this.handlers.onNotification(frame.method, frame.data);
