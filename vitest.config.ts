@@ -33,7 +33,6 @@ export default defineConfig({
             '@preact/signals',
             'valibot',
             'sdp-transform',
-            'virtua',
             'embla-carousel',
             'lucide',
           ],
