@@ -114,7 +114,7 @@ test('only those on screen are received, also while the pages are turned', async
   }
 });
 
-test('what the host asks for is opened with a yes, and what is open already stays so', async () => {
+test('what the host asks for is opened with a yes, and what is open already stays so; a recording is accepted once', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await enter(await visit(2));
@@ -129,6 +129,11 @@ test('what the host asks for is opened with a yes, and what is open already stay
   await li.getByRole('button', { name: '解除静音' }).click();
   await li.waitForTimeout(1000);
   expect([await isOn(li, '麦克风'), await li.getByRole('alertdialog').count()]).toEqual(['true', 0]);
+
+  await host.act('POST cloud-recording', { action: 1 });
+  await visible(li, '继续参会').click();
+  await li.waitForTimeout(1000);
+  expect(await li.getByRole('alertdialog').count()).toBe(0);
   host.socket.close();
 });
 

@@ -1,4 +1,4 @@
-import { effect } from '@preact/signals';
+import { effect, untracked } from '@preact/signals';
 import { Role } from '../../api/records/member';
 import { clock } from '../../core/clock';
 import { atEnd } from '../../core/lifetime';
@@ -49,7 +49,7 @@ export function followMoments(room: InRoomController) {
     effect(() => {
       if (!meeting.recording.isNoticeOpen.value) return undefined;
       const shown = new AbortController();
-      void askWhetherToStay(room, shown.signal);
+      untracked(() => void askWhetherToStay(room, shown.signal));
       return () => shown.abort();
     }),
   );
