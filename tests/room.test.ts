@@ -134,6 +134,7 @@ test('what the host asks for is opened with a yes, and what is open already stay
   await visible(li, '继续参会').click();
   await li.waitForTimeout(1000);
   expect(await li.getByRole('alertdialog').count()).toBe(0);
+  await host.act('POST cloud-recording', { action: 4 });
   host.socket.close();
 });
 
@@ -187,8 +188,17 @@ test('on a TV the remote alone does it all', async () => {
   await page.getByRole('listitem').first().waitFor();
   await keys('Enter');
   await visible(page, '麦克风').waitFor({ state: 'detached' });
-  await keys('Enter', 'ArrowUp');
+  const li = await Person.signIn(app, 2);
+  await li.join('10000001');
+  await li.act('POST chat', { msg_to_type: 1, receiver: '', content: { msg: '开始吧' } });
+  await visible(page, /开始吧/).waitFor();
+  await keys('Enter');
+  await visible(page, '麦克风').waitFor();
+  await keys('ArrowDown');
+  expect(await focused()).toBe('麦克风');
+  await keys('ArrowUp', 'ArrowUp');
   expect(await focused()).toBe('离开');
+  li.socket.close();
   await enterKey();
   await visible(page, '离开会议').waitFor();
   await keys('ArrowDown', 'Enter');

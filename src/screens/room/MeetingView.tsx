@@ -1,5 +1,5 @@
 import type { Signal } from '@preact/signals';
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, TargetedKeyboardEvent } from 'preact';
 import { Pager } from '../../ui/Pager';
 import { AudioPage } from './AudioPage';
 import { GalleryPage } from './GalleryPage';
@@ -38,10 +38,13 @@ export function MeetingView({ room }: { room: InRoomController }) {
   const sharer = sharePeer.value;
   const pages = sharer ? undefined : pagesOf(room);
 
-  const turn = (event: KeyboardEvent) => {
+  const onKeyDown = (event: TargetedKeyboardEvent<HTMLElement>) => {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    if (!step) return;
+    // The microphone is always one step away, also when a card lies between.
+    const isDown = event.key === 'ArrowDown' && toolBarsShown.value;
+    if (!step && !isDown) return;
     event.preventDefault();
+    if (!step) return event.currentTarget.parentElement?.querySelector<HTMLElement>('nav > button')?.focus();
     const next = (pages?.index.value ?? 0) + step;
     if (pages && next >= 0 && next < pages.count) pages.index.value = next;
   };
@@ -51,7 +54,7 @@ export function MeetingView({ room }: { room: InRoomController }) {
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the button that it holds
-    <div class={styles.view} onClick={toggle} onKeyDown={turn}>
+    <div class={styles.view} onClick={toggle} onKeyDown={onKeyDown}>
       {sharer && <RtcShareVideoView key={sharer.memid} room={room} sharer={sharer} />}
       {pages && <Pager key={pages.label} {...pages} tabIndex={-1} />}
       <button
