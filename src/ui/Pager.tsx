@@ -24,7 +24,21 @@ export function Pager({ label, count, index, page, tabIndex = count > 1 ? 0 : -1
     const embla = EmblaCarousel(port.current as HTMLElement, {
       startIndex: index.peek(),
       watchDrag: (_, { target }) => !(target as Element).closest('[data-movable]'),
+      watchSlides: () => {
+        isOutdated = true;
+        renew();
+        return false;
+      },
     });
+    /** Pages that come or go are taken in at rest: a finger would lose its hold. */
+    let isOutdated = false;
+    const renew = () => {
+      const { dragHandler, scrollBody } = embla.internalEngine();
+      if (!isOutdated || dragHandler.pointerDown() || !scrollBody.settled()) return;
+      isOutdated = false;
+      embla.reInit();
+    };
+    embla.on('pointerUp', renew).on('settle', renew);
     const follow = () => {
       index.value = embla.selectedScrollSnap();
     };

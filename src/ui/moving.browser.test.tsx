@@ -85,6 +85,33 @@ test('a pager turns by keys, draws only what is near, and stays within its pages
   await expect.poll(() => index.value).toBe(1);
 });
 
+test('a finger keeps hold of a pager while pages come and go', async () => {
+  const index = signal(0);
+  const count = signal(3);
+  const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;
+  render(<Gallery />, root);
+  const point = (type: string, clientX: number) =>
+    root
+      .querySelector('i')
+      ?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX }));
+  const frame = () => new Promise(requestAnimationFrame);
+  await frame();
+  await frame();
+  point('mousedown', 300);
+  point('mousemove', 240);
+  count.value = 4;
+  await frame();
+  for (const x of [180, 120, 60]) point('mousemove', x);
+  point('mouseup', 60);
+  await expect.poll(() => index.value).toBe(1);
+  await expect
+    .poll(() => {
+      index.value = 3;
+      return index.value;
+    })
+    .toBe(3);
+});
+
 test('pulled down far enough from its top, a list refreshes once and says so', async () => {
   let refreshed = 0;
   render(
