@@ -4,6 +4,17 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import styles from './Pager.module.css';
 
+/** A touch goes on where it began, even when that is gone meanwhile: then `port` is told of it. */
+function followTouch({ target }: Event, port: HTMLElement) {
+  const touch = new AbortController();
+  const tell = (event: Event) => {
+    if (event.type !== 'touchmove') touch.abort();
+    if (!port.contains(target as Element)) port.dispatchEvent(new TouchEvent(event.type, event));
+  };
+  for (const type of ['touchmove', 'touchend', 'touchcancel'])
+    target?.addEventListener(type, tell, { signal: touch.signal });
+}
+
 interface Props {
   label: string;
   count: number;
@@ -23,7 +34,11 @@ export function Pager({ label, count, index, page, tabIndex = count > 1 ? 0 : -1
   useEffect(() => {
     const embla = EmblaCarousel(port.current as HTMLElement, {
       startIndex: index.peek(),
-      watchDrag: (_, { target }) => !(target as Element).closest('[data-movable]'),
+      watchDrag: (_, event) => {
+        if ((event.target as Element).closest('[data-movable]')) return false;
+        if (event.type === 'touchstart') followTouch(event, port.current as HTMLElement);
+        return true;
+      },
       watchSlides: () => {
         isOutdated = true;
         renew();

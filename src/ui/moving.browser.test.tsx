@@ -85,24 +85,29 @@ test('a pager turns by keys, draws only what is near, and stays within its pages
   await expect.poll(() => index.value).toBe(1);
 });
 
-test('a finger keeps hold of a pager while pages come and go', async () => {
+test('a finger keeps hold of a pager while pages and what they show come and go', async () => {
   const index = signal(0);
   const count = signal(3);
-  const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;
+  const speaker = signal('张三');
+  const page = (at: number) => <i key={speaker.value}>{at}</i>;
+  const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={page} />;
   render(<Gallery />, root);
-  const point = (type: string, clientX: number) =>
-    root
-      .querySelector('i')
-      ?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX }));
   const frame = () => new Promise(requestAnimationFrame);
   await frame();
   await frame();
-  point('mousedown', 300);
-  point('mousemove', 240);
+  const touched = root.querySelector('i') as HTMLElement;
+  const touch = (type: string, clientX?: number) => {
+    const touches = clientX ? [new Touch({ identifier: 1, target: touched, clientX })] : [];
+    touched.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+  };
+  touch('touchstart', 300);
+  touch('touchmove', 240);
   count.value = 4;
+  speaker.value = '李四';
   await frame();
-  for (const x of [180, 120, 60]) point('mousemove', x);
-  point('mouseup', 60);
+  expect(touched.isConnected).toBe(false);
+  for (const x of [180, 120, 60]) touch('touchmove', x);
+  touch('touchend');
   await expect.poll(() => index.value).toBe(1);
   await expect
     .poll(() => {
