@@ -149,6 +149,15 @@ test('a share that ends while the line is cut ends for everybody', async () => {
   await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
 });
 
+test('a first track that does not get through costs only itself', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
+  const { own, signalClient } = zhang.engine;
+  vi.spyOn(signalClient, 'need').mockRejectedValueOnce(new Error('no answer'));
+  expect(await own.unmuteMyAudio()).toEqual({ ok: false, error: '打开麦克风失败' });
+  await patiently(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
+  await arrives(li.getMember('zhang'), 'audio');
+});
+
 test('a camera that the SFU has ended while the line was cut is given back', async () => {
   const { own, signalClient } = (await enter('zhang', { microphoneOn: true, cameraOn: true })).engine;
   await patiently(() => expect([own.cmic.value, own.cwebcam.value]).not.toContain(undefined));

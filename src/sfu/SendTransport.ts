@@ -50,7 +50,7 @@ export class SendTransport extends Transport<SendHandler> {
 
   async #produce({ source, appData, encodings = [], ...options }: ProduceOptions) {
     const { track } = options;
-    const { sender, ...sent } = await this.handler.send({ ...options, encodings });
+    const { sender, ...sent } = await this.#send({ ...options, encodings });
     const mid = sent.rtpParameters.mid!;
     try {
       const rtpParameters = writeRtpParameters(validateRtpParameters(sent.rtpParameters));
@@ -60,6 +60,16 @@ export class SendTransport extends Transport<SendHandler> {
       return new Producer({ id, source, appData, track, sender, stopSending }, this.signal);
     } catch (error) {
       await this.#stopSending(mid);
+      throw error;
+    }
+  }
+
+  /** A first offer that came to nothing can't be undone: the engine would take the next track for the one of before. */
+  async #send(options: SendOptions) {
+    try {
+      return await this.handler.send(options);
+    } catch (error) {
+      if (!this.handler.isConnected) this.close();
       throw error;
     }
   }

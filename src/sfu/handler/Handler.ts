@@ -17,21 +17,21 @@ export abstract class Handler {
   /** Tells the SFU this side's certificate. */
   onConnect!: (dtlsParameters: DtlsParameters) => Promise<unknown>;
   protected remote: RemoteSdp;
-  #isConnected = false;
+  isConnected = false;
 
   constructor(description: TransportDescription) {
     this.remote = new RemoteSdp(description);
   }
 
   protected async connectOnce(sdp: string, role: 'client' | 'server') {
-    if (this.#isConnected) return;
+    if (this.isConnected) return;
     await this.onConnect({ ...extractDtlsParameters(parseSdp(sdp)), role });
-    this.#isConnected = true;
+    this.isConnected = true;
   }
 
   async restartIce(iceParameters: IceParameters) {
     const remote = this.remote.withIceParameters(iceParameters);
-    if (this.#isConnected) await this.renegotiate(remote);
+    if (this.isConnected) await this.renegotiate(remote);
     else this.remote = remote;
   }
 
