@@ -86,12 +86,18 @@ export class Members {
   /** Who speaks now, the loudest first. */
   readonly speaking = computed(() => this.#speaking.value);
   readonly activeSpeakerId = computed(() => this.#activeSpeakerId.value);
+  readonly #otherWithCamera = computed(() =>
+    this.#find(['video_status'], (members) =>
+      members.find(({ isSelf, video_status }) => !isSelf && video_status === 1),
+    ),
+  );
   readonly #mainVideoMemid = computed(() =>
     mainVideoMemid({
       lockedMemid: this.#lockedMemid.value,
       spotlighted: this.spotlightList.value.map(memidOf),
       spotlightedSpeaker: this.#spotlightedSpeaker.value,
       activeSpeakerId: this.#activeSpeakerId.value,
+      otherWithCamera: this.#otherWithCamera.value?.memid,
     }),
   );
   readonly mainMember = computed(() => this.getMemberModel(this.#mainVideoMemid.value) ?? this.selfMember);

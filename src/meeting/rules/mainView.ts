@@ -6,13 +6,15 @@ export interface MainViewFacts {
   /** The latest speaker of those who were spotlighted when they spoke. */
   spotlightedSpeaker?: string;
   activeSpeakerId?: string;
+  /** Another member who can be seen. */
+  otherWithCamera?: string;
 }
 
 /** Who is in the main view; nobody means the person at this device. */
 export function mainVideoMemid(facts: MainViewFacts): string | undefined {
-  const { lockedMemid, spotlighted, spotlightedSpeaker, activeSpeakerId } = facts;
+  const { lockedMemid, spotlighted, spotlightedSpeaker, activeSpeakerId, otherWithCamera } = facts;
   if (lockedMemid) return lockedMemid;
-  if (spotlighted.length === 0) return activeSpeakerId;
+  if (spotlighted.length === 0) return activeSpeakerId ?? otherWithCamera;
   return spotlighted.find((memid) => memid === spotlightedSpeaker) ?? spotlighted[0];
 }
 

@@ -55,6 +55,8 @@ test.each([
     { spotlighted: ['A'], spotlightedSpeaker: 'B', activeSpeakerId: 'B' },
     'A',
   ],
+  ['somebody who can be seen, until one speaks', { otherWithCamera: 'C' }, 'C'],
+  ['who speaks, before who can be seen', { activeSpeakerId: 'S', otherWithCamera: 'C' }, 'S'],
   ['the locked one, before all', { lockedMemid: 'L', spotlighted: ['A'], activeSpeakerId: 'S' }, 'L'],
 ])('main view: %s', (_, facts, memid) => {
   expect(mainVideoMemid({ spotlighted: [], ...facts })).toBe(memid);
