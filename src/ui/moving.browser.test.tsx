@@ -92,9 +92,7 @@ test('a finger keeps hold of a pager while pages and what they show come and go'
   const page = (at: number) => <i key={speaker.value}>{at}</i>;
   const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={page} />;
   render(<Gallery />, root);
-  const frame = () => new Promise(requestAnimationFrame);
-  await frame();
-  await frame();
+  await expect.poll(() => root.querySelector('[style*=transform]')).not.toBeNull();
   const touched = root.querySelector('i') as HTMLElement;
   const touch = (type: string, clientX?: number) => {
     const touches = clientX ? [new Touch({ identifier: 1, target: touched, clientX })] : [];
@@ -104,8 +102,7 @@ test('a finger keeps hold of a pager while pages and what they show come and go'
   touch('touchmove', 240);
   count.value = 4;
   speaker.value = '李四';
-  await frame();
-  expect(touched.isConnected).toBe(false);
+  await expect.poll(() => touched.isConnected).toBe(false);
   for (const x of [180, 120, 60]) touch('touchmove', x);
   touch('touchend');
   await expect.poll(() => index.value).toBe(1);

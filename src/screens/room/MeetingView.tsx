@@ -38,15 +38,19 @@ export function MeetingView({ room }: { room: InRoomController }) {
   const sharer = sharePeer.value;
   const pages = sharer ? undefined : pagesOf(room);
 
-  const onKeyDown = (event: TargetedKeyboardEvent<HTMLElement>) => {
-    const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    // The microphone is always one step away, also when a card lies between.
-    const isDown = event.key === 'ArrowDown' && toolBarsShown.value;
-    if (!step && !isDown) return;
-    event.preventDefault();
-    if (!step) return event.currentTarget.parentElement?.querySelector<HTMLElement>('nav > button')?.focus();
+  const turn = (step: number) => {
     const next = (pages?.index.value ?? 0) + step;
     if (pages && next >= 0 && next < pages.count) pages.index.value = next;
+  };
+  const onKeyDown = (event: TargetedKeyboardEvent<HTMLElement>) => {
+    const page = event.currentTarget.parentElement;
+    if (event.key === 'ArrowLeft') turn(-1);
+    else if (event.key === 'ArrowRight') turn(1);
+    // The microphone is always one step away, also when a card lies between.
+    else if (event.key === 'ArrowDown' && toolBarsShown.value)
+      page?.querySelector<HTMLElement>('nav > button')?.focus();
+    else return;
+    event.preventDefault();
   };
   const toggle = () => {
     toolBarsShown.value = !toolBarsShown.value;
