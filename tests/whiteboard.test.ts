@@ -51,7 +51,7 @@ test('who may draw on a whiteboard is seen on it, and cleared with it', async ()
   await page.mouse.move(board.x + 350, board.y + 151);
   await page.mouse.up();
 
-  expect(await told()).toMatchObject([{ operation: 'added', memid: 'you', object: { tool: 'line' } }]);
+  await expect.poll(told).toMatchObject([{ operation: 'added', memid: 'you', object: { tool: 'line' } }]);
   expect([await colour(owner), await colour(viewer)]).toEqual([
     [255, 255, 255, 255],
     [0, 0, 0, 255],
@@ -60,6 +60,7 @@ test('who may draw on a whiteboard is seen on it, and cleared with it', async ()
   expect(await colour(owner)).toEqual([0, 0, 0, 255]);
 
   await call(owner, 'clear');
+  await expect.poll(told).toHaveLength(2);
   const [, cleared] = await told();
   expect(cleared).toEqual({ operation: 'clear', memid: 'me', memidList: ['you'] });
   await call(viewer, 'changeObject', JSON.stringify(cleared));

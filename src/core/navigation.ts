@@ -49,7 +49,7 @@ export class Page<Name extends string = string> {
   static #last = 0;
   readonly id = ++Page.#last;
   readonly view = signal<PageView<Name> | undefined>(undefined);
-  /** It has come in, and what it covers needs not be seen any more. */
+  /** It has come in, and does not do so again when it is returned to. */
   readonly stands = signal(false);
   /** Asked for a step back while this page is on top; answers true when it has dealt with it. */
   onBack?: () => boolean;

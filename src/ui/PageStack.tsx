@@ -42,15 +42,18 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
   );
 }
 
-/** The pages of the stack, one above the other. Those below an overlay stay visible, all stay alive. */
+/**
+ * The pages of the stack, one above the other. Those below an overlay stay visible, and so does what is below a page
+ * that still loads, though its time is over. All stay alive.
+ */
 export function PageStack() {
   const pages = navigation.pages.value;
   const lowest = pages.map((page) => page.overlay).lastIndexOf(false);
-  const standing = pages.map((page) => !page.overlay && page.stands.value).lastIndexOf(true);
+  const lowestLoaded = pages.map((page) => !page.overlay && page.view.value !== undefined).lastIndexOf(true);
   return (
     <>
       {pages.map((page, at) => (
-        <PlacedPage key={page.id} page={page} covered={at < lowest} hidden={at < standing} />
+        <PlacedPage key={page.id} page={page} covered={at < lowest} hidden={at < lowestLoaded} />
       ))}
     </>
   );
