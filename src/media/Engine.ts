@@ -111,9 +111,9 @@ export class Engine {
       appData: {
         mediaStatus: {
           audio_type: 1,
-          audio_status: own.isComing(sources.microphone) ? 1 : 2,
+          audio_status: own.isCaptured(sources.microphone) ? 1 : 2,
           video_type: 1,
-          video_status: own.isComing(sources.camera) ? 1 : 2,
+          video_status: own.isCaptured(sources.camera) ? 1 : 2,
         },
       },
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),

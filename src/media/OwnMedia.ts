@@ -36,6 +36,7 @@ export class OwnMedia {
   readonly isMyAudioMuted = computed(() => this.cmic.value?.paused.value ?? true);
   /** What is captured before the room is joined. */
   readonly #early = new Map<Source, Promise<MediaStreamTrack>>();
+  readonly #captured = new Set<Source>();
 
   constructor(
     private signalClient: SignalClient,
@@ -57,19 +58,24 @@ export class OwnMedia {
     );
   }
 
-  /** Begins to capture what is on from the start, so that nothing is announced that is missing or refused. */
+  /** Begins to capture what is on from the start. */
   prepare(source: Source) {
     if (this.#obstacle(source)) return;
     const coming = source.capture(this.devices);
     this.#early.set(source, coming);
-    const release = (track: MediaStreamTrack) => atEnd(this.life, () => track.stop());
-    coming.then(release, (error) => {
+    const take = (track: MediaStreamTrack) => {
+      this.#captured.add(source);
+      atEnd(this.life, () => track.stop());
+    };
+    coming.then(take, (error) => {
       log.warning(`${source.sending.source} is not there from the start: ${error}`);
       this.#early.delete(source);
     });
   }
 
   isComing = (source: Source) => this.#early.has(source);
+  /** Whether it is there to be announced; what the person still has to allow is announced when it is sent. */
+  isCaptured = (source: Source) => this.#captured.has(source);
 
   unmuteMyAudio(): Promise<Outcome> {
     return this.#slots.mic.inTurn(async () => {
