@@ -38,9 +38,3 @@ export function acceptLinkOfAddress() {
   address.searchParams.delete('arg');
   history.replaceState(history.state, '', address);
 }
-
-export function takeInvitation(): Invitation | undefined {
-  const taken = invitation.value;
-  invitation.value = undefined;
-  return taken;
-}

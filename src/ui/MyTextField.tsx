@@ -110,7 +110,6 @@ export function MyTextField(props: TextFieldProps) {
       {isPassword && (
         <button
           type="button"
-          class={styles.eye}
           aria-label={hidden.value ? '显示密码' : '隐藏密码'}
           onClick={() => {
             hidden.value = !hidden.value;

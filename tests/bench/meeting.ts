@@ -1,4 +1,4 @@
-import { effect } from '@preact/signals-core';
+import { effect } from '@preact/signals';
 import type { MemberDataModel } from '../../src/api/records/member';
 import type { Meeting } from '../../src/meeting/Meeting';
 import { aMeeting } from '../../src/meeting/testing';

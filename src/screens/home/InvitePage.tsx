@@ -24,9 +24,7 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: A
           <MyTextButton class={styles.join} onClick={() => close(true)}>
             加入会议
           </MyTextButton>
-          <MyOutlinedButton class={styles.cancel} onClick={() => close()}>
-            取消
-          </MyOutlinedButton>
+          <MyOutlinedButton onClick={() => close()}>取消</MyOutlinedButton>
         </div>
       </Scope>
     ),

@@ -38,7 +38,7 @@ const nameOf = (date: Date) => {
 const OrderMeetCell = ({ order, badge }: { order: OrderModel; badge?: string }) => (
   <button
     type="button"
-    class={`${styles.row} ${styles.order}`}
+    class={styles.row}
     onClick={() => void navigation.openForHost('/OrderMeetingDetails', { orderModel: order })}
   >
     <span class={styles.facts}>
