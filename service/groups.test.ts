@@ -8,11 +8,7 @@ let li: Person;
 let wang: Person;
 beforeAll(async () => {
   service = await startService();
-  [host, li, wang] = (await Promise.all([1, 2, 3].map((as) => Person.signIn(service, as)))) as [
-    Person,
-    Person,
-    Person,
-  ];
+  [host, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await host.create();
   const { confid } = (await host.call(`GET /cc/v1/conferences/${host.uuid}`)).data[0];
   for (const person of [li, wang]) await person.join(confid);

@@ -8,10 +8,8 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const signIn = (...numbers: number[]) => Promise.all(numbers.map((as) => Person.signIn(service, as)));
-
 it('lets two people meet, and tells one when the other comes and goes', async () => {
-  const [zhang, li] = (await signIn(1, 2)) as [Person, Person];
+  const [zhang, li] = await Person.signInAll(service, 1, 2);
   const { data } = await zhang.join('10000001');
   expect(data[0]).toMatchObject({
     conf: { confid: '10000001', settings: { is_allow_join_before_host: 2, share_priviledge_type: 3 } },
@@ -47,7 +45,7 @@ it('lets two people meet, and tells one when the other comes and goes', async ()
 });
 
 it('asks for the password', async () => {
-  const [wang] = (await signIn(3)) as [Person];
+  const wang = await Person.signIn(service, 3);
   expect(await wang.join('10000002')).toMatchObject({ result: 303009 });
   expect(await wang.join('10000002', { password: '1' })).toMatchObject({ result: 303010 });
   expect(await wang.join('10000002', { password: '123456' })).toMatchObject({ result: 0 });
@@ -55,7 +53,7 @@ it('asks for the password', async () => {
 });
 
 it('names the host’s successor, and ends a meeting that everybody has left', async () => {
-  const [zhang, li, wang] = (await signIn(1, 2, 3)) as [Person, Person, Person];
+  const [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await zhang.create({ theme: '临时会议' });
   const { confid } = (await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0];
   for (const person of [li, wang]) await person.join(confid);
@@ -70,14 +68,14 @@ it('names the host’s successor, and ends a meeting that everybody has left', a
       { event: 'user.role_changed', payload: { memlist: [{ memid: wang.memid, role: 1 }] } },
     ]);
   for (const person of [li, wang]) person.socket.close(1001);
-  const [chen] = (await signIn(5)) as [Person];
+  const chen = await Person.signIn(service, 5);
   await expect.poll(() => chen.join(confid)).toMatchObject({ result: 303001 });
   const history = await chen.call('GET /psc/v1/query/meeting/history?theme=临时');
   expect(history).toMatchObject({ data: [], totalelements: 0 });
 });
 
 it('lets people wait until they are admitted, and keeps their memid', async () => {
-  const [zhang, li] = (await signIn(1, 2)) as [Person, Person];
+  const [zhang, li] = await Person.signInAll(service, 1, 2);
   await zhang.create({ settings: { is_enable_waiting_room: 1 } });
   const { confid } = (await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0];
   const entry = await li.join(confid);
@@ -100,7 +98,7 @@ it('lets people wait until they are admitted, and keeps their memid', async () =
 });
 
 it('answers who missed messages with exactly those', async () => {
-  const [zhang] = (await signIn(1)) as [Person];
+  const zhang = await Person.signIn(service, 1);
   await zhang.create();
   for (const is_lock of [1, 0, 1]) await zhang.act('PUT settings', { is_lock });
   const filter = encodeURIComponent(JSON.stringify({ and: [{ 'content.seq': '+1' }, { conf: zhang.uuid }] }));

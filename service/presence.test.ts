@@ -10,7 +10,7 @@ let zhang: Person;
 let li: Person;
 beforeAll(async () => {
   service = await startService();
-  [zhang, li] = (await Promise.all([1, 2].map((as) => Person.signIn(service, as)))) as [Person, Person];
+  [zhang, li] = await Person.signInAll(service, 1, 2);
   await zhang.join('10000001');
 });
 afterAll(async () => {

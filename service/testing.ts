@@ -29,6 +29,11 @@ export class Person {
     return person;
   }
 
+  static signInAll<Numbers extends number[]>(service: { url: string }, ...numbers: Numbers) {
+    const people = numbers.map((as) => Person.signIn(service, as));
+    return Promise.all(people) as Promise<{ [Index in keyof Numbers]: Person }>;
+  }
+
   /** `request` as in "PUT /path". */
   async call(request: string, body?: object): Promise<Json> {
     const [method = '', path = ''] = request.split(' ');
