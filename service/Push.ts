@@ -1,13 +1,16 @@
 import type { Server } from 'node:http';
+import * as v from 'valibot';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Claims } from './tokens';
 import type { PushMessage } from './World';
 
-export interface Notice {
-  touuid: string;
-  tomemid: string;
-  minfo: 'join' | 'leave';
-}
+/** What a member says of itself: it is here again, or leaves. */
+const Notice = v.pipe(
+  v.string(),
+  v.parseJson(),
+  v.object({ touuid: v.string(), tomemid: v.string(), minfo: v.picklist(['join', 'leave']) }),
+);
+type Notice = v.InferOutput<typeof Notice>;
 
 export interface PushHost {
   /** Throws when the token does not hold (any more). */
@@ -56,8 +59,9 @@ export class Push {
     this.#sockets.set(session, sockets.add(socket));
     socket.on('error', () => socket.terminate());
     socket.on('message', (data, binary) => {
-      const notice = binary || this.#isLost(session) ? undefined : readNotice(String(data));
-      if (notice) host.notice(session, notice);
+      if (binary || this.#isLost(session)) return;
+      const { success, output } = v.safeParse(Notice, String(data));
+      if (success) host.notice(session, output);
     });
     socket.on('close', (code) => {
       sockets.delete(socket);
@@ -117,16 +121,5 @@ export class Push {
   close() {
     for (const socket of this.#server.clients) socket.terminate();
     this.#server.close();
-  }
-}
-
-function readNotice(text: string): Notice | undefined {
-  try {
-    const notice = JSON.parse(text);
-    return notice && typeof notice.touuid === 'string' && typeof notice.tomemid === 'string'
-      ? notice
-      : undefined;
-  } catch {
-    return undefined;
   }
 }
