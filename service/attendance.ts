@@ -2,7 +2,7 @@ import { Role } from '../src/api/records/member';
 import { tell, tellMeeting, tellMembers } from './announce';
 import { everybodyIn, hostOf, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
 import type { Site } from './Site';
-import { type Meeting, type Member, MemType, type Presence } from './World';
+import { type Meeting, type Member, MemType, type Presence, type World } from './World';
 
 /** How long people have to leave the media room by themselves, before the SFU ends their connection. */
 const timeToLeave = 3000;
@@ -63,16 +63,21 @@ export function makeHost(site: Site, meeting: Meeting, member: Member) {
   setRole(site, meeting, { member, role: Role.host }, ...demoted);
 }
 
+/** Nobody waits for a member any more, and its time in the meeting is noted. */
+function endStay({ presence }: World, main: Meeting, member: Member) {
+  presence.get(member.memid)?.giveUp?.();
+  presence.delete(member.memid);
+  if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
+}
+
 /** Takes a member out of the meeting for good. */
 export function remove(site: Site, memid: string) {
   const { world } = site;
   const place = whereIs(world, memid);
-  world.presence.get(memid)?.giveUp?.();
-  world.presence.delete(memid);
   if (!place) return;
   const { room, member } = place;
   const main = mainOf(world, room);
-  if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
+  endStay(world, main, member);
   takeFrom(site, room, member);
   // Who was called by phone becomes no host, and keeps only those meetings open that always are.
   const everybody = everybodyIn(world, main);
@@ -90,11 +95,7 @@ export function end(site: Site, meeting: Meeting) {
   for (const room of roomsOf(world, main)) {
     tell(site, room, room.members.values(), 'conf.ended');
     site.later(timeToLeave, () => site.sfu.releaseRoom(room.uuid));
-    for (const [memid, member] of room.members) {
-      world.presence.get(memid)?.giveUp?.();
-      world.presence.delete(memid);
-      if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
-    }
+    for (const member of room.members.values()) endStay(world, main, member);
     world.meetings.delete(room.uuid);
   }
   const { again, ...over } = main;
