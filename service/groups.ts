@@ -6,7 +6,17 @@ import { messageFrom } from './chat';
 import { text, whole } from './input';
 import { Refusal } from './Refusal';
 import { managed, memberRoute, Rank } from './rights';
-import { everybodyIn, groupsOf, hostOf, mainOf, newMeeting, now, requireMeeting, roomsOf } from './rooms';
+import {
+  everybodyIn,
+  groupsOf,
+  hostOf,
+  mainOf,
+  newMeeting,
+  now,
+  requireMeeting,
+  roomsOf,
+  whereIs,
+} from './rooms';
 import type { Site } from './Site';
 import { type Meeting, type Member, MemType, type World } from './World';
 
@@ -25,7 +35,7 @@ enum Action {
 function updateGroup(world: World, main: Meeting, values: MeetGroup) {
   Object.assign(main.group, values);
   for (const room of groupsOf(world, main)) {
-    room.group = { ...main.group, master_uuid: main.uuid, group_list_info: main.group.group_list_info };
+    room.group = { ...main.group, master_uuid: main.uuid };
   }
 }
 
@@ -202,9 +212,9 @@ export const groupRoutes = [
         throw new Refusal(303403, '您不在该讨论组中');
       }
       const host = hostOf(site.world, meeting);
-      const room = host && roomsOf(site.world, meeting).find(({ members }) => members.has(host.memid));
-      if (!host || !room) throw new Refusal(303054, '主持人不在会议中');
-      tell(site, room, [host], 'request.host_join_group', { uuid: input.group_uuid });
+      const place = host && whereIs(site.world, host.memid);
+      if (!place) throw new Refusal(303054, '主持人不在会议中');
+      tell(site, place.room, [place.member], 'request.host_join_group', { uuid: input.group_uuid });
     },
   ),
 ];
