@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { signIn } from './accounts';
 import { addCrowd } from './crowd';
-import { text, whole } from './input';
+import { count, text, whole } from './input';
 import { Refusal } from './Refusal';
 import { requireMeeting } from './rooms';
 import { route } from './router';
@@ -21,7 +21,7 @@ export const devRoutes = [
 
   route(
     'GET /dev/user',
-    { as: v.pipe(v.string(), v.regex(/^\d+$/), v.transform(Number)) },
+    { as: count },
     ({ site, input }) => {
       const user = [...site.world.users.values()][input.as - 1];
       if (!user) throw new Refusal(404, '没有这个示例用户');
@@ -64,7 +64,7 @@ export const devRoutes = [
     {
       method: v.optional(text),
       path: text,
-      status: v.optional(v.pipe(v.number(), v.integer(), v.minValue(200), v.maxValue(599)), 200),
+      status: v.optional(v.pipe(whole, v.minValue(200), v.maxValue(599)), 200),
       body: v.optional(v.unknown(), {}),
       delay: v.optional(v.number(), 0),
       times: v.optional(v.number(), 1),

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 export const text = v.string();
 export const optionalText = v.nullish(v.string(), '');
 export const whole = v.pipe(v.number(), v.integer());
-/** The number of a page or the size of one, as a query has it. */
+/** A whole number as a query has it. */
 export const count = v.pipe(v.string(), v.regex(/^\d+$/), v.transform(Number));
 /** The account that pays; "-1" is none. */
 export const account = v.pipe(

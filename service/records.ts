@@ -1,5 +1,6 @@
 import { CreateMeetModel, JoinType } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
+import { groupedMeetingNumber } from '../src/core/meetingNumber';
 import type { Site } from './Site';
 import { type Meeting, type Member, MemType } from './World';
 
@@ -9,11 +10,7 @@ export function invitation(
   { theme, confid, password }: Pick<Meeting, 'theme' | 'confid' | 'password'>,
 ) {
   const link = `${url}/webmeeting/?uuid=${Buffer.from(`${confid}|${password}`).toString('base64')}`;
-  const lines = [
-    '邀请您参加会议',
-    `会议主题：${theme}`,
-    `会议号码：${confid.slice(0, 4)}-${confid.slice(4)}`,
-  ];
+  const lines = ['邀请您参加会议', `会议主题：${theme}`, `会议号码：${groupedMeetingNumber(confid)}`];
   if (password) lines.push(`会议密码：${password}`);
   return [...lines, '点击链接直接加入会议：', link].join('\n');
 }

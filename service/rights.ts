@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { Role } from '../src/api/records/member';
+import { SharePriviledge } from '../src/meeting/rules/share';
 import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type Call, type Reply, type Route, route } from './router';
@@ -102,18 +103,12 @@ export function managedInside(call: MemberCall<unknown>, wanted: { memid: string
   return places;
 }
 
-enum SharePrivilege {
-  hostOnly = 1,
-  hostTakesOver = 2,
-  allTakeOver = 3,
-}
-
 /** Whose share must end now that `member` has started one: its own, or those of others. */
 export function sharesToEnd(room: Meeting, member: Member): Member[] {
   const privilege = room.settings.share_priviledge_type;
   const others = [...room.members.values()].filter((one) => one !== member && one.share_status);
   const isHost = rankOf(member) === Rank.host;
-  if (privilege === SharePrivilege.hostOnly) return isHost ? [] : [member];
-  if (privilege === SharePrivilege.hostTakesOver && others.length && !isHost) return [member];
+  if (privilege === SharePriviledge.onlyHost) return isHost ? [] : [member];
+  if (privilege === SharePriviledge.hostTakesOver && others.length && !isHost) return [member];
   return privilege ? others : [];
 }
