@@ -1,5 +1,6 @@
 import { answerHostWith, application } from '../platform/channels';
 import { reportError } from './errors';
+import { atEnd } from './lifetime';
 import { logger } from './log';
 import { navigation } from './navigation';
 import { userDefault } from './UserDefault';
@@ -24,13 +25,12 @@ export const methodChannelManager = {
   appToNativeWithParams: <T = unknown>(method: string, args?: unknown) => application.call<T>(method, args),
 
   /** The host shows its home screen; the application goes on in the background. */
-  goToBackground: () => void application.call('android/back/desktop').catch(() => {}),
+  goToBackground: () => application.tell('android/back/desktop'),
 
   /** Takes calls of the host by method until `signal` ends. */
   handle(methods: HostMethods, signal: AbortSignal) {
-    if (signal.aborted) return;
     registered.push(methods);
-    signal.addEventListener('abort', () => registered.splice(registered.indexOf(methods), 1), { once: true });
+    atEnd(signal, () => registered.splice(registered.indexOf(methods), 1));
   },
 
   /**

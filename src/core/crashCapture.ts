@@ -12,19 +12,19 @@ function uploadException(error: unknown) {
     uploaded.add(error);
   }
   const { message, stack } = error instanceof Error ? error : { message: String(error), stack: '' };
-  send('postCatchedException', {
+  crashReports.tell('postCatchedException', {
     crash_message: maskSecrets(message),
     crash_detail: maskSecrets(stack ?? ''),
   });
 }
 
-const send = (method: string, args: object) => void crashReports.call(method, args).catch(() => {});
-
 /** Sends every error that nobody handled to the crash-report service, and tells it who is signed in. */
 export function captureCrashes() {
   window.addEventListener('error', ({ error, message }) => uploadException(error ?? message));
   window.addEventListener('unhandledrejection', ({ reason }) => uploadException(reason));
-  send('initBugly', { appId: AppConfig.crashReportAppId, channel: null });
-  userDefault.userid.subscribe((id) => send('setUserId', { userId: id || SIGNED_OUT }));
-  userDefault.userTel.subscribe((tel) => send('putUserData', { key: 'usertel', value: tel || SIGNED_OUT }));
+  crashReports.tell('initBugly', { appId: AppConfig.crashReportAppId, channel: null });
+  userDefault.userid.subscribe((id) => crashReports.tell('setUserId', { userId: id || SIGNED_OUT }));
+  userDefault.userTel.subscribe((tel) =>
+    crashReports.tell('putUserData', { key: 'usertel', value: tel || SIGNED_OUT }),
+  );
 }

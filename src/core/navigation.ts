@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
 import { clock } from './clock';
+import { atEnd } from './lifetime';
 import { logger } from './log';
 
 const log = logger('Navigation');
@@ -49,8 +50,6 @@ export class Page<Name extends string = string> {
   static #last = 0;
   readonly id = ++Page.#last;
   readonly view = signal<PageView<Name> | undefined>(undefined);
-  /** It has come in, and does not do so again when it is returned to. */
-  readonly stands = signal(false);
   /** Asked for a step back while this page is on top; answers true when it has dealt with it. */
   onBack?: () => boolean;
   readonly #life = new AbortController();
@@ -215,9 +214,8 @@ export const navigation = {
    * the newest first. Answers true when it has dealt with the step.
    */
   onBack(handler: () => boolean, signal: AbortSignal) {
-    if (signal.aborted) return;
     layers.push(handler);
-    signal.addEventListener('abort', () => layers.splice(layers.indexOf(handler), 1), { once: true });
+    atEnd(signal, () => layers.splice(layers.indexOf(handler), 1));
   },
 
   /** One step back, from wherever it was asked for. The first that deals with it wins; the last page never closes. */

@@ -1,11 +1,8 @@
 import { computed, signal } from '@preact/signals';
 import { clock } from './clock';
 
-export enum DeviceClass {
-  phone = 0,
-  pad = 1,
-  tv = 2,
-}
+export const DeviceClass = { phone: 0, pad: 1, tv: 2 } as const;
+export type DeviceClass = (typeof DeviceClass)[keyof typeof DeviceClass];
 
 /** The device's class; the host says it on every start. */
 export const deviceClass = signal<DeviceClass>(DeviceClass.phone);

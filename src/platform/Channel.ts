@@ -32,6 +32,11 @@ export class Channel {
     return (await this.answer(method, args)) as T;
   }
 
+  /** Asks for something that goes on without an answer, also where nobody answers. */
+  tell(method: string, args?: unknown) {
+    this.call(method, args).catch(() => {});
+  }
+
   /** Listens to one event until `signal` ends; the first listener gets what came before it. */
   on<T>(event: string, listener: (value: T) => void, signal?: AbortSignal) {
     if (signal?.aborted) return;
@@ -48,11 +53,5 @@ export class Channel {
     const listeners = this.#listeners.get(event);
     if (listeners) for (const listener of [...listeners]) listener(value as never);
     else this.#held.set(event, [...(this.#held.get(event) ?? []), value]);
-  }
-
-  /** Forgets an event that will not come any more, with its listeners. */
-  drop(event: string) {
-    this.#listeners.delete(event);
-    this.#held.delete(event);
   }
 }

@@ -36,7 +36,7 @@ async function ask(): Promise<Passed> {
 const channel = hostChannel('captcha', { init: () => undefined, show: ask });
 
 /** A failure shows when a challenge is asked for. */
-export const initCaptchaPlugin = () => void channel.call('init', OPTIONS).catch(() => {});
+export const initCaptchaPlugin = () => channel.tell('init', OPTIONS);
 
 /** Shows a challenge and answers the token that a code request needs, or nothing when it was not passed. */
 export const showCaptchaPlugin = async (): Promise<string | undefined> =>

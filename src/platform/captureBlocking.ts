@@ -3,4 +3,4 @@ import { hostChannel } from './channels';
 const channel = hostChannel('captureBlocking', { set: () => undefined });
 
 /** While blocked, the device takes no pictures of the screen; a plain browser always can. */
-export const blockCapture = (blocked: boolean) => void channel.call('set', { blocked }).catch(() => {});
+export const blockCapture = (blocked: boolean) => channel.tell('set', { blocked });

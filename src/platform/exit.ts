@@ -2,6 +2,6 @@ import { application, hasHost } from './channels';
 
 /** Ends the process; a plain browser shows an empty page, since no page may close its window. */
 export function exitApp() {
-  if (hasHost) application.call('exit', { code: 0 }).catch(() => {});
+  if (hasHost) application.tell('exit', { code: 0 });
   else location.replace('about:blank');
 }

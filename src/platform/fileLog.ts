@@ -15,4 +15,4 @@ const channel = hostChannel('fileLog', {
 
 /** Writes log lines through the device's file-log service. */
 export const logThis: LogSink = (level, subTag, logMessage) =>
-  void channel.call('logThis', { tag: 'Mivora', subTag, logMessage, level }).catch(() => {});
+  channel.tell('logThis', { tag: 'Mivora', subTag, logMessage, level });

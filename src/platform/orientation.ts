@@ -4,4 +4,4 @@ const channel = hostChannel('orientation', { lock: () => undefined });
 
 /** How the device may be held: both landscape ways, upright, or as people like. A browser turns by itself. */
 export const allowOrientation = (ways: { landscape: boolean; portrait: boolean }) =>
-  void channel.call('lock', ways).catch(() => {});
+  channel.tell('lock', ways);

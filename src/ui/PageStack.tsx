@@ -1,33 +1,25 @@
-import { useEffect } from 'preact/hooks';
-import { clock } from '../core/clock';
+import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../core/navigation';
 import { Guard } from './Guard';
 import styles from './PageStack.module.css';
 import { Scope } from './Scope';
 import { Spinner } from './Spinner';
 
-/** How long a page comes in, as in the style sheet. */
-const COMING_IN = 250;
-
 function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
   const View = page.view.value;
   const isLoaded = View !== undefined;
-  useEffect(() => {
-    if (!isLoaded) return;
-    const stand = () => {
-      page.stands.value = true;
-    };
-    clock.after(page.transition === 'none' ? 0 : COMING_IN, stand, page.signal);
-  }, [page, isLoaded]);
+  /** It has come in, and does not do so again when it is returned to. */
+  const [stands, setStands] = useState(false);
   // What is below is seen until the page has come.
   const ground = page.overlay || !isLoaded ? styles.overlay : '';
-  const transition = isLoaded && !page.stands.value ? styles[page.transition] : '';
+  const transition = isLoaded && !stands ? styles[page.transition] : '';
   return (
     <Scope
       class={`${styles.page} ${ground} ${transition}`}
       hidden={hidden}
       aria-hidden={covered}
       data-page={page.name}
+      onAnimationEnd={({ target, currentTarget }) => target === currentTarget && setStands(true)}
     >
       {View ? (
         <Guard giveUp={() => page.close()}>
