@@ -1,6 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
+import { readJson } from '../core/localLists';
 import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
@@ -74,14 +75,6 @@ function headers(): Record<string, string> {
   };
 }
 
-function decode(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
 /** Sends one request; without an answer, or when `signal` ends first, there is no reply. */
 export async function send(request: Request, signal?: AbortSignal): Promise<Reply | undefined> {
   const over = new AbortController();
@@ -97,7 +90,7 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
       signal: endsWith(signal, over.signal),
     });
     stopWaiting();
-    return { status: response.status, body: decode(await response.text()) };
+    return { status: response.status, body: readJson(await response.text()) };
   } catch {
     return undefined;
   } finally {

@@ -10,7 +10,7 @@ export interface MeetingHistoryModel {
   theme: string;
 }
 
-/** What a stored text of JSON holds, or nothing when it can't be read. */
+/** What a text of JSON holds, or nothing when it can't be read. */
 export function readJson<T>(text: string | undefined): T | undefined {
   try {
     return text ? (JSON.parse(text) as T) : undefined;

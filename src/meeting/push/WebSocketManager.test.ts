@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { memoryStore } from '../../../tests/support/client';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { currentNetType } from '../../core/network';
@@ -33,12 +34,7 @@ beforeEach(() => {
   PlayedSocket.all = [];
   vi.stubGlobal('WebSocket', PlayedSocket);
   AppConfig.push = 'wss://push';
-  const kept = new Map<string, string>();
-  userDefault.open({
-    getItem: (key) => kept.get(key) ?? null,
-    setItem: (key, value) => void kept.set(key, value),
-    removeItem: (key) => void kept.delete(key),
-  });
+  userDefault.open(memoryStore());
   userDefault.sessionid.value = 's&1';
   userDefault.userid.value = '7';
   webSocketManager.openSocket();

@@ -1,6 +1,6 @@
 import { CreateMeetModel, JoinParam, Settings } from '../../api/records/meeting';
 import { ChatDataModel, MemberDataModel } from '../../api/records/member';
-import { all, integer, listOf, object, record, type TypeOf, text } from '../../api/records/record';
+import { all, integer, listOf, object, readable, record, type TypeOf, text } from '../../api/records/record';
 import { logger } from '../../core/log';
 
 /**
@@ -36,12 +36,9 @@ const log = logger('push');
 /** The messages that can be read; the others are left out and named in the log. */
 export function readMessages(list: readonly unknown[]): MessageDataModel[] {
   return list.flatMap((json) => {
-    try {
-      return MessageDataModel.read(json);
-    } catch {
-      log.error(`unreadable message ${(json as { event?: unknown } | null)?.event}`);
-      return [];
-    }
+    const message = readable(MessageDataModel, json);
+    if (!message) log.error(`unreadable message ${(json as { event?: unknown } | null)?.event}`);
+    return message ?? [];
   });
 }
 
