@@ -40,21 +40,17 @@ interface InGroup {
   uid: string[];
 }
 
-export const groupDeleteUserInMeeting = operation(({ confid, gid, uid }: InGroup) =>
+const changeGroup = (type: 'add' | 'del', { confid, gid, uid }: InGroup, gtype = '1') =>
   put('/mtc/v1/updateconfgroupinfo', {
     confid,
-    groupinfo: [{ type: 'del', object: 'user', gid, uid }],
-    gtype: '1',
-  }),
-);
+    groupinfo: [{ type, object: 'user', gid, uid }],
+    gtype,
+  });
 
-export const meetingMemberJoinGroup = operation(
-  ({ confid, gid, uid, isLive }: InGroup & { isLive: boolean }) =>
-    put('/mtc/v1/updateconfgroupinfo', {
-      confid,
-      groupinfo: [{ type: 'add', object: 'user', gid, uid }],
-      gtype: isLive ? '2' : '1',
-    }),
+export const groupDeleteUserInMeeting = operation((member: InGroup) => changeGroup('del', member));
+
+export const meetingMemberJoinGroup = operation(({ isLive, ...member }: InGroup & { isLive: boolean }) =>
+  changeGroup('add', member, isLive ? '2' : '1'),
 );
 
 export const changeHost = rawOperation((member: { confid: string; memid: string }) =>

@@ -10,7 +10,7 @@ function sound(sample: UploadQosModel | undefined): UploadQosModel {
 
 /** Uploads how well the meeting runs here. */
 export const httpUploadUserQos = operation((body: UploadQosBodyModel) => {
-  const { user_qos = [], ...rest } = UploadQosBodyModel.write(body);
+  const { user_qos, ...rest } = UploadQosBodyModel.write(body);
   return post('/psc/v1/createqos', {
     ...rest,
     user_qos: user_qos?.map(({ cpu_usage, ...sample }) => {
