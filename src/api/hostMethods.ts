@@ -1,13 +1,11 @@
 import type { HostMethods } from '../core/MethodChannelManager';
 import { navigation } from '../core/navigation';
-import type { Result } from '../core/result';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { PlatformError } from '../platform/Channel';
 import { application } from '../platform/channels';
 import { exitApp } from '../platform/exit';
 import { showAlert } from '../ui/alerts';
-import type { HttpErrorModel } from './failures';
 import {
   changeHost,
   groupDeleteUserInMeeting,
@@ -16,6 +14,7 @@ import {
   zoomConfStarted,
 } from './hostMeeting';
 import { joinInHost } from './joinInHost';
+import type { Outcome } from './operation';
 import { isObject, type JsonObject, text } from './records/record';
 import { SignInData } from './records/signIn';
 import { queryUserSignIn, stopSiginIn } from './signIn';
@@ -40,7 +39,7 @@ const withText = (run: (text: string) => void) => (args: unknown) => {
 const tellHost = (method: string, args?: unknown) => void application.call(method, args).catch(() => {});
 
 /** The service's own reply, for the host to read. */
-async function passOn(reply: Promise<Result<unknown, HttpErrorModel>>): Promise<unknown> {
+async function passOn(reply: Promise<Outcome<unknown>>): Promise<unknown> {
   const outcome = await reply;
   if (outcome.ok) return outcome.value;
   throw new PlatformError(outcome.error.result, outcome.error.msg);

@@ -1,9 +1,9 @@
 import { computed, signal } from '@preact/signals';
-import { BAD_REPLY, type HttpErrorModel } from '../api/failures';
-import type { Envelope } from '../api/operation';
+import { BAD_REPLY } from '../api/failures';
+import type { Envelope, Outcome } from '../api/operation';
 import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
 import type { InviteMemberModel } from '../api/records/member';
-import { failed, ok, type Result } from '../core/result';
+import { failed, ok } from '../core/result';
 import type { Meeting } from './Meeting';
 
 /** Somebody who is called by phone, until they join. */
@@ -13,8 +13,6 @@ export interface Invitee {
   inviteState: 'calling' | 'failed';
   inviteMsg: string;
 }
-
-type Outcome = Result<undefined, HttpErrorModel>;
 
 export enum RoomSystem {
   pairing = 0,
@@ -40,7 +38,7 @@ export class Invitations {
   constructor(private readonly meeting: Meeting) {}
 
   /** Calls people by phone. Who cannot be called stays in the list as failed. */
-  async invite5GVolte(invitees: InviteMemberModel[]): Promise<Result<unknown, HttpErrorModel>> {
+  async invite5GVolte(invitees: InviteMemberModel[]): Promise<Outcome<unknown>> {
     this.#invitees.value = invitees.reduce(withCall, this.#invitees.value);
     const outcome = await httpInvite5GVolte({ ...this.meeting.at, invitees });
     if (!outcome.ok) for (const { usertel } of invitees) this.failed(usertel, outcome.error.msg);
@@ -65,7 +63,7 @@ export class Invitations {
   }
 
   /** Calls a room system at its address. `isCalling` holds until the room answers, fails or is called off. */
-  async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome> {
+  async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome<undefined>> {
     const reply = await httpInviteSip({ ...this.meeting.at, mem_device_type, target, pairing_code: '' });
     if (!reply.ok) return reply;
     const inviteId = readInviteId(reply.value);
@@ -88,7 +86,7 @@ export class Invitations {
     });
   }
 
-  async cancelSipInvite(): Promise<Result<unknown, HttpErrorModel>> {
+  async cancelSipInvite(): Promise<Outcome<unknown>> {
     const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: this.#inviteId });
     if (outcome.ok) this.#isCalling.value = false;
     return outcome;

@@ -1,14 +1,14 @@
 import { computed, signal } from '@preact/signals';
-import type { HttpErrorModel } from '../api/failures';
 import {
   httpCreateMeeting,
   httpJoinBeHostMeeting,
   httpJoinMeeting,
   httpStartOrderMeeting,
 } from '../api/meeting';
+import type { Outcome } from '../api/operation';
 import { type CreateMeetModel, CreateMeetSucModel } from '../api/records/meeting';
 import { Attempts, endsWith, ifWanted } from '../core/lifetime';
-import { failed, type Result } from '../core/result';
+import { failed } from '../core/result';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { Engine } from '../media/Engine';
@@ -19,7 +19,7 @@ import { announce, webSocketManager } from './push/WebSocketManager';
 type Media = Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>;
 
 /** The join reply, or nothing when the person has given up meanwhile. */
-type Joined = Promise<Result<CreateMeetSucModel, HttpErrorModel> | undefined>;
+type Joined = Promise<Outcome<CreateMeetSucModel> | undefined>;
 
 /**
  * The ways into a meeting, and the meeting in which the person is. A join ends without a trace when its `signal`

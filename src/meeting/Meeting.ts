@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
-import { failureText, type HttpErrorModel } from '../api/failures';
+import { failureText } from '../api/failures';
 import * as api from '../api/meeting';
+import type { Outcome } from '../api/operation';
 import {
   type CreateMeetModel,
   type CreateMeetSucModel,
@@ -13,7 +14,6 @@ import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
 import { ifWanted } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
-import type { Result } from '../core/result';
 import { session } from '../core/session';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
@@ -251,7 +251,7 @@ export class Meeting {
   }
 
   /** Ends the main meeting, with all its groups, for everybody. */
-  async endMeeting(): Promise<Result<unknown, HttpErrorModel>> {
+  async endMeeting(): Promise<Outcome<unknown>> {
     const outcome = await api.httpEndMeeting({ ...this.at, uuid: this.groups.mainUuid });
     if (outcome.ok) this.#end(LeaveType.end, 'ended', '会议已结束');
     return outcome;

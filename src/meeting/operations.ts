@@ -1,17 +1,17 @@
 import type { HttpErrorModel } from '../api/failures';
 import { CloudRecord, httpMeetingCloudRecord, httpUpdateMeetingSet } from '../api/meeting';
+import type { Outcome } from '../api/operation';
 import * as participants from '../api/participants';
 import { Transfer } from '../api/participants';
 import type { Settings } from '../api/records/meeting';
 import { type MemberDataModel, Role } from '../api/records/member';
-import { failed, type Result } from '../core/result';
+import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
 
-type Outcome = Result<unknown, HttpErrorModel>;
 type Somebody = Pick<MemberDataModel, 'memid' | 'mem_type'>;
 
 interface Operation {
-  send(meeting: Meeting, ...args: never[]): Promise<Outcome>;
+  send(meeting: Meeting, ...args: never[]): Promise<Outcome<unknown>>;
   /** Nothing is told when it worked: everybody sees it. */
   quiet?: boolean;
   /** What is told when it failed, in place of the service's own words. */
@@ -68,7 +68,7 @@ const operations = {
   takeBackHost: { send: ({ at }: Meeting) => participants.httpTakeBackHost(at) },
   /** Raises or lowers the own hand. */
   memberHandleUp: {
-    send: async ({ at, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome> =>
+    send: async ({ at, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome<unknown>> =>
       members.selfMember.role === Role.attendee
         ? participants.httpHandleUp({ ...at, isUp, reason })
         : failed({ result: '', msg: '只有普通参会人可以举手' }),
@@ -125,7 +125,9 @@ type Arguments<Row> = Row extends { send(meeting: Meeting, ...args: infer Args):
 
 /** Each tells the person how it went and answers the same. */
 export type Operations = {
-  [Name in keyof typeof operations]: (...args: Arguments<(typeof operations)[Name]>) => Promise<Outcome>;
+  [Name in keyof typeof operations]: (
+    ...args: Arguments<(typeof operations)[Name]>
+  ) => Promise<Outcome<unknown>>;
 };
 
 export function operationsOf(meeting: Meeting): Operations {

@@ -1,15 +1,9 @@
-import {
-  failureText,
-  type HttpErrorModel,
-  NO_CONNECTION,
-  SESSION_EXPIRED,
-  UNREADABLE,
-} from '../api/failures';
+import { failureText, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
+import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { clock } from '../core/clock';
 import { ifWanted } from '../core/lifetime';
-import type { Result } from '../core/result';
 import type { Meeting } from './Meeting';
 import type { Row } from './push/Inbox';
 
@@ -53,7 +47,7 @@ async function loadMembers(meeting: Meeting): Promise<boolean> {
 async function load<T>(
   meeting: Meeting,
   failure: string,
-  ask: () => Promise<Result<T, HttpErrorModel>>,
+  ask: () => Promise<Outcome<T>>,
 ): Promise<T | undefined> {
   for (;;) {
     const reply = await ifWanted(meeting.signal, ask());

@@ -1,6 +1,5 @@
-import type { HttpErrorModel } from '../../api/failures';
+import type { Outcome } from '../../api/operation';
 import { logger } from '../../core/log';
-import type { Result } from '../../core/result';
 import { type MessageDataModel, readMessages } from './message';
 
 const log = logger('push');
@@ -24,7 +23,7 @@ interface Receiver {
   /** Applies a message. One without a number has no row. */
   take(message: MessageDataModel, row?: Row): unknown;
   /** Asks for the messages after the number that was taken last. */
-  fetchLost(row: Row, last: number): Promise<Result<unknown[], HttpErrorModel>>;
+  fetchLost(row: Row, last: number): Promise<Outcome<unknown[]>>;
   /** Loads everything anew and sets the number in `last`. */
   reload(row: Row): Promise<unknown>;
 }
