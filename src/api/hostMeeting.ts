@@ -1,7 +1,5 @@
 import { AppConfig } from '../core/AppConfig';
-import { clock } from '../core/clock';
-import { setMeetingHistory } from '../core/localLists';
-import { groupedMeetingNumber } from '../core/meetingNumber';
+import { keepInHistory } from '../core/localLists';
 import { failed, ok } from '../core/result';
 import { systemInfoModel } from '../core/SystemTool';
 import { userDefault } from '../core/UserDefault';
@@ -116,11 +114,7 @@ export async function joinMeeting(entry: Entry): Promise<Outcome<JoinMeetingNati
   };
   if (joined.zoomkey === undefined && !isWebinar(meeting)) return failed(NO_HOST_ROOM);
   application.call('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined))).catch(() => {});
-  setMeetingHistory({
-    meetingid: groupedMeetingNumber(numberOf(meeting)),
-    currentdate: clock.now() * 1000,
-    theme: joined.theme!,
-  });
+  keepInHistory(numberOf(meeting), meeting.theme);
   return ok(joined);
 }
 

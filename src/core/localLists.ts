@@ -1,3 +1,5 @@
+import { clock } from './clock';
+import { groupedMeetingNumber } from './meetingNumber';
 import type { Setting } from './Setting';
 import { userDefault } from './UserDefault';
 
@@ -40,6 +42,10 @@ export function setMeetingHistory(entry: MeetingHistoryModel) {
   );
   userDefault.meetingHistory.value = [JSON.stringify(entry), ...others];
 }
+
+/** Keeps a meeting that was joined just now. */
+export const keepInHistory = (confid: string | undefined, theme = '') =>
+  setMeetingHistory({ meetingid: groupedMeetingNumber(confid), currentdate: clock.now() * 1000, theme });
 
 export function removeAllMeetingHistory() {
   userDefault.meetingHistory.value = [];

@@ -1,8 +1,6 @@
 import { failureText, type HttpErrorModel, NO_CONNECTION } from '../api/failures';
 import type { CreateMeetSucModel } from '../api/records/meeting';
-import { clock } from '../core/clock';
-import { setMeetingHistory } from '../core/localLists';
-import { groupedMeetingNumber } from '../core/meetingNumber';
+import { keepInHistory } from '../core/localLists';
 import { failed } from '../core/result';
 import type { meetingManager } from '../meeting/MVMeetingManager';
 import { showAlert } from '../ui/alerts';
@@ -42,9 +40,8 @@ export const joinMeeting = (way: Way, refusals?: Refusals): Promise<Entered> =>
   enterMeeting(async (manager) => {
     const reply = await way(manager);
     if (reply?.ok) {
-      const { confid, theme = '' } = reply.value.conf ?? {};
-      const currentdate = clock.now() * 1000;
-      setMeetingHistory({ meetingid: groupedMeetingNumber(confid), currentdate, theme });
+      const { confid, theme } = reply.value.conf ?? {};
+      keepInHistory(confid, theme);
     }
     return reply;
   }, refusals);
