@@ -34,9 +34,8 @@ export class OwnMedia {
   readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
   readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
   readonly isMyAudioMuted = computed(() => this.cmic.value?.paused.value ?? true);
-  /** What is captured before the room is joined. */
-  readonly #early = new Map<Source, Promise<MediaStreamTrack>>();
-  readonly #captured = new Set<Source>();
+  /** What is captured before the room is joined, until it is sent. */
+  readonly #early = new Map<Source, { coming: Promise<MediaStreamTrack>; isCaptured: boolean }>();
 
   constructor(
     private signalClient: SignalClient,
@@ -61,13 +60,13 @@ export class OwnMedia {
   /** Begins to capture what is on from the start. */
   prepare(source: Source) {
     if (this.#obstacle(source)) return;
-    const coming = source.capture(this.devices);
-    this.#early.set(source, coming);
+    const early = { coming: source.capture(this.devices), isCaptured: false };
+    this.#early.set(source, early);
     const take = (track: MediaStreamTrack) => {
-      this.#captured.add(source);
+      early.isCaptured = true;
       atEnd(this.life, () => track.stop());
     };
-    coming.then(take, (error) => {
+    early.coming.then(take, (error) => {
       log.warning(`${source.sending.source} is not there from the start: ${error}`);
       this.#early.delete(source);
     });
@@ -75,7 +74,7 @@ export class OwnMedia {
 
   isComing = (source: Source) => this.#early.has(source);
   /** Whether it is there to be announced; what the person still has to allow is announced when it is sent. */
-  isCaptured = (source: Source) => this.#captured.has(source);
+  isCaptured = (source: Source) => this.#early.get(source)?.isCaptured;
 
   unmuteMyAudio(): Promise<Outcome> {
     return this.#slots.mic.inTurn(async () => {
@@ -167,7 +166,7 @@ export class OwnMedia {
     const obstacle = this.#obstacle(source);
     if (obstacle) return failed(obstacle);
     try {
-      const coming = this.#early.get(source) ?? source.capture(this.devices);
+      const coming = this.#early.get(source)?.coming ?? source.capture(this.devices);
       this.#early.delete(source);
       const track = await ifWanted(this.life, coming, (late) => late.stop());
       if (!track) return failed(texts.failed);
