@@ -2,6 +2,7 @@ import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { atEnd, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
+import { queue } from '../core/queue';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
 import { capture } from '../platform/web/capture';
@@ -12,7 +13,6 @@ import type { SignalClient } from './SignalClient';
 import { UNANSWERED } from './SignalSocket';
 import { cameraSize, endings, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
-import { queue } from './waiting';
 
 const log = logger('OwnMedia');
 

@@ -14,13 +14,3 @@ export async function until<T>(find: () => T, ms: number, life: AbortSignal): Pr
   stop();
   return met.signal.aborted ? found : undefined;
 }
-
-/** Makes a queue: what is given to it runs one after the other, in order. */
-export function queue() {
-  let last: Promise<unknown> = Promise.resolve();
-  return <T>(work: () => Promise<T>): Promise<T> => {
-    const result = last.then(work);
-    last = result.catch(() => {});
-    return result;
-  };
-}

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { type InTurn, queue } from '../core/queue';
 import { Closable } from './Closable';
 import type { Handler } from './handler/Handler';
 import type { DtlsParameters, IceParameters } from './records/transport';
@@ -8,7 +9,7 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
   /** Tells the SFU this side's DTLS parameters ("connectWebRtcTransport"); the first track waits for it. */
   onConnect?: (dtlsParameters: DtlsParameters) => Promise<unknown>;
   readonly #state = signal<RTCPeerConnectionState>('new');
-  #last: Promise<unknown> = Promise.resolve();
+  readonly #queue = queue();
   #callOff?: (reason: Error) => void;
 
   constructor(
@@ -37,10 +38,10 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
   }
 
   /** Negotiations of one connection run one after another; its end calls them off, the running one as well. */
-  protected inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const result = this.#last.then(
+  protected inTurn: InTurn = (work) =>
+    this.#queue(
       () =>
-        new Promise<Result>((done, fail) => {
+        new Promise((done, fail) => {
           if (this.closed) return fail(new Error('closed'));
           this.#callOff = fail;
           work().then(done, (error) => {
@@ -49,9 +50,6 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
           });
         }),
     );
-    this.#last = result.catch(() => {});
-    return result;
-  };
 
   /**
    * After some refusals the engine refuses everything, even what it took before. Such a connection closes, so that its

@@ -1,4 +1,4 @@
-export type InTurn = <Result>(work: () => Promise<Result>) => Promise<Result>;
+import type { InTurn } from '../core/queue';
 
 /** Makes one piece of work of everything that is asked for, one by one, until its turn has come. */
 export function together<Item, Result>(inTurn: InTurn, work: (items: Item[]) => Promise<Result[]>) {
