@@ -106,25 +106,21 @@ export function end(site: Site, meeting: Meeting) {
   if (again) open(site, newMeeting(world.users.get(Number(main.creator))!, main.confid, { ...again, again }));
 }
 
+/** Runs once after `ms`, if the meeting still runs then. */
+export function laterIn(site: Site, { uuid }: Meeting, ms: number, run: (meeting: Meeting) => void) {
+  site.later(ms, () => {
+    const meeting = site.world.meetings.get(uuid);
+    if (meeting) run(meeting);
+  });
+}
+
 /** Seconds that a meeting may take. */
 const longest = 24 * 3600;
 
 /** Lets a meeting run, whatever its plan says, up to the longest time. */
-export function open(site: Site, meeting: Meeting): Meeting {
+export function open(site: Site, meeting: Meeting) {
   site.world.meetings.set(meeting.uuid, meeting);
-  const { uuid } = meeting;
-  if (meeting.again) return meeting;
-  const running = (then: (meeting: Meeting) => void) => () => {
-    const still = site.world.meetings.get(uuid);
-    if (still) then(still);
-  };
-  site.later(
-    (longest - warning) * 1000,
-    running((still) => tellMeeting(site, still, 'conf.soon_end')),
-  );
-  site.later(
-    longest * 1000,
-    running((still) => end(site, still)),
-  );
-  return meeting;
+  if (meeting.again) return;
+  laterIn(site, meeting, (longest - warning) * 1000, (still) => tellMeeting(site, still, 'conf.soon_end'));
+  laterIn(site, meeting, longest * 1000, (still) => end(site, still));
 }

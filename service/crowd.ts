@@ -1,4 +1,4 @@
-import { change, putInto, takeFrom } from './attendance';
+import { change, laterIn, putInto, takeFrom } from './attendance';
 import { newMember, type Place } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member } from './World';
@@ -55,9 +55,9 @@ export function addCrowd(site: Site, room: Meeting, people: number, cameras: num
   for (let first = 0; first < people; first += 50) come(site, room, crowd.slice(first, first + 50));
   const live = () => {
     const there = [...room.members.values()].filter(({ userid }) => !userid);
-    if (!there.length || !site.world.meetings.has(room.uuid)) return;
+    if (!there.length) return;
     pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(site, { room, member: pick(there) });
-    site.later(pace, live);
+    laterIn(site, room, pace, live);
   };
-  site.later(pace, live);
+  laterIn(site, room, pace, live);
 }

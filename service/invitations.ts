@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { findUser } from './accounts';
 import { tell } from './announce';
-import { enter } from './attendance';
+import { enter, laterIn } from './attendance';
 import { optionalText, text, whole } from './input';
 import { type MemberCall, memberRoute, Rank } from './rights';
 import { newMember } from './rooms';
@@ -31,8 +31,7 @@ export const invitationRoutes = [
     (call) => {
       const { site, meeting, me, input } = call;
       for (const { usertel, username } of input.data) {
-        site.later(ringing, () => {
-          if (!site.world.meetings.has(meeting.uuid)) return;
+        laterIn(site, meeting, ringing, () => {
           const user = findUser(site.world, usertel);
           if (user) answers(call, user.username, { usertel, mem_device_type: phone });
           else
