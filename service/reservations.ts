@@ -45,6 +45,9 @@ const usualSettings: ReservationSettings = {
   is_allow_join_before_host: 1,
 };
 
+const pageOf = (rows: Reservation[], { page_index, page_size }: { page_index: number; page_size: number }) =>
+  rows.slice((page_index - 1) * page_size, page_index * page_size);
+
 /** What is left of a series. */
 const seriesOf = ({ reservations }: World, cycle: string) =>
   [...reservations.values()].filter((one) => one.cycle_id === cycle && !isOver(one)).sort(byStart);
@@ -100,7 +103,8 @@ function requireOwn({ site, user }: Call<unknown>, id = ''): Reservation {
 
 export const reservationRoutes = [
   // Of a series, only the next meeting.
-  route('GET /cc/v1/reserve/list', page, ({ site, user, input: { page_index, page_size } }) => {
+  route('GET /cc/v1/reserve/list', page, ({ site, user, input }) => {
+    const { page_index, page_size } = input;
     const seen = new Set<string>();
     const own = [...site.world.reservations.values()]
       .filter((one) => one.operator === String(user.id))
@@ -108,7 +112,7 @@ export const reservationRoutes = [
       .sort(byStart)
       .filter(({ cycle_id }) => !cycle_id || (!seen.has(cycle_id) && seen.add(cycle_id)));
     const days = new Map<string, object[]>();
-    for (const one of own.slice((page_index - 1) * page_size, page_index * page_size)) {
+    for (const one of pageOf(own, input)) {
       const date = one.start_time.slice(0, 10);
       days.set(date, [...(days.get(date) ?? []), orderRecord(site, one)]);
     }
@@ -119,13 +123,8 @@ export const reservationRoutes = [
   }),
 
   route('GET /cc/v1/reserve/cycle/:cycle/:user', page, ({ site, user, params, input }) => {
-    const { page_index, page_size } = input;
     const series = seriesOf(site.world, params.cycle ?? '').filter((one) => one.operator === String(user.id));
-    return {
-      data: series
-        .slice((page_index - 1) * page_size, page_index * page_size)
-        .map((one) => orderRecord(site, one)),
-    };
+    return { data: pageOf(series, input).map((one) => orderRecord(site, one)) };
   }),
 
   route('POST /cc/v1/reserve', order, ({ site, user, input }) => ({
