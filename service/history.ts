@@ -1,10 +1,9 @@
 import * as v from 'valibot';
 import { HistoryDetailModel, MeetHistoryModel } from '../src/api/records/history';
-import { toWire } from '../src/core/dates';
 import { count, filter, optionalText, text } from './input';
 import { Refusal } from './Refusal';
 import { recordFiles } from './recordings';
-import { tookPart } from './rooms';
+import { dateTime, tookPart } from './rooms';
 import { type Call, route } from './router';
 import type { Meeting } from './World';
 
@@ -44,7 +43,7 @@ const historyRecord = (meeting: Meeting) =>
     is_has_recordinged: Number(meeting.recorded),
     meeting_room_num: new Set(meeting.stays.map(({ userid }) => userid)).size,
     meeting_room_times: meeting.stays.length,
-    date_desc: toWire(new Date(meeting.start_time * 1000)).slice(0, 10),
+    date_desc: dateTime(meeting.start_time).slice(0, 10),
   });
 
 /** The same meeting as the recordings list it: everything is text. */
@@ -59,8 +58,8 @@ const detailRecord = (meeting: Meeting) =>
     createuid: meeting.creator,
     createuname: meeting.username,
     duration: String(meeting.end_time - meeting.start_time),
-    starttime: toWire(new Date(meeting.start_time * 1000)),
-    endtime: toWire(new Date(meeting.end_time * 1000)),
+    starttime: dateTime(meeting.start_time),
+    endtime: dateTime(meeting.end_time),
     starttimestamp: String(meeting.start_time),
     isrecord: String(Number(meeting.recorded)),
     seqid: meeting.uuid,

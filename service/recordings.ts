@@ -1,7 +1,6 @@
-import { toWire } from '../src/core/dates';
 import { identify } from './identity';
 import { Refusal } from './Refusal';
-import { tookPart } from './rooms';
+import { dateTime, tookPart } from './rooms';
 import { route } from './router';
 import type { Meeting, RecordFile } from './World';
 
@@ -26,7 +25,7 @@ export const recordFiles = ({ uuid, confid, theme, start_time }: Meeting): Recor
   Object.keys(samples).map((name) => ({
     confid,
     theme,
-    recordbtime: toWire(new Date(start_time * 1000)),
+    recordbtime: dateTime(start_time),
     filetype: name.split('.')[1]!,
     filepath: `/records/${uuid}/${name}`,
   }));

@@ -2,10 +2,13 @@ import { randomInt, randomUUID } from 'node:crypto';
 import type { Settings } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
 import { clock } from '../src/core/clock';
+import { toWire } from '../src/core/dates';
 import { Refusal } from './Refusal';
 import { type Meeting, type Member, MemType, type User, type World } from './World';
 
 export const now = () => Math.floor(clock.now() / 1000);
+/** Seconds since 1970 as the date-time that clients read. */
+export const dateTime = (seconds: number) => toWire(new Date(seconds * 1000));
 
 export const defaultSettings: Settings = {
   participant_join_mute_type: 0,

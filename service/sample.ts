@@ -1,9 +1,8 @@
 import { createHash } from 'node:crypto';
 import { Role } from '../src/api/records/member';
 import type { SignInMember } from '../src/api/records/signIn';
-import { toWire } from '../src/core/dates';
 import { plan } from './reservations';
-import { newMeeting, newMember, now } from './rooms';
+import { dateTime, newMeeting, newMember, now } from './rooms';
 import type { HostMeeting, Meeting, Member, SignInTask, User, World } from './World';
 
 const minute = 60;
@@ -56,7 +55,7 @@ const openMeetings = (creator: User): Meeting[] =>
 
 /** This hour on the clock of UTC+8, some days from today. */
 const at = (days: number, hours: number) =>
-  `${toWire(new Date((now() + days * day) * 1000)).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
+  `${dateTime(now() + days * day).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
 
 /** Everybody has plans: once and recurring, with a password and without. */
 function planMeetings(world: World, user: User) {
@@ -65,7 +64,7 @@ function planMeetings(world: World, user: User) {
       ...{ theme, start_time, duration: hour, timezone: 'Asia/Shanghai', accid: '-1' },
       ...{ confid: '', password: '', cycle_type: 0, cycle_id: '', ...more },
     });
-  order('客户方案沟通', toWire(new Date((now() + 40 * minute) * 1000)), { duration: 45 * minute });
+  order('客户方案沟通', dateTime(now() + 40 * minute), { duration: 45 * minute });
   order(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
   order('候选人面试', at(1, 14), { password: '8866' });
   order('每日站会', at(2, 9), { duration: 15 * minute, cycle_type: 2, cycle_info: { cycle_end: [1, 15] } });
@@ -120,7 +119,7 @@ function signInOf(meeting: Meeting): SignInTask {
   const answer = ({ userid, username, usertel }: Member, index: number): SignInMember => ({
     id: String(index + 1),
     ctype: '0',
-    dt_ctime: toWire(new Date((meeting.start_time + 120 + index * 7) * 1000)),
+    dt_ctime: dateTime(meeting.start_time + 120 + index * 7),
     extends: fields.map((text, field) => ({ text, value: [username, usertel, '晨星科技'][field] })),
     userid,
     username,
