@@ -113,7 +113,7 @@ export async function joinMeeting(entry: Entry): Promise<Outcome<JoinMeetingNati
     sharescreen: '0',
   };
   if (joined.zoomkey === undefined && !isWebinar(meeting)) return failed(NO_HOST_ROOM);
-  application.call('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined))).catch(() => {});
+  application.tell('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined)));
   keepInHistory(numberOf(meeting), meeting.theme);
   return ok(joined);
 }

@@ -36,8 +36,6 @@ const withText = (run: (text: string) => void) => (args: unknown) => {
   if (typeof args === 'string') run(args);
 };
 
-const tellHost = (method: string, args?: unknown) => void application.call(method, args).catch(() => {});
-
 /** The service's own reply, for the host to read. */
 async function passOn(reply: Promise<Outcome<unknown>>): Promise<unknown> {
   const outcome = await reply;
@@ -55,7 +53,7 @@ async function reportSignIn(id: string): Promise<string | undefined> {
   const found = await queryUserSignIn({ id, userid: userDefault.userid.value });
   if (!found.ok) return found.error.result;
   const { extends: _, ...task } = SignInData.write(found.value.data ?? {});
-  tellHost('updateSignin', task);
+  application.tell('updateSignin', task);
   return undefined;
 }
 
@@ -75,13 +73,13 @@ async function enterMeeting({ confStarted, signinid }: JsonObject) {
   if (gid && typeof confid === 'string' && typeof zoomuid === 'string')
     meetingMemberJoinGroup({ confid, gid, uid: [zoomuid], isLive: false });
   if (signinid && typeof signinid === 'string' && (await reportSignIn(signinid)) === NO_SUCH_MEETING)
-    tellHost('leaveErrorMeeting', '');
+    application.tell('leaveErrorMeeting', '');
 }
 
 async function stopSignIn(task: { confid: string; signinid: string }) {
   const stopped = await stopSiginIn(task);
-  if (stopped.ok) tellHost('signInStopSuccessful');
-  else tellHost('signInStopFailure', stopped.error.msg);
+  if (stopped.ok) application.tell('signInStopSuccessful');
+  else application.tell('signInStopFailure', stopped.error.msg);
 }
 
 /** What the host application calls, answered by the application itself whatever page is open. */
