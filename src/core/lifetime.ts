@@ -1,3 +1,5 @@
+import { effect, type ReadonlySignal, untracked } from '@preact/signals';
+
 /** A signal that ends with any of the given ones. */
 export function endsWith(...signals: (AbortSignal | undefined)[]): AbortSignal {
   const controller = new AbortController();
@@ -52,3 +54,15 @@ export function atEnd(signal: AbortSignal, run: () => void) {
   if (signal.aborted) run();
   else signal.addEventListener('abort', run, { once: true });
 }
+
+/**
+ * Runs `begin` each time `holds` comes true, also when it is so from the start; the signal that it gets ends as soon
+ * as that is over. Answers how to stop.
+ */
+export const whenever = (holds: ReadonlySignal<boolean>, begin: (meanwhile: AbortSignal) => void) =>
+  effect(() => {
+    if (!holds.value) return undefined;
+    const meanwhile = new AbortController();
+    untracked(() => begin(meanwhile.signal));
+    return () => meanwhile.abort();
+  });

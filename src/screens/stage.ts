@@ -1,4 +1,5 @@
-import { computed, effect, untracked } from '@preact/signals';
+import { computed, effect } from '@preact/signals';
+import { whenever } from '../core/lifetime';
 import { navigation, type Page, type RouteName } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
 import type { Meeting } from '../meeting/Meeting';
@@ -70,12 +71,7 @@ async function end({ why, message, timedOut }: Over) {
 
 const isCutOff = computed(() => webSocketManager.isLost.value && isInside.value);
 
-effect(() => {
-  if (!isCutOff.value) return undefined;
-  const shown = new AbortController();
-  untracked(() => void offerReconnection(shown.signal));
-  return () => shown.abort();
-});
+whenever(isCutOff, offerReconnection);
 
 async function offerReconnection(owner: AbortSignal) {
   const question = {

@@ -1,11 +1,11 @@
-import { computed, effect, signal, untracked } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpGetOrderMeetList, httpGetRunningMeeting } from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
-import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
+import { Attempts, atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { joinQuietly } from './invitations';
@@ -35,12 +35,7 @@ export class MeetingHomeViewModel {
   /** Loads anew whenever the page comes in sight, and every minute looks what runs. */
   follow() {
     const isSeen = computed(() => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value);
-    atEnd(
-      this.life,
-      effect(() => {
-        if (isSeen.value) void untracked(this.reload);
-      }),
-    );
+    atEnd(this.life, whenever(isSeen, this.reload));
     EventBus.on('resumed', this.reload, this.life);
     EventBus.on('reload_meeting_data', this.reload, this.life);
     clock.every(RUNNING_PERIOD, () => isSeen.value && void this.#lookAgain(), this.life);

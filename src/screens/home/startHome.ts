@@ -1,8 +1,7 @@
-import { effect } from '@preact/signals';
 import { httpGetAccInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { EventBus } from '../../core/EventBus';
-import { atEnd } from '../../core/lifetime';
+import { atEnd, whenever } from '../../core/lifetime';
 import { readJson } from '../../core/localLists';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
@@ -36,12 +35,7 @@ export function startHome(life: AbortSignal): boolean {
   void httpGetAccInfo();
   openKeptInvitation();
   followInvitations(life);
-  atEnd(
-    life,
-    effect(() => {
-      if (isNetworkAvailable.value) void openPushChannel();
-    }),
-  );
+  atEnd(life, whenever(isNetworkAvailable, openPushChannel));
   EventBus.on('resumed', openPushChannel, life);
   return true;
 }

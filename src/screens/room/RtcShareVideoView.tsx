@@ -26,7 +26,6 @@ export function RtcShareVideoView({ room, sharer }: Props) {
   const { memid } = sharer;
 
   useEffect(() => {
-    const life = new AbortController();
     const receive = async (seen: AbortSignal) => {
       const attempts = new Attempts(seen);
       while (!(await roomClient.shareViews.add(memid, 2, attempts.next())) && !seen.aborted) {
@@ -35,8 +34,7 @@ export function RtcShareVideoView({ room, sharer }: Props) {
         if (!again) return;
       }
     };
-    whileOnScreen(box.current as HTMLElement, receive, life.signal);
-    return () => life.abort();
+    return whileOnScreen(box.current as HTMLElement, receive);
   }, [room, roomClient, memid]);
 
   const track = roomClient.getMember(memid).screenConsumer.value?.track;

@@ -28,10 +28,8 @@ export function RtcVideoView({ meeting, member, isBig = false, onFirstFrame }: P
 
   useEffect(() => {
     if (isSelf) return undefined;
-    const life = new AbortController();
     const receive = (seen: AbortSignal) => void roomClient.cameraViews.add(memid, isBig ? 2 : 0, seen);
-    whileOnScreen(box.current as HTMLElement, receive, life.signal);
-    return () => life.abort();
+    return whileOnScreen(box.current as HTMLElement, receive);
   }, [roomClient, memid, isSelf, isBig]);
 
   const awaited = useRef<() => void>(undefined);

@@ -1,5 +1,5 @@
-import { effect, type Signal, signal, untracked } from '@preact/signals';
-import { atEnd } from '../../core/lifetime';
+import { computed, type Signal, signal } from '@preact/signals';
+import { whenever } from '../../core/lifetime';
 
 /** A page at rest may stand a little into the next one, which nobody sees. */
 const SEEN = 0.02;
@@ -29,15 +29,12 @@ function isSeen(element: Element): Signal<boolean> {
 
 /**
  * Runs `begin` each time the element comes into sight; its signal ends as soon as it is out of sight again. All that
- * lies in one element with `data-together` comes and goes with that.
+ * lies in one element with `data-together` comes and goes with that. Answers how to stop.
  */
-export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => void, life: AbortSignal) {
+export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => void) {
   const seen = isSeen(element.closest('[data-together]') ?? element);
-  const stop = effect(() => {
-    if (!seen.value || !isInFront.value) return undefined;
-    const sight = new AbortController();
-    untracked(() => begin(sight.signal));
-    return () => sight.abort();
-  });
-  atEnd(life, stop);
+  return whenever(
+    computed(() => seen.value && isInFront.value),
+    begin,
+  );
 }

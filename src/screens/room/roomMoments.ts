@@ -1,7 +1,6 @@
-import { effect, untracked } from '@preact/signals';
 import { Role } from '../../api/records/member';
 import { clock } from '../../core/clock';
-import { atEnd } from '../../core/lifetime';
+import { atEnd, whenever } from '../../core/lifetime';
 import { userDefault } from '../../core/UserDefault';
 import type { Moments } from '../../meeting/moments';
 import { playRings } from '../../platform/ring';
@@ -44,15 +43,8 @@ export function followMoments(room: InRoomController) {
   const { meeting, life } = room;
   announcePeople(room);
   answerRequests(room);
-  atEnd(
-    life,
-    effect(() => {
-      if (!meeting.recording.isNoticeOpen.value) return undefined;
-      const shown = new AbortController();
-      untracked(() => void askWhetherToStay(room, shown.signal));
-      return () => shown.abort();
-    }),
-  );
+  const stop = whenever(meeting.recording.isNoticeOpen, (shown) => askWhetherToStay(room, shown));
+  atEnd(life, stop);
   const { isMainMeeting } = meeting.groups;
   const hostMayBeMissing = !isMainMeeting.value || meeting.settings.value.is_allow_join_before_host === 2;
   if (!meeting.members.hostMember.value && !hostMayBeMissing) {
