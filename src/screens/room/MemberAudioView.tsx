@@ -4,7 +4,7 @@ import type { Member } from '../../meeting/Member';
 import { Icon, type IconNode } from '../../ui/Icon';
 import { MVAvatar } from '../../ui/MVAvatar';
 import styles from './MemberAudioView.module.css';
-import { MemberInfo } from './MemberInfo';
+import { hasOpenMic, MemberInfo } from './MemberInfo';
 
 /** Who takes part by phone or with a room system has no name to draw. */
 const DEVICES: Record<number, IconNode> = { 3: Smartphone, 4: Building2, 5: Building2 };
@@ -18,10 +18,10 @@ interface Props {
 
 /** A tile of the grid in which nobody is seen; open microphones have a frame, unless one is alone. */
 export function MemberAudioView({ meeting, member, isAlone }: Props) {
-  const isOpen = member.isSelf ? meeting.own.isOpenMic.value : member.audio_status === 1;
+  const isHeard = !isAlone && hasOpenMic(meeting, member);
   const device = DEVICES[member.mem_device_type];
   return (
-    <li class={`${styles.tile} ${isOpen && !isAlone ? styles.heard : ''}`}>
+    <li class={`${styles.tile} ${isHeard ? styles.heard : ''}`}>
       {device ? (
         <span class={styles.device}>
           <Icon icon={device} size={SIZE / 2} />

@@ -5,6 +5,9 @@ import type { Member } from '../../meeting/Member';
 import { Icon } from '../../ui/Icon';
 import styles from './MemberInfo.module.css';
 
+export const hasOpenMic = ({ own }: Pick<Meeting, 'own'>, member: Member) =>
+  member.isSelf ? own.isOpenMic.value : member.audio_status === 1;
+
 interface Props {
   meeting: Meeting;
   member: Member;
@@ -13,15 +16,14 @@ interface Props {
 }
 
 /** A member's name and microphone, which lights up while the member speaks. */
-export function MemberInfo({ meeting: { members, own }, member, isAbove }: Props) {
-  const isOpen = member.isSelf ? own.isOpenMic.value : member.audio_status === 1;
+export function MemberInfo({ meeting, member, isAbove }: Props) {
   const look = useComputed(() =>
-    members.speaking.value.includes(member.memid) ? `${styles.mic} ${styles.speaking}` : styles.mic,
+    meeting.members.speaking.value.includes(member.memid) ? `${styles.mic} ${styles.speaking}` : styles.mic,
   );
   return (
     <p class={`${styles.info} ${isAbove ? styles.above : ''}`}>
       <span class={look}>
-        <Icon icon={isOpen ? Mic : MicOff} size={14} />
+        <Icon icon={hasOpenMic(meeting, member) ? Mic : MicOff} size={14} />
       </span>
       <span class={styles.name}>{member.username}</span>
     </p>

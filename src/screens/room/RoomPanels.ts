@@ -5,11 +5,11 @@ import { navigation, type Page } from '../../core/navigation';
 import { systemInfoModel } from '../../core/SystemTool';
 import { isPad } from '../../core/screen';
 import { SharePriviledge } from '../../meeting/rules/share';
-import { saveClipboardContent } from '../../platform/clipboard';
 import { allowOrientation } from '../../platform/orientation';
 import { showAlert } from '../../ui/alerts';
 import { whileBusy } from '../../ui/busy';
 import { showNotice } from '../../ui/notice';
+import { copyText } from '../../ui/written';
 import type { ShareViewState } from '../share/routes';
 import type { InRoomController } from './InRoomController';
 
@@ -230,9 +230,8 @@ export class RoomPanels {
 
   async #copyInvite() {
     const { share_text } = this.#meeting.meetingInfo.value;
-    const text = this.#meeting.selfMember.username + share_text;
-    const isCopied = Boolean(share_text) && (await saveClipboardContent(text));
-    await (isCopied ? showNotice('已成功复制到剪切板', 'complete') : showNotice('复制失败', 'fail'));
+    if (share_text) await copyText(this.#meeting.selfMember.username + share_text);
+    else await showNotice('复制失败', 'fail');
   }
 
   pushGroup = () => this.open('/MeetingGroup');
