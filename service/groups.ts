@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
+import { GroupAction, GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
 import { presentIn, tell, tellMeeting, tellMembers } from './announce';
 import { messageFrom } from './chat';
@@ -23,13 +23,6 @@ import { type Meeting, type Member, MemType, type World } from './World';
 const group = '/cc/v1/conferences/group/:uuid';
 const info = '/cc/v1/conferences/group/info/:uuid';
 const groupName = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(50));
-
-enum Action {
-  end = 1,
-  create = 2,
-  start = 3,
-  createAndStart = 4,
-}
 
 /** Groups have a record of the main one's state, and know where that is. */
 function updateGroup(world: World, main: Meeting, values: MeetGroup) {
@@ -120,22 +113,22 @@ export const groupRoutes = [
     `POST ${group}/set`,
     Rank.host,
     {
-      state: v.enum(Action),
+      state: v.enum(GroupAction),
       mode: v.optional(v.enum(GroupMode), GroupMode.automatic),
       group_num: v.optional(v.pipe(whole, v.minValue(1), v.maxValue(50)), 1),
     },
     ({ site, meeting, input: { state, mode, group_num } }) => {
       const main = mainOf(site.world, meeting);
-      if (state === Action.end) {
+      if (state === GroupAction.end) {
         updateGroup(site.world, main, { state: GroupState.ended });
         return tellRooms(site, main, 'conf.group_close');
       }
-      if (state !== Action.start) createGroups(site, main, mode, group_num);
-      if (state === Action.create) return tellMeeting(site, main, 'conf.group_open');
+      if (state !== GroupAction.start) createGroups(site, main, mode, group_num);
+      if (state === GroupAction.create) return tellMeeting(site, main, 'conf.group_open');
       if (!main.group.group_list_info?.length) throw new Refusal(303052, '请先创建讨论组');
       const start_time = now();
       updateGroup(site.world, main, { state: GroupState.running, start_time });
-      tellRooms(site, main, state === Action.start ? 'conf.group_start' : 'conf.group_open_start', {
+      tellRooms(site, main, state === GroupAction.start ? 'conf.group_start' : 'conf.group_open_start', {
         start_time,
       });
     },

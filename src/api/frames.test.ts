@@ -11,6 +11,7 @@ import * as meeting from './meeting';
 import * as participants from './participants';
 import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
+import { GroupAction } from './records/meeting';
 import type { UserQos } from './records/qos';
 import * as reservations from './reservations';
 import * as signIn from './signIn';
@@ -168,7 +169,7 @@ const frames: [() => unknown, string][] = [
   ],
 
   [
-    () => groups.httpCreateAndStartGroup({ ...own, state: groups.GroupAction.start }),
+    () => groups.httpCreateAndStartGroup({ ...own, state: GroupAction.start }),
     `POST ${C}/group/U/set {"operator":"me","state":3}`,
   ],
   [

@@ -1,17 +1,9 @@
 import { BAD_REPLY } from './failures';
 import type { InMeeting } from './meeting';
 import { needs, operation, rows } from './operation';
-import type { GroupMode } from './records/meeting';
+import type { GroupAction, GroupMode } from './records/meeting';
 import { MemberDataModel } from './records/member';
 import { del, get, path, post, put } from './transport';
-
-/** What a discussion in groups is told to do. */
-export enum GroupAction {
-  end = 1,
-  create = 2,
-  start = 3,
-  createAndStart = 4,
-}
 
 /** In these operations `uuid` is the main meeting's, also when the own member sits in a group. */
 export const httpCreateAndStartGroup = operation(

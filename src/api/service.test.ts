@@ -14,7 +14,7 @@ import { type Outcome, WRITE_REPLY_DELAY } from './operation';
 import * as participants from './participants';
 import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
-import type { CreateMeetSucModel } from './records/meeting';
+import { type CreateMeetSucModel, GroupAction } from './records/meeting';
 import * as reservations from './reservations';
 import * as signIn from './signIn';
 import { getAllTemplate } from './templates';
@@ -197,11 +197,11 @@ const FOR_HOSTS: { [name: string]: Act } = {
   settings: (own) => meeting.httpUpdateMeetingSet({ ...own, settings: { is_lock: 1 } }),
   record: (own) => meeting.httpMeetingCloudRecord({ ...own, action: meeting.CloudRecord.start }),
   'create groups': (own) =>
-    groups.httpCreateAndStartGroup({ ...own, state: groups.GroupAction.create, mode: 2, group_num: 2 }),
+    groups.httpCreateAndStartGroup({ ...own, state: GroupAction.create, mode: 2, group_num: 2 }),
   'add a group': (own) => groups.httpAddMeetingGroup({ ...own, group_name: '第三组' }),
-  'start groups': (own) => groups.httpCreateAndStartGroup({ ...own, state: groups.GroupAction.start }),
+  'start groups': (own) => groups.httpCreateAndStartGroup({ ...own, state: GroupAction.start }),
   broadcast: (own) => groups.httpMeetingGroupSendBroadcast({ ...own, content: '还有五分钟' }),
-  'end groups': (own) => groups.httpCreateAndStartGroup({ ...own, state: groups.GroupAction.end }),
+  'end groups': (own) => groups.httpCreateAndStartGroup({ ...own, state: GroupAction.end }),
   'send to the waiting room': (own, memid) =>
     participants.httpTransferRoom({ ...own, action: participants.Transfer.intoWaitingRoom, memids: [memid] }),
   admit: (own, memid) =>
@@ -271,7 +271,7 @@ test('members find their group, and the host is asked into it', async () => {
   await value(
     groups.httpCreateAndStartGroup({
       ...host,
-      state: groups.GroupAction.createAndStart,
+      state: GroupAction.createAndStart,
       mode: 2,
       group_num: 2,
     }),

@@ -1,7 +1,12 @@
 import { computed, signal } from '@preact/signals';
 import * as groups from '../api/groups';
-import { GroupAction } from '../api/groups';
-import { type GroupMode, GroupState, type MeetGroup, type MeetGroupInfo } from '../api/records/meeting';
+import {
+  GroupAction,
+  type GroupMode,
+  GroupState,
+  type MeetGroup,
+  type MeetGroupInfo,
+} from '../api/records/meeting';
 import { Role } from '../api/records/member';
 import type { Meeting } from './Meeting';
 import { groupToJoin, mustChooseGroup, ownGroup } from './rules/groups';

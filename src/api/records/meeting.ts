@@ -24,6 +24,14 @@ export enum GroupState {
   running = 3,
 }
 
+/** What a discussion in groups is told to do. */
+export enum GroupAction {
+  end = 1,
+  create = 2,
+  start = 3,
+  createAndStart = 4,
+}
+
 export enum GroupMode {
   automatic = 1,
   byHost = 2,
