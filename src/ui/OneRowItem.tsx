@@ -1,5 +1,6 @@
 import { Check, ChevronRight } from 'lucide';
 import type { ComponentChildren } from 'preact';
+import { HeaderTitle } from './HeaderTitle';
 import { Icon } from './Icon';
 import { type SwitchChange, SwitchTrack, useSwitch } from './MySwitch';
 import { MyTextField, type TextFieldProps } from './MyTextField';
@@ -114,7 +115,7 @@ export function RowSection({ title, rows, note }: SectionProps) {
   const shown = rows.filter((row): row is RowItem => Boolean(row));
   return (
     <section class={styles.section}>
-      {title && <h2 class={styles.caption}>{title}</h2>}
+      {title && <HeaderTitle>{title}</HeaderTitle>}
       <div class={styles.rows}>
         {shown.map((row) => (
           <OneRowItem key={row.title} {...row} />
