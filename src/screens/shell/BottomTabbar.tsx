@@ -1,5 +1,4 @@
-import { signal } from '@preact/signals';
-import { useState } from 'preact/hooks';
+import { useSignal } from '@preact/signals';
 import { methodChannelManager } from '../../core/MethodChannelManager';
 import type { Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
@@ -10,7 +9,7 @@ import styles from './BottomTabbar.module.css';
 
 /** Where a signed-in user lives: the home page, and beside it the drawer with the own account. */
 export default function BottomTabbar({ page }: { page: Page<'/bottomTabbar'> }) {
-  const [drawer] = useState(() => signal(false));
+  const drawer = useSignal(false);
   const show = (open: boolean) => () => {
     drawer.value = open;
   };

@@ -1,5 +1,5 @@
-import { signal } from '@preact/signals';
-import { useRef, useState } from 'preact/hooks';
+import { useSignal } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import { methodChannelManager } from '../../core/MethodChannelManager';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
@@ -18,7 +18,7 @@ const SLIDES = [
 
 /** The introduction of a first start, with the privacy terms over it until they are agreed to. */
 export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
-  const [current] = useState(() => signal(0));
+  const current = useSignal(0);
   const slides = useRef<HTMLDivElement>(null);
   page.onBack = () => {
     methodChannelManager.goToBackground();
