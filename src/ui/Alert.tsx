@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useId } from 'preact/hooks';
 import { clock } from '../core/clock';
 import styles from './Alert.module.css';
+import barrier from './barrier.module.css';
 import { openLayer } from './Layers';
 import { Scope } from './Scope';
 
@@ -42,7 +43,7 @@ export function Alert({ title, content, buttons, children }: Props) {
   const id = useId();
   return (
     <Scope
-      class={styles.barrier}
+      class={barrier.barrier}
       role="alertdialog"
       aria-modal
       aria-labelledby={title ? `${id}-title` : `${id}-text`}

@@ -1,5 +1,6 @@
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
+import barrier from '../../ui/barrier.module.css';
 import { MyOutlinedButton, MyTextButton } from '../../ui/buttons';
 import { openLayer } from '../../ui/Layers';
 import { MVAvatar } from '../../ui/MVAvatar';
@@ -11,7 +12,7 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: A
   openLayer<boolean>(
     (close) => (
       <Scope
-        class={styles.barrier}
+        class={barrier.barrier}
         role="dialog"
         aria-modal
         aria-label="会议邀请"
