@@ -4,7 +4,7 @@ import type { MeetingDataModel } from '../src/api/records/hostMeeting';
 import type { CreateMeetModel, MeetGroup, Settings } from '../src/api/records/meeting';
 import type { MemberDataModel } from '../src/api/records/member';
 import type { OrderModel } from '../src/api/records/reservation';
-import type { Extends, SignInMembersData } from '../src/api/records/signIn';
+import type { Extends, SignInMembersData } from '../src/api/records/rollCall';
 import type { TemplateHttpModel, TemplateModel } from '../src/api/records/template';
 
 /** `T` with these fields always there. */

@@ -1,10 +1,10 @@
 import { JoinType } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
 import { enter, makeHost, open, putInto, remove, setRole, takeFrom } from './attendance';
-import { assignToSmallestGroup, mayEnterRoom } from './groups';
 import { awaitReturn, isBack, returnAfterLoss } from './presence';
 import { Refusal } from './Refusal';
 import { entryReply, meetingRecord } from './records';
+import { assignToSmallestGroup, mayEnterRoom } from './requests/groups';
 import { hostOf, mainOf, newMember, now, type Place, whereIs } from './rooms';
 import type { Call } from './router';
 import { signToken } from './tokens';

@@ -1,19 +1,19 @@
-import { accountRoutes } from './accounts';
-import { avatarRoutes } from './avatars';
-import { chatRoutes } from './chat';
-import { configurationRoutes, templateRoutes } from './configuration';
-import { controlRoutes } from './control';
-import { devRoutes } from './dev';
-import { groupRoutes } from './groups';
-import { historyRoutes } from './history';
-import { hostMeetingRoutes, webinarRoutes } from './hostMeetings';
-import { invitationRoutes } from './invitations';
-import { meetingRoutes } from './meetings';
-import { memberRoutes } from './members';
-import { recordingRoutes } from './recordings';
-import { reservationRoutes } from './reservations';
-import { signInRoutes } from './signIn';
-import { webPageRoutes } from './webPages';
+import { accountRoutes } from './requests/accounts';
+import { avatarRoutes } from './requests/avatars';
+import { chatRoutes } from './requests/chat';
+import { configurationRoutes, templateRoutes } from './requests/configuration';
+import { controlRoutes } from './requests/control';
+import { devRoutes } from './requests/dev';
+import { groupRoutes } from './requests/groups';
+import { historyRoutes } from './requests/history';
+import { hostMeetingRoutes, webinarRoutes } from './requests/hostMeetings';
+import { invitationRoutes } from './requests/invitations';
+import { meetingRoutes } from './requests/meetings';
+import { memberRoutes } from './requests/members';
+import { recordingRoutes } from './requests/recordings';
+import { reservationRoutes } from './requests/reservations';
+import { signInRoutes } from './requests/rollCalls';
+import { webPageRoutes } from './requests/webPages';
 
 /** Everything that can be asked. The first row that fits a path answers it. */
 export const routes = [

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { Role } from '../src/api/records/member';
-import type { SignInMember } from '../src/api/records/signIn';
-import { plan } from './reservations';
+import type { SignInMember } from '../src/api/records/rollCall';
+import { plan } from './requests/reservations';
 import { dateTime, newMeeting, newMember, now } from './rooms';
 import type { HostMeeting, Meeting, Member, SignInTask, User, World } from './World';
 

@@ -14,7 +14,7 @@ import * as recordings from './recordings';
 import { GroupAction } from './records/meeting';
 import type { UserQos } from './records/qos';
 import * as reservations from './reservations';
-import * as signIn from './signIn';
+import * as signIn from './rollCall';
 import { getAllTemplate } from './templates';
 import * as webinar from './webinar';
 

@@ -3,7 +3,7 @@ import { keepInHistory } from '../core/localLists';
 import { failed, ok } from '../core/result';
 import { systemInfoModel } from '../core/SystemTool';
 import { userDefault } from '../core/UserDefault';
-import { application } from '../platform/channels';
+import { application } from '../host/channels';
 import { NO_HOST_ROOM } from './failures';
 import { type Envelope, type Outcome, operation, rawOperation, rows } from './operation';
 import { AddMemberModel, JoinMeetingNativeModel, MeetingDataModel, Meminfo } from './records/hostMeeting';

@@ -16,7 +16,7 @@ import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
 import { type CreateMeetSucModel, GroupAction } from './records/meeting';
 import * as reservations from './reservations';
-import * as signIn from './signIn';
+import * as signIn from './rollCall';
 import { getAllTemplate } from './templates';
 import * as webinar from './webinar';
 

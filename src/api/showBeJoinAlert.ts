@@ -1,7 +1,7 @@
 import { EventBus } from '../core/EventBus';
 import { addBeJoinMeeting } from '../core/localLists';
 import { userDefault } from '../core/UserDefault';
-import { showAlert } from '../ui/alerts';
+import { showAlert } from '../ui/above/alerts';
 import type { CreateMeetModel } from './records/meeting';
 import { OrderModel } from './records/reservation';
 import { getOrderModel } from './reservations';

@@ -1,4 +1,4 @@
-import { crashReports } from '../platform/channels';
+import { crashReports } from '../host/channels';
 import { AppConfig } from './AppConfig';
 import { maskSecrets } from './errors';
 import { userDefault } from './UserDefault';

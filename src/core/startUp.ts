@@ -1,4 +1,4 @@
-import { application } from '../platform/channels';
+import { application } from '../host/channels';
 import { allowOrientation } from '../platform/orientation';
 import { clock } from './clock';
 import { EventBus } from './EventBus';

@@ -1,5 +1,5 @@
 import { atEnd } from '../core/lifetime';
-import { hostChannel } from './channels';
+import { hostChannel } from '../host/channels';
 
 /** A plain browser goes on by itself; it only must not let the screen go dark. */
 let screenLock: Promise<WakeLockSentinel | undefined> | undefined;

@@ -1,5 +1,5 @@
 import { AppConfig } from '../core/AppConfig';
-import { hostChannel } from './channels';
+import { hostChannel } from '../host/channels';
 
 const OPTIONS = {
   captcha_id: AppConfig.captchaId,
@@ -28,7 +28,7 @@ type Passed = { validate: string } | undefined;
 
 /** The challenge of a plain browser: one button. */
 async function ask(): Promise<Passed> {
-  const { showAlert } = await import('../ui/alerts');
+  const { showAlert } = await import('../ui/above/alerts');
   const question = { title: '安全验证', content: '验证后即可获取验证码', confirm: '验证', cancel: '取消' };
   return (await showAlert(question)) ? { validate: 'browser' } : undefined;
 }

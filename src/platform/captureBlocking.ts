@@ -1,4 +1,4 @@
-import { hostChannel } from './channels';
+import { hostChannel } from '../host/channels';
 
 const channel = hostChannel('captureBlocking', { set: () => undefined });
 

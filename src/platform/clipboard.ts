@@ -1,4 +1,4 @@
-import { hasHost } from './channels';
+import { hasHost } from '../host/channels';
 
 /** A plain browser asks people whether it may, and they would not know why: there it is read once they allowed it. */
 async function mayRead(): Promise<boolean> {

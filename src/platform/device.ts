@@ -1,5 +1,5 @@
 import type { DeviceInfo } from '../core/SystemTool';
-import { hostChannel } from './channels';
+import { hostChannel } from '../host/channels';
 
 const MACHINE = 'tarsel-machine';
 

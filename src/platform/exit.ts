@@ -1,4 +1,4 @@
-import { application, hasHost } from './channels';
+import { application, hasHost } from '../host/channels';
 
 /** Ends the process; a plain browser shows an empty page, since no page may close its window. */
 export function exitApp() {

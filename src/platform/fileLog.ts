@@ -1,5 +1,5 @@
 import type { LogSink } from '../core/log';
-import { hostChannel } from './channels';
+import { hostChannel } from '../host/channels';
 
 const KEPT = 2000;
 

@@ -1,4 +1,4 @@
-import { hostChannel } from './channels';
+import { hostChannel } from '../host/channels';
 
 /** The application's share of the processor in percent, and memory in kilobytes. */
 export interface Resource {

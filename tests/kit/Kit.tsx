@@ -2,40 +2,40 @@ import { useSignal } from '@preact/signals';
 import { Copy, Plus, Search, Users } from 'lucide';
 import { clock } from '../../src/core/clock';
 import { navigation } from '../../src/core/navigation';
-import { showActionSheet } from '../../src/ui/actionSheet';
-import { showAlert } from '../../src/ui/alerts';
-import { whileBusy } from '../../src/ui/busy';
+import { showActionSheet } from '../../src/ui/above/actionSheet';
+import { showAlert } from '../../src/ui/above/alerts';
+import { whileBusy } from '../../src/ui/above/busy';
+import { showNotice } from '../../src/ui/above/notice';
+import { showPopMenu } from '../../src/ui/above/popMenu';
+import { showRadioAlert } from '../../src/ui/above/radioAlert';
+import { showTextAlert } from '../../src/ui/above/textAlert';
+import { LoginInputView, LoginTitleView } from '../../src/ui/fields/LoginInputView';
+import { MASKS } from '../../src/ui/fields/mask';
+import { SearchInputWidget } from '../../src/ui/fields/SearchInputWidget';
+import { Scope } from '../../src/ui/focus/Scope';
+import { EmptyView } from '../../src/ui/lists/EmptyView';
+import { MarkedText } from '../../src/ui/lists/MarkedText';
+import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
+import { SectionList } from '../../src/ui/lists/SectionList';
+import { Movable } from '../../src/ui/moving/Movable';
+import { Pager } from '../../src/ui/moving/Pager';
+import { Wheel } from '../../src/ui/moving/Wheel';
+import { Panel } from '../../src/ui/pages/Panel';
+import { TitledPage } from '../../src/ui/pages/TitledPage';
+import { RowSection } from '../../src/ui/rows/OneRowItem';
 import {
   ImageButton,
   MyOnlyIconButton,
   MyOnlyTextButton,
   MyOutlinedButton,
   MyTextButton,
-} from '../../src/ui/buttons';
-import { EmptyView } from '../../src/ui/EmptyView';
-import { HeaderTitle } from '../../src/ui/HeaderTitle';
-import { Icon } from '../../src/ui/Icon';
-import { LoginInputView, LoginTitleView } from '../../src/ui/LoginInputView';
-import { MarkedText } from '../../src/ui/MarkedText';
-import { Movable } from '../../src/ui/Movable';
-import { MVAvatar } from '../../src/ui/MVAvatar';
-import { MASKS } from '../../src/ui/mask';
-import { showNotice } from '../../src/ui/notice';
-import { RowSection } from '../../src/ui/OneRowItem';
-import { Pager } from '../../src/ui/Pager';
-import { Panel } from '../../src/ui/Panel';
-import { PullToRefresh } from '../../src/ui/PullToRefresh';
-import { showPopMenu } from '../../src/ui/popMenu';
-import { showRadioAlert } from '../../src/ui/radioAlert';
-import { Scope } from '../../src/ui/Scope';
-import { SearchInputWidget } from '../../src/ui/SearchInputWidget';
-import { SectionList } from '../../src/ui/SectionList';
-import { SegmentBar } from '../../src/ui/SegmentBar';
-import { SimplePageIndicator } from '../../src/ui/SimplePageIndicator';
-import { TitledPage } from '../../src/ui/TitledPage';
-import { showTextAlert } from '../../src/ui/textAlert';
-import { Wheel } from '../../src/ui/Wheel';
-import { clickedUrlAction } from '../../src/ui/written';
+} from '../../src/ui/small/buttons';
+import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
+import { Icon } from '../../src/ui/small/Icon';
+import { MVAvatar } from '../../src/ui/small/MVAvatar';
+import { SegmentBar } from '../../src/ui/small/SegmentBar';
+import { SimplePageIndicator } from '../../src/ui/small/SimplePageIndicator';
+import { clickedUrlAction } from '../../src/ui/web/written';
 import styles from './Kit.module.css';
 
 const say = (text: string) => () => void showNotice(text);

@@ -1,8 +1,8 @@
 import { render } from 'preact';
 import { navigation } from '../../src/core/navigation';
 import { DeviceClass, deviceClass, watchScreen } from '../../src/core/screen';
-import { steerFocus } from '../../src/ui/focus';
-import { Layers } from '../../src/ui/Layers';
+import { Layers } from '../../src/ui/above/Layers';
+import { steerFocus } from '../../src/ui/focus/steerFocus';
 import '../../src/ui/theme.css';
 import { Kit } from './Kit';
 

@@ -6,7 +6,7 @@ import { CreateMeetModel, CreateMeetSucModel } from './meeting';
 import { ChatDataModel, MemberDataModel } from './member';
 import { type Kind, Unreadable } from './record';
 import { CycleInfo, OrderMeetRequestModel, OrderModel } from './reservation';
-import { SignInMemberListModel, SignInModel } from './signIn';
+import { SignInMemberListModel, SignInModel } from './rollCall';
 
 const rewritten = (kind: Kind<never>, json: unknown) => JSON.stringify(kind.write(kind.read(json)));
 

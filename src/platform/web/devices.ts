@@ -1,4 +1,4 @@
-import { hostChannel } from '../channels';
+import { hostChannel } from '../../host/channels';
 import { playThrough } from './sound';
 
 type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;

@@ -1,8 +1,8 @@
 import type { AccountModel } from '../../api/records/account';
 import { AppConfig } from '../../core/AppConfig';
 import type { Page } from '../../core/navigation';
-import { type RowItem, RowSection } from '../../ui/OneRowItem';
-import { TitledPage } from '../../ui/TitledPage';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './AccountDetailPage.module.css';
 
 const known = (value: number | string | undefined, unit = '') =>

@@ -1,8 +1,8 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { showAlert } from '../../ui/alerts';
-import { RowSection } from '../../ui/OneRowItem';
-import { TitledPage } from '../../ui/TitledPage';
+import { showAlert } from '../../ui/above/alerts';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
 import type { CodeLoginType } from './codeRoads';
 
 const askForCode = (typeKey: CodeLoginType) =>

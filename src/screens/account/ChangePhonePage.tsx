@@ -1,9 +1,9 @@
 import { useSignal } from '@preact/signals';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { MyTextButton } from '../../ui/buttons';
-import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
-import { MASKS, masked } from '../../ui/mask';
+import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
+import { MASKS, masked } from '../../ui/fields/mask';
+import { MyTextButton } from '../../ui/small/buttons';
 import styles from './ChangePhonePage.module.css';
 import { SignInPage } from './SignInPage';
 

@@ -1,7 +1,7 @@
 import { setTheme } from '../../core/theme';
 import { userDefault } from '../../core/UserDefault';
-import { RowSection } from '../../ui/OneRowItem';
-import { TitledPage } from '../../ui/TitledPage';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
 
 const THEMES = [
   { title: '普通模式', dark: false },

@@ -1,5 +1,5 @@
 import { navigation } from '../../core/navigation';
-import { MyTextButton } from '../../ui/buttons';
+import { MyTextButton } from '../../ui/small/buttons';
 import styles from './GoToClientPage.module.css';
 
 /** The host opens it; it leads home. */

@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
-import { MyOnlyTextButton, MyTextButton } from '../../ui/buttons';
-import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
+import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
+import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import styles from './InputCodePage.module.css';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
 import { Links, SignInPage, Space } from './SignInPage';

@@ -5,8 +5,8 @@ import { Attempts } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { showCaptchaPlugin } from '../../platform/captcha';
-import { whileBusy } from '../../ui/busy';
-import { showNotice } from '../../ui/notice';
+import { whileBusy } from '../../ui/above/busy';
+import { showNotice } from '../../ui/above/notice';
 import { codeRoads } from './codeRoads';
 import { once, showFailure } from './request';
 

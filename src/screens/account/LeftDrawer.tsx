@@ -4,9 +4,9 @@ import { httpGetAccInfo } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
-import { Icon } from '../../ui/Icon';
-import { OwnAvatar } from '../OwnAvatar';
+import { Icon } from '../../ui/small/Icon';
 import styles from './LeftDrawer.module.css';
+import { OwnAvatar } from './OwnAvatar';
 import { quitClick } from './quitClick';
 import { once } from './request';
 

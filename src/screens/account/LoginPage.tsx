@@ -1,6 +1,6 @@
 import { navigation, type Page } from '../../core/navigation';
-import { MyOnlyTextButton } from '../../ui/buttons';
-import { LoginTitleView } from '../../ui/LoginInputView';
+import { LoginTitleView } from '../../ui/fields/LoginInputView';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { PhoneEntry } from './PhoneEntry';
 import { Links, SignInPage } from './SignInPage';
 

@@ -1,9 +1,9 @@
 import { useSignal } from '@preact/signals';
-import { MyTextButton } from '../../ui/buttons';
-import { CheckBox } from '../../ui/CheckBox';
-import { LoginInputView } from '../../ui/LoginInputView';
-import { PrivacyPolicy } from '../privacyPolicy';
+import { LoginInputView } from '../../ui/fields/LoginInputView';
+import { MyTextButton } from '../../ui/small/buttons';
+import { CheckBox } from '../../ui/small/CheckBox';
 import styles from './PhoneEntry.module.css';
+import { PrivacyPolicy } from './privacyPolicy';
 
 interface Props {
   next: (tel: string) => void;

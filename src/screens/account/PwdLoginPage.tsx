@@ -1,6 +1,6 @@
 import type { Page } from '../../core/navigation';
-import { LoginTitleView } from '../../ui/LoginInputView';
-import { groupedPhone } from '../../ui/mask';
+import { LoginTitleView } from '../../ui/fields/LoginInputView';
+import { groupedPhone } from '../../ui/fields/mask';
 import { PasswordSignIn } from './PasswordSignIn';
 import { SignInPage } from './SignInPage';
 

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { Page } from '../../core/navigation';
-import { MyTextField } from '../../ui/MyTextField';
-import { TitledPage } from '../../ui/TitledPage';
+import { MyTextField } from '../../ui/fields/MyTextField';
+import { TitledPage } from '../../ui/pages/TitledPage';
 import styles from './SetOneInfoPage.module.css';
 
 /** Edits one line of text. There is no cancelling: whoever leaves hands back what the field holds. */

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
-import { MyTextButton } from '../../ui/buttons';
-import { LoginInputView, LoginTitleView } from '../../ui/LoginInputView';
+import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
+import { MyTextButton } from '../../ui/small/buttons';
 import { SetPwdViewModel } from './SetPwdViewModel';
 import { SignInPage } from './SignInPage';
 

@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { setupPassword } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
-import { showNotice } from '../../ui/notice';
+import { showNotice } from '../../ui/above/notice';
 import { confirmInputErrorStr, isValidPassword, PASSWORD_RULE } from './passwordRule';
 import { request } from './request';
 

@@ -1,11 +1,11 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { MyOnlyTextButton } from '../../ui/buttons';
-import { HeaderTitle } from '../../ui/HeaderTitle';
-import { RowSection } from '../../ui/OneRowItem';
-import { TitledPage } from '../../ui/TitledPage';
-import { OwnAvatar } from '../OwnAvatar';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { HeaderTitle } from '../../ui/small/HeaderTitle';
+import { OwnAvatar } from './OwnAvatar';
 import styles from './SetSelfUserPage.module.css';
 import { type InfoType, SetSelfUserViewModel } from './SetSelfUserViewModel';
 

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
-import { methodChannelManager } from '../../core/MethodChannelManager';
 import type { Page } from '../../core/navigation';
-import { TitledPage } from '../../ui/TitledPage';
+import { methodChannelManager } from '../../host/MethodChannelManager';
+import { TitledPage } from '../../ui/pages/TitledPage';
 import styles from './SignInPage.module.css';
 
 interface Props {

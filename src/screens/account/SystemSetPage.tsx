@@ -1,9 +1,9 @@
 import { AppConfig } from '../../core/AppConfig';
 import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
-import { RowSection } from '../../ui/OneRowItem';
-import { TitledPage } from '../../ui/TitledPage';
-import { openPrivacyPolicy } from '../privacyPolicy';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { openPrivacyPolicy } from './privacyPolicy';
 import { quitClick } from './quitClick';
 import styles from './SystemSetPage.module.css';
 

@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { MyOnlyTextButton } from '../../ui/buttons';
-import { LoginTitleView } from '../../ui/LoginInputView';
-import { groupedPhone } from '../../ui/mask';
+import { LoginTitleView } from '../../ui/fields/LoginInputView';
+import { groupedPhone } from '../../ui/fields/mask';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { PasswordSignIn } from './PasswordSignIn';
 import { SignInPage } from './SignInPage';
 

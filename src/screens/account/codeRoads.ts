@@ -11,8 +11,8 @@ import { navigation } from '../../core/navigation';
 import { failed } from '../../core/result';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
-import { showAlert } from '../../ui/alerts';
-import { showNotice } from '../../ui/notice';
+import { showAlert } from '../../ui/above/alerts';
+import { showNotice } from '../../ui/above/notice';
 import type { SetPasswordType } from './SetPwdViewModel';
 
 interface Proof {

@@ -1,6 +1,6 @@
 import { loginOut } from '../../api/account';
-import { showAlert } from '../../ui/alerts';
-import { pushToWelcomeLogin } from '../pushToWelcomeLogin';
+import { showAlert } from '../../ui/above/alerts';
+import { pushToWelcomeLogin } from './pushToWelcomeLogin';
 
 /** Signs out, after asking. */
 export async function quitClick() {

@@ -1,8 +1,8 @@
 import type { HttpErrorModel } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import type { Page } from '../../core/navigation';
-import { whileBusy } from '../../ui/busy';
-import { showNotice } from '../../ui/notice';
+import { whileBusy } from '../../ui/above/busy';
+import { showNotice } from '../../ui/above/notice';
 
 /** Work that a button starts; pressed again meanwhile it does nothing. */
 export function once(work: () => Promise<void>): () => Promise<void> {

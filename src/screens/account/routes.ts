@@ -1,6 +1,6 @@
 import type { AccountModel } from '../../api/records/account';
 import { route } from '../../core/navigation';
-import type { TextFieldProps } from '../../ui/MyTextField';
+import type { TextFieldProps } from '../../ui/fields/MyTextField';
 import type { CodeLoginType } from './codeRoads';
 import type { SetPasswordType } from './SetPwdViewModel';
 
@@ -31,7 +31,7 @@ export default [
   route('/login', () => import('./LoginPage'), { transition: 'none' }),
   route('/welcomeLogin', () => import('./WelcomeLoginPage'), { transition: 'none' }),
   route('/passwordLogin', () => import('./PwdLoginPage')),
-  route('/resgister', () => import('./ResgisterPage')),
+  route('/resgister', () => import('./RegisterPage')),
   route('/inputCodePage', () => import('./InputCodePage')),
   route('/setPwd', () => import('./SetPwdPage')),
   route('/goToClient', () => import('./GoToClientPage')),

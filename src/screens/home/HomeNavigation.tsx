@@ -1,7 +1,7 @@
 import { CirclePlus } from 'lucide';
 import { userDefault } from '../../core/UserDefault';
-import { MyOnlyIconButton } from '../../ui/buttons';
-import { OwnAvatar } from '../OwnAvatar';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { OwnAvatar } from '../account/OwnAvatar';
 import styles from './HomeNavigation.module.css';
 
 interface Props {

@@ -8,7 +8,7 @@ import { EventBus } from '../../core/EventBus';
 import { Attempts, atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
-import { joinQuietly } from './invitations';
+import { joinQuietly } from '../joining/invitations';
 import { byDay, forgetPastOrders } from './orders';
 
 /** Only those in a meeting are told that it has started or ended: the others ask. */

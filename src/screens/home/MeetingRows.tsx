@@ -4,7 +4,7 @@ import type { OrderModel } from '../../api/records/reservation';
 import { formatyueri, getCurrentWeek, isCurrentDay, isTomorrow } from '../../core/dates';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
-import { Icon } from '../../ui/Icon';
+import { Icon } from '../../ui/small/Icon';
 import styles from './MeetingRows.module.css';
 import { badgesOf, type Day, timeAndNumber } from './orders';
 

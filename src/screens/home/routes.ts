@@ -1,35 +1,9 @@
 import { route } from '../../core/navigation';
-import type { Meeting } from '../../meeting/Meeting';
-import type { Connecting } from '../../meeting/stage';
-
-/** An invitation as the host application hands it over. */
-export interface PushedInvitation {
-  createuname?: string;
-  confid?: string;
-  /** The name to join with, when not the own. */
-  username?: string;
-}
 
 declare module '../../core/navigation' {
   interface Routes {
-    '/EnterMeeting': object;
-    /** Answers the chosen number, or true when all were cleared. */
-    '/MeetingJoinHistory': { result: string | true };
-    '/MeetingConnecting': { args: Connecting & { meeting: Meeting } };
-    '/WaitingRoom': { args: { meeting: Meeting } };
-    '/InvitedJoinMeeting': { args: PushedInvitation };
-    '/MeetingPadTransition': object;
+    '/bottomTabbar': object;
   }
 }
 
-export default [
-  route('/EnterMeeting', () => import('./EnterMeetingPage'), { transition: 'up' }),
-  route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), { transition: 'up', overlay: true }),
-  route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'up' }),
-  route('/WaitingRoom', () => import('./WaitingRoomPage'), { transition: 'up' }),
-  route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage')),
-  route('/MeetingPadTransition', () => import('./MeetingPadTransitionPage'), {
-    transition: 'none',
-    overlay: true,
-  }),
-];
+export default [route('/bottomTabbar', () => import('./BottomTabbar'), { transition: 'none' })];

@@ -7,7 +7,7 @@ import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
-import { followInvitations } from './invitations';
+import { followInvitations } from '../joining/invitations';
 
 /** An invitation that was pushed before there was a home page. */
 function openKeptInvitation() {

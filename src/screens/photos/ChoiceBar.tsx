@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { MyOnlyTextButton } from '../../ui/buttons';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
 import type { PhotoPageViewModel, Picture } from './PhotoPageViewModel';
 import styles from './photos.module.css';
 

@@ -1,9 +1,9 @@
 import { Plus } from 'lucide';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
-import { MyOnlyTextButton } from '../../ui/buttons';
-import { Icon } from '../../ui/Icon';
-import { TitledPage } from '../../ui/TitledPage';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { Icon } from '../../ui/small/Icon';
 import { ChoiceBar } from './ChoiceBar';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 import styles from './photos.module.css';

@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
-import { MyOnlyTextButton } from '../../ui/buttons';
-import { RowSection } from '../../ui/OneRowItem';
-import { TitledPage } from '../../ui/TitledPage';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 
 export default function SelectPhotoAlbums({ page }: { page: Page<'/SelectPhotoAlbums'> }) {

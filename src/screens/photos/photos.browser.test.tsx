@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { navigation } from '../../core/navigation';
 import { watchScreen } from '../../core/screen';
-import { PageStack } from '../../ui/PageStack';
+import { PageStack } from '../../ui/pages/PageStack';
 import '../../ui/theme.css';
 import routes from './routes';
 

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'preact/hooks';
 import { prepareServices, startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
-import { Alert } from '../../ui/Alert';
-import { showNotice } from '../../ui/notice';
-import { PrivacyPolicy } from '../privacyPolicy';
+import { Alert } from '../../ui/above/Alert';
+import { showNotice } from '../../ui/above/notice';
+import { PrivacyPolicy } from '../account/privacyPolicy';
 
 /** Asks for the privacy terms, twice; whoever refuses both times leaves. */
 export function Consent() {

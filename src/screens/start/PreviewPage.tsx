@@ -1,9 +1,9 @@
 import { useSignal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
-import { methodChannelManager } from '../../core/MethodChannelManager';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { MyTextButton } from '../../ui/buttons';
+import { methodChannelManager } from '../../host/MethodChannelManager';
+import { MyTextButton } from '../../ui/small/buttons';
 import { Consent } from './Consent';
 import styles from './PreviewPage.module.css';
 import startpage1 from './startpage1.svg';

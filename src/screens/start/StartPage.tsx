@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { welcome } from '../pushToWelcomeLogin';
+import { welcome } from '../account/pushToWelcomeLogin';
 import logo from './launch_icon.svg';
 import styles from './StartPage.module.css';
 

@@ -1,0 +1,190 @@
+import { randomInt, randomUUID } from 'node:crypto';
+import * as v from 'valibot';
+import { clock } from '../../src/core/clock';
+import { toWire } from '../../src/core/dates';
+import { filter, optionalText, text } from '../input';
+import { Refusal } from '../Refusal';
+import { route } from '../router';
+import { renewAfter, signToken } from '../tokens';
+import type { User, World } from '../World';
+
+const codeLife = 10 * 60_000;
+const phone = v.pipe(v.string(), v.regex(/^\d{5,15}$/));
+const passwordDigest = v.pipe(v.string(), v.regex(/^[0-9a-f]{32}$/));
+
+export const findUser = (world: World, utel: string) =>
+  [...world.users.values()].find((user) => user.utel === utel && !user.closed);
+
+function codeMatches(world: World, utel: string, code: string): boolean {
+  const sent = world.codes.get(utel);
+  if (!sent || sent.until < clock.now() || sent.wrongTries >= 10) return false;
+  if (sent.code !== code) sent.wrongTries++;
+  return sent.code === code;
+}
+
+/** A code serves every step of its road, so it stays valid for its time. */
+function requireCode(world: World, utel: string, code: string) {
+  if (!codeMatches(world, utel, code)) throw new Refusal(702502, '验证码错误');
+}
+
+export function userRecord({ password, closed, configuration, ...record }: User) {
+  const expiry = new Date(clock.now() + renewAfter * 1000);
+  return { ...record, token: null as string | null, activitytimeout: toWire(expiry) };
+}
+
+export const signIn = (user: User, session: string = randomUUID()) => ({
+  ...userRecord(user),
+  token: signToken({ user: user.id, session }),
+});
+
+/** Some steps name no code: one for the user's own number was checked a moment ago. */
+function requireProof(world: World, { utel }: User) {
+  const sent = world.codes.get(utel);
+  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(702502, '请先验证手机号');
+}
+
+function newUser(world: World, utel: string): User {
+  const id = Math.max(...world.users.keys()) + 1;
+  const user = {
+    id,
+    utel,
+    username: `用户${utel.slice(-4)}`,
+    meetingid: 20_000_000 + id,
+    password: '',
+    configuration: new Map<number, string>(),
+  };
+  world.users.set(id, user);
+  return user;
+}
+
+/** The binding roads prove the phone number like a sign-in, and open an account where there is none. */
+function byCode(world: World, actiontype: string, utel: string, code: string): User {
+  requireCode(world, utel, code);
+  const user = findUser(world, utel);
+  if (actiontype === 'register' && user) throw new Refusal(702562, '您的手机号已注册，请您登录');
+  if (actiontype === 'login' && !user) throw new Refusal(702503, '该手机号尚未注册');
+  return user ?? newUser(world, utel);
+}
+
+/** What people may change in their own record. */
+const profile = v.entriesFromList(
+  [
+    'username',
+    'gender',
+    'avatar',
+    'uemail',
+    'birthday',
+    'adress',
+    'department',
+    'depposition',
+    'company',
+    'mnumber',
+    'qq',
+    'weinumber',
+    'webpage',
+    'realname',
+    'addgroupcheck',
+  ] as const,
+  v.optional(v.string()),
+);
+
+export const accountRoutes = [
+  route(
+    'PUT /sso/v1/doLogin',
+    {
+      name: text,
+      actiontype: v.picklist(['login', 'register', 'applebind', 'wxbind']),
+      pwd: v.optional(text),
+      randomcode: v.optional(text),
+    },
+    ({ site: { world }, input: { name, actiontype, pwd, randomcode } }) => {
+      if (randomcode !== undefined) return { data: [signIn(byCode(world, actiontype, name, randomcode))] };
+      const user = findUser(world, name);
+      if (!user?.password || user.password !== pwd) throw new Refusal(702501, '账号或密码错误');
+      return { data: [userRecord(user)] }; // the token comes with the SMS code
+    },
+    { open: true },
+  ),
+
+  route(
+    'POST /sso/v1/randomcodes',
+    {
+      utel: phone,
+      checkvalidate: v.optional(v.boolean(), true),
+      validate: optionalText,
+      sendtype: optionalText,
+    },
+    ({ site: { world, log }, input: { utel, checkvalidate, validate } }) => {
+      if (checkvalidate && !validate) throw new Refusal(702504, '请先完成安全验证');
+      const code = String(randomInt(10_000)).padStart(4, '0');
+      world.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries: 0 });
+      log(`短信验证码 ${utel}: ${code}`);
+    },
+    { open: true },
+  ),
+
+  route('GET /sso/v1/auth/randomcodes', { filter }, ({ site: { world }, input: { filter } }) => {
+    const utel = String(filter.utel ?? '');
+    if (!codeMatches(world, utel, String(filter.code ?? ''))) return { data: [] };
+    world.codes.get(utel)!.checked = true;
+    return { data: [{ utel }] };
+  }),
+
+  route(
+    'PUT /sso/v1/auth/users/updateutel',
+    { randomcode: text, utel: phone },
+    ({ site: { world }, user, input: { randomcode, utel } }) => {
+      requireProof(world, user);
+      requireCode(world, utel, randomcode);
+      if (findUser(world, utel)) throw new Refusal(702562, '该手机号已被使用');
+      user.utel = utel;
+    },
+  ),
+
+  route(
+    'PUT /sso/v1/auth/users/updatepassword',
+    { randomcode: text, password: passwordDigest },
+    ({ site: { world }, user, input: { randomcode, password } }) => {
+      requireCode(world, user.utel, randomcode);
+      user.password = password;
+      user.passmodifyat = toWire(new Date(clock.now()));
+    },
+  ),
+
+  route('PUT /sso/v1/auth/users/status/:id', { status: v.literal('D') }, ({ site, user, params, input }) => {
+    if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
+    requireProof(site.world, user);
+    user.closed = input.status === 'D';
+  }),
+
+  route('PUT /sso/v1/auth/users/logout', {}, ({ site, claims }) => {
+    site.world.signedOut.add(claims.session);
+    site.push.disconnect(claims.session);
+  }),
+
+  route('PUT /sso/v1/auth/users', profile, ({ user, claims, input }) => {
+    Object.assign(user, input);
+    return { data: [signIn(user, claims.session)] };
+  }),
+
+  route('PUT /sso/v1/auth/token/refresh', {}, ({ user, claims }) => ({
+    data: [{ token: signIn(user, claims.session).token, activitytimeout: renewAfter }],
+  })),
+
+  route('GET /psc/v1/query/ability/info', {}, ({ user }) => ({ data: [accountPackage(user)] })),
+];
+
+const accountPackage = ({ id }: User) => ({
+  ability_s: 102_400,
+  ability_s_not_used: '92.6GB',
+  ability_s_total: '100GB',
+  ability_s_used: '7.4GB',
+  ability_t: 6000,
+  ability_t_init: 6000,
+  ability_t_num: 0,
+  ability_t_num_init: 0,
+  ability_type: 1,
+  ability_v: 1000,
+  id: 50_000 + id,
+  userid: id,
+});

@@ -1,0 +1,81 @@
+import * as v from 'valibot';
+import type { Settings } from '../../src/api/records/meeting';
+import { Role } from '../../src/api/records/member';
+import { tellMeeting } from '../announce';
+import { end } from '../attendance';
+import { flag, whole } from '../input';
+import { Refusal } from '../Refusal';
+import { memberRoute, Rank } from '../rights';
+import { defaultSettings, groupsOf, mainOf } from '../rooms';
+import type { Site } from '../Site';
+import type { Meeting } from '../World';
+
+const meeting = '/cc/v1/conferences/:uuid';
+const settingFields = v.entriesFromList(
+  Object.keys(defaultSettings) as (keyof typeof defaultSettings)[],
+  v.optional(v.union([flag, v.pipe(whole, v.minValue(0))])),
+);
+
+/** These are the host's alone. */
+const hostSettings = [
+  'share_priviledge_type',
+  'is_allow_group_auto_join',
+  'is_allow_group_return',
+  'is_allow_group_select',
+] as const;
+
+/** What is settled in the main room holds in its groups as well, but not the other way round. */
+function changeSettings(site: Site, meeting: Meeting, settings: Settings) {
+  for (const room of [meeting, ...groupsOf(site.world, meeting)]) {
+    Object.assign(room.settings, settings);
+    tellMeeting(site, room, 'conf.setting_changed', { settings });
+  }
+}
+
+/** The actions on the cloud recording: in which states they are possible, and what follows. */
+const recording = {
+  1: { from: [0], to: 1, event: 'conf.cloud_recording_started' },
+  2: { from: [1], to: 2, event: 'conf.cloud_recording_paused' },
+  3: { from: [2], to: 1, event: 'conf.cloud_recording_resumed' },
+  4: { from: [1, 2], to: 0, event: 'conf.cloud_recording_stoped' },
+};
+
+export const controlRoutes = [
+  memberRoute(`PUT ${meeting}/settings`, Rank.coHost, settingFields, ({ site, meeting, me, input }) => {
+    const settings = Object.fromEntries(
+      Object.entries(input).filter(([key, value]) => key in settingFields && value !== undefined),
+    );
+    if (!Object.keys(settings).length) throw new Refusal(100400, '没有可修改的设置');
+    if (me.role !== Role.host && hostSettings.some((key) => key in settings)) {
+      throw new Refusal(303403, '只有主持人可以操作');
+    }
+    changeSettings(site, meeting, settings);
+  }),
+
+  memberRoute(
+    `PUT ${meeting}/mute-all`,
+    Rank.coHost,
+    { mute: flag, is_allow_unmute_self: v.optional(flag) },
+    ({ site, meeting, input }) => {
+      const { is_allow_unmute_self = meeting.settings.is_allow_unmute_self } = input;
+      changeSettings(site, meeting, { is_mute_all: input.mute, is_allow_unmute_self });
+    },
+  ),
+
+  memberRoute(
+    `POST ${meeting}/cloud-recording`,
+    Rank.coHost,
+    { action: v.picklist([1, 2, 3, 4]) },
+    ({ site, meeting, me, input }) => {
+      const { from, to, event } = recording[input.action];
+      if (!from.includes(meeting.cloud_recording_status ?? 0)) {
+        throw new Refusal(303030, input.action === 1 ? '本场会议正在录制' : '当前录制状态不支持此操作');
+      }
+      meeting.cloud_recording_status = to;
+      mainOf(site.world, meeting).recorded = true;
+      tellMeeting(site, meeting, event, { memid: me.memid });
+    },
+  ),
+
+  memberRoute(`POST ${meeting}/dismiss`, Rank.host, {}, ({ site, meeting }) => end(site, meeting)),
+];

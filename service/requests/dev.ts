@@ -1,0 +1,77 @@
+import * as v from 'valibot';
+import { addCrowd } from '../crowd';
+import { count, text, whole } from '../input';
+import { Refusal } from '../Refusal';
+import { requireMeeting } from '../rooms';
+import { route } from '../router';
+import { signIn } from './accounts';
+
+/** For people and tests that drive the service from outside. */
+export const devRoutes = [
+  route(
+    'GET /dev/sms',
+    { utel: text },
+    ({ site, input }) => {
+      const sent = site.world.codes.get(input.utel);
+      if (!sent) throw new Refusal(404, '没有发送过验证码');
+      return { code: sent.code };
+    },
+    { open: true },
+  ),
+
+  route(
+    'GET /dev/user',
+    { as: count },
+    ({ site, input }) => {
+      const user = [...site.world.users.values()][input.as - 1];
+      if (!user) throw new Refusal(404, '没有这个示例用户');
+      return signIn(user);
+    },
+    { open: true },
+  ),
+
+  route(
+    'POST /dev/crowd',
+    {
+      confid: text,
+      people: v.pipe(whole, v.minValue(1), v.maxValue(1000)),
+      cameras: v.optional(v.pipe(whole, v.minValue(0)), 0),
+    },
+    ({ site, input }) =>
+      addCrowd(site, requireMeeting(site.world, input.confid), input.people, input.cameras),
+    { open: true },
+  ),
+
+  route(
+    'POST /dev/network',
+    { utel: text, seconds: v.pipe(v.number(), v.minValue(0), v.maxValue(600)) },
+    ({ site, input: { utel, seconds } }) => {
+      const members = [...site.world.meetings.values()].flatMap((room) => [...room.members.values()]);
+      for (const { memid } of members.filter(({ usertel }) => usertel === utel)) {
+        const session = site.world.presence.get(memid)?.session ?? '';
+        site.sfu.dropNetwork(memid, seconds);
+        site.push.setOffline(session, true);
+        site.later(seconds * 1000, () => site.push.setOffline(session, false));
+      }
+    },
+    { open: true },
+  ),
+
+  route('POST /dev/reset', {}, ({ site }) => site.reset(), { open: true }),
+
+  route(
+    'POST /dev/reply',
+    {
+      method: v.optional(text),
+      path: text,
+      status: v.optional(v.pipe(whole, v.minValue(200), v.maxValue(599)), 200),
+      body: v.optional(v.unknown(), {}),
+      delay: v.optional(v.number(), 0),
+      times: v.optional(v.number(), 1),
+    },
+    ({ site, input }) => {
+      site.orderedReplies.push(input);
+    },
+    { open: true },
+  ),
+];

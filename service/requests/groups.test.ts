@@ -1,0 +1,106 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Service, startService } from '../Service';
+import { Person } from '../testing';
+
+let service: Service;
+let host: Person;
+let li: Person;
+let wang: Person;
+beforeAll(async () => {
+  service = await startService();
+  [host, li, wang] = await Person.signInAll(service, 1, 2, 3);
+  await host.create();
+  const { confid } = (await host.call(`GET /cc/v1/conferences/${host.uuid}`)).data[0];
+  for (const person of [li, wang]) await person.join(confid);
+});
+afterAll(() => service.close());
+
+const names = async (person: Person) => (await person.pushed()).map(({ event }) => event);
+const inGroup = (person: Person, request: string, body: object) => {
+  const [method, path] = request.split(' ');
+  return person.call(`${method} /cc/v1/conferences/group/${path?.replace('UUID', host.uuid)}`, {
+    operator: person.memid,
+    ...body,
+  });
+};
+const enter = (person: Person, uuid: string) =>
+  person.enter('POST /cc/v1/conferences/join', { uuid, memid: person.memid, username: '' });
+
+it('splits a meeting into groups, and brings everybody back', async () => {
+  const main = host.uuid;
+  expect(await inGroup(li, 'POST UUID/set', { state: 4, mode: 1, group_num: 2 })).toMatchObject({
+    result: 303403,
+  });
+  await Promise.all([host, li, wang].map(names));
+  await inGroup(host, 'POST UUID/set', { state: 2, mode: 1, group_num: 2 });
+  expect(await names(li)).toEqual(['conf.group_open']);
+  const { group } = (await host.call(`GET /cc/v1/conferences/${main}`)).data[0];
+  const [first, second] = group.group_list_info;
+  expect(group).toMatchObject({
+    state: 2,
+    mode: 1,
+    group_list_info: [{ name: '讨论组1' }, { name: '讨论组2' }],
+  });
+  const all = async () =>
+    (await host.call(`GET /cc/v1/conferences/group/info/${main}/get?operator=${host.memid}`)).data;
+  expect((await all()).map((member: { group_uuid: string }) => member.group_uuid)).toEqual([
+    '',
+    first.uuid,
+    second.uuid,
+  ]);
+
+  expect(await enter(li, first.uuid)).toMatchObject({ result: 303055 });
+  await inGroup(host, 'POST UUID/set', { state: 3 });
+  expect(await li.pushed()).toMatchObject([
+    { event: 'conf.group_start', payload: { start_time: expect.any(Number) } },
+  ]);
+  expect(await enter(li, second.uuid)).toMatchObject({ result: 303055 });
+  const before = li.memid;
+  expect((await enter(li, first.uuid)).data[0]).toMatchObject({
+    conf: { uuid: first.uuid, conf_type: 5, theme: '讨论组1', group: { master_uuid: main, state: 3 } },
+    mem: { memid: before },
+  });
+  expect(await names(wang)).toEqual(['conf.group_open', 'conf.group_start', 'user.left']);
+
+  await li.pushed();
+  await inGroup(li, 'POST UUID/request_host_join', { group_uuid: first.uuid });
+  await inGroup(host, 'POST UUID/broadcast', { content: '还有五分钟' });
+  expect(await li.pushed()).toMatchObject([
+    {
+      event: 'conf.group_broadcast',
+      uuid: first.uuid,
+      payload: { chat_msgs: [{ content: { msg: '还有五分钟' } }] },
+    },
+  ]);
+  expect(await names(host)).toContain('request.host_join_group');
+
+  expect(await enter(li, main)).toMatchObject({ result: 303055 });
+  await inGroup(host, 'POST UUID/set', { state: 1 });
+  expect(await li.pushed()).toMatchObject([{ event: 'conf.group_close', uuid: first.uuid }]);
+  expect((await enter(li, main)).data[0]).toMatchObject({ conf: { uuid: main }, mem: { memid: before } });
+  expect(await names(wang)).toEqual(['conf.group_broadcast', 'conf.group_close', 'user.joined']);
+});
+
+it('lets the host change groups, and people choose when the host allows it', async () => {
+  const added = await inGroup(host, 'POST info/UUID/add', { group_name: '设计' });
+  expect(added.result).toBe(0);
+  const addition = (await li.pushed()).find(({ event }) => event === 'conf.group_info_add');
+  const { uuid } = addition!.payload as { uuid: string };
+  await inGroup(host, 'PUT info/UUID/edit', { group_uuid: uuid, group_name: '设计二组' });
+  const move = { mems: [li.memid], form: host.uuid, to: uuid };
+  expect(await inGroup(li, 'PUT UUID/member', move)).toMatchObject({ result: 303403 });
+  await host.act('PUT settings', { is_allow_group_select: 1 });
+  expect(await inGroup(li, 'PUT UUID/member', { ...move, mems: [wang.memid] })).toMatchObject({
+    result: 303403,
+  });
+  expect(await inGroup(li, 'PUT UUID/member', move)).toMatchObject({ result: 0 });
+  expect(await wang.pushed()).toMatchObject([
+    { event: 'conf.group_info_add' },
+    { event: 'conf.group_info_update', payload: { name: '设计二组' } },
+    { event: 'conf.setting_changed' },
+    { event: 'conf.group_move', payload: { memid: li.memid, uuid } },
+    { event: 'conf.group_mem_change' },
+  ]);
+  await inGroup(host, 'DELETE info/UUID/del', { group_uuid: uuid });
+  expect(await names(wang)).toEqual(['conf.group_info_del']);
+});

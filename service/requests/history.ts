@@ -1,0 +1,113 @@
+import * as v from 'valibot';
+import { HistoryDetailModel, MeetHistoryModel } from '../../src/api/records/history';
+import { count, filter, optionalText, text } from '../input';
+import { Refusal } from '../Refusal';
+import { dateTime, tookPart } from '../rooms';
+import { type Call, route } from '../router';
+import type { Meeting } from '../World';
+import { recordFiles } from './recordings';
+
+const paging = { pageindex: v.optional(count, '1'), rowcount: v.optional(count, '30') };
+
+/** One page of rows, with what clients need to ask for the next. */
+function pageOf(rows: unknown[], { pageindex, rowcount }: { pageindex: number; rowcount: number }) {
+  const first = (Math.max(1, pageindex) - 1) * rowcount;
+  return {
+    data: rows.slice(first, first + rowcount),
+    pageindex,
+    rowcount,
+    totalelements: rows.length,
+    totalpages: Math.ceil(rows.length / rowcount),
+  };
+}
+
+const ownPast = ({ site, user }: Call<unknown>) =>
+  site.world.past.filter((meeting) => tookPart(meeting, user));
+
+function requirePast(call: Call<unknown>, uuid: unknown): Meeting {
+  const meeting = ownPast(call).find((one) => one.uuid === uuid);
+  if (!meeting) throw new Refusal(303001, '会议记录不存在');
+  return meeting;
+}
+
+const contains = (value: string | undefined, searched: unknown) =>
+  searched === undefined || !!value?.includes(String(searched));
+
+const historyRecord = (meeting: Meeting) =>
+  MeetHistoryModel.write({
+    ...meeting,
+    creator_name: meeting.username,
+    password: '',
+    settings: JSON.stringify(meeting.settings),
+    status: '2',
+    is_has_recordinged: Number(meeting.recorded),
+    meeting_room_num: new Set(meeting.stays.map(({ userid }) => userid)).size,
+    meeting_room_times: meeting.stays.length,
+    date_desc: dateTime(meeting.start_time).slice(0, 10),
+  });
+
+/** The same meeting as the recordings list it: everything is text. */
+const detailRecord = (meeting: Meeting) =>
+  HistoryDetailModel.write({
+    ...Object.fromEntries(['islisten', 'islive', 'islock', 'iswaitroom'].map((key) => [key, '0'])),
+    accid: meeting.accid,
+    allnum: String(new Set(meeting.stays.map(({ userid }) => userid)).size),
+    confid: meeting.confid,
+    confidtype: '1',
+    conftype: String(meeting.conf_type),
+    createuid: meeting.creator,
+    createuname: meeting.username,
+    duration: String(meeting.end_time - meeting.start_time),
+    starttime: dateTime(meeting.start_time),
+    endtime: dateTime(meeting.end_time),
+    starttimestamp: String(meeting.start_time),
+    isrecord: String(Number(meeting.recorded)),
+    seqid: meeting.uuid,
+    signinid: meeting.signinid,
+    summary: meeting.summary,
+    theme: meeting.theme,
+  });
+
+export const historyRoutes = [
+  route(
+    'GET /psc/v1/query/meeting/history',
+    { ...paging, theme: v.optional(text), creatorName: v.optional(text), confid: v.optional(text) },
+    (call) => {
+      const { theme, creatorName, confid } = call.input;
+      const found = ownPast(call).filter(
+        (meeting) =>
+          contains(meeting.theme, theme) &&
+          contains(meeting.username, creatorName) &&
+          contains(meeting.confid, confid?.replace(/\D/g, '')),
+      );
+      return pageOf(found.map(historyRecord), call.input);
+    },
+  ),
+
+  route('GET /psc/v1/query/meeting/history/member', { filter }, (call) => {
+    const { stays } = requirePast(call, call.input.filter.conf_uuid);
+    return pageOf(stays, { pageindex: 1, rowcount: Math.max(1, stays.length) });
+  }),
+
+  route('GET /mtc/v1/conflogs', { ...paging, filter }, (call) => {
+    const { theme, createuname, cloudrecord } = call.input.filter;
+    const found = ownPast(call).filter(
+      (meeting) =>
+        (!cloudrecord || meeting.recorded) &&
+        contains(meeting.theme, theme) &&
+        contains(meeting.username, createuname),
+    );
+    return pageOf(found.map(detailRecord), call.input);
+  }),
+
+  route('GET /mtc/v1/confreocordlogs', { filter }, (call) => {
+    const meeting = requirePast(call, call.input.filter.confseqid);
+    return { data: meeting.recorded ? recordFiles(meeting) : [] };
+  }),
+
+  route('PUT /mtc/v1/confsummarys', { confseqid: text, summary: optionalText }, (call) => {
+    const meeting = requirePast(call, call.input.confseqid);
+    if (meeting.creator !== String(call.user.id)) throw new Refusal(303403, '只有会议创建人可以发布纪要');
+    meeting.summary = call.input.summary;
+  }),
+];

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Service, startService } from '../Service';
+import { Person } from '../testing';
+
+let service: Service;
+beforeAll(async () => {
+  service = await startService();
+});
+afterAll(() => service.close());
+
+it('lets two people meet, and tells one when the other comes and goes', async () => {
+  const [zhang, li] = await Person.signInAll(service, 1, 2);
+  const { data } = await zhang.join('10000001');
+  expect(data[0]).toMatchObject({
+    conf: { confid: '10000001', settings: { is_allow_join_before_host: 2, share_priviledge_type: 3 } },
+    mem: { username: '张三', mem_type: 1, role: 1 },
+    join_param: { join_type: 0, is_audio_off: 0, is_video_off: 0, zone_url: service.url },
+  });
+  expect(await zhang.pushed()).toMatchObject([
+    { event: 'user.joined', mem_seq: 1 },
+    { event: 'user.role_changed', mem_seq: 2 },
+  ]);
+
+  await li.join('10000001', { username: '小李' });
+  expect(await zhang.pushed()).toMatchObject([
+    {
+      event: 'user.joined',
+      uuid: zhang.uuid,
+      mem_seq: 3,
+      payload: { memlist: [{ memid: li.memid, username: '小李', role: 3 }] },
+    },
+  ]);
+  const zone = { conf_type: 1, memid: li.memid, uuid: li.uuid };
+  expect((await li.call('POST /zc/v1/join-conference', zone)).data[0].wss_url).toMatch(/^ws:/);
+  expect(await zhang.call('POST /zc/v1/join-conference', zone)).toMatchObject({ result: 303403 });
+
+  li.socket.close(1001);
+  await expect
+    .poll(() => zhang.pushed())
+    .toMatchObject([{ event: 'user.left', payload: { memlist: [{ memid: li.memid }] } }]);
+
+  expect(await zhang.act('POST dismiss')).toMatchObject({ result: 0 });
+  expect(await zhang.pushed()).toMatchObject([{ event: 'conf.ended' }]);
+  expect((await li.join('10000001')).result).toBe(0);
+});
+
+it('asks for the password', async () => {
+  const wang = await Person.signIn(service, 3);
+  expect(await wang.join('10000002')).toMatchObject({ result: 303009 });
+  expect(await wang.join('10000002', { password: '1' })).toMatchObject({ result: 303010 });
+  expect(await wang.join('10000002', { password: '123456' })).toMatchObject({ result: 0 });
+  expect(await wang.join('99999999')).toMatchObject({ result: 303001 });
+});
+
+it('names the host’s successor, and ends a meeting that everybody has left', async () => {
+  const [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
+  await zhang.create({ theme: '临时会议' });
+  const { confid } = (await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0];
+  for (const person of [li, wang]) await person.join(confid);
+  await zhang.act('PUT cohost', { mem: { memid: wang.memid }, action: 1 });
+  await li.pushed();
+
+  zhang.socket.close(1001);
+  await expect
+    .poll(() => li.pushed())
+    .toMatchObject([
+      { event: 'user.left' },
+      { event: 'user.role_changed', payload: { memlist: [{ memid: wang.memid, role: 1 }] } },
+    ]);
+  for (const person of [li, wang]) person.socket.close(1001);
+  const chen = await Person.signIn(service, 5);
+  await expect.poll(() => chen.join(confid)).toMatchObject({ result: 303001 });
+  const history = await chen.call('GET /psc/v1/query/meeting/history?theme=临时');
+  expect(history).toMatchObject({ data: [], totalelements: 0 });
+});
+
+it('lets people wait until they are admitted, and keeps their memid', async () => {
+  const [zhang, li] = await Person.signInAll(service, 1, 2);
+  await zhang.create({ settings: { is_enable_waiting_room: 1 } });
+  const { confid } = (await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0];
+  const entry = await li.join(confid);
+  expect(entry.data[0]).toMatchObject({ mem: { mem_type: 3 }, join_param: { join_type: 2 } });
+  const zone = { conf_type: 1, memid: li.memid, uuid: li.uuid };
+  expect(await li.call('POST /zc/v1/join-conference', zone)).toMatchObject({ result: 303403 });
+  await zhang.pushed();
+
+  await zhang.act('PUT transfer-room', { action: 1, mems: [{ memid: li.memid }] });
+  expect(await zhang.pushed()).toMatchObject([
+    { event: 'user.left_waiting_room', payload: { memlist: [{ memid: li.memid }] } },
+    { event: 'user.joined', payload: { memlist: [{ memid: li.memid, mem_type: 1, username: '李四' }] } },
+  ]);
+  const [, admitted] = await li.pushed();
+  expect(admitted).toMatchObject({
+    event: 'require.join_meeting',
+    payload: { conf: { uuid: li.uuid }, mem: { memid: li.memid }, join_param: { join_type: 0 } },
+  });
+  expect((await li.call('POST /zc/v1/join-conference', zone)).result).toBe(0);
+});
+
+it('answers who missed messages with exactly those', async () => {
+  const zhang = await Person.signIn(service, 1);
+  await zhang.create();
+  for (const is_lock of [1, 0, 1]) await zhang.act('PUT settings', { is_lock });
+  const filter = encodeURIComponent(JSON.stringify({ and: [{ 'content.seq': '+1' }, { conf: zhang.uuid }] }));
+  const missed = await zhang.call(`GET /cc/v1/msg?filter=${filter}&sort=content.seq`);
+  expect(missed.data).toMatchObject([
+    { content: { event: 'conf.setting_changed', seq: 2, payload: { settings: { is_lock: 0 } } } },
+    { content: { seq: 3 } },
+  ]);
+  expect((await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0].conf_seq).toBe(3);
+});

@@ -1,0 +1,68 @@
+import { identify } from '../identity';
+import { Refusal } from '../Refusal';
+import { dateTime, tookPart } from '../rooms';
+import { route } from '../router';
+import type { Meeting, RecordFile } from '../World';
+
+const seconds = 30;
+
+/** What recordings hold: the service has no eyes, so all show the same. */
+const samples = {
+  'video.mp4': { type: 'video/mp4', make: async () => (await import('../samples/video')).makeVideo(seconds) },
+  'audio.mp3': {
+    type: 'audio/mpeg',
+    make: async () => (await import('../samples/audio')).makeAudio(seconds),
+  },
+};
+type FileName = keyof typeof samples;
+
+const made = new Map<FileName, Promise<Uint8Array>>();
+
+function sample(name: FileName): Promise<Uint8Array> {
+  const file = made.get(name) ?? samples[name].make();
+  made.set(name, file);
+  return file;
+}
+
+export const recordFiles = ({ uuid, confid, theme, start_time }: Meeting): RecordFile[] =>
+  Object.keys(samples).map((name) => ({
+    confid,
+    theme,
+    recordbtime: dateTime(start_time),
+    filetype: name.split('.')[1]!,
+    filepath: `/records/${uuid}/${name}`,
+  }));
+
+/** The part of a file that a player asks for, or all of it. */
+function partOf(file: Uint8Array, type: string, range: string | undefined): Response {
+  const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
+  const headers = { 'content-type': type, 'accept-ranges': 'bytes' };
+  if (from === undefined) return new Response(Buffer.from(file), { headers });
+  const last = Math.min(to ? Number(to) : file.length, file.length - 1);
+  const status = Number(from) > last ? 416 : 206;
+  return new Response(status === 206 ? Buffer.from(file.subarray(Number(from), last + 1)) : null, {
+    status,
+    headers: {
+      ...headers,
+      'content-range': `bytes ${status === 206 ? `${from}-${last}` : '*'}/${file.length}`,
+    },
+  });
+}
+
+export const recordingRoutes = [
+  // Players cannot send a bearer token: they bring it as a cookie.
+  route(
+    'GET /stm/v1/records/:uuid/:file',
+    {},
+    async ({ site, params, header }) => {
+      const { user } = identify(site, /(?:^|;\s*)sessionid=([^;]+)/.exec(header('cookie') ?? '')?.[1]);
+      const meeting = site.world.past.find(({ uuid }) => uuid === params.uuid);
+      const name = params.file as FileName;
+      if (!meeting?.recorded || !tookPart(meeting, user) || !(name in samples)) {
+        throw new Refusal(303001, '录制文件不存在');
+      }
+      return partOf(await sample(name), samples[name].type, header('range'));
+    },
+    { open: true },
+  ),
+];

@@ -1,0 +1,167 @@
+import { randomUUID } from 'node:crypto';
+import * as v from 'valibot';
+import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
+import { admit } from '../admission';
+import { account, count, optionalText, recordOf, text, whole } from '../input';
+import { isOver, plannedMeeting, startOf } from '../planned';
+import { Refusal } from '../Refusal';
+import { invitation } from '../records';
+import { occurrences } from '../recurrence';
+import { findMeeting, freeNumber } from '../rooms';
+import { type Call, route } from '../router';
+import type { Site } from '../Site';
+import type { Reservation, User, World } from '../World';
+
+enum Status {
+  planned = 1,
+  running = 2,
+}
+
+const page = { page_index: v.optional(count, '1'), page_size: v.optional(count, '50') };
+
+const order = {
+  theme: optionalText,
+  start_time: v.pipe(text, v.regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)),
+  duration: v.pipe(whole, v.minValue(60), v.maxValue(24 * 3600)),
+  timezone: v.optional(text, 'Asia/Shanghai'),
+  password: v.pipe(optionalText, v.regex(/^\d{0,10}$/)),
+  confid: v.pipe(optionalText, v.regex(/^\d*$/)),
+  accid: account,
+  settings: v.optional(recordOf(ReservationSettings)),
+  cycle_type: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(5)), 0),
+  cycle_id: optionalText,
+  cycle_info: v.optional(recordOf(CycleInfo)),
+};
+type Order = v.InferOutput<v.ObjectSchema<typeof order, undefined>>;
+
+const byStart = (a: Reservation, b: Reservation) => startOf(a) - startOf(b);
+
+const usualSettings: ReservationSettings = {
+  is_enable_waiting_room: 0,
+  is_open_host_video_when_join: 0,
+  is_open_participant_video_when_join: 0,
+  participant_join_mute_type: 0,
+  water_mark_mode: 0,
+  is_allow_join_before_host: 1,
+};
+
+const pageOf = (rows: Reservation[], { page_index, page_size }: { page_index: number; page_size: number }) =>
+  rows.slice((page_index - 1) * page_size, page_index * page_size);
+
+/** What is left of a series. */
+const seriesOf = ({ reservations }: World, cycle: string) =>
+  [...reservations.values()].filter((one) => one.cycle_id === cycle && !isOver(one)).sort(byStart);
+
+const orderRecord = ({ url, world }: Site, reservation: Reservation) => {
+  const series = reservation.cycle_id ? seriesOf(world, reservation.cycle_id) : [];
+  return OrderModel.write({
+    ...reservation,
+    status: world.meetings.has(reservation.uuid) ? Status.running : Status.planned,
+    share_text: invitation(url, reservation),
+    cycle_count: series.length,
+    cycle_end: series[series.length - 1]?.start_time,
+  });
+};
+
+/** Plans the meetings of an order, a series as one reservation each. */
+export function plan(
+  world: World,
+  user: User,
+  { theme, confid, ...given }: Order,
+  first: Partial<Reservation> = {},
+) {
+  const starts = occurrences(given);
+  if (!starts.length) throw new Refusal(303060, '循环周期内没有会议');
+  const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
+  const number = confid || first.confid || freeNumber(world);
+  const planned = starts.map(
+    (start_time, index): Reservation => ({
+      ...given,
+      theme: theme || `${user.username}的会议`,
+      operator: String(user.id),
+      username: user.username,
+      usertel: user.utel,
+      settings: { ...usualSettings, ...given.settings },
+      confid: number,
+      cycle_id,
+      start_time,
+      reserve_id: (!index && first.reserve_id) || randomUUID(),
+      uuid: (!index && first.uuid) || randomUUID(),
+    }),
+  );
+  if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
+  for (const reservation of planned) world.reservations.set(reservation.reserve_id, reservation);
+  return planned[0]!;
+}
+
+function requireOwn({ site, user }: Call<unknown>, id = ''): Reservation {
+  const reservation = site.world.reservations.get(id);
+  if (!reservation) throw new Refusal(303061, '预约会议不存在');
+  if (reservation.operator !== String(user.id)) throw new Refusal(303403, '只能操作自己预约的会议');
+  return reservation;
+}
+
+export const reservationRoutes = [
+  // Of a series, only the next meeting.
+  route('GET /cc/v1/reserve/list', page, ({ site, user, input }) => {
+    const { page_index, page_size } = input;
+    const seen = new Set<string>();
+    const own = [...site.world.reservations.values()]
+      .filter((one) => one.operator === String(user.id))
+      .filter((one) => !isOver(one) || site.world.meetings.has(one.uuid))
+      .sort(byStart)
+      .filter(({ cycle_id }) => !cycle_id || (!seen.has(cycle_id) && seen.add(cycle_id)));
+    const days = new Map<string, object[]>();
+    for (const one of pageOf(own, input)) {
+      const date = one.start_time.slice(0, 10);
+      days.set(date, [...(days.get(date) ?? []), orderRecord(site, one)]);
+    }
+    return {
+      data: [...days].map(([date, list]) => ({ date, list })),
+      page: { page_index, page_size, page_count: Math.ceil(own.length / page_size), page_total: own.length },
+    };
+  }),
+
+  route('GET /cc/v1/reserve/cycle/:cycle/:user', page, ({ site, user, params, input }) => {
+    const series = seriesOf(site.world, params.cycle ?? '').filter((one) => one.operator === String(user.id));
+    return { data: pageOf(series, input).map((one) => orderRecord(site, one)) };
+  }),
+
+  route('POST /cc/v1/reserve', order, ({ site, user, input }) => ({
+    data: [orderRecord(site, plan(site.world, user, input))],
+  })),
+
+  // An order without its series' id changes one meeting of it, any other all that is left.
+  route('PUT /cc/v1/reserve/:id', order, (call) => {
+    const { site, user, input } = call;
+    const before = requireOwn(call, call.params.id);
+    if (site.world.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
+    if (before.cycle_id && !input.cycle_id) {
+      const { cycle_type, cycle_info, cycle_id, ...changes } = input;
+      Object.assign(before, changes, { confid: input.confid || before.confid });
+      return { data: [orderRecord(site, before)] };
+    }
+    const { reservations } = site.world;
+    const old = before.cycle_id ? seriesOf(site.world, before.cycle_id) : [before];
+    const next = plan(site.world, user, input, before);
+    for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
+    return { data: [orderRecord(site, next)] };
+  }),
+
+  route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (call) => {
+    const { reservations } = call.site.world;
+    const reservation = requireOwn(call, call.params.id);
+    const whole = call.input.cycle_id && call.input.cycle_id === reservation.cycle_id;
+    for (const one of whole ? seriesOf(call.site.world, reservation.cycle_id) : [reservation]) {
+      reservations.delete(one.reserve_id);
+    }
+  }),
+
+  // Starts a reserved meeting; one that runs under its number already is named instead.
+  route('POST /cc/v1/conferences/reserve', { reserve_id: text }, (call) => {
+    const reservation = requireOwn(call, call.input.reserve_id);
+    const { world } = call.site;
+    if (findMeeting(world, reservation.confid)) return { data: [{ confid: reservation.confid }] };
+    return admit(call, plannedMeeting(world, reservation), '');
+  }),
+];

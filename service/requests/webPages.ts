@@ -1,0 +1,42 @@
+import { readFile } from 'node:fs/promises';
+import { text } from '../input';
+import { Refusal } from '../Refusal';
+import { route } from '../router';
+
+const page = (html: string) =>
+  new Response(html, { headers: { 'content-type': 'text/html; charset=utf-8' } });
+const board = (file: string) => readFile(new URL(`../whiteboard/${file}`, import.meta.url), 'utf8');
+const scripts = ['board', 'drawing'];
+
+const privacy = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
+<meta name="viewport" content="width=device-width"><title>隐私政策</title>
+<body style="font: 16px/1.8 sans-serif; max-width: 40em; margin: 2em auto; padding: 0 1em">
+<h1>隐私政策</h1>
+<p>这是本机会议服务的示例页面。服务只在这台电脑上运行，数据只保存在内存中，停止服务后即被清除。</p>
+<p>会议中的声音和画面只在参会人之间转发，不会被保存或上传。</p>`;
+
+/** The web pages beside the API. */
+export const webPageRoutes = [
+  route('GET /yinsi/index/index.html', {}, () => page(privacy), { open: true }),
+
+  // The link in an invitation, for those who open it in a browser.
+  route(
+    'GET /webmeeting',
+    { uuid: text },
+    ({ site, input }) => Response.redirect(`${site.url}/?arg=${encodeURIComponent(input.uuid)}`),
+    { open: true },
+  ),
+
+  route('GET /mwbv', {}, async () => page(await board('index.html')), { open: true }),
+  route(
+    'GET /mwbv/:script',
+    {},
+    async ({ params: { script = '' } }) => {
+      if (!scripts.includes(script)) throw new Refusal(404, '没有这个页面');
+      const { transformWithOxc } = await import('vite');
+      const { code } = await transformWithOxc(await board(`${script}.ts`), `${script}.ts`);
+      return new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } });
+    },
+    { open: true },
+  ),
+];

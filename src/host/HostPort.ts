@@ -1,0 +1,79 @@
+import { logger } from '../core/log';
+import { PlatformError } from './Channel';
+
+const log = logger('HostPort');
+
+/** The port that the host application puts into the web view before the first script. It carries texts. */
+export interface MessagePortLike {
+  postMessage(text: string): void;
+  onmessage: ((event: { data: string }) => void) | null;
+}
+
+/** What travels on the port, as JSON: a request has a method, its answer the same id. */
+type Message =
+  | { id: number; channel: string; method: string; arguments?: unknown }
+  | { id: number; result?: unknown }
+  | { id: number; error: { code: string; message: string; details?: unknown } }
+  | { channel: string; event: string; value?: unknown };
+
+interface Incoming {
+  /** The host calls a method of the application. */
+  call(channel: string, method: string, args: unknown): Promise<unknown>;
+  event(channel: string, event: string, value: unknown): void;
+}
+
+function read(text: string): Message | undefined {
+  try {
+    const message = JSON.parse(text);
+    return message instanceof Object ? message : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Requests and answers in both directions over the host's port. */
+export class HostPort {
+  #last = 0;
+  #waiting = new Map<number, { done: (result: unknown) => void; fail: (error: PlatformError) => void }>();
+
+  constructor(
+    private port: MessagePortLike,
+    private incoming: Incoming,
+  ) {
+    port.onmessage = ({ data }) => this.#receive(data);
+  }
+
+  call(channel: string, method: string, args?: unknown): Promise<unknown> {
+    const id = ++this.#last;
+    this.#send({ id, channel, method, arguments: args });
+    return new Promise((done, fail) => this.#waiting.set(id, { done, fail }));
+  }
+
+  #send(message: Message) {
+    this.port.postMessage(JSON.stringify(message));
+  }
+
+  #receive(text: string) {
+    const message = read(text);
+    if (!message) return log.warning('an unreadable message of the host was skipped');
+    if ('event' in message) this.incoming.event(message.channel, message.event, message.value);
+    else if ('method' in message)
+      this.#answer(message.id, message.channel, message.method, message.arguments);
+    else this.#settle(message);
+  }
+
+  #settle(message: Exclude<Message, { channel: string }>) {
+    const waiting = this.#waiting.get(message.id);
+    this.#waiting.delete(message.id);
+    if (!('error' in message)) waiting?.done(message.result);
+    else waiting?.fail(new PlatformError(message.error.code, message.error.message, message.error.details));
+  }
+
+  async #answer(id: number, channel: string, method: string, args: unknown) {
+    try {
+      this.#send({ id, result: (await this.incoming.call(channel, method, args)) ?? null });
+    } catch (error) {
+      this.#send({ id, error: { code: 'error', message: String((error as Error)?.message ?? error) } });
+    }
+  }
+}

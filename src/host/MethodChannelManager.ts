@@ -1,0 +1,59 @@
+import { reportError } from '../core/errors';
+import { atEnd } from '../core/lifetime';
+import { logger } from '../core/log';
+import { navigation } from '../core/navigation';
+import { userDefault } from '../core/UserDefault';
+import { answerHostWith, application } from './channels';
+
+type Handler = (args: never) => unknown;
+export type HostMethods = Record<string, Handler>;
+
+/** How the host moves through the application. */
+const moves: HostMethods = {
+  systemBack: () => navigation.back(),
+  openRoute({ name, arguments: args }: { name: string; arguments?: unknown }) {
+    if (!userDefault.isFirstStart.value) return navigation.openForHost(String(name), args);
+    return logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
+  },
+};
+
+let ownMethods = async (): Promise<HostMethods> => ({});
+const registered: HostMethods[] = [];
+
+/** Calls between the application and the host application, in both directions. */
+export const methodChannelManager = {
+  appToNativeWithParams: <T = unknown>(method: string, args?: unknown) => application.call<T>(method, args),
+
+  /** The host shows its home screen; the application goes on in the background. */
+  goToBackground: () => application.tell('android/back/desktop'),
+
+  /** Takes calls of the host by method until `signal` ends. */
+  handle(methods: HostMethods, signal: AbortSignal) {
+    registered.push(methods);
+    atEnd(signal, () => registered.splice(registered.indexOf(methods), 1));
+  },
+
+  /**
+   * One call of the host: answered by the application's own methods, else passed to every screen that handles
+   * it, the earliest first, and answered with nothing.
+   */
+  async platformCallHandler(method: string, args: unknown): Promise<unknown> {
+    const find = (methods: HostMethods) => new Map(Object.entries(methods)).get(method);
+    const own = find(moves) ?? find(await ownMethods());
+    if (own) return own(args as never);
+    for (const methods of [...registered]) {
+      try {
+        methods[method]?.(args as never);
+      } catch (error) {
+        reportError(error);
+      }
+    }
+    return undefined;
+  },
+
+  /** From now on calls of the host are answered; `load` brings the application's own methods. */
+  start(load: () => Promise<HostMethods>) {
+    ownMethods = load;
+    answerHostWith(methodChannelManager.platformCallHandler);
+  },
+};

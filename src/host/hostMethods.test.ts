@@ -1,0 +1,116 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useService } from '../../tests/support/client';
+import { getAllGroupInfoInMeeting, getMeetingInfo, joinMeetingALLProcess } from '../api/hostMeeting';
+import { createSignIn } from '../api/rollCall';
+import { getMeetingHistory } from '../core/localLists';
+import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
+import { application } from './channels';
+import { hostMethods } from './hostMethods';
+
+const server = useService();
+const WITH_GROUPS = '20000001';
+const WEBINAR = '20000002';
+const ENTRY = '/mtc/v1/memberincomings';
+
+const toHost = vi.spyOn(application, 'call').mockResolvedValue(undefined);
+const call = (method: string, args?: unknown) => hostMethods[method]!(args as never);
+
+beforeEach(async () => {
+  await server.signIn(1);
+  toHost.mockClear();
+});
+
+async function join(confid: string, chosen?: number) {
+  const found = await getMeetingInfo(confid);
+  const meeting = (found.ok && found.value[0]) || {};
+  const choose = vi.fn(async (groups: object[]) => (chosen === undefined ? undefined : groups[chosen]));
+  const outcome = await joinMeetingALLProcess({ meeting, muted: true, cameraOff: false }, choose);
+  return {
+    outcome,
+    choose,
+    handedOver: toHost.mock.lastCall && JSON.parse(toHost.mock.lastCall[1] as string),
+  };
+}
+
+test('a meeting is handed to the host, and its chosen group is entered once the host is in', async () => {
+  const { choose, handedOver } = await join(WITH_GROUPS, 1);
+  expect(choose).toHaveBeenCalledOnce();
+  expect(toHost.mock.lastCall![0]).toBe('joinmeeting');
+  expect(handedOver).toMatchObject({
+    confid: WITH_GROUPS,
+    theme: '新员工培训',
+    username: '张三',
+    isoffaudio: '1',
+    isoffvideo: '0',
+    iscreater: '1',
+    zoomkey: 'local-engine',
+    zaktoken: null,
+  });
+  expect(getMeetingHistory()[0]).toMatchObject({ meetingid: '2000-0001', theme: '新员工培训' });
+
+  call('EnterMeetingConfirm', { confStarted: { confid: WITH_GROUPS, zoomuid: 'z' } });
+  const members = async () => {
+    const groups = await getAllGroupInfoInMeeting(WITH_GROUPS);
+    return groups.ok && groups.value?.groupinfo?.map(({ uid }) => uid);
+  };
+  await expect.poll(members, { timeout: 3000 }).toEqual([[], ['z']]);
+  call('LeaveGroup', { confid: WITH_GROUPS, zoomuid: 'z' });
+  await expect.poll(members, { timeout: 3000 }).toEqual([[], []]);
+});
+
+test.each([
+  ['an entry without the engine key', WITH_GROUPS, { memtype: '1' }, '1000'],
+  ['a webinar without it', WEBINAR, { memtype: '2', memlist: [] }, ''],
+  ['a viewer without a list of members', WEBINAR, { memtype: '2' }, '0000000'],
+])('%s', async (_, confid, entry, result) => {
+  await server.reply(ENTRY, 200, { result: 0, ...entry });
+  const { outcome, handedOver } = await join(confid);
+  expect(outcome.ok ? '' : outcome.error.result).toBe(result);
+  if (outcome.ok) expect(handedOver).toMatchObject({ memid: '', liveseqid: '90000002' });
+  else expect(toHost).not.toHaveBeenCalled();
+});
+
+test("the host gets the service's own replies, or an error", async () => {
+  const viewer = { meetingid: WEBINAR, memid: 'm' };
+  expect(await call('EnterLiveMeetingConfirm', { meetingid: WEBINAR })).toEqual({ result: '1' });
+  expect(userDefault.isInMeetingHttp.value).toBe(true);
+  expect(await call('EnterLiveMeetingConfirm', viewer)).toMatchObject({ result: 0 });
+  expect(await call('LiveMeetingRaiseHand', viewer)).toMatchObject({ result: 0 });
+  expect(await call('LeaveLiveMeetingConfirm', viewer)).toMatchObject({ result: 0 });
+  expect(await call('LiveMeetingHandDown', viewer)).toMatchObject({ result: 303404 });
+  expect(userDefault.isInMeetingHttp.value).toBe(false);
+  expect(await call('LiveMeetingHealthCheck', 'no map')).toBeUndefined();
+  expect(() => call('LiveMeetingHealthCheck', { memid: 'm' })).toThrow();
+  await server.reply('/mta/v1/livememberhealthcheck', 500, {});
+  await expect(call('LiveMeetingHealthCheck', viewer)).rejects.toThrow();
+});
+
+test('the host is shown a sign-in task, and told how ending it went', async () => {
+  const created = await createSignIn({ userid: '100001', ctype: 0, timing: 0, names: ['姓名'] });
+  const id = created.ok ? created.value : '';
+  call('QuerySignIn', id);
+  const shown = ['updateSignin', expect.objectContaining({ id, issign: '0' })];
+  await expect.poll(() => toHost.mock.lastCall).toEqual(shown);
+  expect(toHost.mock.lastCall![1]).not.toHaveProperty('extends');
+  call('SigInStopHttpAction', { confid: '1', signinid: id });
+  await expect.poll(() => toHost.mock.lastCall?.[0], { timeout: 2000 }).toBe('signInStopSuccessful');
+  call('SigInStopHttpAction', {});
+  await expect
+    .poll(() => toHost.mock.lastCall, { timeout: 2000 })
+    .toEqual(['signInStopFailure', '签到不存在']);
+});
+
+test('a pushed invitation and a lost push token concern only who is signed in', () => {
+  session.isPushTokenExpired = false;
+  call('savePushToken', 'push');
+  call('invitePush', { confid: '1' });
+  call('pushTokenExpired');
+  expect([userDefault.pushToken.value, session.isPushTokenExpired]).toEqual(['push', true]);
+  session.signOut();
+  session.isPushTokenExpired = false;
+  userDefault.notificationData.value = 'old';
+  call('invitePush', { confid: '1' });
+  call('pushTokenExpired');
+  expect([userDefault.notificationData.value, session.isPushTokenExpired]).toEqual(['', false]);
+});

@@ -1,0 +1,172 @@
+import {
+  changeHost,
+  groupDeleteUserInMeeting,
+  hostMeeting,
+  meetingMemberJoinGroup,
+  zoomConfStarted,
+} from '../api/hostMeeting';
+import type { Outcome } from '../api/operation';
+import { isObject, type JsonObject, text } from '../api/records/record';
+import { SignInData } from '../api/records/rollCall';
+import { queryUserSignIn, stopSiginIn } from '../api/rollCall';
+import {
+  liveMemberHandAllDown,
+  liveMemberHandDown,
+  liveMemberHandUp,
+  liveServerMemberHealthCheck,
+  liveServerMemberIncomings,
+  liveServerMemberLeaves,
+  sendLiveChatMessage,
+} from '../api/webinar';
+import { navigation } from '../core/navigation';
+import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
+import { exitApp } from '../platform/exit';
+import { showAlert } from '../ui/above/alerts';
+import { PlatformError } from './Channel';
+import { application } from './channels';
+import { joinInHost } from './joinInHost';
+import type { HostMethods } from './MethodChannelManager';
+
+/** A method that does nothing unless it gets a map. */
+const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>
+  isObject(args) ? run(args) : undefined;
+
+const withText = (run: (text: string) => void) => (args: unknown) => {
+  if (typeof args === 'string') run(args);
+};
+
+/** The service's own reply, for the host to read. */
+async function passOn(reply: Promise<Outcome<unknown>>): Promise<unknown> {
+  const outcome = await reply;
+  if (outcome.ok) return outcome.value;
+  throw new PlatformError(outcome.error.result, outcome.error.msg);
+}
+
+const member = ({ meetingid, memid }: JsonObject) => ({
+  confid: text.read(meetingid),
+  memid: text.read(memid),
+});
+
+/** Answers the code of a failed query. */
+async function reportSignIn(id: string): Promise<string | undefined> {
+  const found = await queryUserSignIn({ id, userid: userDefault.userid.value });
+  if (!found.ok) return found.error.result;
+  const { extends: _, ...task } = SignInData.write(found.value.data ?? {});
+  application.tell('updateSignin', task);
+  return undefined;
+}
+
+const NO_SUCH_MEETING = '335302';
+
+async function enterMeeting({ confStarted, signinid }: JsonObject) {
+  if (!isObject(confStarted)) return;
+  const { userTel, userid } = userDefault;
+  const started = await zoomConfStarted({
+    ...confStarted,
+    ...(userTel.value !== undefined && { usertel: userTel.value }),
+    ...(userid.value !== undefined && { userid: userid.value }),
+  });
+  if (!started.ok) return;
+  const { confid, zoomuid } = confStarted;
+  const gid = hostMeeting.cachedGroupId;
+  if (gid && typeof confid === 'string' && typeof zoomuid === 'string')
+    meetingMemberJoinGroup({ confid, gid, uid: [zoomuid], isLive: false });
+  if (signinid && typeof signinid === 'string' && (await reportSignIn(signinid)) === NO_SUCH_MEETING)
+    application.tell('leaveErrorMeeting', '');
+}
+
+async function stopSignIn(task: { confid: string; signinid: string }) {
+  const stopped = await stopSiginIn(task);
+  if (stopped.ok) application.tell('signInStopSuccessful');
+  else application.tell('signInStopFailure', stopped.error.msg);
+}
+
+/** What the host application calls, answered by the application itself whatever page is open. */
+export const hostMethods: HostMethods = {
+  EnterMeetingConfirm(args: unknown) {
+    userDefault.isInMeetingHttp.value = true;
+    if (isObject(args)) enterMeeting(args);
+  },
+
+  EnterLiveMeetingConfirm(args: unknown) {
+    userDefault.isInMeetingHttp.value = true;
+    if (!isObject(args)) return undefined;
+    if (!args.meetingid || !args.memid) return { result: '1' };
+    return passOn(liveServerMemberIncomings(member(args)));
+  },
+
+  LeaveLiveMeetingConfirm(args: unknown) {
+    userDefault.isInMeetingHttp.value = false;
+    return isObject(args) ? passOn(liveServerMemberLeaves(member(args))) : undefined;
+  },
+
+  LiveMeetingHealthCheck: withMap((args) => passOn(liveServerMemberHealthCheck(member(args)))),
+  LiveMeetingRaiseHand: withMap((args) => passOn(liveMemberHandUp(member(args)))),
+  LiveMeetingHandDown: withMap((args) => passOn(liveMemberHandDown(member(args)))),
+  ChangeHost: withMap((args) => passOn(changeHost(member(args)))),
+
+  LiveMeetingAllHandDown: withMap(({ meetingid }) => {
+    liveMemberHandAllDown(text.read(meetingid));
+  }),
+
+  LiveMeetingExpression: withMap((args) =>
+    passOn(
+      sendLiveChatMessage({
+        content: text.read(args.content),
+        tomeetingid: text.read(args.tomeetingid),
+        frommemid: text.read(args.frommemid),
+        fromusername: text.read(args.fromusername),
+        isExpression: true,
+      }),
+    ),
+  ),
+
+  LiveMeetingMemberJoinGroup(args: JsonObject) {
+    const { confid, memid } = member(args);
+    const gid = hostMeeting.cachedGroupId;
+    if (gid && confid && memid) meetingMemberJoinGroup({ confid, gid, uid: [memid], isLive: true });
+  },
+
+  LeaveGroup: withMap(({ confid = '', zoomuid = '' }) => {
+    const gid = hostMeeting.cachedGroupId;
+    if (gid && confid && zoomuid)
+      groupDeleteUserInMeeting({ confid: text.read(confid), gid, uid: [text.read(zoomuid)] });
+  }),
+
+  UpdateGid: withText((gid) => {
+    hostMeeting.cachedGroupId = gid;
+  }),
+
+  QuerySignIn: withText((id) => {
+    if (id.length > 1) reportSignIn(id);
+  }),
+
+  SigInStopHttpAction: withMap(({ confid = '', signinid = '' }) => {
+    stopSignIn({ confid: text.read(confid), signinid: text.read(signinid) });
+  }),
+
+  zoomFailure(reason: unknown) {
+    const content = `会议系统初始化失败，请重新启动,${reason}`;
+    showAlert({ title: '提示', content, confirm: '确定' }).then((isRead) => isRead && exitApp());
+  },
+
+  savePushToken: withText((token) => {
+    userDefault.pushToken.value = token;
+  }),
+
+  pushTokenExpired() {
+    if (userDefault.loginState.value) session.isPushTokenExpired = true;
+  },
+
+  invitePush(args: unknown) {
+    userDefault.notificationData.value = '';
+    if (!isObject(args) || !userDefault.loginState.value) return;
+    if (navigation.current.value === '/init') userDefault.notificationData.value = JSON.stringify(args);
+    else navigation.openForHost('/InvitedJoinMeeting', args);
+  },
+
+  answerInvite: withMap(({ meetingId, createuname }) => {
+    joinInHost(text.read(meetingId), typeof createuname === 'string' ? createuname : undefined);
+  }),
+};

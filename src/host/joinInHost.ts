@@ -1,0 +1,65 @@
+import type { HttpErrorModel } from '../api/failures';
+import { getMeetingInfo, joinMeetingALLProcess } from '../api/hostMeeting';
+import type { TGroupinfo } from '../api/records/template';
+import { userDefault } from '../core/UserDefault';
+import { showActionSheet } from '../ui/above/actionSheet';
+import { showAlert } from '../ui/above/alerts';
+import { showBusy } from '../ui/above/busy';
+import { showNotice } from '../ui/above/notice';
+
+async function chooseGroup(groups: TGroupinfo[]): Promise<TGroupinfo | undefined> {
+  const wants = await showAlert({
+    title: '选择分组',
+    content: '本场会议有分组，请选择加入的分组',
+    confirm: '去选择',
+    cancel: '稍后',
+  });
+  let chosen: TGroupinfo | undefined;
+  if (wants) {
+    const actions = groups.map((group) => ({
+      title: group.gname ?? '',
+      run: () => {
+        chosen = group;
+      },
+    }));
+    await showActionSheet('选择分组', actions);
+  }
+  return chosen;
+}
+
+const fail = ({ msg }: HttpErrorModel) => {
+  showNotice(msg, 'fail');
+  return false;
+};
+
+/**
+ * Joins the meeting of an invitation in the host application's own screen. Answers whether the invitation is
+ * dealt with: joined, or there is no such meeting any more.
+ */
+export async function joinInHost(confid: string, username?: string): Promise<boolean> {
+  let done = showBusy();
+  try {
+    const found = await getMeetingInfo(confid);
+    if (!found.ok) return fail(found.error);
+    const [meeting] = found.value;
+    if (!meeting) {
+      showNotice('会议不存在或已结束');
+      return true;
+    }
+    const entry = {
+      meeting,
+      muted: userDefault.joinMeetMute.value === '1',
+      cameraOff: userDefault.joinMeetVideoOpen.value === '0',
+      username: username || undefined,
+    };
+    const joined = await joinMeetingALLProcess(entry, async (groups) => {
+      done();
+      const chosen = await chooseGroup(groups);
+      done = showBusy();
+      return chosen;
+    });
+    return joined.ok || fail(joined.error);
+  } finally {
+    done();
+  }
+}

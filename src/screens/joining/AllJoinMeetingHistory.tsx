@@ -1,0 +1,34 @@
+import { getMeetingHistory, removeAllMeetingHistory } from '../../core/localLists';
+import type { Page } from '../../core/navigation';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import styles from './AllJoinMeetingHistory.module.css';
+
+/** The meetings joined from this device, to choose a number from. */
+export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJoinHistory'> }) {
+  const clear = () => {
+    removeAllMeetingHistory();
+    page.close(true);
+  };
+  return (
+    <div class={styles.sheet} role="dialog" aria-label="入会记录">
+      <header class={styles.bar}>
+        <MyOnlyTextButton onClick={clear}>清除历史记录</MyOnlyTextButton>
+        <MyOnlyTextButton class={styles.done} onClick={() => page.close()}>
+          完成
+        </MyOnlyTextButton>
+      </header>
+      <p class={styles.columns}>
+        <span>会议号</span>
+        <span>会议主题</span>
+      </p>
+      <div class={styles.list}>
+        {getMeetingHistory().map(({ meetingid, theme }) => (
+          <button key={meetingid} type="button" class={styles.row} onClick={() => page.close(meetingid)}>
+            <span>{meetingid}</span>
+            <span class={styles.theme}>{theme}</span>
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,80 @@
+import { ChevronDown } from 'lucide';
+import { useState } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import type { Setting } from '../../core/Setting';
+import { isTv } from '../../core/screen';
+import { userDefault } from '../../core/UserDefault';
+import { MyTextField } from '../../ui/fields/MyTextField';
+import { MASKS } from '../../ui/fields/mask';
+import { moveFocus } from '../../ui/focus/arrowKeys';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
+import { HeaderTitle } from '../../ui/small/HeaderTitle';
+import { openPrivacyPolicy } from '../account/privacyPolicy';
+import styles from './EnterMeetingPage.module.css';
+import { EnterMeetingViewModel } from './EnterMeetingViewModel';
+
+/** Remembered at once, for every way into a meeting. */
+const optionRow = (title: string, option: Setting<string>, off: string, on: string) => ({
+  title,
+  switchOn: option.value === off,
+  switchChange: (isOff: boolean) => {
+    option.value = isOff ? off : on;
+  },
+});
+
+/** Joins a meeting by its number. */
+export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'> }) {
+  const [model] = useState(() => new EnterMeetingViewModel(page.signal));
+  const { joinMeetVideoOpen, joinMeetMute, meetingHistory } = userDefault;
+  const hasHistory = meetingHistory.value.length > 0;
+  const submit = () => {
+    if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');
+    else model.joinMeeting();
+  };
+  const field = {
+    class: styles.field,
+    isShowClear: isTv.value ? false : 'always',
+    onSubmit: submit,
+  } as const;
+  return (
+    <TitledPage
+      title="加入会议"
+      back={false}
+      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+    >
+      <HeaderTitle>会议号码</HeaderTitle>
+      <div class={styles.row}>
+        <MyTextField
+          {...field}
+          text={model.confid}
+          hintText="请输入会议号"
+          mask={MASKS.meetingNumber}
+          autoFocus
+        />
+        {hasHistory && <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />}
+      </div>
+      <HeaderTitle>屏幕名称</HeaderTitle>
+      <div class={styles.row}>
+        <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
+      </div>
+      <p class={styles.agreement}>
+        点击"加入",即表示您同意我们的
+        <MyOnlyTextButton class={styles.link} onClick={openPrivacyPolicy}>
+          隐私政策
+        </MyOnlyTextButton>
+      </p>
+      <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.joinMeeting}>
+        加入会议
+      </MyTextButton>
+      <RowSection
+        title="入会选项"
+        rows={[
+          optionRow('入会时摄像头关闭', joinMeetVideoOpen, '0', '1'),
+          optionRow('入会时麦克风关闭', joinMeetMute, '1', '0'),
+        ]}
+      />
+    </TitledPage>
+  );
+}

@@ -1,0 +1,33 @@
+import type { CreateMeetModel } from '../../api/records/meeting';
+import { groupedMeetingNumber } from '../../core/meetingNumber';
+import barrier from '../../ui/above/barrier.module.css';
+import { openLayer } from '../../ui/above/Layers';
+import { Scope } from '../../ui/focus/Scope';
+import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
+import { MVAvatar } from '../../ui/small/MVAvatar';
+import styles from './InvitePage.module.css';
+
+/** The card of an invitation, above whatever page is open. Answers true to join. */
+export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: AbortSignal) =>
+  openLayer<boolean>(
+    (close) => (
+      <Scope
+        class={barrier.barrier}
+        role="dialog"
+        aria-modal
+        aria-label="会议邀请"
+        onClick={(event) => event.target === event.currentTarget && close()}
+      >
+        <div class={styles.card}>
+          <MVAvatar name={theme.slice(0, 1)} size={64} />
+          <h2 class={styles.theme}>{theme}</h2>
+          <p>会议号码 {groupedMeetingNumber(confid)}</p>
+          <MyTextButton class={styles.join} onClick={() => close(true)}>
+            加入会议
+          </MyTextButton>
+          <MyOutlinedButton onClick={() => close()}>取消</MyOutlinedButton>
+        </div>
+      </Scope>
+    ),
+    owner,
+  );

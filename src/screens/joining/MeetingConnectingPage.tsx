@@ -1,0 +1,39 @@
+import { PhoneOff, Users } from 'lucide';
+import { useEffect } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import styles from './MeetingConnectingPage.module.css';
+
+/** On the way into a meeting, or between its groups. Meanwhile the room is loaded, and what one needs to leave it. */
+export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingConnecting'> }) {
+  useEffect(() => {
+    navigation.prepare('/InMeeting');
+    navigation.prepare('/EndMeeting');
+  }, []);
+  if (page.args.to === 'meeting')
+    return (
+      <main class={styles.page}>
+        <p class={styles.title} role="status">
+          会议连接中，请等待...
+        </p>
+        <MyOnlyIconButton
+          icon={PhoneOff}
+          size={24}
+          label="挂断"
+          class={styles.hangUp}
+          onClick={() => page.args.meeting.leaveMeeting()}
+        />
+      </main>
+    );
+  const toGroup = page.args.to === 'group';
+  return (
+    <main class={styles.page}>
+      <div class={styles.card} role="status">
+        <EmptyView icon={Users} text={toGroup ? '正在加入讨论组中...' : '正在返回主会场...'} />
+        {toGroup && <p class={styles.group}>{page.args.groupName}</p>}
+        <p class={styles.wait}>请稍等</p>
+      </div>
+    </main>
+  );
+}

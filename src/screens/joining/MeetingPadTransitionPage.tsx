@@ -1,0 +1,22 @@
+import { isObject } from '../../api/records/record';
+import { clock } from '../../core/clock';
+import { navigation } from '../../core/navigation';
+import { application } from '../../host/channels';
+import { methodChannelManager } from '../../host/MethodChannelManager';
+
+const BACK_DELAY = 200;
+
+/** Shows a page for the host, which is in front again when that closes without a result. */
+async function pushPadPage(args: unknown) {
+  if (!isObject(args)) return;
+  const result = await navigation.openForHost(String(args.name), args.arguments);
+  if (result !== undefined) return;
+  await clock.sleep(BACK_DELAY);
+  await application.call('back').catch(() => {});
+}
+
+/** Once, however often the page is opened, and as long as the application runs. */
+methodChannelManager.handle({ pushPadPage }, new AbortController().signal);
+
+/** The invisible page below those that the host application's meeting screen shows. */
+export default () => null;

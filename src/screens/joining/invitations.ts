@@ -1,0 +1,123 @@
+import { effect, untracked } from '@preact/signals';
+import {
+  failureText,
+  type HttpErrorModel,
+  NO_CONNECTION,
+  SESSION_EXPIRED,
+  UNREADABLE,
+} from '../../api/failures';
+import { httpGetMeetingInfo } from '../../api/meeting';
+import type { CreateMeetModel } from '../../api/records/meeting';
+import { showBeJoinAlert } from '../../api/showBeJoinAlert';
+import { AppConfig } from '../../core/AppConfig';
+import { EventBus } from '../../core/EventBus';
+import { type Invitation, invitation, readInvitation } from '../../core/invitation';
+import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
+import { isNetworkAvailable } from '../../core/network';
+import { session } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
+import { showAlert } from '../../ui/above/alerts';
+import { joinMeeting, showFailure } from './enterMeeting';
+import { showInvitePage } from './InvitePage';
+
+/** Joins as oneself, unheard and unseen at first. */
+export const joinQuietly = (confid = '', password = '') => {
+  const who = { confid, password, username: userDefault.userName.value ?? '' };
+  const media = { muteOnJoin: true, videoOffOnJoin: true };
+  return joinMeeting((manager) => manager.joinMeeting(who, media));
+};
+
+/** The invitation in a copied text: the last line that begins with the service's meeting link. */
+export function copiedInvitation(text: string): Invitation | undefined {
+  const { origin, hostname, protocol } = new URL(AppConfig.web || location.origin);
+  const links = [`${origin}/webmeeting/`, `${protocol}//${hostname}:9990/webmeeting/`];
+  const [line] = text
+    .split(/\r?\n/)
+    .filter((line) => links.some((link) => line.startsWith(link)))
+    .slice(-1);
+  return line ? readInvitation(line.split('uuid=').pop() ?? '') : undefined;
+}
+
+/** The latest invitation, with what it shows, takes the place of the one before. */
+const latest = new Attempts();
+const NO_ANSWER = [NO_CONNECTION, UNREADABLE, SESSION_EXPIRED];
+
+/** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
+async function inviteJoinMeetAlert({ confid, password }: Invitation, life: AbortSignal) {
+  const found = await ifWanted(life, httpGetMeetingInfo(confid));
+  if (!found) return undefined;
+  if (!found.ok && NO_ANSWER.includes(found.error)) return { error: found.error };
+  const isOwn = found.ok && found.value.creator === userDefault.userid.value;
+  if (isOwn || session.meetingToken) return { isShown: false };
+  if (!found.ok) void sayThatItEnded(found.error);
+  else if (isOpen(found.value)) void offer(found.value, password);
+  else {
+    latest.end();
+    void showBeJoinAlert(found.value);
+  }
+  return { isShown: true };
+}
+
+const isOpen = ({ status, settings }: CreateMeetModel) =>
+  status === 1 && settings?.is_allow_join_before_host !== 0;
+
+async function whileShown<T>(show: (owner: AbortSignal) => Promise<T>): Promise<T> {
+  const owner = latest.next();
+  userDefault.isShowInviteAlert.value = true;
+  const answer = await show(owner);
+  if (!owner.aborted) userDefault.isShowInviteAlert.value = false;
+  return answer;
+}
+
+async function sayThatItEnded(error: HttpErrorModel) {
+  if (userDefault.isShowInviteAlert.value) return;
+  const title = `会议不存在或已结束,${failureText(error)}`;
+  await whileShown((owner) => showAlert({ title, confirm: '确定' }, owner));
+}
+
+async function offer(meeting: CreateMeetModel, password: string) {
+  if (await whileShown((owner) => showInvitePage(meeting, owner)))
+    await joinQuietly(meeting.confid, password);
+}
+
+/** A link waits until the service has said what became of its meeting. */
+async function answerLink(link: Invitation, life: AbortSignal) {
+  const answer = await inviteJoinMeetAlert(link, life);
+  if (answer?.error) showFailure(answer.error);
+  else if (answer && invitation.value === link) invitation.value = undefined;
+}
+
+const reads = new Attempts();
+
+/** A copied invitation is taken off the clipboard once it was shown; anything else stays there. */
+async function clipboardhandle(life: AbortSignal) {
+  if (session.meetingToken) return;
+  const text = await ifWanted(reads.next(), readClipboard());
+  const copied = text && copiedInvitation(text);
+  if (!copied) return;
+  const answer = await inviteJoinMeetAlert(copied, life);
+  if (answer?.isShown && (await readClipboard()) === text) await saveClipboardContent('');
+}
+
+/** Takes invitations by link and from the clipboard, as long as somebody is signed in. */
+export function followInvitations(life: AbortSignal) {
+  const answer = () => {
+    const link = invitation.value;
+    if (link && isNetworkAvailable.value) untracked(() => void answerLink(link, life));
+  };
+  const look = () => {
+    if (!invitation.value) void clipboardhandle(life);
+  };
+  atEnd(life, () => latest.end());
+  atEnd(life, effect(answer));
+  look();
+  EventBus.on(
+    'resumed',
+    () => {
+      answer();
+      look();
+    },
+    life,
+  );
+}

@@ -1,0 +1,56 @@
+import type { HttpErrorModel } from '../../api/failures';
+import { CreateMeetModel, type CreateMeetSucModel } from '../../api/records/meeting';
+import { readable } from '../../api/records/record';
+import { showBeJoinAlert } from '../../api/showBeJoinAlert';
+import { userDefault } from '../../core/UserDefault';
+import { showTextAlert } from '../../ui/above/textAlert';
+import { MASKS } from '../../ui/fields/mask';
+import { isPushChannelLost, joinMeeting, type Refusals, showFailure } from './enterMeeting';
+
+interface Who {
+  confid: string;
+  username: string;
+  password?: string;
+}
+
+/** Joins with the person's join options, asking for the password as long as it takes. `life` ends with the page. */
+export async function joinByNumber(
+  who: Who,
+  life: AbortSignal,
+  refusals?: Refusals,
+): Promise<CreateMeetSucModel | undefined> {
+  if ((await isPushChannelLost()) || life.aborted) return undefined;
+  const media = {
+    muteOnJoin: userDefault.joinMeetMute.value === '1',
+    videoOffOnJoin: userDefault.joinMeetVideoOpen.value === '0',
+  };
+  const tryPassword = (content: string) => async () => {
+    const password = await inputPassword(content, life);
+    return password ? joinByNumber({ ...who, password }, life, refusals) : undefined;
+  };
+  return joinMeeting((manager) => manager.joinMeeting({ password: '', ...who }, media, life), {
+    303003: sayThatHostIsAway,
+    303009: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
+    303010: tryPassword('密码错误\n请重新输入密码'),
+    ...refusals,
+  });
+}
+
+const inputPassword = (content: string, owner: AbortSignal) =>
+  showTextAlert(
+    {
+      title: '会议密码',
+      content,
+      confirm: '确认',
+      hintText: '1-10位数字',
+      mask: MASKS.meetingPassword,
+      isPassword: true,
+    },
+    owner,
+  );
+
+async function sayThatHostIsAway(error: HttpErrorModel): Promise<undefined> {
+  const meeting = readable(CreateMeetModel, error.data?.conf);
+  if (meeting) await showBeJoinAlert(meeting);
+  else showFailure(error);
+}

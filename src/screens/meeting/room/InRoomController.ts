@@ -1,0 +1,129 @@
+import { computed, effect, signal } from '@preact/signals';
+import { GroupState } from '../../../api/records/meeting';
+import { Role } from '../../../api/records/member';
+import { clock } from '../../../core/clock';
+import { durationTransform } from '../../../core/dates';
+import { atEnd } from '../../../core/lifetime';
+import { userDefault } from '../../../core/UserDefault';
+import type { Outcome } from '../../../media/OwnMedia';
+import type { Meeting } from '../../../meeting/Meeting';
+import { blockCapture } from '../../../platform/captureBlocking';
+import { showActionSheet } from '../../../ui/above/actionSheet';
+import { showNotice } from '../../../ui/above/notice';
+import { NoticeCards } from './cards/NoticeCards';
+import { GalleryPages } from './pictures/GalleryPages';
+import { SpeakingCountDown } from './SpeakingCountDown';
+
+const FAST = 600;
+
+const tellFailure = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
+
+/** What the room shows beyond what the meeting knows. It lives as long as its page. */
+export class InRoomController {
+  readonly #openedAt = clock.elapsed();
+  /** Seconds since the room was opened. */
+  readonly #second = signal(0);
+  #lastClickTime = Number.NEGATIVE_INFINITY;
+  /** The share that the person has left, by its number. */
+  readonly #leftShare = signal(0);
+
+  readonly toolBarsShown = signal(true);
+  readonly smallViewPosition = signal({ x: 1, y: 1 });
+  readonly gallery: GalleryPages;
+  readonly cards: NoticeCards;
+  readonly countDown = new SpeakingCountDown(this.#second);
+
+  /** How long the person is here, or how long the meeting runs. */
+  readonly timeText = computed(() => {
+    const { create_time } = this.meeting.meetingInfo.value;
+    const since = userDefault.showJoinMeetTime.value === '1' ? undefined : create_time;
+    const seconds = this.#second.value;
+    return durationTransform(since === undefined ? seconds : Math.max(0, clock.now() / 1000 - since));
+  });
+  readonly selfIsHost = computed(() => this.meeting.selfMember.role === Role.host);
+  readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
+  /** Groups talk, and the person may go there. */
+  readonly isDiscussing = computed(() => {
+    const { isMainMeeting, group } = this.meeting.groups;
+    return isMainMeeting.value && group.value?.state === GroupState.running;
+  });
+  /** The member whose share is on screen, unless the person has left it. */
+  readonly sharePeer = computed(() => {
+    const peer = this.meeting.share.sharePeer.value;
+    return peer?.shareNumber === this.#leftShare.value ? undefined : peer;
+  });
+
+  constructor(
+    readonly meeting: Meeting,
+    /** Ends with the page. */
+    readonly life: AbortSignal,
+  ) {
+    this.gallery = new GalleryPages(meeting.members, life);
+    this.cards = new NoticeCards(meeting, this.#second, life);
+    clock.every(
+      1000,
+      () => {
+        this.#second.value = Math.round((clock.elapsed() - this.#openedAt) / 1000);
+      },
+      life,
+    );
+    const isProtected = computed(
+      () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
+    );
+    atEnd(
+      life,
+      effect(() => {
+        if (!isProtected.value) return undefined;
+        blockCapture(true);
+        return () => blockCapture(false);
+      }),
+    );
+  }
+
+  /**
+   * What a control does when it is pressed. All of the room share one clock: who presses one soon after another did
+   * so by mistake.
+   */
+  press = (action: () => unknown) => () => {
+    const now = clock.elapsed();
+    if (now - this.#lastClickTime < FAST) return;
+    this.#lastClickTime = now;
+    void action();
+  };
+
+  /** `isCompulsion`: the host has asked for it. */
+  changeMic = async (open: boolean, isCompulsion = false) => {
+    if (open !== this.meeting.own.isOpenMic.value)
+      tellFailure(await this.meeting.own.controlMyMic(open, isCompulsion));
+  };
+
+  changeCamera = async (open: boolean, isCompulsion = false) => {
+    if (open !== this.meeting.own.isOpenCamera.value)
+      tellFailure(await this.meeting.own.controlMyVideo(open, isCompulsion));
+  };
+
+  switchCamera = async () => tellFailure(await this.meeting.own.switchMyCamera());
+
+  switchSpeakerStatus = () => {
+    const { own } = this.meeting;
+    const { speakerButton, otherAudioOutputs, audioOutputType } = own;
+    if (speakerButton.value === 'headset') return void showNotice('声音通过耳机播放');
+    if (speakerButton.value === 'switch')
+      return void own.switchSpeakerStatus(audioOutputType.value !== 'speaker');
+    const choices = otherAudioOutputs.value.map(({ name, deviceId }) => ({
+      title: name,
+      run: () => void own.selectAudioOutput(deviceId),
+    }));
+    void showActionSheet('选择操作', choices, this.life);
+  };
+
+  quitShare() {
+    this.#leftShare.value = this.meeting.share.sharePeer.value?.shareNumber ?? 0;
+  }
+
+  /** Answers whether there is still something to return to. */
+  goBackShare(): boolean {
+    this.#leftShare.value = 0;
+    return this.sharePeer.value !== undefined;
+  }
+}

@@ -1,0 +1,73 @@
+import type { Signal } from '@preact/signals';
+import type { ComponentChildren, TargetedKeyboardEvent } from 'preact';
+import { Pager } from '../../../ui/moving/Pager';
+import type { InRoomController } from './InRoomController';
+import styles from './MeetingView.module.css';
+import { AudioPage } from './pictures/AudioPage';
+import { GalleryPage } from './pictures/GalleryPage';
+import { RtcShareVideoView } from './pictures/RtcShareVideoView';
+import { SpeakerView } from './pictures/SpeakerView';
+
+interface Pages {
+  label: string;
+  count: number;
+  index: Signal<number>;
+  page: (index: number) => ComponentChildren;
+}
+
+function pagesOf(room: InRoomController): Pages {
+  const { gallery, meeting } = room;
+  if (meeting.members.anyCameraOpen.value)
+    return {
+      label: '视频',
+      count: Math.max(1, gallery.pageCount.value) + 1,
+      index: gallery.currentPage,
+      page: (at) => (at === 0 ? <SpeakerView room={room} /> : <GalleryPage room={room} page={at} />),
+    };
+  return {
+    label: '参会人',
+    count: Math.max(1, gallery.audioPageCount.value),
+    index: gallery.currentAudioPage,
+    page: (at) => <AudioPage room={room} page={at} />,
+  };
+}
+
+/** The share, the faces or the voices. A tap, or Enter, shows and hides the toolbars. */
+export function MeetingView({ room }: { room: InRoomController }) {
+  const { toolBarsShown, sharePeer } = room;
+  const sharer = sharePeer.value;
+  const pages = sharer ? undefined : pagesOf(room);
+
+  const turn = (step: number) => {
+    const next = (pages?.index.value ?? 0) + step;
+    if (pages && next >= 0 && next < pages.count) pages.index.value = next;
+  };
+  const onKeyDown = (event: TargetedKeyboardEvent<HTMLElement>) => {
+    const page = event.currentTarget.parentElement;
+    if (event.key === 'ArrowLeft') turn(-1);
+    else if (event.key === 'ArrowRight') turn(1);
+    // The microphone is always one step away, also when a card lies between.
+    else if (event.key === 'ArrowDown' && toolBarsShown.value)
+      page?.querySelector<HTMLElement>('nav > button')?.focus();
+    else return;
+    event.preventDefault();
+  };
+  const toggle = () => {
+    toolBarsShown.value = !toolBarsShown.value;
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the button that it holds
+    <div class={styles.view} onClick={toggle} onKeyDown={onKeyDown}>
+      {sharer && <RtcShareVideoView key={sharer.memid} room={room} sharer={sharer} />}
+      {pages && <Pager key={pages.label} {...pages} tabIndex={-1} />}
+      <button
+        type="button"
+        class={styles.keys}
+        aria-label="工具栏"
+        aria-expanded={toolBarsShown.value}
+        data-autofocus
+      />
+    </div>
+  );
+}

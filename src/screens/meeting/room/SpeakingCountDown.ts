@@ -1,0 +1,63 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { userDefault } from '../../../core/UserDefault';
+
+/** How long it goes on counting after the time ran out. */
+const LONGEST_OVERTIME = 3600;
+
+interface Run {
+  length: number;
+  /** Both on the clock of the room. */
+  startedAt: number;
+  pausedAt?: number;
+}
+
+/** Where a count-down of `length` seconds stands after `passed` ones; nothing when it is over. */
+export function countDownAt(passed: number, length: number, countsOn: boolean) {
+  if (passed < length) return { seconds: length - passed, isOver: false };
+  const overtime = passed - length;
+  return countsOn && overtime <= LONGEST_OVERTIME ? { seconds: overtime, isOver: true } : undefined;
+}
+
+/** The time for which somebody may speak. */
+export class SpeakingCountDown {
+  readonly #run = signal<Run>();
+  readonly state = computed(() => {
+    const run = this.#run.value;
+    if (!run) return undefined;
+    const passed = (run.pausedAt ?? this.second.value) - run.startedAt;
+    const at = countDownAt(passed, run.length, userDefault.speakTimeoutSet.value === '1');
+    return at && { ...at, isPaused: run.pausedAt !== undefined };
+  });
+  /** 1:30 */
+  readonly text = computed(() => {
+    const { seconds = 0 } = this.state.value ?? {};
+    return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+  });
+
+  constructor(
+    /** Counts the seconds of the room. */
+    private readonly second: ReadonlySignal<number>,
+  ) {}
+
+  /** For as long as the person has chosen last. */
+  start() {
+    const length = Math.floor(Number(userDefault.speakCountDownTime.value));
+    if (length > 0) this.#run.value = { length, startedAt: this.second.value };
+  }
+
+  pause() {
+    const run = this.#run.value;
+    if (run && run.pausedAt === undefined) this.#run.value = { ...run, pausedAt: this.second.value };
+  }
+
+  resume() {
+    const run = this.#run.value;
+    if (run?.pausedAt === undefined) return;
+    const startedAt = run.startedAt + this.second.value - run.pausedAt;
+    this.#run.value = { length: run.length, startedAt };
+  }
+
+  finish() {
+    this.#run.value = undefined;
+  }
+}

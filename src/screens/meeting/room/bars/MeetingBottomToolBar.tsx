@@ -1,0 +1,57 @@
+import { Ellipsis, Mic, MicOff, ScreenShare, ScreenShareOff, Users, Video, VideoOff } from 'lucide';
+import type { Meeting } from '../../../../meeting/Meeting';
+import { MyOnlyIconButton } from '../../../../ui/small/buttons';
+import type { InRoomController } from '../InRoomController';
+import type { RoomPanels } from '../RoomPanels';
+import styles from './MeetingBottomToolBar.module.css';
+
+interface Props {
+  room: InRoomController;
+  panels: RoomPanels;
+}
+
+function Count({ members }: Pick<Meeting, 'members'>) {
+  const count = members.memberList.value.length;
+  return <span class={styles.count}>{count > 99 ? '99+' : count}</span>;
+}
+
+export function MeetingBottomToolBar({ room, panels }: Props) {
+  const { own, share, members, groups } = room.meeting;
+  const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
+  const isSharing = share.shareState.value.startsWith('local');
+  const callsToGroups = room.isDiscussing.value || (room.selfIsHost.value && !groups.isMainMeeting.value);
+  return (
+    <nav class={styles.bar} aria-label="会议控制">
+      <MyOnlyIconButton
+        icon={mic ? Mic : MicOff}
+        label="麦克风"
+        class={mic ? undefined : styles.off}
+        aria-pressed={mic}
+        onClick={room.press(() => room.changeMic(!mic))}
+      />
+      <MyOnlyIconButton
+        icon={camera ? Video : VideoOff}
+        label="摄像头"
+        class={camera ? undefined : styles.off}
+        aria-pressed={camera}
+        onClick={room.press(() => room.changeCamera(!camera))}
+      />
+      <MyOnlyIconButton
+        icon={isSharing ? ScreenShareOff : ScreenShare}
+        label="共享"
+        aria-pressed={isSharing}
+        onClick={room.press(() => panels.gotoShare())}
+      />
+      <span class={styles.members}>
+        <MyOnlyIconButton icon={Users} label="参会人" onClick={room.press(() => panels.gotoMember())} />
+        <Count members={members} />
+      </span>
+      <MyOnlyIconButton
+        icon={Ellipsis}
+        label="更多"
+        class={callsToGroups ? styles.calling : undefined}
+        onClick={room.press(() => panels.gotoMore())}
+      />
+    </nav>
+  );
+}

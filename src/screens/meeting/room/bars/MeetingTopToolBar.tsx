@@ -1,0 +1,77 @@
+import { Bluetooth, ChevronDown, Ear, Headphones, Lock, LogOut, SwitchCamera, Undo2, Volume2 } from 'lucide';
+import { groupedMeetingNumber } from '../../../../core/meetingNumber';
+import { isPad } from '../../../../core/screen';
+import type { AudioDeviceType } from '../../../../media/MediaDevices';
+import type { Meeting } from '../../../../meeting/Meeting';
+import { MyOnlyIconButton } from '../../../../ui/small/buttons';
+import { Icon, type IconNode } from '../../../../ui/small/Icon';
+import type { InRoomController } from '../InRoomController';
+import type { RoomPanels } from '../RoomPanels';
+import styles from './MeetingTopToolBar.module.css';
+
+const OUTPUTS: Partial<Record<AudioDeviceType, IconNode>> = {
+  bluetooth: Bluetooth,
+  headset: Headphones,
+  speaker: Volume2,
+};
+
+/** The meeting's number, or the name of the group. */
+function titleOf({ groups, meetingInfo, reply }: Meeting): string {
+  if (groups.isMainMeeting.value) return groupedMeetingNumber(reply.conf?.confid);
+  const { theme = '讨论组' } = meetingInfo.value;
+  return theme.length > 10 ? `${theme.slice(0, 5)}...` : theme;
+}
+
+interface Props {
+  room: InRoomController;
+  panels: RoomPanels;
+}
+
+export function MeetingTopToolBar({ room, panels }: Props) {
+  const { meeting } = room;
+  const { own, recording, groups, roomClient } = meeting;
+  const output = own.audioOutputType.value;
+  const canSwitchCamera = own.isOpenCamera.value && roomClient.engine.devices.videoInputs.value.length > 1;
+  return (
+    <header class={styles.bar}>
+      <div class={styles.side}>
+        {!isPad.value && (
+          <MyOnlyIconButton
+            icon={OUTPUTS[output] ?? Ear}
+            size={24}
+            label="扬声器"
+            aria-pressed={output === 'speaker'}
+            onClick={room.press(room.switchSpeakerStatus)}
+          />
+        )}
+        {canSwitchCamera && (
+          <MyOnlyIconButton
+            icon={SwitchCamera}
+            size={24}
+            label="切换摄像头"
+            onClick={room.press(room.switchCamera)}
+          />
+        )}
+      </div>
+      <button type="button" class={styles.title} onClick={room.press(() => panels.gotoMeetingInfo())}>
+        <span class={styles.line}>
+          {room.showLockTag.value && <Icon icon={Lock} size={14} />}
+          {titleOf(meeting)}
+          <Icon icon={ChevronDown} size={16} />
+        </span>
+        <span class={styles.time}>
+          <i class={styles.dot} data-recording={recording.cloud.value} />
+          {room.timeText}
+        </span>
+      </button>
+      <div class={`${styles.side} ${styles.right}`}>
+        <MyOnlyIconButton
+          icon={groups.isMainMeeting.value ? LogOut : Undo2}
+          size={24}
+          label="离开"
+          onClick={room.press(() => panels.gotoEndMeet())}
+        />
+      </div>
+    </header>
+  );
+}

@@ -1,0 +1,161 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { MeetGroupInfo } from '../../../../api/records/meeting';
+import { type ChatDataModel, Role } from '../../../../api/records/member';
+import { clock } from '../../../../core/clock';
+import { Attempts } from '../../../../core/lifetime';
+import { userDefault } from '../../../../core/UserDefault';
+import { ChatRoom } from '../../../../meeting/Chat';
+import type { Meeting } from '../../../../meeting/Meeting';
+import { Departure } from '../Departure';
+
+const CHAT_SHOWN_FOR = 5000;
+
+/** What calls for an answer or a look, each on a card that shows itself and goes when it is out of date. */
+export class NoticeCards {
+  /** Who or what a card told of when the person closed it: news shows it again. */
+  readonly #seenWaiting = signal<unknown>();
+  readonly #seenHands = signal<unknown>();
+  readonly #postponed = signal(false);
+  readonly #invited = signal(false);
+  readonly #chat = signal<ChatDataModel>();
+  readonly #chatTimer: Attempts;
+  readonly #broadcast = signal<string>();
+  readonly #moveTo = signal<MeetGroupInfo>();
+  readonly toMain: Departure;
+  readonly toGroup: Departure;
+
+  readonly isLeading = computed(() => this.meeting.selfMember.role !== Role.attendee);
+
+  readonly waiting = computed(() => {
+    const { waitingMembers } = this.meeting.waitingRoom;
+    const [first] = waitingMembers.value;
+    if (!first || !this.isLeading.value || this.#seenWaiting.value === waitingMembers.value) return undefined;
+    return { name: first.username, text: `等${waitingMembers.value.length}人已进入等待室` };
+  });
+
+  /** The raised hands, or for an attendee the own one. */
+  readonly hands = computed(() => {
+    const { members, selfMember } = this.meeting;
+    const up = members.handsUpMembers.value;
+    const concerns = this.isLeading.value ? up.length > 0 : selfMember.is_handsup === 1;
+    return concerns && this.#seenHands.value !== up ? up.length : undefined;
+  });
+
+  readonly chat = computed(() => {
+    const message = this.#chat.value;
+    if (!message) return undefined;
+    const fromWaitingRoom = message.msg_to_type === ChatRoom.waitingRoom;
+    return {
+      sender: message.sender_name ?? '',
+      receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
+      text: message.content?.msg ?? '',
+      fromWaitingRoom,
+    };
+  });
+
+  /** The group in whose discussion the person is expected. */
+  readonly groupStart = computed(() => {
+    const { isMainMeeting, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
+    return isMainMeeting.value && !this.#postponed.value ? isNeedShowJoinGroupDiscussion.value : undefined;
+  });
+
+  /** Who asks the host to come. */
+  readonly groupInvite = computed(() => {
+    const groups = this.meeting.groups.groupInviteList.value;
+    const isHost = this.meeting.selfMember.role === Role.host;
+    if (!this.#invited.value || !isHost || !groups.length) return undefined;
+    return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
+  });
+
+  /** The group to which the host has moved the person. */
+  readonly groupMove = computed(() =>
+    this.toGroup.left.value === undefined ? undefined : this.#moveTo.value,
+  );
+  readonly broadcast = computed(() => this.#broadcast.value);
+
+  constructor(
+    private readonly meeting: Meeting,
+    second: ReadonlySignal<number>,
+    life: AbortSignal,
+  ) {
+    this.#chatTimer = new Attempts(life);
+    this.toMain = new Departure(second, () => this.gotoMainMeeting(), life);
+    this.toGroup = new Departure(second, () => this.gotoGroup(), life);
+    const { events } = meeting;
+    events.on('ReceiveChat', (message) => this.#receiveChat(message), life);
+    events.on('ReceiveBroadcast', ({ content }) => this.#receiveBroadcast(content?.msg), life);
+    events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), life);
+    events.on('MeetingGroupDiscussionEnd', () => this.#endDiscussion(), life);
+    events.on(
+      'MeetingGroupInviteHost',
+      () => {
+        this.#invited.value = true;
+      },
+      life,
+    );
+  }
+
+  hideWaiting() {
+    this.#seenWaiting.value = this.meeting.waitingRoom.waitingMembers.value;
+  }
+
+  hideHands() {
+    this.#seenHands.value = this.meeting.members.handsUpMembers.value;
+  }
+
+  postponeGroup() {
+    this.#postponed.value = true;
+  }
+
+  hideInvite() {
+    this.#invited.value = false;
+  }
+
+  hideBroadcast() {
+    this.#broadcast.value = undefined;
+  }
+
+  gotoMainMeeting() {
+    this.toMain.stop();
+    void this.meeting.backMianMeeting();
+  }
+
+  /** Enters the group to which the person belongs, or that one. */
+  gotoGroup(group = this.groupMove.value ?? this.meeting.groups.isNeedShowJoinGroupDiscussion.value) {
+    this.toGroup.stop();
+    if (group) void this.meeting.joinMeetingGroupDiscussion(group);
+  }
+
+  #receiveChat(message: ChatDataModel) {
+    const { selfMember } = this.meeting;
+    const isHost = selfMember.role === Role.host;
+    const concerns =
+      message.msg_to_type === ChatRoom.meeting || (message.msg_to_type === ChatRoom.waitingRoom && isHost);
+    if (!concerns || message.sender === selfMember.memid || userDefault.showChatPrompt.value !== '1') return;
+    this.#chat.value = message;
+    const hide = () => {
+      this.#chat.value = undefined;
+    };
+    clock.after(CHAT_SHOWN_FOR, hide, this.#chatTimer.next());
+  }
+
+  #receiveBroadcast(text?: string) {
+    if (this.meeting.selfMember.role !== Role.host) this.#broadcast.value = text;
+  }
+
+  #startDiscussion(group: MeetGroupInfo | undefined) {
+    const { groups, selfMember } = this.meeting;
+    this.#postponed.value = false;
+    if (!group) return;
+    if (selfMember.role === Role.host) return this.gotoGroup(group);
+    const isThere = groups.isMainMeeting.value || group.uuid === this.meeting.uuid;
+    if (isThere || this.toMain.left.value !== undefined) return;
+    this.#moveTo.value = group;
+    this.toGroup.announce();
+  }
+
+  #endDiscussion() {
+    this.toGroup.stop();
+    if (!this.meeting.groups.isMainMeeting.value) this.toMain.announce();
+  }
+}

@@ -1,0 +1,18 @@
+import type { InRoomController } from '../InRoomController';
+import styles from './AudioPage.module.css';
+import { MemberAudioView } from './MemberAudioView';
+
+/** A page of members while nobody is seen, from 0 on. */
+export function AudioPage({ room, page }: { room: InRoomController; page: number }) {
+  const { gallery, meeting } = room;
+  const isAlone = meeting.members.showMemberArr.value.length === 1;
+  return (
+    <div class={styles.page}>
+      <ul class={styles.tiles}>
+        {gallery.audioMembersOn(page).map((member) => (
+          <MemberAudioView key={member.memid} meeting={meeting} member={member} isAlone={isAlone} />
+        ))}
+      </ul>
+    </div>
+  );
+}

@@ -1,0 +1,23 @@
+import type { InRoomController } from '../InRoomController';
+import styles from './GalleryPage.module.css';
+import { MemberVideoView } from './MemberVideoView';
+
+/** One page of tiles, from 1 on. */
+export function GalleryPage({ room, page }: { room: InRoomController; page: number }) {
+  const { gallery, meeting } = room;
+  const members = gallery.membersOn(page);
+  if (!members.length)
+    return (
+      <div class={styles.empty}>
+        <p class={styles.title}>当前无其他参会人视图</p>
+        <p>无参会人在会议中/开启视频</p>
+      </div>
+    );
+  return (
+    <ul class={styles.tiles} data-together data-size={gallery.pageSize.value}>
+      {members.map((member) => (
+        <MemberVideoView key={member.memid} meeting={meeting} member={member} />
+      ))}
+    </ul>
+  );
+}

@@ -1,0 +1,31 @@
+import { useComputed } from '@preact/signals';
+import { Mic, MicOff } from 'lucide';
+import type { Meeting } from '../../../../meeting/Meeting';
+import type { Member } from '../../../../meeting/Member';
+import { Icon } from '../../../../ui/small/Icon';
+import styles from './MemberInfo.module.css';
+
+export const hasOpenMic = ({ own }: Pick<Meeting, 'own'>, member: Member) =>
+  member.isSelf ? own.isOpenMic.value : member.audio_status === 1;
+
+interface Props {
+  meeting: Meeting;
+  member: Member;
+  /** Lies over a picture. */
+  isAbove?: boolean;
+}
+
+/** A member's name and microphone, which lights up while the member speaks. */
+export function MemberInfo({ meeting, member, isAbove }: Props) {
+  const look = useComputed(() =>
+    meeting.members.speaking.value.includes(member.memid) ? `${styles.mic} ${styles.speaking}` : styles.mic,
+  );
+  return (
+    <p class={`${styles.info} ${isAbove ? styles.above : ''}`}>
+      <span class={look}>
+        <Icon icon={hasOpenMic(meeting, member) ? Mic : MicOff} size={14} />
+      </span>
+      <span class={styles.name}>{member.username}</span>
+    </p>
+  );
+}

@@ -1,0 +1,46 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { Attempts } from '../../../../core/lifetime';
+import type { Member } from '../../../../meeting/Member';
+import { showAlert } from '../../../../ui/above/alerts';
+import type { InRoomController } from '../InRoomController';
+import { whileOnScreen } from '../onScreen';
+import styles from './RtcVideoView.module.css';
+import { VideoSurface } from './VideoSurface';
+
+const FAILED = {
+  title: '提示',
+  content: '由于网络原因，加载共享内容失败。',
+  confirm: '重新加载',
+  cancel: '离开共享',
+};
+
+interface Props {
+  room: InRoomController;
+  sharer: Member;
+}
+
+/** What another member shares, whole. */
+export function RtcShareVideoView({ room, sharer }: Props) {
+  const box = useRef<HTMLDivElement>(null);
+  const { roomClient } = room.meeting;
+  const { memid } = sharer;
+
+  useEffect(() => {
+    const receive = async (seen: AbortSignal) => {
+      const attempts = new Attempts(seen);
+      while (!(await roomClient.shareViews.add(memid, 2, attempts.next())) && !seen.aborted) {
+        const again = await showAlert(FAILED, seen);
+        if (again === false) room.quitShare();
+        if (!again) return;
+      }
+    };
+    return whileOnScreen(box.current as HTMLElement, receive);
+  }, [room, roomClient, memid]);
+
+  const track = roomClient.getMember(memid).screenConsumer.value?.track;
+  return (
+    <div ref={box} class={styles.view} role="img" aria-label={`${sharer.username}的共享`}>
+      {track && <VideoSurface key={track.id} track={track} whole />}
+    </div>
+  );
+}

@@ -1,0 +1,192 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { memoryStore } from '../../../../tests/support/client';
+import type { MemberDataModel } from '../../../api/records/member';
+import { navigation } from '../../../core/navigation';
+import { TestTime } from '../../../core/TestTime';
+import { userDefault } from '../../../core/UserDefault';
+import { askedOfHost } from '../../../host/channels';
+import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { aMeeting } from '../../../meeting/testing';
+import { handOverCards } from './cards/cardHandOver';
+import { InRoomController } from './InRoomController';
+import { RoomPanels } from './RoomPanels';
+
+let time: TestTime;
+beforeEach(() => {
+  time = new TestTime();
+  userDefault.open(memoryStore());
+  askedOfHost.length = 0;
+});
+
+function aRoom(self: MemberDataModel = {}, people = 0) {
+  const meeting = aMeeting({ conf: { uuid: 'U' }, mem: { memid: 'self', role: 3, ...self } });
+  const others = Array.from({ length: people }, (_, at) => ({ memid: `m${at}`, username: `成员${at}` }));
+  meeting.members.add([{ memid: 'self', role: 3, ...self }, ...others]);
+  const life = new AbortController();
+  return { meeting, life, room: new InRoomController(meeting, life.signal) };
+}
+
+test('the gallery keeps to its pages and turns them by itself', async () => {
+  const { meeting, room } = aRoom({}, 9);
+  const { gallery } = room;
+  expect([gallery.pageCount.value, gallery.membersOn(3).length]).toEqual([3, 2]);
+  gallery.autoPageInterval.value = 5;
+  gallery.autoPageTurn.value = true;
+  const seen: number[] = [];
+  gallery.currentPage.subscribe((page) => seen.push(page));
+  await time.advance(20_000);
+  gallery.currentPage.value = 1;
+  await time.advance(15_500);
+  expect(seen).toEqual([0, 1, 2, 3, 1]);
+  gallery.currentPage.value = 3;
+  meeting.members.remove(['m1', 'm2']);
+  expect(gallery.currentPage.value).toBe(2);
+});
+
+test('a count-down runs, pauses, and goes on counting if that was chosen', async () => {
+  const { room } = aRoom();
+  const { countDown } = room;
+  const text = () => (countDown.state.value ? countDown.text.value : 'off');
+  userDefault.speakCountDownTime.value = '3';
+  userDefault.speakTimeoutSet.value = '1';
+  countDown.start();
+  const texts = [text()];
+  for (let second = 0; second < 5; second++) {
+    await time.advance(1000);
+    texts.push(text());
+  }
+  expect(texts).toEqual(['0:03', '0:02', '0:01', '0:00', '0:01', '0:02']);
+  countDown.pause();
+  await time.advance(9000);
+  expect(text()).toBe('0:02');
+  countDown.resume();
+  await time.advance(1000);
+  expect(text()).toBe('0:03');
+
+  userDefault.speakTimeoutSet.value = '0';
+  countDown.start();
+  await time.advance(3000);
+  expect(text()).toBe('off');
+  userDefault.speakCountDownTime.value = 'soon';
+  countDown.start();
+  expect(text()).toBe('off');
+});
+
+test('a control pressed soon after another does nothing', async () => {
+  const { room } = aRoom();
+  let pressed = 0;
+  const press = room.press(() => pressed++);
+  for (const pause of [0, 300, 299, 1, 599]) {
+    await time.advance(pause);
+    press();
+  }
+  expect(pressed).toBe(2);
+});
+
+test('cards come with what they tell of, go when it is over, and return only for news', async () => {
+  const { meeting, room } = aRoom({ role: 1 }, 3);
+  const { cards } = room;
+  const { members, waitingRoom, chat } = meeting;
+  const shown = () =>
+    (['waiting', 'hands', 'chat', 'groupStart', 'groupInvite', 'groupMove', 'broadcast'] as const).filter(
+      (name) => cards[name].value !== undefined,
+    );
+  const message = { msg_to_type: 1, sender: 'm1', sender_name: '成员1', content: { msg: '好' } };
+
+  waitingRoom.add([{ memid: 'w1', username: '小王' }]);
+  members.update([{ memid: 'm1', is_handsup: 1 }]);
+  chat.receive([
+    { ...message, sender: 'self' },
+    { ...message, msg_to_type: 2 },
+  ]);
+  expect(shown()).toEqual(['waiting', 'hands']);
+  cards.hideWaiting();
+  cards.hideHands();
+  expect(shown()).toEqual([]);
+  waitingRoom.add([{ memid: 'w2' }]);
+  members.update([{ memid: 'm2', is_handsup: 1 }]);
+  expect(cards.waiting.value).toEqual({ name: '小王', text: '等2人已进入等待室' });
+  expect(cards.hands.value).toBe(2);
+
+  chat.receive([message]);
+  await time.advance(4000);
+  chat.receive([{ ...message, msg_to_type: 3 }]);
+  await time.advance(4000);
+  expect(cards.chat.value).toMatchObject({ receiver: '主持人', fromWaitingRoom: true });
+  await time.advance(1000);
+  expect(shown()).toEqual(['waiting', 'hands']);
+
+  members.update([{ memid: 'self', role: 3 }]);
+  meeting.events.emit('ReceiveBroadcast', message);
+  expect(shown()).toEqual(['broadcast']);
+});
+
+const GROUPS = [
+  { uuid: 'G1', name: '第一组' },
+  { uuid: 'G2', name: '第二组' },
+];
+
+test('who belongs to a group is asked to join its discussion, and moved on in time', async () => {
+  const { meeting, room } = aRoom({ group_uuid: 'G1' });
+  const { cards } = room;
+  const enter = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
+  const back = vi.spyOn(meeting, 'backMianMeeting').mockResolvedValue();
+  meeting.changeInfo({ group: { state: 3, group_list_info: GROUPS } });
+  expect(cards.groupStart.value).toEqual(GROUPS[0]);
+  cards.postponeGroup();
+  expect(cards.groupStart.value).toBeUndefined();
+  cards.gotoGroup();
+  expect(enter).toHaveBeenLastCalledWith(GROUPS[0]);
+
+  meeting.changeInfo({ conf_type: 5 });
+  meeting.events.emit('MeetingGroupDiscussionStart', GROUPS[1]);
+  await time.advance(50_000);
+  expect([cards.groupMove.value, cards.toGroup.left.value]).toEqual([GROUPS[1], 0]);
+  await time.advance(1000);
+  expect(enter).toHaveBeenLastCalledWith(GROUPS[1]);
+  expect(cards.groupMove.value).toBeUndefined();
+
+  meeting.events.emit('MeetingGroupDiscussionEnd');
+  await time.advance(38_000);
+  expect(cards.toMain.left.value).toBe(12);
+  cards.gotoMainMeeting();
+  await time.advance(60_000);
+  expect(back).toHaveBeenCalledTimes(1);
+});
+
+test('while the whiteboard covers the room the host shows the cards', async () => {
+  const { meeting, room } = aRoom({ role: 1 });
+  handOverCards(room, new RoomPanels(room));
+  const message = { msg_to_type: 1, sender: 'm1', sender_name: '李四', content: { msg: '好' } };
+  const told = () => askedOfHost.splice(0).filter(({ method }) => /^(show|hide)/.test(method));
+  meeting.chat.receive([message]);
+  expect(told()).toEqual([]);
+
+  const whiteboard = navigation.show('/ShareWhiteboardPage', () => null);
+  expect(told().map(({ method }) => method)).toEqual([
+    'hideWait',
+    'showChat',
+    'hideHand',
+    'hideGroupStart',
+    'hideGroupEnd',
+    'hideGroupMove',
+    'hideGroupInvite',
+    'hideGroupBroadCast',
+  ]);
+  await time.advance(5000);
+  meeting.groups.invited(GROUPS[0]!);
+  meeting.groups.invited(GROUPS[1]!);
+  meeting.events.emit('MeetingGroupInviteHost');
+  expect(told()).toMatchObject([
+    { method: 'hideChat' },
+    { method: 'showGroupInvite', arguments: '邀请来自2个讨论组' },
+  ]);
+  await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
+  expect(told()).toMatchObject([{ method: 'hideGroupInvite' }]);
+  meeting.members.update([{ memid: 'self', role: 3 }]);
+  meeting.events.emit('ReceiveBroadcast', message);
+  told();
+  await methodChannelManager.platformCallHandler('closeGroupBroadcast', undefined);
+  expect([room.cards.broadcast.value, told()]).toEqual([undefined, []]);
+  whiteboard.close();
+});

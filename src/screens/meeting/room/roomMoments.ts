@@ -1,0 +1,104 @@
+import { Role } from '../../../api/records/member';
+import { clock } from '../../../core/clock';
+import { atEnd, whenever } from '../../../core/lifetime';
+import { userDefault } from '../../../core/UserDefault';
+import type { Moments } from '../../../meeting/moments';
+import { playRings } from '../../../platform/ring';
+import { type Question, showAlert } from '../../../ui/above/alerts';
+import { showNotice } from '../../../ui/above/notice';
+import type { InRoomController } from './InRoomController';
+
+const REQUESTS: Record<Moments['HostRequest'], Question> = {
+  mic: {
+    title: '解除静音',
+    content: '主持人/主讲人请您开启麦克风',
+    confirm: '解除静音',
+    cancel: '保持静音',
+  },
+  camera: {
+    title: '开启摄像头',
+    content: '主持人/主讲人请您开启摄像头',
+    confirm: '开启摄像头',
+    cancel: '保持关闭',
+  },
+  meetingTime: {
+    title: '会议即将超时',
+    content: '会议剩余时长已不足10分钟，\n到时自动结束。',
+    confirm: '知道了',
+  },
+};
+
+/** Of those who come at nearly the same time only the first is announced. */
+const PAUSE = 2000;
+
+const RECORDED: Question = {
+  title: '会议正在录制中',
+  content: '有参会人在他们的设备上开启了录制，点击“继续参会”，表示接受录制。\n如介意被录制，请点击“离开会议”',
+  confirm: '继续参会',
+  cancel: '离开会议',
+};
+
+/** Tells the person what happens in the room, and asks what the host wants to know. */
+export function followMoments(room: InRoomController) {
+  const { meeting, life } = room;
+  announcePeople(room);
+  answerRequests(room);
+  const stop = whenever(meeting.recording.isNoticeOpen, (shown) => askWhetherToStay(room, shown));
+  atEnd(life, stop);
+  const { isMainMeeting } = meeting.groups;
+  const hostMayBeMissing = !isMainMeeting.value || meeting.settings.value.is_allow_join_before_host === 2;
+  if (!meeting.members.hostMember.value && !hostMayBeMissing) {
+    void showAlert({ title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' }, life);
+  }
+}
+
+function announcePeople({ meeting: { events }, life }: InRoomController) {
+  let stopRings = () => {};
+  let quietUntil = 0;
+  atEnd(life, () => stopRings());
+  events.on(
+    'memberJoined',
+    ({ username }) => {
+      if (clock.elapsed() < quietUntil) return;
+      quietUntil = clock.elapsed() + PAUSE;
+      if (userDefault.joinMeetPrompt.value === '1') {
+        stopRings();
+        stopRings = playRings();
+      }
+      if (userDefault.joinMeetShowName.value === '1' && username) void showNotice(`${username}加入会议`);
+    },
+    life,
+  );
+  events.on('HostChangeEvent', ({ username }) => void showNotice(`${username}已成为主持人`), life);
+  events.on(
+    'CoHostChangeEvent',
+    ({ role, username }) => role === Role.coHost && void showNotice(`${username}已成为主讲人`),
+    life,
+  );
+}
+
+function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomController) {
+  const agreed = {
+    mic: () => changeMic(true, true),
+    camera: () => changeCamera(true, true),
+    meetingTime: () => meeting.confirmTimeoutWarning(),
+  };
+  const asked = new Set<Moments['HostRequest']>();
+  meeting.events.on(
+    'HostRequest',
+    async (what) => {
+      if (asked.has(what)) return;
+      asked.add(what);
+      const answer = await showAlert(REQUESTS[what], life);
+      if (what !== 'meetingTime') asked.delete(what);
+      if (answer) await agreed[what]();
+    },
+    life,
+  );
+}
+
+async function askWhetherToStay({ meeting }: InRoomController, owner: AbortSignal) {
+  const stays = await showAlert(RECORDED, owner);
+  if (stays === false) meeting.leaveMeeting();
+  else meeting.recording.closeNotice();
+}

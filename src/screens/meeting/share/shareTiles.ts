@@ -1,0 +1,27 @@
+import { MonitorOff, MonitorPlay, MonitorUp } from 'lucide';
+import { SharePriviledge } from '../../../meeting/rules/share';
+import type { Tile } from '../../../ui/pages/OneMoreWidget';
+import type { ShareAction, ShareViewState } from './routes';
+
+const START: Tile<ShareAction> = { title: '共享', icon: MonitorUp, action: 'startShare' };
+const MAIN: Record<ShareViewState, Tile<ShareAction>> = {
+  0: START,
+  1: { title: '离开共享', icon: MonitorOff, action: 'quitShare' },
+  2: { title: '停止共享', icon: MonitorOff, action: 'stopShare', isRed: true },
+  3: { title: '回到共享', icon: MonitorPlay, action: 'goBackShare' },
+};
+
+interface Facts {
+  shareState: ShareViewState;
+  priviledge?: SharePriviledge;
+  isHost: boolean;
+}
+
+/** What the share sheet offers: while another member shares, also an own share to whoever may take over. */
+export function shareTiles({ shareState, priviledge, isHost }: Facts): Tile<ShareAction>[] {
+  const main = MAIN[shareState] ?? START;
+  if (main.action !== 'quitShare' && main.action !== 'goBackShare') return [main];
+  const mayTakeOver =
+    priviledge === SharePriviledge.hostTakesOver ? isHost : priviledge !== SharePriviledge.onlyHost;
+  return mayTakeOver ? [main, START] : [main];
+}

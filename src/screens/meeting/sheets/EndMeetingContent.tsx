@@ -1,0 +1,35 @@
+import { Role } from '../../../api/records/member';
+import type { Page } from '../../../core/navigation';
+import { meetingManager } from '../../../meeting/MVMeetingManager';
+import { Sheet } from '../../../ui/pages/Sheet';
+import { MyTextButton } from '../../../ui/small/buttons';
+import styles from './EndMeetingContent.module.css';
+import { waysToLeave } from './waysToLeave';
+
+/** Asks how the person wants to go. */
+export default function EndMeetingContent({ page }: { page: Page<'/EndMeeting'> }) {
+  const meeting = meetingManager.current.value;
+  const isHost = meeting?.selfMember.role === Role.host;
+  const ways = waysToLeave({
+    isHost,
+    isMainMeeting: meeting?.groups.isMainMeeting.value ?? true,
+    mayReturn: meeting?.settings.value.is_allow_group_return === 1,
+  });
+  return (
+    <Sheet
+      page={page}
+      title={isHost ? '结束会议' : '离开会议'}
+      subTitle={isHost ? '若仅自己离开会议，系统会自动指派一名主持人' : '您可以随时再次加入本会议'}
+    >
+      {ways.map(({ title, action, isRed }) => (
+        <MyTextButton
+          key={action}
+          class={`${styles.way} ${isRed ? '' : styles.plain}`}
+          onClick={() => page.close(action)}
+        >
+          {title}
+        </MyTextButton>
+      ))}
+    </Sheet>
+  );
+}

@@ -1,0 +1,77 @@
+import { Hand } from 'lucide';
+import { Role } from '../../../api/records/member';
+import type { Page } from '../../../core/navigation';
+import { isPad } from '../../../core/screen';
+import type { Meeting } from '../../../meeting/Meeting';
+import { meetingManager } from '../../../meeting/MVMeetingManager';
+import { showTextAlert } from '../../../ui/above/textAlert';
+import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
+import { Sheet } from '../../../ui/pages/Sheet';
+import { Icon } from '../../../ui/small/Icon';
+import styles from './MeetingHomeMoreSet.module.css';
+import { moreTiles } from './moreTiles';
+import type { MoreArguments } from './routes';
+
+type MorePage = Page<'/MeetingHomeMoreSet'>;
+
+function factsOf({ isLive = '0', isCountDown }: MoreArguments, meeting: Meeting | undefined) {
+  const info = meeting?.meetingInfo.value;
+  return {
+    isLive: String(isLive) !== '0',
+    role: meeting?.selfMember.role,
+    isMainMeeting: meeting?.groups.isMainMeeting.value ?? true,
+    groupState: info?.group?.state,
+    hasGroup: Boolean(meeting?.groups.getSelfGroupInfo.value),
+    recording: info?.cloud_recording_status,
+    isCountDown: String(isCountDown) === '1',
+    isPad: isPad.value,
+  };
+}
+
+/** Asks for a reason, which may be none, and raises the own hand. */
+async function raiseHand(page: MorePage, meeting: Meeting | undefined) {
+  const question = {
+    title: '举手',
+    content: '您可以选择输入举手的理由\n(非必填)',
+    hintText: '10个文字以内',
+    maxL: 10,
+    allowEmpty: true,
+    confirm: '举手',
+  };
+  const reason = await showTextAlert(question, page.signal);
+  if (reason === undefined) return;
+  const outcome = await meeting?.operations.memberHandleUp(true, reason);
+  if (outcome?.ok) page.close();
+}
+
+/** What can be done in a meeting besides what its toolbars hold. */
+export default function MeetingHomeMoreSet({ page }: { page: MorePage }) {
+  const meeting = meetingManager.current.value;
+  const { selfMember, groups } = meeting ?? {};
+  const args = page.args ?? {};
+  const facts = factsOf(args, meeting);
+  const mayRaiseHand = !facts.isLive && (args.role ?? selfMember?.role) === Role.attendee;
+  const isHandUp = String(args.israisehand ?? selfMember?.is_handsup) === '1';
+  const joinGroup = () => {
+    const group = groups?.getSelfGroupInfo.value;
+    if (group) void meeting?.joinMeetingGroupDiscussion(group);
+  };
+  return (
+    <Sheet page={page} title="更多" subTitle="有关本场会议的更多操作" fits="half">
+      <OneMoreWidget
+        tiles={moreTiles(facts)}
+        onPressed={(action) => (action === 'joinGroup' ? joinGroup() : page.close(action))}
+      />
+      {mayRaiseHand && (
+        <button
+          type="button"
+          class={styles.hand}
+          onClick={() => (isHandUp ? page.close('selfHandDown') : raiseHand(page, meeting))}
+        >
+          {isHandUp ? '手放下' : '举手'}
+          <Icon icon={Hand} size={22} class={styles.icon} />
+        </button>
+      )}
+    </Sheet>
+  );
+}

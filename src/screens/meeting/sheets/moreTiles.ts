@@ -1,0 +1,74 @@
+import {
+  CircleDot,
+  CirclePause,
+  CirclePlay,
+  CircleStop,
+  LayoutGrid,
+  LogIn,
+  MessageSquareMore,
+  Settings,
+  Timer,
+  UserPlus,
+  Users,
+} from 'lucide';
+import { GroupState } from '../../../api/records/meeting';
+import { Role } from '../../../api/records/member';
+import type { Tile } from '../../../ui/pages/OneMoreWidget';
+import type { MoreAction } from './routes';
+
+export interface MoreFacts {
+  isLive: boolean;
+  role: Role | undefined;
+  isMainMeeting: boolean;
+  /** The `state` of the breakout groups; 0 when there are none. */
+  groupState: number | undefined;
+  /** The person belongs to one of the groups. */
+  hasGroup: boolean;
+  /** `cloud_recording_status` */
+  recording: number | undefined;
+  isCountDown: boolean;
+  isPad: boolean;
+}
+
+type MoreTile = Tile<MoreAction | 'joinGroup'>;
+
+const stop: MoreTile = { title: '停止录制', icon: CircleStop, action: 'finishRecord', isRed: true };
+const RECORDING: Record<number, MoreTile[]> = {
+  0: [{ title: '录制', icon: CircleDot, action: 'startRecord' }],
+  1: [{ title: '暂停录制', icon: CirclePause, action: 'pauseRecord', isRed: true }, stop],
+  2: [{ title: '继续录制', icon: CirclePlay, action: 'continueRecord', isRed: true }, stop],
+};
+
+function groupTiles({ role, isMainMeeting, groupState, hasGroup }: MoreFacts): (MoreTile | false)[] {
+  const isHost = role === Role.host;
+  if (groupState === GroupState.running || (isHost && !isMainMeeting)) {
+    const mayJoin = isMainMeeting && !isHost && hasGroup;
+    return [
+      { title: '分组讨论中', icon: Users, action: 'gotoGroup', isRed: true },
+      mayJoin && { title: '加入分组讨论', icon: LogIn, action: 'joinGroup', isRed: true },
+    ];
+  }
+  if (groupState === 0) return [isHost && { title: '创建分组', icon: Users, action: 'GoToCreateGroup' }];
+  return [
+    { title: '分组', icon: Users, action: 'gotoGroup' },
+    isHost && { title: '重新分组', icon: Users, action: 'GoToCreateGroup', isRed: true },
+  ];
+}
+
+/** What the more sheet offers, from top to bottom. */
+export function moreTiles(facts: MoreFacts): MoreTile[] {
+  const { isLive, role, isMainMeeting, recording = 0, isCountDown, isPad } = facts;
+  const settings: MoreTile = { title: '会议设置', icon: Settings, action: 'gotoSet' };
+  if (isLive) return [settings];
+  const leads = isMainMeeting && (role === Role.host || role === Role.coHost);
+  const offered: (MoreTile | false)[] = [
+    leads && { title: '邀请', icon: UserPlus, action: 'gotoInvite' },
+    { title: '消息', icon: MessageSquareMore, action: 'gotoChat' },
+    ...groupTiles(facts),
+    ...((leads && RECORDING[recording]) || []),
+    isPad && { title: '会议布局', icon: LayoutGrid, action: 'gotoMeetingLayout' },
+    { title: isCountDown ? '正在倒计时' : '倒计时', icon: Timer, action: 'gotoCreateCountDown' },
+    isMainMeeting && settings,
+  ];
+  return offered.filter((tile): tile is MoreTile => Boolean(tile));
+}

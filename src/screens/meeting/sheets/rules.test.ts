@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { GroupState } from '../../../api/records/meeting';
+import { Role } from '../../../api/records/member';
+import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
+import { type MoreFacts, moreTiles } from './moreTiles';
+import { waysToLeave } from './waysToLeave';
+
+const attendee: MoreFacts = {
+  isLive: false,
+  role: Role.attendee,
+  isMainMeeting: true,
+  groupState: 0,
+  hasGroup: false,
+  recording: 0,
+  isCountDown: false,
+  isPad: false,
+};
+const host = { ...attendee, role: Role.host };
+const coHost = { ...attendee, role: Role.coHost };
+const running = { groupState: GroupState.running, hasGroup: true };
+
+test.each<[string, MoreFacts, string]>([
+  ['an attendee', attendee, '消息 倒计时 会议设置'],
+  ['an attendee on a pad', { ...attendee, isPad: true }, '消息 会议布局 倒计时 会议设置'],
+  ['a host', host, '邀请 消息 创建分组 录制 倒计时 会议设置'],
+  ['a co-host', coHost, '邀请 消息 录制 倒计时 会议设置'],
+  ['groups are there', { ...host, groupState: 4 }, '邀请 消息 分组 重新分组 录制 倒计时 会议设置'],
+  ['a member of a group', { ...attendee, ...running }, '消息 分组讨论中 加入分组讨论 倒计时 会议设置'],
+  ['a host, groups talk', { ...host, ...running }, '邀请 消息 分组讨论中 录制 倒计时 会议设置'],
+  ['a host in a group', { ...host, ...running, isMainMeeting: false }, '消息 分组讨论中 倒计时'],
+  ['a member in a group', { ...attendee, ...running, isMainMeeting: false }, '消息 分组讨论中 倒计时'],
+  ['recorded', { ...coHost, recording: 1 }, '邀请 消息 暂停录制 停止录制 倒计时 会议设置'],
+  ['paused', { ...coHost, recording: 2 }, '邀请 消息 继续录制 停止录制 倒计时 会议设置'],
+  ['an unknown state', { ...coHost, recording: 3 }, '邀请 消息 倒计时 会议设置'],
+  ['a count-down', { ...attendee, isCountDown: true }, '消息 正在倒计时 会议设置'],
+  ['a webinar', { ...host, isLive: true }, '会议设置'],
+])('the more sheet: %s', (_, facts, titles) => {
+  expect(
+    moreTiles(facts)
+      .map(({ title }) => title)
+      .join(' '),
+  ).toBe(titles);
+});
+
+test.each([
+  [{ isHost: false, isMainMeeting: true, mayReturn: true }, ['leaveMeeting']],
+  [{ isHost: true, isMainMeeting: true, mayReturn: false }, ['leaveMeeting', 'endingMeeting']],
+  [{ isHost: true, isMainMeeting: false, mayReturn: false }, ['leaveMeeting', 'stopBo', 'leaveBO']],
+  [{ isHost: false, isMainMeeting: false, mayReturn: true }, ['leaveMeeting', 'leaveBO']],
+  [{ isHost: false, isMainMeeting: false, mayReturn: false }, ['leaveMeeting']],
+])('ways to leave: %j', (facts, actions) => {
+  expect(waysToLeave(facts).map(({ action }) => action)).toEqual(actions);
+});
+
+test.each([
+  ['1', '9', false],
+  ['1', '10', true],
+  ['1', '100', true],
+  ['1', '101', false],
+  ['1', '0', false],
+  ['0', '0', true],
+])('pages turn by themselves (%s) every %s seconds: %s', (polling, pollTime, isValid) => {
+  const viewModel = new MeetingLayoutViewModel();
+  const layout = { layoutType: '6', polling, pollTime };
+  viewModel.initData(layout);
+  expect(viewModel.isValid).toBe(isValid);
+  expect(viewModel.result).toEqual(layout);
+});

@@ -1,0 +1,85 @@
+import { computed, effect } from '@preact/signals';
+import { whenever } from '../../core/lifetime';
+import { navigation, type Page, type RouteName } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import type { Meeting } from '../../meeting/Meeting';
+import { meetingManager } from '../../meeting/MVMeetingManager';
+import { webSocketManager } from '../../meeting/push/WebSocketManager';
+import type { Over } from '../../meeting/stage';
+import { showAlert } from '../../ui/above/alerts';
+import { showNotice } from '../../ui/above/notice';
+
+export { meetingManager };
+
+/** The page of the running meeting: what is opened from it lies above and goes with it. */
+let shown: Page | undefined;
+
+const stage = computed(() => meetingManager.latest.value?.stage.value);
+const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?? ''));
+
+/** What follows at once is one step: only the last is seen. */
+effect(() => {
+  const reached = stage.value;
+  queueMicrotask(() => {
+    if (reached === stage.peek()) show(meetingManager.latest.peek());
+  });
+});
+
+effect(() => {
+  const meeting = meetingManager.latest.value;
+  meeting?.events.on('notice', ({ text, icon }) => void showNotice(text, icon), meeting.signal);
+});
+
+function show(meeting: Meeting | undefined) {
+  const reached = meeting?.stage.peek();
+  if (!meeting || !reached) return;
+  if (reached.name === 'over') void end(reached);
+  else if (reached.name === 'connecting') place('/MeetingConnecting', { meeting, ...reached });
+  else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
+}
+
+/**
+ * Puts a page in the place of the one before it, or over the page from which the meeting was entered. Nobody is in a
+ * meeting without its page: a step back waits until the page has come, and who loses it leaves.
+ */
+function place<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>) {
+  const before = shown?.signal.aborted ? undefined : shown;
+  if (before) navigation.popUntil(before.name);
+  const opened = (before ? navigation.replaceTop<Name> : navigation.push<Name>)(...page) as Page;
+  shown = opened;
+  if (!isInside.peek()) return;
+  opened.onBack ??= () => true;
+  void opened.result.then(() => {
+    if (shown === opened && isInside.peek()) meetingManager.current.peek()?.leaveMeeting();
+  });
+}
+
+async function end({ why, message, timedOut }: Over) {
+  if (why === 'failed') {
+    await showAlert({ title: '提示', content: message, confirm: '退出' });
+    if (meetingManager.current.value) return;
+  }
+  if (!userDefault.loginState.value) return;
+  if (navigation.has('/bottomTabbar')) navigation.popUntil('/bottomTabbar');
+  else navigation.replaceAll('/bottomTabbar');
+  if (timedOut) {
+    await showAlert({ title: '会议已结束', content: '如需要继续开会, 请开始新会议', confirm: '知道了' });
+  } else if (why !== 'failed' && message) {
+    await showNotice(message);
+  }
+}
+
+const isCutOff = computed(() => webSocketManager.isLost.value && isInside.value);
+
+whenever(isCutOff, offerReconnection);
+
+async function offerReconnection(owner: AbortSignal) {
+  const question = {
+    title: '部分会议服务已断开',
+    content: '点击“重连”，我们会尝试重新连接，连接成功后会恢复全部会议功能',
+    confirm: '重连',
+    cancel: '离开会议',
+  };
+  if ((await showAlert(question, owner)) === false) meetingManager.current.value?.leaveMeeting();
+  else webSocketManager.openSocket();
+}

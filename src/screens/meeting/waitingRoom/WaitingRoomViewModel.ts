@@ -1,0 +1,34 @@
+import { signal } from '@preact/signals';
+import type { ChatDataModel } from '../../../api/records/member';
+import { clock } from '../../../core/clock';
+import { Attempts } from '../../../core/lifetime';
+import { ChatRoom } from '../../../meeting/Chat';
+import type { Meeting } from '../../../meeting/Meeting';
+
+const SHOWN_FOR = 5000;
+
+/** What the host writes to those who wait: shown for a while, and marked until it was read. */
+export class WaitingRoomViewModel {
+  readonly bubble = signal<ChatDataModel>();
+  readonly isUnread = signal(false);
+  readonly #shown: Attempts;
+
+  constructor(
+    private readonly meeting: Pick<Meeting, 'events' | 'selfMember'>,
+    life: AbortSignal,
+  ) {
+    this.#shown = new Attempts(life);
+    meeting.events.on('ReceiveChat', (message) => this.#receive(message), life);
+  }
+
+  #receive(message: ChatDataModel) {
+    if (message.msg_to_type !== ChatRoom.waitingRoom) return;
+    if (message.sender === this.meeting.selfMember.memid) return;
+    this.bubble.value = message;
+    this.isUnread.value = true;
+    const hide = () => {
+      this.bubble.value = undefined;
+    };
+    clock.after(SHOWN_FOR, hide, this.#shown.next());
+  }
+}

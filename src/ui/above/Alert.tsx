@@ -1,0 +1,80 @@
+import type { ComponentChildren } from 'preact';
+import { useId } from 'preact/hooks';
+import { clock } from '../../core/clock';
+import { Scope } from '../focus/Scope';
+import styles from './Alert.module.css';
+import barrier from './barrier.module.css';
+import { openLayer } from './Layers';
+
+/** What an alert was closed for is done this long afterwards, when the page below is in front again. */
+const AFTER_CLOSING = 500;
+
+/** Opens an alert; a tap outside doesn't close it. Answers a moment after closing, nothing when nobody answered. */
+export async function openAlert<T>(
+  ...[draw, owner]: Parameters<typeof openLayer<T>>
+): Promise<T | undefined> {
+  const answer = await openLayer<T>(draw, owner);
+  if (answer !== undefined) await clock.sleep(AFTER_CLOSING);
+  return answer;
+}
+
+interface AlertButton {
+  text: string;
+  press: () => void;
+  /** The one that Enter presses at once. */
+  main?: boolean;
+  /** Pressing it does nothing for now. */
+  idle?: boolean;
+  color?: string;
+}
+
+interface Props {
+  title?: string;
+  content?: ComponentChildren;
+  buttons: AlertButton[];
+  children?: ComponentChildren;
+}
+
+/**
+ * The box of all alerts: a title, a message, what the kind adds, and the buttons side by side. The main button
+ * has the focus unless a field above asks for it.
+ */
+export function Alert({ title, content, buttons, children }: Props) {
+  const id = useId();
+  return (
+    <Scope
+      class={barrier.barrier}
+      role="alertdialog"
+      aria-modal
+      aria-labelledby={title ? `${id}-title` : `${id}-text`}
+      aria-describedby={`${id}-text`}
+    >
+      <div class={styles.alert}>
+        <div class={styles.body}>
+          {title && (
+            <h2 id={`${id}-title`} class={styles.title}>
+              {title}
+            </h2>
+          )}
+          {content && <p id={`${id}-text`}>{content}</p>}
+          {children}
+        </div>
+        <div class={styles.buttons}>
+          {buttons.map(({ text, press, main, idle, color }) => (
+            <button
+              key={text}
+              type="button"
+              class={main ? styles.main : undefined}
+              style={{ color }}
+              data-autofocus={main ? '' : undefined}
+              aria-disabled={idle}
+              onClick={() => idle || press()}
+            >
+              {text}
+            </button>
+          ))}
+        </div>
+      </div>
+    </Scope>
+  );
+}

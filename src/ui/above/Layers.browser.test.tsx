@@ -1,0 +1,79 @@
+import { render } from 'preact';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { clock } from '../../core/clock';
+import { navigation } from '../../core/navigation';
+import { TestTime } from '../../core/TestTime';
+import { showActionSheet } from './actionSheet';
+import { showAlert } from './alerts';
+import { showBusy } from './busy';
+import { Layers } from './Layers';
+import { showNotice } from './notice';
+
+let root: HTMLElement;
+let time: TestTime;
+
+beforeEach(() => {
+  time = new TestTime();
+  root = document.body.appendChild(document.createElement('div'));
+  render(<Layers />, root);
+});
+afterEach(() => {
+  clock.use();
+  render(null, root);
+  root.remove();
+});
+
+const drawn = () => new Promise((done) => setTimeout(done));
+const text = async () => {
+  await drawn();
+  return root.textContent;
+};
+
+test('the busy indicator closes itself and nothing else', async () => {
+  navigation.show('/below', () => null);
+  const page = navigation.show('/page', () => null);
+  const first = showBusy('请求中...');
+  const second = showBusy('导出中...');
+  expect(await text()).toBe('导出中...');
+  first();
+  expect(await text()).toBe('导出中...');
+
+  navigation.back();
+  showAlert({ content: '结束会议？', confirm: '结束' });
+  second();
+  expect(await text()).toBe('结束会议？结束');
+  expect(page.signal.aborted).toBe(false);
+  navigation.back();
+  expect([await text(), page.signal.aborted]).toEqual(['', false]);
+});
+
+test('an alert answers half a second after it has closed', async () => {
+  let answer: unknown = 'none yet';
+  showAlert({ content: '加入讨论组', confirm: '加入', cancel: '稍后' }).then((given) => {
+    answer = given;
+  });
+  await drawn();
+  (root.querySelector('button') as HTMLElement).click();
+  expect(await text()).toBe('');
+  await time.advance(499);
+  expect(answer).toBe('none yet');
+  await time.advance(1);
+  expect(answer).toBe(false);
+});
+
+test('a notice stays above what opens later, for two seconds', async () => {
+  showNotice('操作失败', 'fail');
+  showAlert({ content: '重试？', confirm: '重试' });
+  expect(await text()).toBe('重试？重试操作失败');
+  await time.advance(2000);
+  expect(await text()).toBe('重试？重试');
+  navigation.back();
+});
+
+test('a sheet goes with the page that opened it', async () => {
+  const page = navigation.show('/page', () => null);
+  showActionSheet('更换头像', [{ title: '拍照', run: () => expect.unreachable() }]);
+  expect(await text()).toBe('更换头像拍照取消');
+  page.close();
+  expect(await text()).toBe('');
+});

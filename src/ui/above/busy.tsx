@@ -1,0 +1,46 @@
+import { EventBus } from '../../core/EventBus';
+import { Scope } from '../focus/Scope';
+import { Spinner } from '../small/Spinner';
+import box from './box.module.css';
+import styles from './busy.module.css';
+import { openLayer } from './Layers';
+
+let shown: AbortController | undefined;
+// nobody hears any more of what it was shown for
+EventBus.on('sessionExpired', () => shown?.abort());
+
+export const LoadingDialog = ({ title }: { title: string }) => (
+  <div class={`${box.box} ${styles.busy}`} role="status">
+    <Spinner />
+    {title}
+  </div>
+);
+
+/**
+ * Shows the one busy indicator, in place of one that is shown. It goes with the answered function, which closes
+ * nothing else; people may close it before and go on.
+ */
+export function showBusy(title = '请求中...'): () => void {
+  shown?.abort();
+  const mine = new AbortController();
+  shown = mine;
+  openLayer(
+    (close) => (
+      <Scope class={styles.barrier} role="dialog" aria-busy aria-label={title} onClick={() => close()}>
+        <LoadingDialog title={title} />
+      </Scope>
+    ),
+    mine.signal,
+  );
+  return () => mine.abort();
+}
+
+/** Shows the busy indicator while something is under way. */
+export async function whileBusy<T>(work: Promise<T>, title?: string): Promise<T> {
+  const done = showBusy(title);
+  try {
+    return await work;
+  } finally {
+    done();
+  }
+}

@@ -1,0 +1,124 @@
+import { type Signal, useSignal } from '@preact/signals';
+import { Eye, EyeOff, X } from 'lucide';
+import { useRef } from 'preact/hooks';
+import { focusOn } from '../focus/controls';
+import { Icon } from '../small/Icon';
+import styles from './MyTextField.module.css';
+import { digitsFor, masked } from './mask';
+
+type Field = HTMLInputElement | HTMLTextAreaElement;
+
+export interface TextFieldProps {
+  /** Follows what is typed, once an input method has finished; with a mask its digits alone. */
+  text: Signal<string>;
+  /** Shown while the field is empty, and its name unless `label` is. */
+  hintText: string;
+  label?: string;
+  maxL?: number;
+  /** A pattern of `MASKS`. */
+  mask?: string;
+  inputType?: 'text' | 'numeric' | 'tel' | 'email' | 'url';
+  maxLines?: number;
+  /** Hides the text behind an eye button; `shownAtFirst` begins with it open. */
+  isPassword?: boolean | 'shownAtFirst';
+  /** A button that empties the field, while it is typed in or always. */
+  isShowClear?: boolean | 'always';
+  autoFocus?: boolean;
+  /** Enter, or the keyboard's action key. */
+  onSubmit?: (text: string) => void;
+  onFocus?: (has: boolean) => void;
+  class?: string;
+}
+
+/** Brings what a field holds into the mask's form; the caret stays behind the same digit. Answers the digits. */
+function rewrite(field: Field, mask: string, maxL = mask.length): string {
+  const before = digitsFor(mask, field.value.slice(0, field.selectionStart ?? undefined));
+  const shown = masked(mask, digitsFor(mask, field.value)).slice(0, maxL);
+  if (field.value !== shown) {
+    field.value = shown;
+    const caret = Math.min(shown.length, masked(mask, before).length);
+    field.setSelectionRange(caret, caret);
+  }
+  return digitsFor(mask, shown);
+}
+
+/** A text field without a border of its own. */
+export function MyTextField(props: TextFieldProps) {
+  const { text, hintText, maxL, mask, maxLines = 1, isPassword, isShowClear, onSubmit, onFocus } = props;
+  const field = useRef<Field>(null);
+  const composing = useRef(false);
+  const hidden = useSignal(isPassword === true);
+
+  const read = () => {
+    const input = field.current as Field;
+    if (!composing.current) text.value = mask ? rewrite(input, mask, maxL) : input.value;
+  };
+  const common = {
+    // What an input method is still composing stays as it is.
+    value: composing.current ? field.current?.value : mask ? masked(mask, text.value) : text.value,
+    placeholder: hintText,
+    'aria-label': props.label ?? hintText,
+    maxLength: mask ? undefined : maxL,
+    inputMode: props.inputType ?? (mask ? 'numeric' : undefined),
+    autocomplete: 'off',
+    spellcheck: false,
+    onInput: read,
+    onCompositionStart: () => {
+      composing.current = true;
+    },
+    onCompositionEnd: () => {
+      composing.current = false;
+      read();
+    },
+    onFocus: () => onFocus?.(true),
+    onBlur: () => onFocus?.(false),
+  };
+  const focus = { 'data-autofocus': props.autoFocus ? '' : undefined, 'data-framed': '' };
+
+  return (
+    <form
+      class={`${styles.field} ${props.class ?? ''}`}
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit?.(text.value);
+      }}
+    >
+      {maxLines > 1 ? (
+        <textarea {...common} {...focus} ref={field as never} rows={maxLines} />
+      ) : (
+        <input
+          {...common}
+          {...focus}
+          ref={field as never}
+          type={(hidden.value ? 'password' : 'text') as 'text'}
+          enterkeyhint={onSubmit ? 'done' : undefined}
+        />
+      )}
+      {isShowClear && (
+        <button
+          type="button"
+          class={`${styles.clear} ${isShowClear === 'always' ? styles.always : ''}`}
+          aria-label="清除"
+          onClick={() => {
+            text.value = '';
+            focusOn(field.current as Field);
+          }}
+        >
+          <Icon icon={X} size={12} />
+        </button>
+      )}
+      {isPassword && (
+        <button
+          type="button"
+          aria-label={hidden.value ? '显示密码' : '隐藏密码'}
+          onClick={() => {
+            hidden.value = !hidden.value;
+          }}
+        >
+          <Icon icon={hidden.value ? EyeOff : Eye} />
+        </button>
+      )}
+      <span class={styles.frame} data-frame />
+    </form>
+  );
+}

@@ -1,0 +1,36 @@
+import { Search } from 'lucide';
+import { navigation } from '../../core/navigation';
+import { MyOnlyTextButton } from '../small/buttons';
+import { Icon } from '../small/Icon';
+import { MyTextField, type TextFieldProps } from './MyTextField';
+import styles from './SearchInputWidget.module.css';
+
+interface Props extends Pick<TextFieldProps, 'text' | 'onSubmit'> {
+  placeholder: string;
+  autofocus?: boolean;
+  /** After 取消 has emptied the field; without it that is one step back. */
+  onCancel?: () => void;
+}
+
+export const SearchInputWidget = ({
+  placeholder,
+  autofocus = true,
+  onCancel = navigation.back,
+  ...field
+}: Props) => (
+  <search class={styles.bar}>
+    <div class={styles.box}>
+      <Icon icon={Search} size={18} />
+      <MyTextField {...field} hintText={placeholder} isShowClear="always" autoFocus={autofocus} />
+    </div>
+    <MyOnlyTextButton
+      class={styles.cancel}
+      onClick={() => {
+        field.text.value = '';
+        onCancel();
+      }}
+    >
+      取消
+    </MyOnlyTextButton>
+  </search>
+);

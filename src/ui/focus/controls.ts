@@ -1,0 +1,40 @@
+import { isTv } from '../../core/screen';
+
+const CONTROLS = 'button, a[href], input, textarea, select, iframe, [tabindex], [contenteditable]';
+/** What people type into. */
+export const TEXT =
+  'input:not([type=checkbox], [type=radio], [type=range], [type=file]), textarea, [contenteditable]';
+export const MANY_LINES = 'textarea, [contenteditable]';
+
+/** Where the focus and the keys are now: of all visible scopes the last in the document. */
+export function activeScope(): HTMLElement {
+  const scopes = document.querySelectorAll<HTMLElement>('[data-scope]');
+  for (let at = scopes.length - 1; at >= 0; at--)
+    if (scopes[at]?.getClientRects().length) return scopes[at] as HTMLElement;
+  return document.body;
+}
+
+/** Whether people can get to a control now. */
+export const reachable = (control: HTMLElement) =>
+  control.isConnected &&
+  control.tabIndex >= 0 &&
+  !control.matches(':disabled') &&
+  !control.closest('[aria-hidden=true]') &&
+  control.getClientRects().length > 0 &&
+  getComputedStyle(control).visibility !== 'hidden';
+
+export const controlsOf = (scope: HTMLElement) =>
+  [...scope.querySelectorAll<HTMLElement>(CONTROLS)].filter(reachable);
+
+function keepKeyboardShut(field: HTMLElement) {
+  const { inputMode } = field;
+  field.inputMode = 'none';
+  field.addEventListener('blur', () => Object.assign(field, { inputMode }), { once: true });
+}
+
+/** Gives the focus to a control and brings it into sight. On a TV a text field opens its keyboard only later. */
+export function focusOn(control: HTMLElement) {
+  if (isTv.value && control.matches(TEXT)) keepKeyboardShut(control);
+  if (!control.matches('[data-scope]')) control.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  control.focus({ preventScroll: true });
+}

@@ -1,0 +1,172 @@
+import { signal } from '@preact/signals';
+import { type ComponentChildren, render } from 'preact';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { DeviceClass, deviceClass } from '../../core/screen';
+import { showAlert } from '../above/alerts';
+import { showBusy } from '../above/busy';
+import { Layers } from '../above/Layers';
+import { showPopMenu } from '../above/popMenu';
+import { Scope } from './Scope';
+import { steerFocus } from './steerFocus';
+
+let root: HTMLElement;
+let life: AbortController;
+
+beforeEach(() => {
+  deviceClass.value = DeviceClass.tv;
+  root = document.body.appendChild(document.createElement('div'));
+  life = new AbortController();
+});
+afterEach(() => {
+  life.abort();
+  render(null, root);
+  root.remove();
+});
+
+function show(page: ComponentChildren) {
+  render(
+    <>
+      <Scope>{page}</Scope>
+      <Layers />
+    </>,
+    root,
+  );
+  steerFocus(life.signal);
+}
+
+const focused = () => {
+  const at = document.activeElement as HTMLElement;
+  return at.textContent || (at as HTMLInputElement).placeholder || at.tagName;
+};
+const press = (keys: string) => userEvent.keyboard(keys);
+const button = (name: string) => (
+  <div key={name}>
+    <button type="button">{name}</button>
+  </div>
+);
+
+test('an alert takes the focus, keeps it and gives it back', async () => {
+  show([button('甲'), button('乙')]);
+  await press('{ArrowDown}');
+  expect(focused()).toBe('乙');
+
+  const answer = showAlert({ content: '结束会议？', confirm: '结束', cancel: '取消' });
+  await expect.poll(focused).toBe('结束');
+  await press('{ArrowUp}{ArrowRight}{Tab}');
+  expect(focused()).toBe('取消');
+  await press('{ArrowRight}{Enter}');
+  await expect.poll(focused).toBe('乙');
+  expect(await answer).toBe(true);
+});
+
+test('a step back closes the menu and nothing else', async () => {
+  show([button('甲'), button('乙')]);
+  showPopMenu(root, [{ title: '导出', run: () => expect.unreachable() }]);
+  await expect.poll(focused).toBe('导出');
+  await press('{Escape}');
+  await expect.poll(focused).toBe('甲');
+});
+
+test('a control that goes away hands the focus to its neighbour', async () => {
+  const rows = signal(['甲', '乙', '丙', '丁']);
+  const List = () => <>{rows.value.map(button)}</>;
+  show(<List />);
+  await press('{ArrowDown}{ArrowDown}');
+  rows.value = ['甲', '乙', '丁'];
+  await expect.poll(focused).toBe('丁');
+});
+
+test('a control that goes away beside a long field hands the focus to the field', async () => {
+  const isSent = signal(false);
+  const Row = () => (
+    <div style={{ display: 'flex', height: '40px' }}>
+      <input placeholder="验证码" style={{ flex: 1 }} />
+      {!isSent.value && <button type="button">获取</button>}
+    </div>
+  );
+  show([
+    <Row key="row" />,
+    <div key="below" style={{ paddingTop: '40px', textAlign: 'right' }}>
+      {button('登录')}
+    </div>,
+  ]);
+  await press('{ArrowRight}');
+  expect(focused()).toBe('获取');
+  isSent.value = true;
+  await expect.poll(focused).toBe('验证码');
+});
+
+test('what loads later gets the focus that only the bar could take', async () => {
+  const rows = signal<string[]>([]);
+  const List = () => <>{rows.value.map(button)}</>;
+  show([<header key="bar">{button('返回')}</header>, <List key="list" />]);
+  expect(focused()).toBe('返回');
+  rows.value = ['甲'];
+  await expect.poll(focused).toBe('甲');
+});
+
+test('off a TV only what asks for the focus gets it, also when it comes late', async () => {
+  deviceClass.value = DeviceClass.phone;
+  const field = signal(false);
+  const Page = () => <>{field.value && <input placeholder="手机号" data-autofocus />}</>;
+  show([button('返回'), <Page key="page" />]);
+  expect(document.activeElement?.matches('[data-scope]')).toBe(true);
+  field.value = true;
+  await expect.poll(focused).toBe('手机号');
+});
+
+test('a text field lets the arrow keys go', async () => {
+  const fields = [
+    <input key="1" placeholder="会议号" />,
+    <textarea key="2" placeholder="留言" style={{ display: 'block' }} />,
+    button('入会'),
+  ];
+  show(fields);
+  expect(focused()).toBe('会议号');
+  await press('{ArrowDown}{ArrowDown}');
+  expect(focused()).toBe('入会');
+
+  await press('{ArrowUp}{Enter}ab{ArrowLeft}c');
+  expect((document.activeElement as HTMLTextAreaElement).value).toBe('acb');
+  await press('{ArrowRight}{ArrowRight}');
+  await press('{ArrowDown}');
+  await expect.poll(focused).toBe('入会');
+});
+
+test('a long text is read before the button below it', async () => {
+  show(
+    <div style={{ height: '300px', overflow: 'auto' }}>
+      {button('返回')}
+      <p style={{ height: '2000px' }}>隐私政策</p>
+      {button('同意')}
+    </div>,
+  );
+  await press('{ArrowDown}');
+  expect(focused()).toBe('返回');
+  for (let step = 0; step < 12; step++) await press('{ArrowDown}');
+  expect(focused()).toBe('同意');
+});
+
+test('a held Enter presses once', async () => {
+  let pressed = 0;
+  show(
+    <button type="button" onClick={() => pressed++}>
+      静音
+    </button>,
+  );
+  await press('{Enter>5/}');
+  expect(pressed).toBe(1);
+});
+
+test('a second Enter does not close the busy indicator that the first brought up', async () => {
+  show(
+    <button type="button" onClick={() => showBusy('请求中...')}>
+      登录
+    </button>,
+  );
+  await press('{Enter}');
+  await expect.poll(focused).toBe('请求中...');
+  await press('{Enter}');
+  expect(focused()).toBe('请求中...');
+});

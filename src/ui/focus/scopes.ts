@@ -1,0 +1,81 @@
+import { clock } from '../../core/clock';
+import { isTv } from '../../core/screen';
+import { activeScope, controlsOf, focusOn, reachable, TEXT } from './controls';
+import type { Box } from './nearest';
+
+/** The scope that had the focus last. */
+let current: HTMLElement | undefined;
+/** In each scope the control that had the focus last, and where it was. */
+const left = new WeakMap<HTMLElement, { control: HTMLElement; box: Box }>();
+/** The focus was put somewhere for want of a better place, and nobody has pressed anything since. */
+let provisional = false;
+let looking = false;
+const LOOK_EVERY = 100;
+
+/** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
+function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
+  const away = (control: HTMLElement) => {
+    const { left, right, top, bottom } = control.getBoundingClientRect();
+    const aside = Math.max(0, left - box.right, box.left - right);
+    const apart = Math.max(0, top - box.bottom, box.top - bottom);
+    return Math.hypot(aside, apart) + Math.hypot(left - box.left, top - box.top) / 100;
+  };
+  return controls.sort((one, other) => away(one) - away(other))[0];
+}
+
+/** Where the focus belongs in a scope: where it was, else where the page wants it, else on the first control. */
+function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
+  const before = left.get(scope);
+  const controls = controlsOf(scope);
+  const opensKeyboard =
+    !isTv.value && before?.control.matches(TEXT) && matchMedia('(pointer: coarse)').matches;
+  if (before && reachable(before.control) && !opensKeyboard) return before.control;
+  const wanted = controls.find((control) => control.matches('[data-autofocus]'));
+  if (wanted && !before) return wanted;
+  if (!isTv.value && !byKey) return scope;
+  if (before) return nearestTo(before.box, controls) ?? scope;
+  return controls.find((control) => !control.closest('header, nav')) ?? controls[0] ?? scope;
+}
+
+/** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */
+export function enter(scope: HTMLElement, byKey = false) {
+  current = scope;
+  const place = placeIn(scope, byKey);
+  provisional = !byKey && (place === scope || Boolean(place.closest('header, nav')));
+  if (place !== document.activeElement) focusOn(place);
+}
+
+/** What the focus was meant for may come later: looks again, but not with every change. */
+function lookAgain() {
+  if (looking || !(isTv.value || current?.querySelector('[data-autofocus]'))) return;
+  looking = true;
+  clock.after(LOOK_EVERY, () => {
+    looking = false;
+    if (provisional) enter(activeScope());
+  });
+}
+
+/** After a change of the page: the focus is in the scope on top, and on a TV never nowhere. */
+export function settle() {
+  const focused = document.activeElement;
+  const scopes = document.querySelectorAll('[data-scope]');
+  const lost = isTv.value && !current?.contains(focused);
+  if (!lost && current === (scopes[scopes.length - 1] ?? document.body)) return provisional && lookAgain();
+  const scope = activeScope();
+  if (scope !== current && scope !== focused && scope.contains(focused)) current = scope;
+  else if (scope !== current || lost) enter(scope);
+}
+
+/** Remembers who has the focus, and brings it back when it left the scope on top. */
+export function onFocus({ target }: FocusEvent) {
+  const control = target as HTMLElement;
+  const scope = activeScope();
+  if (!scope.contains(control)) enter(scope);
+  else if (control !== scope && !provisional)
+    left.set(scope, { control, box: control.getBoundingClientRect() });
+}
+
+/** Somebody pressed something: the focus is where they want it. */
+export function stayHere() {
+  provisional = false;
+}

@@ -1,0 +1,68 @@
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
+import { Scope } from '../focus/Scope';
+import { steerFocus } from '../focus/steerFocus';
+import { type Section, SectionList } from './SectionList';
+import '../theme.css';
+
+let root: HTMLElement;
+const sections = signal<Section<string>[]>([]);
+let life: AbortController;
+const numbered = (title: string, count: number) => ({
+  title,
+  items: Array.from({ length: count }, (_, at) => `${title}${at}`),
+});
+
+beforeEach(() => {
+  deviceClass.value = DeviceClass.tv;
+  watchScreen();
+  life = new AbortController();
+  root = document.body.appendChild(document.createElement('div'));
+});
+afterEach(() => {
+  life.abort();
+  render(null, root);
+  root.remove();
+});
+
+function show(onEnd?: () => void) {
+  const List = () => (
+    <Scope style={{ height: '400px', overflow: 'auto' }}>
+      <SectionList
+        sections={sections.value}
+        keyOf={(name) => name}
+        rowHeight={60}
+        hasIndexBar
+        onEnd={onEnd}
+        row={(name) => <button type="button">{name}</button>}
+      />
+    </Scope>
+  );
+  render(<List />, root);
+  steerFocus(life.signal);
+}
+
+test('five thousand rows draw a few, and the focus walks through all of them', async () => {
+  sections.value = [numbered('甲', 30), numbered('乙', 4970)];
+  show();
+  expect(root.querySelectorAll('li').length).toBeLessThan(60);
+  for (let step = 0; step < 40; step++) await userEvent.keyboard('{ArrowDown}');
+  expect(document.activeElement?.textContent).toBe('乙10');
+  await expect.poll(() => root.querySelector('[aria-current=true]')?.textContent).toBe('乙');
+});
+
+test('asks once for each next page, and no more when none came', async () => {
+  let asked = 0;
+  sections.value = [numbered('甲', 3)];
+  show(() => {
+    asked++;
+    if (asked < 3) sections.value = [numbered('甲', 3 + asked)];
+  });
+  await expect.poll(() => asked, { timeout: 5000 }).toBe(3);
+  sections.value = [...sections.value];
+  await new Promise((done) => setTimeout(done, 100));
+  expect(asked).toBe(3);
+});

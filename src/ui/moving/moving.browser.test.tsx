@@ -1,0 +1,143 @@
+import { signal } from '@preact/signals';
+import { render } from 'preact';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { watchScreen } from '../../core/screen';
+import { PullToRefresh } from '../lists/PullToRefresh';
+import { Movable } from './Movable';
+import { Pager } from './Pager';
+import '../theme.css';
+import { Wheel } from './Wheel';
+
+let root: HTMLElement;
+
+beforeEach(() => {
+  watchScreen();
+  root = document.body.appendChild(document.createElement('div'));
+  Object.assign(root.style, { position: 'relative', width: '360px', height: '400px' });
+});
+afterEach(() => {
+  render(null, root);
+  root.remove();
+});
+
+test('a dragged thing stays inside, ends in a corner, and is not pressed by that', () => {
+  const place = signal({ x: 1, y: 1 });
+  let pressed = 0;
+  render(
+    <Movable place={place} toCorners>
+      <button type="button" style={{ width: '80px', height: '80px' }} onClick={() => pressed++}>
+        小窗
+      </button>
+    </Movable>,
+    root,
+  );
+  const button = root.querySelector('button') as HTMLElement;
+  const point = (type: string, x: number, y: number) =>
+    button.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x, clientY: y }));
+  point('pointerdown', 300, 300);
+  point('pointermove', -900, 280);
+  const { x, y } = place.value;
+  expect([x, y > 0.5 && y < 1]).toEqual([0, true]);
+  point('pointerup', -900, 280);
+  button.click();
+  expect([place.value, pressed]).toEqual([{ x: 0, y: 1 }, 0]);
+
+  point('pointerdown', 30, 300);
+  point('pointerup', 32, 300);
+  button.click();
+  expect(pressed).toBe(1);
+});
+
+test('a wheel follows the finger, the keys and its owner', async () => {
+  const index = signal(3);
+  const Month = () => (
+    <Wheel
+      label="月"
+      items={['1月', '2月', '3月', '4月', '5月', '6月']}
+      index={index.value}
+      onChange={(next) => {
+        index.value = next;
+      }}
+    />
+  );
+  render(<Month />, root);
+  const wheel = root.querySelector('[role=spinbutton]') as HTMLElement;
+  const item = wheel.scrollTop / 3;
+  wheel.scrollTop = item;
+  await expect.poll(() => wheel.getAttribute('aria-valuetext')).toBe('2月');
+  wheel.focus();
+  await userEvent.keyboard('{ArrowUp}{ArrowUp}{ArrowUp}{ArrowDown}{ArrowDown}');
+  expect(index.value).toBe(2);
+  index.value = 5;
+  await expect.poll(() => Math.round(wheel.scrollTop / item)).toBe(5);
+});
+
+test('a pager turns by keys, draws only what is near, and stays within its pages', async () => {
+  const index = signal(0);
+  const count = signal(30);
+  const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;
+  render(<Gallery />, root);
+  (root.querySelector('section') as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowLeft}{ArrowRight}{ArrowRight}');
+  expect([...root.querySelectorAll('i')].map((page) => page.textContent)).toEqual(['1', '2', '3']);
+  count.value = 2;
+  await expect.poll(() => index.value).toBe(1);
+});
+
+test('a finger keeps hold of a pager while pages and what they show come and go', async () => {
+  const index = signal(0);
+  const count = signal(3);
+  const speaker = signal('张三');
+  const page = (at: number) => <i key={speaker.value}>{at}</i>;
+  const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={page} />;
+  render(<Gallery />, root);
+  await expect.poll(() => root.querySelector('[style*=transform]')).not.toBeNull();
+  const touched = root.querySelector('i') as HTMLElement;
+  const touch = (type: string, clientX?: number) => {
+    const touches = clientX ? [new Touch({ identifier: 1, target: touched, clientX })] : [];
+    touched.dispatchEvent(new TouchEvent(type, { bubbles: true, cancelable: true, touches }));
+  };
+  touch('touchstart', 300);
+  touch('touchmove', 240);
+  count.value = 4;
+  speaker.value = '李四';
+  await expect.poll(() => touched.isConnected).toBe(false);
+  for (const x of [180, 120, 60]) touch('touchmove', x);
+  touch('touchend');
+  await expect.poll(() => index.value).toBe(1);
+  await expect
+    .poll(() => {
+      index.value = 3;
+      return index.value;
+    })
+    .toBe(3);
+});
+
+test('pulled down far enough from its top, a list refreshes once and says so', async () => {
+  let refreshed = 0;
+  render(
+    <div style={{ height: '200px', overflow: 'auto' }}>
+      <PullToRefresh onRefresh={async () => refreshed++}>
+        <p style={{ height: '900px' }}>会议</p>
+      </PullToRefresh>
+    </div>,
+    root,
+  );
+  const list = root.querySelector('p') as HTMLElement;
+  const scroller = root.firstElementChild as HTMLElement;
+  const pull = (to: number) => {
+    for (const [type, clientY] of Object.entries({ touchstart: 10, touchmove: to, touchend: to })) {
+      const touches = type === 'touchend' ? [] : [new Touch({ identifier: 1, target: list, clientY })];
+      list.dispatchEvent(new TouchEvent(type, { bubbles: true, touches }));
+    }
+  };
+  pull(60);
+  scroller.scrollTop = 50;
+  pull(300);
+  expect(refreshed).toBe(0);
+  scroller.scrollTop = 0;
+  pull(300);
+  await expect.poll(() => root.textContent).toContain('刷新完成');
+  expect(refreshed).toBe(1);
+});

@@ -1,0 +1,52 @@
+import { useState } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
+import { Scope } from '../focus/Scope';
+import { Spinner } from '../small/Spinner';
+import { Guard } from './Guard';
+import styles from './PageStack.module.css';
+
+function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
+  const View = page.view.value;
+  const isLoaded = View !== undefined;
+  /** It has come in, and does not do so again when it is returned to. */
+  const [stands, setStands] = useState(false);
+  // What is below is seen until the page has come.
+  const ground = page.overlay || !isLoaded ? styles.overlay : '';
+  const transition = isLoaded && !stands ? styles[page.transition] : '';
+  return (
+    <Scope
+      class={`${styles.page} ${ground} ${transition}`}
+      hidden={hidden}
+      aria-hidden={covered}
+      data-page={page.name}
+      onAnimationEnd={({ target, currentTarget }) => target === currentTarget && setStands(true)}
+    >
+      {View ? (
+        <Guard giveUp={() => page.close()}>
+          <View page={page} />
+        </Guard>
+      ) : (
+        <div class={styles.loading}>
+          <Spinner />
+        </div>
+      )}
+    </Scope>
+  );
+}
+
+/**
+ * The pages of the stack, one above the other. Those below an overlay stay visible, and so does what is below a page
+ * that still loads, though its time is over. All stay alive.
+ */
+export function PageStack() {
+  const pages = navigation.pages.value;
+  const lowest = pages.map((page) => page.overlay).lastIndexOf(false);
+  const lowestLoaded = pages.map((page) => !page.overlay && page.view.value !== undefined).lastIndexOf(true);
+  return (
+    <>
+      {pages.map((page, at) => (
+        <PlacedPage key={page.id} page={page} covered={at < lowest} hidden={at < lowestLoaded} />
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,42 @@
+import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import { isPad } from '../../core/screen';
+import { Scope } from '../focus/Scope';
+import styles from './PanelFrame.module.css';
+
+export interface PanelFrameProps {
+  page: Pick<Page, 'close'>;
+  title: string;
+  /**
+   * How high it is on a phone: nearly the whole screen; with `content` as high as that; with `half` of the screen
+   * it can be pulled up. The last two close when they are dragged down.
+   */
+  fits?: 'content' | 'half';
+  children: ComponentChildren;
+}
+
+/**
+ * What leaves the page below in sight: from below on a phone, the right half on pad and TV. A tap beside it
+ * closes it and no other.
+ */
+export function PanelFrame({ page, title, fits, children }: PanelFrameProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = frame.current as HTMLDivElement;
+    element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
+  }, []);
+  const look = isPad.value ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
+  return (
+    <div
+      ref={frame}
+      class={`${styles.frame} ${look}`}
+      onScroll={({ currentTarget }) => currentTarget.scrollTop < 1 && page.close()}
+    >
+      <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
+      <Scope class={styles.panel} role="dialog" aria-modal aria-label={title}>
+        {children}
+      </Scope>
+    </div>
+  );
+}

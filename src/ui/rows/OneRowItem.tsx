@@ -1,0 +1,127 @@
+import { Check, ChevronRight } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import { MyTextField, type TextFieldProps } from '../fields/MyTextField';
+import { HeaderTitle } from '../small/HeaderTitle';
+import { Icon } from '../small/Icon';
+import { type SwitchChange, SwitchTrack, useSwitch } from './MySwitch';
+import styles from './OneRowItem.module.css';
+
+interface Labelled {
+  title: string;
+  /** Makes a row of two lines. */
+  subTitle?: string;
+  rightTitle?: ComponentChildren;
+}
+interface SwitchRow extends Labelled {
+  switchOn: boolean;
+  switchChange: SwitchChange;
+  switchDisabled?: boolean;
+}
+/** One of several to choose from. */
+interface OptionRow extends Labelled {
+  checked: boolean;
+  onPressed: () => void;
+}
+interface ActionRow extends Labelled {
+  onPressed: () => void;
+  /** An action of its own, in red and without an arrow, in place of a way to another page. */
+  isAction?: boolean;
+}
+interface InputRow extends Labelled, Omit<TextFieldProps, 'label' | 'class'> {}
+
+/** A row is what it has: a switch, a tick, something to press, a text field, or only texts. */
+export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | InputRow;
+
+const Texts = ({ title, subTitle }: Labelled) => (
+  <span class={`${styles.texts} ${subTitle ? styles.double : ''}`}>
+    <span class={styles.title}>{title}</span>
+    {subTitle && <span class={styles.subTitle}>{subTitle}</span>}
+  </span>
+);
+
+const Right = ({ rightTitle }: Labelled) =>
+  rightTitle === undefined ? null : <span class={styles.right}>{rightTitle}</span>;
+
+function Switch(row: SwitchRow) {
+  const [on, flip] = useSwitch(row.switchOn, row.switchChange);
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={on}
+      class={styles.row}
+      disabled={row.switchDisabled}
+      onClick={flip}
+    >
+      <Texts {...row} />
+      <Right {...row} />
+      <SwitchTrack on={on} />
+    </button>
+  );
+}
+
+const Option = (row: OptionRow) => (
+  <button type="button" aria-pressed={row.checked} class={styles.row} onClick={row.onPressed}>
+    <Texts {...row} />
+    <Right {...row} />
+    {row.checked && <Icon icon={Check} class={styles.tick} />}
+  </button>
+);
+
+const Action = (row: ActionRow) => (
+  <button
+    type="button"
+    class={`${styles.row} ${row.isAction ? styles.action : ''}`}
+    onClick={() => row.onPressed()}
+  >
+    <Texts {...row} />
+    <Right {...row} />
+    {!row.isAction && <Icon icon={ChevronRight} class={styles.arrow} />}
+  </button>
+);
+
+const Input = ({ title, subTitle, rightTitle, ...field }: InputRow) => (
+  <div class={styles.row}>
+    <span class={styles.title}>{title}</span>
+    <MyTextField isShowClear {...field} label={title} />
+    {rightTitle}
+  </div>
+);
+
+/** One row of a settings-like page. */
+export function OneRowItem(row: RowItem) {
+  if ('switchOn' in row) return <Switch {...row} />;
+  if ('checked' in row) return <Option {...row} />;
+  if ('onPressed' in row) return <Action {...row} />;
+  if ('text' in row) return <Input {...row} />;
+  return (
+    <div class={styles.row}>
+      <Texts {...row} />
+      <Right {...row} />
+    </div>
+  );
+}
+
+interface SectionProps {
+  title?: string;
+  /** Rows that are not there now may be `false`. */
+  rows: readonly (RowItem | false | undefined)[];
+  /** A note below the rows. */
+  note?: string;
+}
+
+/** A captioned group of rows. */
+export function RowSection({ title, rows, note }: SectionProps) {
+  const shown = rows.filter((row): row is RowItem => Boolean(row));
+  return (
+    <section class={styles.section}>
+      {title && <HeaderTitle>{title}</HeaderTitle>}
+      <div class={styles.rows}>
+        {shown.map((row) => (
+          <OneRowItem key={row.title} {...row} />
+        ))}
+      </div>
+      {note && <p class={styles.note}>{note}</p>}
+    </section>
+  );
+}

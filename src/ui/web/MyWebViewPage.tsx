@@ -1,0 +1,37 @@
+import { navigation } from '../../core/navigation';
+import { TitledPage } from '../pages/TitledPage';
+import styles from './MyWebViewPage.module.css';
+
+/** The address when it is one of the web; other kinds could run script or reach into the device. */
+function webAddress(address: string): string | undefined {
+  try {
+    const { protocol, href } = new URL(address, location.href);
+    return /^https?:$/.test(protocol) ? href : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Shows a page of the service's own web site, such as the privacy policy. It cannot reach the application. */
+export function openWebPage(address: string, title: string) {
+  const src = webAddress(address);
+  if (!src) return;
+  navigation.show('/web', () => (
+    <TitledPage title={title}>
+      <iframe
+        class={styles.frame}
+        src={src}
+        title={title || '网页'}
+        sandbox="allow-scripts allow-popups"
+        referrerpolicy="no-referrer"
+        data-autofocus
+      />
+    </TitledPage>
+  ));
+}
+
+/** Opens a link that somebody wrote, outside the application. */
+export function openLink(address: string) {
+  const href = webAddress(address);
+  if (href) window.open(href, '_blank', 'noopener,noreferrer');
+}
