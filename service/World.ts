@@ -27,11 +27,6 @@ export interface Code {
   checked?: boolean;
 }
 
-export enum MemType {
-  meeting = 1,
-  waiting = 3,
-}
-
 /** One person in a meeting; keeps its memid through waiting room, groups and reconnection. */
 export type Member = Required<MemberDataModel>;
 

@@ -1,5 +1,6 @@
 import { JoinType } from '../src/api/records/meeting';
-import { Role } from '../src/api/records/member';
+import { MemType, Role } from '../src/api/records/member';
+import { ResultCode } from '../src/api/resultCodes';
 import { enter, makeHost, open, putInto, remove, setRole, takeFrom } from './attendance';
 import { awaitReturn, isBack, returnAfterLoss } from './presence';
 import { Refusal } from './Refusal';
@@ -8,7 +9,7 @@ import { assignToSmallestGroup, mayEnterRoom } from './requests/groups';
 import { hostOf, mainOf, newMember, now, type Place, whereIs } from './rooms';
 import type { Call } from './router';
 import { signToken } from './tokens';
-import { type Meeting, type Member, MemType } from './World';
+import type { Meeting, Member } from './World';
 
 /** Seconds before its start from which on a planned meeting may be entered. */
 const early = 1800;
@@ -17,16 +18,19 @@ const early = 1800;
 export function checkEntry({ site, user }: Call<unknown>, meeting: Meeting, password: string) {
   const { world } = site;
   const isRunning = world.meetings.has(meeting.uuid);
-  if (meeting.banned.has(String(user.id))) throw new Refusal(303012, '您已被移出会议，无法再次加入');
-  if (meeting.password && !password) throw new Refusal(303009, '请输入会议密码');
-  if (meeting.password && meeting.password !== password) throw new Refusal(303010, '会议密码错误');
+  if (meeting.banned.has(String(user.id)))
+    throw new Refusal(ResultCode.removed, '您已被移出会议，无法再次加入');
+  if (meeting.password && !password) throw new Refusal(ResultCode.passwordNeeded, '请输入会议密码');
+  if (meeting.password && meeting.password !== password)
+    throw new Refusal(ResultCode.wrongPassword, '会议密码错误');
   if (meeting.creator === String(user.id)) return;
-  if (meeting.settings.is_lock) throw new Refusal(303011, '会议已锁定，无法加入');
-  if (meeting.members.size >= meeting.capacity) throw new Refusal(303013, '会议人数已满');
+  if (meeting.settings.is_lock) throw new Refusal(ResultCode.locked, '会议已锁定，无法加入');
+  if (meeting.members.size >= meeting.capacity) throw new Refusal(ResultCode.full, '会议人数已满');
   const mustWait = meeting.settings.is_allow_join_before_host
     ? !isRunning && meeting.start_time - now() > early
     : !hostOf(world, meeting);
-  if (mustWait) throw new Refusal(303003, '主持人未加入会议', [{ conf: meetingRecord(site, meeting) }]);
+  if (mustWait)
+    throw new Refusal(ResultCode.hostIsAway, '主持人未加入会议', [{ conf: meetingRecord(site, meeting) }]);
 }
 
 function reply({ site, user, claims }: Call<unknown>, room: Meeting, member: Member, joinType: JoinType) {
@@ -68,7 +72,7 @@ export function admit(call: Call<unknown>, meeting: Meeting, username: string) {
 export function moveOn(call: Call<unknown>, { room, member }: Place, target: Meeting) {
   const { site } = call;
   if (!mayEnterRoom(mainOf(site.world, target), target, member))
-    throw new Refusal(303055, '您不能加入该讨论组');
+    throw new Refusal(ResultCode.otherGroup, '您不能加入该讨论组');
   if (room !== target) {
     takeFrom(site, room, member);
     putInto(site, target, member);

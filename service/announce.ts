@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { MemType } from '../src/api/records/member';
 import type { Site } from './Site';
-import { type Meeting, type Member, MemType, type PushMessage } from './World';
+import type { Meeting, Member, PushMessage } from './World';
 
 /** How many numbered messages a meeting keeps; who missed more loads everything anew. */
 const kept = 200;

@@ -1,8 +1,8 @@
-import { Role } from '../src/api/records/member';
+import { MemType, Role } from '../src/api/records/member';
 import { tell, tellMeeting, tellMembers } from './announce';
 import { everybodyIn, hostOf, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
 import type { Site } from './Site';
-import { type Meeting, type Member, MemType, type Presence, type World } from './World';
+import type { Meeting, Member, Presence, World } from './World';
 
 /** How long people have to leave the media room by themselves, before the SFU ends their connection. */
 const timeToLeave = 3000;

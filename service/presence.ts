@@ -1,3 +1,4 @@
+import { LeaveType } from '../src/media/protocol';
 import { tell, tellMembers } from './announce';
 import { remove } from './attendance';
 import { identify } from './identity';
@@ -68,7 +69,7 @@ function updateMedia(site: Site, room: Meeting, member: Member, status: MediaSta
 }
 
 /** The SFU's "leave" of somebody who goes on to the waiting room or another room of the meeting. */
-const movesOn = [5, 8];
+const movesOn = [LeaveType.toWaitingRoom, LeaveType.betweenGroups];
 
 /** What the SFU learns of the people in its rooms. */
 export const sfuHost = (site: Site): SfuHost => ({

@@ -1,8 +1,8 @@
 import { CreateMeetModel, JoinType } from '../src/api/records/meeting';
-import { Role } from '../src/api/records/member';
+import { MemType, Role } from '../src/api/records/member';
 import { groupedMeetingNumber } from '../src/core/meetingNumber';
 import type { Site } from './Site';
-import { type Meeting, type Member, MemType } from './World';
+import type { Meeting, Member } from './World';
 
 /** The invitation that people copy; the inviter's name goes before it. */
 export function invitation(

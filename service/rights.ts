@@ -1,10 +1,11 @@
 import * as v from 'valibot';
-import { Role } from '../src/api/records/member';
-import { SharePriviledge } from '../src/meeting/rules/share';
+import { SharePrivilege } from '../src/api/records/meeting';
+import { MemType, Role } from '../src/api/records/member';
+import { ResultCode } from '../src/api/resultCodes';
 import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type Call, type Reply, type Route, route } from './router';
-import { type Meeting, type Member, MemType } from './World';
+import type { Meeting, Member } from './World';
 
 /** Who may do something in a meeting, from the least to the most. */
 export enum Rank {
@@ -21,7 +22,7 @@ const refusals = {
   [Rank.host]: '只有主持人可以操作',
 };
 
-const denied = (message: string) => new Refusal(303403, message);
+const denied = (message: string) => new Refusal(ResultCode.denied, message);
 
 function rankOf({ mem_type, role }: Member): Rank {
   if (mem_type === MemType.waiting) return Rank.waiting;
@@ -88,7 +89,7 @@ export function managed(
   return wanted.map(({ memid }) => {
     const room = rooms.find(({ members }) => members.has(memid));
     const member = room?.members.get(memid);
-    if (!room || !member) throw new Refusal(303404, '该成员不在会议中');
+    if (!room || !member) throw new Refusal(ResultCode.noSuchMember, '该成员不在会议中');
     if (member !== me && rankOf(me) < Rank.host && rankOf(member) >= Rank.coHost) {
       throw denied('无权操作主持人或主讲人');
     }
@@ -108,7 +109,7 @@ export function sharesToEnd(room: Meeting, member: Member): Member[] {
   const privilege = room.settings.share_priviledge_type;
   const others = [...room.members.values()].filter((one) => one !== member && one.share_status);
   const isHost = rankOf(member) === Rank.host;
-  if (privilege === SharePriviledge.onlyHost) return isHost ? [] : [member];
-  if (privilege === SharePriviledge.hostTakesOver && others.length && !isHost) return [member];
+  if (privilege === SharePrivilege.onlyHost) return isHost ? [] : [member];
+  if (privilege === SharePrivilege.hostTakesOver && others.length && !isHost) return [member];
   return privilege ? others : [];
 }

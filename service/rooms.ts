@@ -1,10 +1,11 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import type { Settings } from '../src/api/records/meeting';
-import { Role } from '../src/api/records/member';
+import { MemType, Role } from '../src/api/records/member';
+import { ResultCode } from '../src/api/resultCodes';
 import { clock } from '../src/core/clock';
 import { toWire } from '../src/core/dates';
 import { Refusal } from './Refusal';
-import { type Meeting, type Member, MemType, type User, type World } from './World';
+import type { Meeting, Member, User, World } from './World';
 
 export const now = () => Math.floor(clock.now() / 1000);
 /** Seconds since 1970 as the date-time that clients read. */
@@ -79,7 +80,7 @@ export const findMeeting = (world: World, id: string) =>
 
 export function requireMeeting(world: World, id = ''): Meeting {
   const meeting = findMeeting(world, id);
-  if (!meeting) throw new Refusal(303001, '会议不存在或已结束');
+  if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
   return meeting;
 }
 

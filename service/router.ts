@@ -3,6 +3,7 @@ import { cors } from 'hono/cors';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import * as v from 'valibot';
 import { isObject, type JsonObject } from '../src/api/records/record';
+import { ResultCode } from '../src/api/resultCodes';
 import { clock } from '../src/core/clock';
 import { type Identity, identify } from './identity';
 import { NotSignedIn, Refusal } from './Refusal';
@@ -79,7 +80,7 @@ function parse(body: string): unknown {
 /** Query and body together. */
 async function readSent({ req }: Context): Promise<JsonObject> {
   const body = parse((await req.text()) || '{}');
-  if (!isObject(body)) throw new Refusal(100400, '参数格式不正确');
+  if (!isObject(body)) throw new Refusal(ResultCode.badParameters, '参数格式不正确');
   return { ...req.query(), ...body };
 }
 
@@ -87,7 +88,7 @@ function check(sent: JsonObject, fields: v.GenericSchema): unknown {
   const read = v.safeParse(fields, sent);
   if (read.success) return read.output;
   const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
-  throw new Refusal(100400, `参数不正确：${field}`);
+  throw new Refusal(ResultCode.badParameters, `参数不正确：${field}`);
 }
 
 const answerWith =
@@ -98,7 +99,7 @@ const answerWith =
     const sent = await readSent(context);
     // people say who they are, too, and have to be right
     for (const id of who ? [header('userid'), sent.userid] : []) {
-      if (id && id !== String(who?.user.id)) throw new Refusal(303403, '无权以他人身份操作');
+      if (id && id !== String(who?.user.id)) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
     }
     const input = check(sent, fields);
     const reply = await run({ site, input, params: context.req.param(), header, ...(who as Identity) });

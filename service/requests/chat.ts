@@ -1,29 +1,23 @@
 import * as v from 'valibot';
-import { type ChatDataModel, Role } from '../../src/api/records/member';
+import { MeetChatSetType } from '../../src/api/records/meeting';
+import { type ChatDataModel, MemType, Role } from '../../src/api/records/member';
+import { ResultCode } from '../../src/api/resultCodes';
 import { presentIn, tell } from '../announce';
 import { optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
 import { type MemberCall, memberRoute, Rank } from '../rights';
-import { type Meeting, type Member, MemType } from '../World';
-
-/** Who may chat, as the host has settled it. */
-enum Privilege {
-  everything = 1,
-  publicOnly = 2,
-  toHosts = 3,
-  nothing = 4,
-}
+import type { Meeting, Member } from '../World';
 
 const isManager = ({ role, mem_type }: Member) => role !== Role.attendee && mem_type === MemType.meeting;
 
 function checkMayWrite({ settings }: Meeting, me: Member, receiver: Member | undefined) {
-  const privilege = settings.chat_priviledge_type ?? Privilege.everything;
-  if (isManager(me) || privilege === Privilege.everything) return;
-  if (privilege === Privilege.nothing) throw new Refusal(303040, '聊天功能已被禁用');
-  if (privilege === Privilege.toHosts && !(receiver && isManager(receiver))) {
+  const privilege = settings.chat_priviledge_type ?? MeetChatSetType.allPrivateChat;
+  if (isManager(me) || privilege === MeetChatSetType.allPrivateChat) return;
+  if (privilege === MeetChatSetType.none) throw new Refusal(303040, '聊天功能已被禁用');
+  if (privilege === MeetChatSetType.hostOrSpeaker && !(receiver && isManager(receiver))) {
     throw new Refusal(303041, '当前仅允许对主持人和主讲人聊天');
   }
-  if (privilege === Privilege.publicOnly && receiver) throw new Refusal(303042, '当前不允许私人聊天');
+  if (privilege === MeetChatSetType.allMember && receiver) throw new Refusal(303042, '当前不允许私人聊天');
 }
 
 /** Who reads a message: in the meeting everybody or one, and over the waiting room's door its hosts as well. */
@@ -70,11 +64,12 @@ export const chatRoutes = [
       const { msg_to_type, content } = input;
       const toHost = me.mem_type === MemType.waiting;
       const receiver = toHost ? undefined : meeting.members.get(input.receiver);
-      if (input.receiver && !receiver && !toHost) throw new Refusal(303404, '该成员不在会议中');
+      if (input.receiver && !receiver && !toHost)
+        throw new Refusal(ResultCode.noSuchMember, '该成员不在会议中');
       if (msg_to_type === MemType.waiting && !toHost && !isManager(me)) {
-        throw new Refusal(303403, '只有主持人可以与等待室聊天');
+        throw new Refusal(ResultCode.denied, '只有主持人可以与等待室聊天');
       }
-      if (toHost && msg_to_type !== MemType.waiting) throw new Refusal(303403, '请等待主持人准入');
+      if (toHost && msg_to_type !== MemType.waiting) throw new Refusal(ResultCode.denied, '请等待主持人准入');
       if (!toHost) checkMayWrite(meeting, me, receiver);
       const message = messageFrom(me, content, {
         msg_to_type,

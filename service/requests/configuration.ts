@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { MeetSetUiModel } from '../../src/api/records/configuration';
 import { TDetails, TemplateHttpModel } from '../../src/api/records/template';
+import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, text } from '../input';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
@@ -26,7 +27,8 @@ export const configurationRoutes = [
   }),
 
   route('POST /psc/v1/writemeetinguserconfig', { uc: v.array(configured) }, ({ user, input: { uc } }) => {
-    if (uc.some(({ userid }) => userid !== String(user.id))) throw new Refusal(303403, '只能修改自己的设置');
+    if (uc.some(({ userid }) => userid !== String(user.id)))
+      throw new Refusal(ResultCode.denied, '只能修改自己的设置');
     for (const { cid, configvalue } of uc) user.configuration.set(cid, configvalue);
   }),
 

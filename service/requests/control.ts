@@ -1,6 +1,8 @@
 import * as v from 'valibot';
 import type { Settings } from '../../src/api/records/meeting';
+import { RecordingState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
+import { ResultCode } from '../../src/api/resultCodes';
 import { tellMeeting } from '../announce';
 import { end } from '../attendance';
 import { flag, whole } from '../input';
@@ -32,12 +34,14 @@ function changeSettings(site: Site, meeting: Meeting, settings: Settings) {
   }
 }
 
+const { off, on, paused } = RecordingState;
+
 /** The actions on the cloud recording: in which states they are possible, and what follows. */
 const recording = {
-  1: { from: [0], to: 1, event: 'conf.cloud_recording_started' },
-  2: { from: [1], to: 2, event: 'conf.cloud_recording_paused' },
-  3: { from: [2], to: 1, event: 'conf.cloud_recording_resumed' },
-  4: { from: [1, 2], to: 0, event: 'conf.cloud_recording_stoped' },
+  1: { from: [off], to: on, event: 'conf.cloud_recording_started' },
+  2: { from: [on], to: paused, event: 'conf.cloud_recording_paused' },
+  3: { from: [paused], to: on, event: 'conf.cloud_recording_resumed' },
+  4: { from: [on, paused], to: off, event: 'conf.cloud_recording_stoped' },
 };
 
 export const controlRoutes = [
@@ -45,9 +49,9 @@ export const controlRoutes = [
     const settings = Object.fromEntries(
       Object.entries(input).filter(([key, value]) => key in settingFields && value !== undefined),
     );
-    if (!Object.keys(settings).length) throw new Refusal(100400, '没有可修改的设置');
+    if (!Object.keys(settings).length) throw new Refusal(ResultCode.badParameters, '没有可修改的设置');
     if (me.role !== Role.host && hostSettings.some((key) => key in settings)) {
-      throw new Refusal(303403, '只有主持人可以操作');
+      throw new Refusal(ResultCode.denied, '只有主持人可以操作');
     }
     changeSettings(site, meeting, settings);
   }),

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { GroupAction, GroupMode, GroupState, type MeetGroup } from '../../src/api/records/meeting';
-import { Role } from '../../src/api/records/member';
+import { MemType, Role } from '../../src/api/records/member';
+import { ResultCode } from '../../src/api/resultCodes';
 import { presentIn, tell, tellMeeting, tellMembers } from '../announce';
 import { text, whole } from '../input';
 import { Refusal } from '../Refusal';
@@ -17,7 +18,7 @@ import {
   whereIs,
 } from '../rooms';
 import type { Site } from '../Site';
-import { type Meeting, type Member, MemType, type World } from '../World';
+import type { Meeting, Member, World } from '../World';
 import { messageFrom } from './chat';
 
 const group = '/cc/v1/conferences/group/:uuid';
@@ -146,7 +147,7 @@ export const groupRoutes = [
     ({ site, meeting, input: { group_uuid, group_name } }) => {
       const main = mainOf(site.world, meeting);
       const found = main.group.group_list_info?.find(({ uuid }) => uuid === group_uuid);
-      if (!found) throw new Refusal(303053, '讨论组不存在');
+      if (!found) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       found.name = group_name;
       requireMeeting(site.world, group_uuid).theme = group_name;
       tellRooms(site, main, 'conf.group_info_update', { ...found });
@@ -171,10 +172,10 @@ export const groupRoutes = [
       const { site, meeting, me, input } = call;
       const main = mainOf(site.world, meeting);
       const known = roomsOf(site.world, main).some(({ uuid }) => uuid === input.to);
-      if (!known) throw new Refusal(303053, '讨论组不存在');
+      if (!known) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       const onlyMe = input.mems.every((memid) => memid === me.memid);
       if (me.role !== Role.host && !(onlyMe && mayMoveMyself(main, input.to))) {
-        throw new Refusal(303403, '主持人不允许自行选择讨论组');
+        throw new Refusal(ResultCode.denied, '主持人不允许自行选择讨论组');
       }
       const members = managed(
         call,
@@ -202,7 +203,7 @@ export const groupRoutes = [
     { group_uuid: text },
     ({ site, meeting, me, input }) => {
       if (!site.world.meetings.get(input.group_uuid)?.members.has(me.memid)) {
-        throw new Refusal(303403, '您不在该讨论组中');
+        throw new Refusal(ResultCode.denied, '您不在该讨论组中');
       }
       const host = hostOf(site.world, meeting);
       const place = host && whereIs(site.world, host.memid);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { HistoryDetailModel, MeetHistoryModel } from '../../src/api/records/history';
+import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
 import { dateTime, tookPart } from '../rooms';
@@ -26,7 +27,7 @@ const ownPast = ({ site, user }: Call<unknown>) =>
 
 function requirePast(call: Call<unknown>, uuid: unknown): Meeting {
   const meeting = ownPast(call).find((one) => one.uuid === uuid);
-  if (!meeting) throw new Refusal(303001, '会议记录不存在');
+  if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议记录不存在');
   return meeting;
 }
 
@@ -107,7 +108,8 @@ export const historyRoutes = [
 
   route('PUT /mtc/v1/confsummarys', { confseqid: text, summary: optionalText }, (call) => {
     const meeting = requirePast(call, call.input.confseqid);
-    if (meeting.creator !== String(call.user.id)) throw new Refusal(303403, '只有会议创建人可以发布纪要');
+    if (meeting.creator !== String(call.user.id))
+      throw new Refusal(ResultCode.denied, '只有会议创建人可以发布纪要');
     meeting.summary = call.input.summary;
   }),
 ];

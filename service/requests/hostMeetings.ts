@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { MeetingDataModel } from '../../src/api/records/hostMeeting';
 import { TemplateModel } from '../../src/api/records/template';
+import { ResultCode } from '../../src/api/resultCodes';
 import { filter, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
 import { type Call, route } from '../router';
@@ -8,7 +9,7 @@ import type { HostMeeting } from '../World';
 
 function requireHostMeeting({ site }: Call<unknown>, id: unknown): HostMeeting {
   const found = site.world.hostMeetings.find(({ record }) => record.confid === id || record.liveseqid === id);
-  if (!found) throw new Refusal(303001, '会议不存在或已结束');
+  if (!found) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
   return found;
 }
 
@@ -36,7 +37,7 @@ export const hostMeetingRoutes = [
     const { groups } = requireHostMeeting(call, call.input.confid);
     for (const { type, gid, uid } of call.input.groupinfo) {
       const group = groups?.groupinfo?.find((one) => one.gid === gid);
-      if (!group) throw new Refusal(303053, '讨论组不存在');
+      if (!group) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       const others = (group.uid ?? []).filter((id) => !uid.includes(id));
       group.uid = type === 'add' ? [...others, ...uid] : others;
     }
@@ -64,7 +65,7 @@ export const hostMeetingRoutes = [
 
   route('PUT /mtc/v1/confmasters', { confid: text, memid: text }, (call) => {
     const { record } = requireHostMeeting(call, call.input.confid);
-    if (record.createuid !== String(call.user.id)) throw new Refusal(303403, '只有主持人可以操作');
+    if (record.createuid !== String(call.user.id)) throw new Refusal(ResultCode.denied, '只有主持人可以操作');
     record.masteruid = call.input.memid;
   }),
 
@@ -81,7 +82,7 @@ const viewerRoute = (path: string, change: (audience: Map<string, boolean>, memi
   });
 
 function requireViewer(audience: Map<string, boolean>, memid: string) {
-  if (!audience.has(memid)) throw new Refusal(303404, '您不在该研讨会中');
+  if (!audience.has(memid)) throw new Refusal(ResultCode.noSuchMember, '您不在该研讨会中');
 }
 
 const hand = (up: boolean) => (audience: Map<string, boolean>, memid: string) => {

@@ -1,5 +1,7 @@
 import * as v from 'valibot';
 import { Settings } from '../../src/api/records/meeting';
+import { MemType } from '../../src/api/records/member';
+import { ResultCode } from '../../src/api/resultCodes';
 import { admit, checkEntry, moveOn } from '../admission';
 import { account, filter, optionalText, recordOf, text, whole } from '../input';
 import { findAnyMeeting } from '../planned';
@@ -8,7 +10,6 @@ import { meetingRecord } from '../records';
 import { memberOf, memberRoute, Rank } from '../rights';
 import { findMeeting, freeNumber, mainOf, newMeeting, requireMeeting, tookPart, whereIs } from '../rooms';
 import { route } from '../router';
-import { MemType } from '../World';
 
 export const meetingRoutes = [
   route(
@@ -18,11 +19,11 @@ export const meetingRoutes = [
       const { confid, uuid, password, username } = call.input;
       const { world } = call.site;
       const meeting = findAnyMeeting(world, uuid || confid);
-      if (!meeting) throw new Refusal(303001, '会议不存在或已结束');
+      if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
       const place = call.claims.memid ? whereIs(world, call.claims.memid) : undefined;
       if (uuid && place && mainOf(world, place.room) === mainOf(world, meeting))
         return moveOn(call, place, meeting);
-      if (mainOf(world, meeting) !== meeting) throw new Refusal(303055, '请先加入主会场');
+      if (mainOf(world, meeting) !== meeting) throw new Refusal(ResultCode.otherGroup, '请先加入主会场');
       checkEntry(call, meeting, password);
       return admit(call, meeting, username);
     },
@@ -56,7 +57,7 @@ export const meetingRoutes = [
       Rank.attendee,
       { memid: text, uuid: text, conf_type: whole },
       ({ site, me, meeting }) => {
-        if (!meeting.members.has(me.memid)) throw new Refusal(303055, '您在另一个讨论组中');
+        if (!meeting.members.has(me.memid)) throw new Refusal(ResultCode.otherGroup, '您在另一个讨论组中');
         return { data: [{ wss_url: site.sfu.address(meeting.uuid, me.memid) }] };
       },
     ),
@@ -65,7 +66,7 @@ export const meetingRoutes = [
   // Whoever has the number may look the meeting up; only those inside learn its password.
   route('GET /cc/v1/conferences/:uuid', {}, (call) => {
     const meeting = findAnyMeeting(call.site.world, call.params.uuid ?? '');
-    if (!meeting) throw new Refusal(303001, '会议不存在或已结束');
+    if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
     const knows = meeting.creator === String(call.user.id) || memberOf(call, meeting);
     return { data: [meetingRecord(call.site, knows ? meeting : { ...meeting, password: '' })] };
   }),
@@ -89,7 +90,7 @@ export const meetingRoutes = [
     const { filter: wanted, sort } = call.input;
     const key = sort === 'content.seq' ? 'seq' : 'mem_seq';
     const meeting = requireMeeting(call.site.world, String(wanted.conf));
-    if (!memberOf(call, meeting)) throw new Refusal(303403, '您不在该会议中');
+    if (!memberOf(call, meeting)) throw new Refusal(ResultCode.denied, '您不在该会议中');
     const missed = meeting.log.filter((message) => (message[key] ?? 0) > Number(wanted[sort]));
     return { data: missed.map((content) => ({ content })) };
   }),

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { JoinType } from '../../src/api/records/meeting';
-import { Role } from '../../src/api/records/member';
+import { MemType, Role } from '../../src/api/records/member';
+import { ResultCode } from '../../src/api/resultCodes';
 import { tell, tellMembers } from '../announce';
 import { change, makeHost, putInto, remove, setRole, takeFrom } from '../attendance';
 import { flag, optionalText, text } from '../input';
@@ -8,7 +9,6 @@ import { Refusal } from '../Refusal';
 import { entryReply } from '../records';
 import { type MemberCall, managed, managedInside, memberRoute, oneOf, Rank, someOf } from '../rights';
 import { everybodyIn, now, type Place, roomsOf, whereIs } from '../rooms';
-import { MemType } from '../World';
 
 const meeting = '/cc/v1/conferences/:uuid';
 const name = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(64));
@@ -51,13 +51,13 @@ export const memberRoutes = [
   memberRoute(`PUT ${meeting}/cohost`, Rank.host, { mem: oneOf, action: flag }, (call) => {
     const role = call.input.action ? Role.coHost : Role.attendee;
     for (const { room, member } of managedInside(call, [call.input.mem])) {
-      if (member.role === Role.host) throw new Refusal(303403, '主持人不能设为主讲人');
+      if (member.role === Role.host) throw new Refusal(ResultCode.denied, '主持人不能设为主讲人');
       setRole(call.site, room, { member, role });
     }
   }),
 
   memberRoute(`PUT ${meeting}/grab-host`, Rank.attendee, {}, ({ site, meeting, me }) => {
-    if (me.userid !== meeting.creator) throw new Refusal(303403, '只有会议创建人可以收回主持人');
+    if (me.userid !== meeting.creator) throw new Refusal(ResultCode.denied, '只有会议创建人可以收回主持人');
     makeHost(site, meeting, me);
   }),
 
@@ -74,7 +74,7 @@ export const memberRoutes = [
     { is_handsup: flag, handsup_reason: optionalText },
     (call) => {
       const { is_handsup, handsup_reason } = call.input;
-      if (call.me.role !== Role.attendee) throw new Refusal(303403, '只有普通参会人可以举手');
+      if (call.me.role !== Role.attendee) throw new Refusal(ResultCode.denied, '只有普通参会人可以举手');
       const event = is_handsup ? 'user.handsup' : 'user.handsdown';
       change(call.site, event, myPlace(call), {
         is_handsup,
@@ -97,7 +97,7 @@ export const memberRoutes = [
 
   memberRoute(`PUT ${meeting}/participants/rename`, Rank.attendee, { username: name }, (call) => {
     const mayRename = call.meeting.settings.is_allow_rename_self || call.me.role !== Role.attendee;
-    if (!mayRename) throw new Refusal(303403, '主持人不允许成员自己改名');
+    if (!mayRename) throw new Refusal(ResultCode.denied, '主持人不允许成员自己改名');
     change(call.site, 'user.name_changed', myPlace(call), { username: call.input.username });
   }),
 
@@ -114,7 +114,7 @@ export const memberRoutes = [
 
   memberRoute(`PUT ${meeting}/kickout`, Rank.coHost, { persistent: flag, mems: someOf }, (call) => {
     const places = managed(call, call.input.mems);
-    if (places.some(({ member }) => member === call.me)) throw new Refusal(303403, '不能移出自己');
+    if (places.some(({ member }) => member === call.me)) throw new Refusal(ResultCode.denied, '不能移出自己');
     tellEach(call, places, 'require.kickout');
     for (const { member } of places) {
       if (call.input.persistent) call.meeting.banned.add(member.userid);
@@ -128,7 +128,8 @@ export const memberRoutes = [
     { action: v.picklist([1, 2]), mems: someOf },
     (call) => {
       const places = managed(call, call.input.mems);
-      if (places.some(({ member }) => member.role === Role.host)) throw new Refusal(303403, '不能移动主持人');
+      if (places.some(({ member }) => member.role === Role.host))
+        throw new Refusal(ResultCode.denied, '不能移动主持人');
       const target = call.input.action === 1 ? MemType.meeting : MemType.waiting;
       for (const place of places) transfer(call, place, target);
     },
@@ -140,7 +141,7 @@ export const memberRoutes = [
     Rank.attendee,
     { field: v.literal('is_allow_whiteboard_change'), value: flag },
     ({ site, meeting, me, input: { field, value } }) => {
-      if (!me.share_status) throw new Refusal(303403, '您没有在共享');
+      if (!me.share_status) throw new Refusal(ResultCode.denied, '您没有在共享');
       me[field] = value;
       tellMembers(site, meeting, 'user.setting_changed', { memid: me.memid, settings: { [field]: value } });
     },
@@ -153,9 +154,9 @@ export const memberRoutes = [
     { target_memid: text, data: text },
     ({ site, meeting, me, input }) => {
       const target = meeting.members.get(input.target_memid);
-      if (!target) throw new Refusal(303404, '该成员不在会议中');
+      if (!target) throw new Refusal(ResultCode.noSuchMember, '该成员不在会议中');
       if (!me.share_status && !target.is_allow_whiteboard_change) {
-        throw new Refusal(303403, '共享人没有开放批注');
+        throw new Refusal(ResultCode.denied, '共享人没有开放批注');
       }
       tell(site, meeting, [target], 'conf.whiteboard_change', { draw_info: input.data });
     },

@@ -1,3 +1,4 @@
+import { ResultCode } from '../../src/api/resultCodes';
 import { identify } from '../identity';
 import { Refusal } from '../Refusal';
 import { dateTime, tookPart } from '../rooms';
@@ -59,7 +60,7 @@ export const recordingRoutes = [
       const meeting = site.world.past.find(({ uuid }) => uuid === params.uuid);
       const name = params.file as FileName;
       if (!meeting?.recorded || !tookPart(meeting, user) || !(name in samples)) {
-        throw new Refusal(303001, '录制文件不存在');
+        throw new Refusal(ResultCode.noSuchMeeting, '录制文件不存在');
       }
       return partOf(await sample(name), samples[name].type, header('range'));
     },

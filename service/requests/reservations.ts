@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
+import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
 import { account, count, optionalText, recordOf, text, whole } from '../input';
 import { isOver, plannedMeeting, startOf } from '../planned';
@@ -97,7 +98,8 @@ export function plan(
 function requireOwn({ site, user }: Call<unknown>, id = ''): Reservation {
   const reservation = site.world.reservations.get(id);
   if (!reservation) throw new Refusal(303061, '预约会议不存在');
-  if (reservation.operator !== String(user.id)) throw new Refusal(303403, '只能操作自己预约的会议');
+  if (reservation.operator !== String(user.id))
+    throw new Refusal(ResultCode.denied, '只能操作自己预约的会议');
   return reservation;
 }
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
+import { ResultCode } from '../../src/api/resultCodes';
 import { clock } from '../../src/core/clock';
 import { toWire } from '../../src/core/dates';
 import { filter, text } from '../input';
@@ -21,7 +22,7 @@ function requireTask({ site }: Call<unknown>, id: unknown): SignInTask {
 
 function requireOwnTask(call: Call<unknown>, id: unknown): SignInTask {
   const found = requireTask(call, id);
-  if (found.userid !== String(call.user.id)) throw new Refusal(303403, '只能操作自己发起的签到');
+  if (found.userid !== String(call.user.id)) throw new Refusal(ResultCode.denied, '只能操作自己发起的签到');
   return found;
 }
 

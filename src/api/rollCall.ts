@@ -56,6 +56,6 @@ export const querySignInMemberList = operation(
   { read: SignInMemberListModel.read },
 );
 
-export const stopSiginIn = operation(({ confid, signinid }: { confid: string; signinid: string }) =>
+export const stopSignIn = operation(({ confid, signinid }: { confid: string; signinid: string }) =>
   put('/mtc/v1/confsigninends', { confid, signinid }),
 );

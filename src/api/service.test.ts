@@ -377,14 +377,14 @@ test('sign-in tasks, defaults and templates are kept', async () => {
   const id = await value(signIn.createSignIn(task));
   expect(await value(signIn.updateSignIn({ ...task, id, timing: 0 }))).toBe(id);
   expect(await value(signIn.querySignIn(id))).toMatchObject({ data: { id, timing: '0', state: '0' } });
-  await value(signIn.stopSiginIn({ confid: '1', signinid: id }));
+  await value(signIn.stopSignIn({ confid: '1', signinid: id }));
   expect(await value(signIn.queryUserSignIn({ id, userid }))).toMatchObject({
     data: { state: '1', issign: '0' },
   });
   expect(await value(signIn.querySignInMemberList(id))).toMatchObject({ data: { normal_user: [] } });
   expect(await outcome(signIn.querySignIn('x'))).toBe('304001');
   await server.signIn(12);
-  expect(await outcome(signIn.stopSiginIn({ confid: '1', signinid: id }))).toBe('303403');
+  expect(await outcome(signIn.stopSignIn({ confid: '1', signinid: id }))).toBe('303403');
 
   const items = await value(configuration.httpGetMeetSettingUI());
   const item = items.find(({ titlekey }) => titlekey === 'is_enable_waiting_room')!;

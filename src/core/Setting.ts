@@ -5,23 +5,40 @@ import { logger } from './log';
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 export type Stored = string | boolean | number | string[];
 
+/** How a value is stored; what can't be read is none. */
+interface Form<T> {
+  write(value: T): Stored;
+  read(stored: unknown): T | undefined;
+}
+
 const sameKind = (value: unknown, kind: Stored) =>
   Array.isArray(kind)
     ? Array.isArray(value) && value.every((entry) => typeof entry === 'string')
     : typeof value === typeof kind;
 
+/** Stored as it is; `kind` is any value of the kind that the key holds. */
+export const plain = <T extends Stored | undefined>(kind: Stored): Form<T> => ({
+  write: (value) => value as Stored,
+  read: (stored) => (sameKind(stored, kind) ? (stored as T) : undefined),
+});
+
+/** A truth value that is stored as one of two texts. */
+export const written = (no: string, yes: string): Form<boolean> => ({
+  write: (value) => (value ? yes : no),
+  read: (stored) => (stored === yes ? true : stored === no ? false : undefined),
+});
+
 /**
  * One key of the settings store: a signal that remembers. Reads come from memory; what is stored but
  * unreadable reads as absent and stays as it is until something new is written.
  */
-export class Setting<T extends Stored | undefined> {
+export class Setting<T> {
   #signal;
   #store?: KeyValueStore;
 
   constructor(
     readonly key: string,
-    /** Any value of the kind that the key holds. */
-    private kind: Stored,
+    private form: Form<T>,
     private absent: T,
   ) {
     this.#signal = signal(absent);
@@ -46,7 +63,7 @@ export class Setting<T extends Stored | undefined> {
     this.#signal.value = value;
     try {
       if (value === undefined) this.#store.removeItem(this.key);
-      else this.#store.setItem(this.key, JSON.stringify(value));
+      else this.#store.setItem(this.key, JSON.stringify(this.form.write(value)));
       return true;
     } catch (error) {
       logger('UserDefault').error(`${this.key} could not be stored: ${(error as Error).name}`);
@@ -68,8 +85,8 @@ export class Setting<T extends Stored | undefined> {
     const text = store.getItem(this.key);
     if (text === null) return undefined;
     try {
-      const value = JSON.parse(text);
-      if (sameKind(value, this.kind)) return value;
+      const value = this.form.read(JSON.parse(text));
+      if (value !== undefined) return value;
     } catch {}
     logger('UserDefault').warning(`${this.key} holds something unreadable`);
     return undefined;

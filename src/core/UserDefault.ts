@@ -1,9 +1,11 @@
 import { batch } from '@preact/signals';
-import { type KeyValueStore, Setting } from './Setting';
+import { type KeyValueStore, plain, Setting, written } from './Setting';
 
-const truth = (key: string, absent = false) => new Setting<boolean>(key, true, absent);
-const text = (key: string) => new Setting<string | undefined>(key, '', undefined);
-const textOr = (key: string, absent: string) => new Setting<string>(key, '', absent);
+const truth = (key: string, absent = false) => new Setting(key, plain<boolean>(true), absent);
+/** A switch of the person's preferences. */
+const flag = (key: string, absent: boolean) => new Setting(key, written('0', '1'), absent);
+const text = (key: string) => new Setting(key, plain<string | undefined>(''), undefined);
+const textOr = (key: string, absent: string) => new Setting(key, plain<string>(''), absent);
 
 type UserField =
   | 'id'
@@ -32,7 +34,7 @@ export class UserDefault {
   loginState = truth('login_state');
   isDarkTheme = truth('isDarkTheme');
   isThemeFollowSystem = truth('isThemeFollowSystem');
-  deviceType = new Setting<number>('equipmentType', 0, 0);
+  deviceType = new Setting('equipmentType', plain<number>(0), 0);
   isInBackground = truth('isInBackground');
   isShowInviteAlert = truth('isShowInviteAlert');
   isInviteing = truth('isInviteing');
@@ -68,27 +70,29 @@ export class UserDefault {
   userSelectAccount = text('userSelectAccount');
 
   /** Lists and maps with texts of JSON in them: `localLists.ts` reads and writes them. */
-  meetingHistory = new Setting<string[]>('MEETING_HISTORY', [], []);
+  meetingHistory = new Setting('MEETING_HISTORY', plain<string[]>([]), []);
   beJoinMeeting = text('beJoinMeeting');
   localCalendar = text('local_calendar');
 
-  /** "1": join with the microphone off. */
-  joinMeetMute = textOr('joinMeetMute', '1');
-  /** "1": join with the camera on. */
-  joinMeetVideoOpen = textOr('joinMeetVideoOpen', '0');
-  /** "0": loudspeaker, "1": earpiece. */
-  joinMeetSpeakerOpen = textOr('joinMeetSpeakerOpen', '1');
-  createMeetRandom = textOr('createMeetRandom', '0');
-  createMeetType = textOr('createMeetType', '0');
-  joinMeetPrompt = textOr('joinMeetPrompt', '0');
-  joinMeetShowName = textOr('joinMeetShowName', '0');
-  showNoVideoMember = textOr('showNoVideoMember', '1');
-  showMineView = textOr('showMineView', '1');
-  videoPreview = textOr('videoPreview', '1');
-  showJoinMeetTime = textOr('showJoinMeetTime', '1');
-  showChatPrompt = textOr('showChatPrompt', '1');
+  /** Join with the microphone off. */
+  joinMeetMute = flag('joinMeetMute', true);
+  /** Join with the camera on. */
+  joinMeetVideoOpen = flag('joinMeetVideoOpen', false);
+  /** Join with the loudspeaker, not the earpiece; the one setting where "0" is on. */
+  joinMeetSpeakerOpen = new Setting('joinMeetSpeakerOpen', written('1', '0'), false);
+  /** The service chooses the number of an instant meeting; else it is the person's own. */
+  createMeetRandom = flag('createMeetRandom', false);
+  /** An instant meeting is a webinar. */
+  createMeetType = flag('createMeetType', false);
+  joinMeetPrompt = flag('joinMeetPrompt', false);
+  joinMeetShowName = flag('joinMeetShowName', false);
+  showNoVideoMember = flag('showNoVideoMember', true);
+  showMineView = flag('showMineView', true);
+  videoPreview = flag('videoPreview', true);
+  showJoinMeetTime = flag('showJoinMeetTime', true);
+  showChatPrompt = flag('showChatPrompt', true);
   speakCountDownTime = textOr('speakCountDownTime', '60');
-  speakTimeoutSet = textOr('speakTimeoutSet', '0');
+  speakTimeoutSet = flag('speakTimeoutSet', false);
 
   get #all(): Pick<Setting<undefined>, 'open' | 'clear'>[] {
     return Object.values(this).filter((field) => field instanceof Setting);

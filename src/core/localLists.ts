@@ -66,4 +66,4 @@ export function deleteBeJoinMeeting(uuid: string) {
 export const getLocalCalendar = () => readMap(userDefault.localCalendar);
 export const setLocalCalendar = (event: string, reservation: string) =>
   changeMap(userDefault.localCalendar, reservation, event);
-export const delectLocalCalendar = (reservation: string) => changeMap(userDefault.localCalendar, reservation);
+export const deleteLocalCalendar = (reservation: string) => changeMap(userDefault.localCalendar, reservation);

@@ -8,7 +8,7 @@ import {
 import type { Outcome } from '../api/operation';
 import { isObject, type JsonObject, text } from '../api/records/record';
 import { SignInData } from '../api/records/rollCall';
-import { queryUserSignIn, stopSiginIn } from '../api/rollCall';
+import { queryUserSignIn, stopSignIn } from '../api/rollCall';
 import {
   liveMemberHandAllDown,
   liveMemberHandDown,
@@ -76,8 +76,8 @@ async function enterMeeting({ confStarted, signinid }: JsonObject) {
     application.tell('leaveErrorMeeting', '');
 }
 
-async function stopSignIn(task: { confid: string; signinid: string }) {
-  const stopped = await stopSiginIn(task);
+async function stopRollCall(task: { confid: string; signinid: string }) {
+  const stopped = await stopSignIn(task);
   if (stopped.ok) application.tell('signInStopSuccessful');
   else application.tell('signInStopFailure', stopped.error.msg);
 }
@@ -143,7 +143,7 @@ export const hostMethods: HostMethods = {
   }),
 
   SigInStopHttpAction: withMap(({ confid = '', signinid = '' }) => {
-    stopSignIn({ confid: text.read(confid), signinid: text.read(signinid) });
+    stopRollCall({ confid: text.read(confid), signinid: text.read(signinid) });
   }),
 
   zoomFailure(reason: unknown) {

@@ -48,8 +48,8 @@ export async function joinInHost(confid: string, username?: string): Promise<boo
     }
     const entry = {
       meeting,
-      muted: userDefault.joinMeetMute.value === '1',
-      cameraOff: userDefault.joinMeetVideoOpen.value === '0',
+      muted: userDefault.joinMeetMute.value,
+      cameraOff: !userDefault.joinMeetVideoOpen.value,
       username: username || undefined,
     };
     const joined = await joinMeetingALLProcess(entry, async (groups) => {

@@ -38,6 +38,15 @@ export function readFrame(text: unknown): Frame | undefined {
   return read.success ? read.output : undefined;
 }
 
+/** The `status` of the SFU's "leave", and what follows from it. */
+export enum LeaveType {
+  end = 0,
+  leave = 2,
+  removed = 3,
+  toWaitingRoom = 5,
+  betweenGroups = 8,
+}
+
 /** `MediaStatus` tells the service, and through it the members, what is on. */
 export type AudioStatus = { audio_type: 1; audio_status: 1 | 2 };
 export type VideoStatus = { video_type: 1; video_status: 1 | 2 };

@@ -7,7 +7,6 @@ import {
   type MeetGroup,
   type MeetGroupInfo,
 } from '../api/records/meeting';
-import { Role } from '../api/records/member';
 import type { Meeting } from './Meeting';
 import { groupToJoin, mustChooseGroup, ownGroup } from './rules/groups';
 
@@ -22,7 +21,7 @@ export class Groups {
   readonly #facts = computed(() => ({
     group: this.group.value,
     settings: this.meeting.settings.value,
-    isHost: this.meeting.selfMember.role === Role.host,
+    isHost: this.meeting.selfMember.isHost,
     groupUuid: this.meeting.selfMember.group_uuid,
   }));
 

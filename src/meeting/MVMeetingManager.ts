@@ -7,6 +7,7 @@ import {
 } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { type CreateMeetModel, CreateMeetSucModel } from '../api/records/meeting';
+import { ResultCode } from '../api/resultCodes';
 import { Attempts, endsWith, ifWanted } from '../core/lifetime';
 import { failed } from '../core/result';
 import { session } from '../core/session';
@@ -59,7 +60,7 @@ class MVMeetingManager {
     const reply = await this.#wanted(coming, signal);
     if (reply?.ok && awaitsHost(reply.value)) {
       const data = CreateMeetSucModel.write(reply.value);
-      return failed({ result: '303003', msg: '主持人未加入会议', data });
+      return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
     }
     if (reply?.ok) this.#enter(reply.value, media);
     return reply;
@@ -69,8 +70,8 @@ class MVMeetingManager {
     const reply = await this.#wanted(coming, signal);
     if (reply?.ok && !reply.value.confid) {
       this.#enter(reply.value, {
-        muteOnJoin: userDefault.joinMeetMute.value === '1',
-        videoOffOnJoin: userDefault.joinMeetVideoOpen.value !== '1',
+        muteOnJoin: userDefault.joinMeetMute.value,
+        videoOffOnJoin: !userDefault.joinMeetVideoOpen.value,
       });
     }
     return reply;

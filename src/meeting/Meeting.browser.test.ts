@@ -196,7 +196,7 @@ test('a member discusses in a group and comes back', async () => {
   await patiently(() => expect(names(visitor)).toEqual(['张三', '李四']));
   expect(await visitor.own.controlMyVideo(true)).toEqual({ ok: true });
   await sees(inGroup, visitor);
-  await visitor.backMianMeeting();
+  await visitor.backMainMeeting();
   expect((await arrives(zhang)).groups.isMainMeeting.value).toBe(true);
 });
 

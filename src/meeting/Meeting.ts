@@ -9,12 +9,14 @@ import {
   type MeetGroupInfo,
   type Settings,
 } from '../api/records/meeting';
+import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
 import { ifWanted } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
+import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
 import { connect } from './connect';
@@ -31,7 +33,7 @@ import { Quality } from './Quality';
 import { Recording } from './Recording';
 import { reload } from './reload';
 import { Share } from './Share';
-import { type Connecting, LeaveType, type Over, type Stage } from './stage';
+import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
 
 const QUALITY_PERIOD = 60_000;
@@ -165,7 +167,7 @@ export class Meeting {
     const list = await ifWanted(this.signal, api.httpGetAllMemberData(this.uuid));
     const everybody = (list?.ok && list.value.memlist) || [];
     const mem = everybody.find(({ memid }) => memid === this.selfMember.memid);
-    if (mem?.mem_type !== 1) return this.signal.aborted;
+    if (mem?.mem_type !== MemType.meeting) return this.signal.aborted;
     const join_param = { ...this.reply.join_param, join_type: JoinType.join };
     this.hostRequireJoinMeeting({ ...this.reply, mem, join_param });
     return true;
@@ -216,7 +218,7 @@ export class Meeting {
   }
 
   /** Returns from a group. */
-  async backMianMeeting() {
+  async backMainMeeting() {
     await this.#move(this.groups.mainUuid, '您已返回了主会场', { name: 'connecting', to: 'mainMeeting' });
   }
 

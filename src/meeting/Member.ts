@@ -1,14 +1,13 @@
-import { type MemberDataModel, Role } from '../api/records/member';
+import { DeviceStatus, DeviceType, type MemberDataModel, MemType, Role } from '../api/records/member';
 import { live } from './live';
 
-/** Somebody of whom nothing is known yet. What a member does is 1 or 0. */
+/** Somebody of whom nothing is known yet. */
 const nobody = {
   userid: '',
   username: '',
   usertel: '',
-  mem_type: 1,
-  /** 1 this application, 2 phone, 3 phone with video, 4 SIP, 5 H.323. */
-  mem_device_type: 1,
+  mem_type: MemType.meeting,
+  mem_device_type: DeviceType.application,
   role: Role.attendee as Role,
   audio_status: 0,
   audio_type: 0,
@@ -45,6 +44,26 @@ export class Member extends live(nobody) {
     super();
     this.memid = record.memid ?? '';
     this.update(record);
+  }
+
+  get isMicOpen() {
+    return this.audio_status === DeviceStatus.on;
+  }
+  get isCameraOpen() {
+    return this.video_status === DeviceStatus.on;
+  }
+  get isHandUp() {
+    return this.is_handsup === 1;
+  }
+  get isHost() {
+    return this.role === Role.host;
+  }
+  get isCoHost() {
+    return this.role === Role.coHost;
+  }
+  /** Host or co-host. */
+  get isLeading() {
+    return this.role !== Role.attendee;
   }
 
   /** Takes over a whole record of the service: what it leaves out is as with somebody new. */

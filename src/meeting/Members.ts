@@ -1,5 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal, untracked } from '@preact/signals';
-import { type MemberDataModel, Role } from '../api/records/member';
+import type { MemberDataModel } from '../api/records/member';
 import { userDefault } from '../core/UserDefault';
 import { Member } from './Member';
 import { galleryMembers } from './rules/gallery';
@@ -52,10 +52,10 @@ export class Members {
     }),
   );
   readonly hostMember = computed(() =>
-    this.#find(['role'], (members) => members.find(({ role }) => role === Role.host)),
+    this.#find(['role'], (members) => members.find(({ isHost }) => isHost)),
   );
-  readonly coHostList = this.#those('role', ({ role }) => role === Role.coHost);
-  readonly handsUpMembers = this.#those('is_handsup', (member) => member.is_handsup === 1);
+  readonly coHostList = this.#those('role', ({ isCoHost }) => isCoHost);
+  readonly handsUpMembers = this.#those('is_handsup', ({ isHandUp }) => isHandUp);
   readonly spotlightList = this.#those(
     'is_spotlight',
     (member) => member.is_spotlight === 1,
@@ -65,7 +65,7 @@ export class Members {
   /** Whoever shares, the earliest first. */
   readonly sharingMembers = this.#those('share_status', (member) => member.share_status !== 0, 'shareNumber');
   readonly anyCameraOpen = computed(() =>
-    this.#find(['video_status'], (members) => members.some((member) => member.video_status === 1)),
+    this.#find(['video_status'], (members) => members.some(({ isCameraOpen }) => isCameraOpen)),
   );
 
   /** Who has a tile in the gallery. */
@@ -74,8 +74,8 @@ export class Members {
       ['video_status'],
       galleryMembers,
       {
-        showMineView: userDefault.showMineView.value !== '0',
-        showNoVideoMember: userDefault.showNoVideoMember.value !== '0',
+        showMineView: userDefault.showMineView.value,
+        showNoVideoMember: userDefault.showNoVideoMember.value,
       },
       this.memberList.value,
     ),
@@ -88,7 +88,7 @@ export class Members {
   readonly activeSpeakerId = computed(() => this.#activeSpeakerId.value);
   readonly #otherWithCamera = computed(() =>
     this.#find(['video_status'], (members) =>
-      members.find(({ isSelf, video_status }) => !isSelf && video_status === 1),
+      members.find(({ isSelf, isCameraOpen }) => !isSelf && isCameraOpen),
     ),
   );
   readonly #mainVideoMemid = computed(() =>

@@ -1,5 +1,4 @@
 import { computed } from '@preact/signals';
-import { Role } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Outcome } from '../media/OwnMedia';
 import type { Meeting } from './Meeting';
@@ -74,10 +73,10 @@ export class OwnDevices {
   }
 
   get #isHost() {
-    return this.meeting.selfMember.role === Role.host;
+    return this.meeting.selfMember.isHost;
   }
 
   #may(setting: 'is_allow_unmute_self' | 'is_allow_open_video_self') {
-    return this.meeting.settings.value[setting] === 1 || this.meeting.selfMember.role !== Role.attendee;
+    return this.meeting.settings.value[setting] === 1 || this.meeting.selfMember.isLeading;
   }
 }

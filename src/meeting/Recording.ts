@@ -1,11 +1,6 @@
 import { computed, signal } from '@preact/signals';
+import { RecordingState } from '../api/records/meeting';
 import type { Meeting } from './Meeting';
-
-enum Status {
-  off = 0,
-  on = 1,
-  paused = 2,
-}
 
 /** What of the meeting is recorded, in the cloud or by members on their devices. */
 export class Recording {
@@ -14,8 +9,8 @@ export class Recording {
 
   readonly cloud = computed(() => {
     const { cloud_recording_status } = this.meeting.meetingInfo.value;
-    if (cloud_recording_status === Status.on) return 'recording';
-    return cloud_recording_status === Status.paused ? 'pause' : 'unRecord';
+    if (cloud_recording_status === RecordingState.on) return 'recording';
+    return cloud_recording_status === RecordingState.paused ? 'pause' : 'unRecord';
   });
   /** The notice that the meeting is recorded, with the choice to leave, is on screen. */
   readonly isNoticeOpen = computed(() => this.#noticeOpen.value);
@@ -34,23 +29,23 @@ export class Recording {
   }
 
   cloudStarted(memid: string) {
-    this.#setCloud(Status.on);
+    this.#setCloud(RecordingState.on);
     if (memid === this.meeting.selfMember.memid) this.meeting.tell('本场会议已开启云录制');
     else this.#openNotice();
   }
 
   cloudPaused() {
-    this.#setCloud(Status.paused);
+    this.#setCloud(RecordingState.paused);
     this.meeting.tell('云录制已暂停');
   }
 
   cloudResumed() {
-    this.#setCloud(Status.on);
+    this.#setCloud(RecordingState.on);
     this.meeting.tell('云录制已恢复');
   }
 
   cloudStopped() {
-    this.#setCloud(Status.off);
+    this.#setCloud(RecordingState.off);
     this.closeNotice();
     this.meeting.tell('云录制已结束');
   }
@@ -69,7 +64,7 @@ export class Recording {
     this.#noticeOpen.value = true;
   }
 
-  #setCloud(cloud_recording_status: Status) {
+  #setCloud(cloud_recording_status: RecordingState) {
     this.meeting.changeInfo({ cloud_recording_status });
   }
 }

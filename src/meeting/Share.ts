@@ -1,10 +1,10 @@
 import { computed } from '@preact/signals';
 import { httpMeetingSharePainting, httpMeetingShareViewersEditAnnotation } from '../api/participants';
-import { Role } from '../api/records/member';
+import { SharePrivilege } from '../api/records/meeting';
 import type { Outcome } from '../media/OwnMedia';
 import type { ShareStatus } from '../media/protocol';
 import type { Meeting } from './Meeting';
-import { SharePriviledge, shareAuthority } from './rules/share';
+import { shareAuthority } from './rules/share';
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
@@ -51,7 +51,7 @@ export class Share {
   /** Somebody else has started: who may be taken over gives way. */
   giveWay() {
     const { share_priviledge_type = 0 } = this.meeting.settings.value;
-    if (share_priviledge_type >= SharePriviledge.hostTakesOver) void this.stopSharing();
+    if (share_priviledge_type >= SharePrivilege.hostTakesOver) void this.stopSharing();
   }
 
   /** Lets the viewers of the own share draw on it, or not. */
@@ -66,7 +66,7 @@ export class Share {
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {
     const authority = shareAuthority({
       priviledge: this.meeting.settings.value.share_priviledge_type,
-      isHost: this.meeting.selfMember.role === Role.host,
+      isHost: this.meeting.selfMember.isHost,
       somebodyShares: this.#others.value.length > 0,
     });
     if (authority === 'occupied') this.meeting.tell('当前会议正在共享中，无法再次发起共享', 'fail');

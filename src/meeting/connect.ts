@@ -1,6 +1,7 @@
 import { failureText } from '../api/failures';
 import { DEVICE, httpConnectionCreateZC, httpConnectionJoinZC, httpUpdateMediaDevice } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
+import { DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { atEnd, ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
@@ -64,7 +65,8 @@ function follow(meeting: Meeting) {
   signalClient.events.on(
     'newPhone',
     ({ memid }) => {
-      if (!members.getMemberModel(memid)) members.add([{ memid, username: memid, mem_device_type: 2 }]);
+      if (!members.getMemberModel(memid))
+        members.add([{ memid, username: memid, mem_device_type: DeviceType.phone }]);
     },
     signal,
   );

@@ -4,7 +4,7 @@ import type { Outcome } from '../api/operation';
 import * as participants from '../api/participants';
 import { Transfer } from '../api/participants';
 import type { Settings } from '../api/records/meeting';
-import { type MemberDataModel, Role } from '../api/records/member';
+import type { MemberDataModel } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
 
@@ -69,9 +69,9 @@ const operations = {
   /** Raises or lowers the own hand. */
   memberHandleUp: {
     send: async ({ at, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome<unknown>> =>
-      members.selfMember.role === Role.attendee
-        ? participants.httpHandleUp({ ...at, isUp, reason })
-        : failed({ result: '', msg: '只有普通参会人可以举手' }),
+      members.selfMember.isLeading
+        ? failed({ result: '', msg: '只有普通参会人可以举手' })
+        : participants.httpHandleUp({ ...at, isUp, reason }),
   },
   memberHandleDown: {
     send: ({ at }: Meeting, { memid }: Somebody) => participants.httpSetMemberHandleDown({ ...at, memid }),

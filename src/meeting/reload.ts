@@ -2,13 +2,14 @@ import { failureText, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE } from '../api/
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
+import { MemType } from '../api/records/member';
+import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 import type { Row } from './push/Inbox';
 
 const RETRY_PAUSE = 3000;
-const NO_SUCH_MEETING = '303001';
 const PASSING = [NO_CONNECTION, UNREADABLE];
 
 /**
@@ -37,8 +38,8 @@ async function loadMembers(meeting: Meeting): Promise<boolean> {
   const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
   if (!list) return false;
   const { memlist = [], mem_seq = 0 } = list;
-  meeting.members.reload(memlist.filter(({ mem_type }) => mem_type === 1));
-  meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === 3));
+  meeting.members.reload(memlist.filter(({ mem_type }) => mem_type === MemType.meeting));
+  meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   meeting.inbox.last.mem_seq = mem_seq;
   return true;
 }
@@ -54,7 +55,7 @@ async function load<T>(
     if (!reply || reply.ok) return reply?.value;
     if (reply.error === SESSION_EXPIRED) return undefined;
     const isComing = meeting.stage.value.name === 'connecting';
-    if (!isComing && reply.error.result === NO_SUCH_MEETING) return void meeting.ended();
+    if (!isComing && isResult(reply.error, ResultCode.noSuchMeeting)) return void meeting.ended();
     if (isComing || !PASSING.includes(reply.error)) {
       meeting.fail(failure + failureText(reply.error));
       return undefined;

@@ -14,12 +14,3 @@ export interface Over {
   /** Its time was up, and nobody here has seen the warning. */
   timedOut: boolean;
 }
-
-/** The `status` of the SFU's "leave", and what follows from it. */
-export enum LeaveType {
-  end = 0,
-  leave = 2,
-  removed = 3,
-  toWaitingRoom = 5,
-  betweenGroups = 8,
-}

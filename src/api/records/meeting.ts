@@ -1,6 +1,31 @@
 import { MemberDataModel } from './member';
 import { all, anyList, integer, listOf, record, sparseRecord, type TypeOf, text } from './record';
 
+/** Whom attendees may write to: `chat_priviledge_type`. */
+export enum MeetChatSetType {
+  allPrivateChat = 1,
+  /** To everybody at once. */
+  allMember = 2,
+  hostOrSpeaker = 3,
+  none = 4,
+}
+
+/** `share_priviledge_type`. */
+export enum SharePrivilege {
+  free = 0,
+  onlyHost = 1,
+  /** Everybody; while somebody shares, only the host may take over. */
+  hostTakesOver = 2,
+  allTakeOver = 3,
+}
+
+/** `cloud_recording_status`. */
+export enum RecordingState {
+  off = 0,
+  on = 1,
+  paused = 2,
+}
+
 /** The settings of a meeting; an `is_...` is a switch, 1 on and 0 off. */
 export const Settings = sparseRecord({
   ...all(integer, 'participant_join_mute_type', 'is_open_participant_video_when_join'),
@@ -19,6 +44,7 @@ export const MeetGroupInfo = sparseRecord(all(text, 'uuid', 'name'));
 export type MeetGroupInfo = TypeOf<typeof MeetGroupInfo>;
 
 export enum GroupState {
+  none = 0,
   ended = 1,
   created = 2,
   running = 3,

@@ -6,6 +6,27 @@ export enum Role {
   attendee = 3,
 }
 
+/** Where somebody is: `mem_type`. */
+export enum MemType {
+  meeting = 1,
+  waiting = 3,
+}
+
+/** What somebody takes part with: `mem_device_type`. */
+export enum DeviceType {
+  application = 1,
+  phone = 2,
+  phoneWithVideo = 3,
+  sip = 4,
+  h323 = 5,
+}
+
+/** Whether a microphone or a camera is on: `audio_status`, `video_status`. 0 is neither so far. */
+export enum DeviceStatus {
+  on = 1,
+  off = 2,
+}
+
 /** One participant of a meeting as the service knows it. */
 export const MemberDataModel = sparseRecord({
   ...all(text, 'userid', 'memid', 'username', 'usertel'),

@@ -1,5 +1,5 @@
 import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
-import { type MemberDataModel, Role } from '../../api/records/member';
+import { DeviceType, type MemberDataModel, MemType, Role } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
 import { reload } from '../reload';
@@ -11,8 +11,6 @@ const log = logger('push');
 
 /** `uuid` is that of the meeting to which the message belongs, if it says so. */
 type Handler = (meeting: Meeting, payload: Payload, uuid?: string) => unknown;
-
-const PHONE_WITH_VIDEO = 3;
 
 const nothing = () => {};
 
@@ -87,9 +85,11 @@ const ofMembers: Record<string, Handler> = {
   'user.left_waiting_room': ({ waitingRoom }, payload) => waitingRoom.remove(memidsOf(payload)),
   'user.role_changed': (meeting, { memlist = [] }) => changeRoles(meeting, memlist),
   'user.handsup': changing(({ mem_type, handsup_reason = '' }) =>
-    mem_type === 1 ? { is_handsup: 1, handsup_reason } : {},
+    mem_type === MemType.meeting ? { is_handsup: 1, handsup_reason } : {},
   ),
-  'user.handsdown': changing(({ mem_type }) => (mem_type === 1 ? { is_handsup: 0, handsup_reason: '' } : {})),
+  'user.handsdown': changing(({ mem_type }) =>
+    mem_type === MemType.meeting ? { is_handsup: 0, handsup_reason: '' } : {},
+  ),
   'user.name_changed': (meeting, payload) => {
     changing(({ username }) => ({ username }))(meeting, payload);
     if (memidsOf(payload).includes(meeting.selfMember.memid)) {
@@ -105,8 +105,8 @@ const ofMembers: Record<string, Handler> = {
     changing(({ video_status, video_type }) => ({ video_status, video_type }))(meeting, payload);
     for (const memid of memidsOf(payload)) {
       const member = meeting.members.getMemberModel(memid);
-      if (member?.mem_device_type !== PHONE_WITH_VIDEO) continue;
-      meeting.roomClient.cameraViews.setPaused(memid, member.video_status !== 1);
+      if (member?.mem_device_type !== DeviceType.phoneWithVideo) continue;
+      meeting.roomClient.cameraViews.setPaused(memid, !member.isCameraOpen);
     }
   },
   'user.share_started': (meeting, payload) => {

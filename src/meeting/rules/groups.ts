@@ -20,4 +20,4 @@ export const groupToJoin = ({ isHost, ...facts }: OwnGroup & { isHost: boolean }
 
 /** Members may choose their group themselves, and this one has none yet. */
 export const mustChooseGroup = ({ group, settings, isHost, groupUuid }: GroupFacts): boolean =>
-  group?.state !== 0 && !groupUuid && settings.is_allow_group_select === 1 && !isHost;
+  group?.state !== GroupState.none && !groupUuid && settings.is_allow_group_select === 1 && !isHost;

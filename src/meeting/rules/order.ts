@@ -1,7 +1,6 @@
-import { Role } from '../../api/records/member';
 import type { Member } from '../Member';
 
-type Placed = Pick<Member, 'memid' | 'isSelf' | 'isTop' | 'role' | 'is_spotlight'>;
+type Placed = Pick<Member, 'memid' | 'isSelf' | 'isTop' | 'isHost' | 'isCoHost' | 'is_spotlight'>;
 
 export interface Arrangement {
   /** The person has dragged members to their places. */
@@ -13,8 +12,8 @@ export interface Arrangement {
 function rank(member: Placed, { customOrder, lockedMemid }: Arrangement): number {
   if (member.isTop) return 0;
   if (customOrder || member.isSelf) return 1;
-  if (member.role === Role.host) return 2;
-  if (member.role === Role.coHost) return 3;
+  if (member.isHost) return 2;
+  if (member.isCoHost) return 3;
   if (member.memid === lockedMemid) return 4;
   return member.is_spotlight ? 5 : 6;
 }

@@ -1,14 +1,7 @@
-/** `share_priviledge_type`. */
-export enum SharePriviledge {
-  free = 0,
-  onlyHost = 1,
-  /** Everybody; while somebody shares, only the host may take over. */
-  hostTakesOver = 2,
-  allTakeOver = 3,
-}
+import { SharePrivilege } from '../../api/records/meeting';
 
 interface ShareFacts {
-  priviledge: SharePriviledge | undefined;
+  priviledge: SharePrivilege | undefined;
   isHost: boolean;
   somebodyShares: boolean;
 }
@@ -20,14 +13,14 @@ export function shareAuthority({
   somebodyShares,
 }: ShareFacts): 'start' | 'ask' | 'occupied' | 'refuse' {
   switch (priviledge) {
-    case SharePriviledge.free:
+    case SharePrivilege.free:
       return 'start';
-    case SharePriviledge.onlyHost:
+    case SharePrivilege.onlyHost:
       return isHost ? 'start' : 'refuse';
-    case SharePriviledge.hostTakesOver:
+    case SharePrivilege.hostTakesOver:
       if (!somebodyShares) return 'start';
       return isHost ? 'ask' : 'occupied';
-    case SharePriviledge.allTakeOver:
+    case SharePrivilege.allTakeOver:
       return somebodyShares ? 'ask' : 'start';
     default:
       return 'refuse';

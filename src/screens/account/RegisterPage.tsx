@@ -6,7 +6,7 @@ import { SignInPage } from './SignInPage';
 const askForCode = (telKey: string) =>
   navigation.open('/inputCodePage', { telKey, typeKey: 'MessageCodeRegistered' });
 
-export default function ResgisterPage({ page }: { page: Page<'/resgister'> }) {
+export default function RegisterPage({ page }: { page: Page<'/resgister'> }) {
   return (
     <SignInPage page={page}>
       <LoginTitleView title="注册" subTitle="注册后使用更多服务" />

@@ -16,11 +16,11 @@ import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
 
 /** Remembered at once, for every way into a meeting. */
-const optionRow = (title: string, option: Setting<string>, off: string, on: string) => ({
+const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => ({
   title,
-  switchOn: option.value === off,
-  switchChange: (isOff: boolean) => {
-    option.value = isOff ? off : on;
+  switchOn: option.value === whenOn,
+  switchChange: (on: boolean) => {
+    option.value = on === whenOn;
   },
 });
 
@@ -71,8 +71,8 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
       <RowSection
         title="入会选项"
         rows={[
-          optionRow('入会时摄像头关闭', joinMeetVideoOpen, '0', '1'),
-          optionRow('入会时麦克风关闭', joinMeetMute, '1', '0'),
+          optionRow('入会时摄像头关闭', joinMeetVideoOpen, false),
+          optionRow('入会时麦克风关闭', joinMeetMute, true),
         ]}
       />
     </TitledPage>

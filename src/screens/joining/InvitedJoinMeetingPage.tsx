@@ -1,6 +1,7 @@
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect } from 'preact/hooks';
 import type { HttpErrorModel } from '../../api/failures';
+import { ResultCode } from '../../api/resultCodes';
 import { EventBus } from '../../core/EventBus';
 import { atEnd } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
@@ -13,8 +14,6 @@ import { showFailure } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
 import { joinByNumber } from './joinByNumber';
 
-const NO_SUCH_MEETING = '303001';
-
 /** The host application runs the meeting in its own screen; without one it is ours. */
 async function joinMeeting(page: Page<'/InvitedJoinMeeting'>) {
   const { confid = '', username } = page.args;
@@ -26,7 +25,7 @@ async function joinMeeting(page: Page<'/InvitedJoinMeeting'>) {
   const who = { confid, username: username || (userDefault.userName.value ?? '') };
   const isIn = application.answers('joinmeeting')
     ? await joinInHost(confid, username)
-    : await joinByNumber(who, page.signal, { [NO_SUCH_MEETING]: giveUp });
+    : await joinByNumber(who, page.signal, { [ResultCode.noSuchMeeting]: giveUp });
   if (isIn) page.close();
 }
 

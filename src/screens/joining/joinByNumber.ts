@@ -1,6 +1,7 @@
 import type { HttpErrorModel } from '../../api/failures';
 import { CreateMeetModel, type CreateMeetSucModel } from '../../api/records/meeting';
 import { readable } from '../../api/records/record';
+import { ResultCode } from '../../api/resultCodes';
 import { showBeJoinAlert } from '../../api/showBeJoinAlert';
 import { userDefault } from '../../core/UserDefault';
 import { showTextAlert } from '../../ui/above/textAlert';
@@ -21,17 +22,17 @@ export async function joinByNumber(
 ): Promise<CreateMeetSucModel | undefined> {
   if ((await isPushChannelLost()) || life.aborted) return undefined;
   const media = {
-    muteOnJoin: userDefault.joinMeetMute.value === '1',
-    videoOffOnJoin: userDefault.joinMeetVideoOpen.value === '0',
+    muteOnJoin: userDefault.joinMeetMute.value,
+    videoOffOnJoin: !userDefault.joinMeetVideoOpen.value,
   };
   const tryPassword = (content: string) => async () => {
     const password = await inputPassword(content, life);
     return password ? joinByNumber({ ...who, password }, life, refusals) : undefined;
   };
   return joinMeeting((manager) => manager.joinMeeting({ password: '', ...who }, media, life), {
-    303003: sayThatHostIsAway,
-    303009: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
-    303010: tryPassword('密码错误\n请重新输入密码'),
+    [ResultCode.hostIsAway]: sayThatHostIsAway,
+    [ResultCode.passwordNeeded]: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
+    [ResultCode.wrongPassword]: tryPassword('密码错误\n请重新输入密码'),
     ...refusals,
   });
 }

@@ -1,6 +1,5 @@
 import { computed, effect, signal } from '@preact/signals';
 import { GroupState } from '../../../api/records/meeting';
-import { Role } from '../../../api/records/member';
 import { clock } from '../../../core/clock';
 import { durationTransform } from '../../../core/dates';
 import { atEnd } from '../../../core/lifetime';
@@ -36,11 +35,11 @@ export class InRoomController {
   /** How long the person is here, or how long the meeting runs. */
   readonly timeText = computed(() => {
     const { create_time } = this.meeting.meetingInfo.value;
-    const since = userDefault.showJoinMeetTime.value === '1' ? undefined : create_time;
+    const since = userDefault.showJoinMeetTime.value ? undefined : create_time;
     const seconds = this.#second.value;
     return durationTransform(since === undefined ? seconds : Math.max(0, clock.now() / 1000 - since));
   });
-  readonly selfIsHost = computed(() => this.meeting.selfMember.role === Role.host);
+  readonly selfIsHost = computed(() => this.meeting.selfMember.isHost);
   readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
   /** Groups talk, and the person may go there. */
   readonly isDiscussing = computed(() => {

@@ -22,7 +22,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   /** One can leave also when the network has gone. */
   navigation.prepare('/EndMeeting');
   if (args.meeting.groups.isNeedSelectGroup.value) void panels.selectGroup();
-  if (userDefault.joinMeetSpeakerOpen.value !== '0') void args.meeting.own.switchSpeakerStatus(false);
+  if (!userDefault.joinMeetSpeakerOpen.value) void args.meeting.own.switchSpeakerStatus(false);
   return { room, panels };
 }
 

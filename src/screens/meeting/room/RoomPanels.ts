@@ -1,10 +1,10 @@
 import type { MeetGroupInfo } from '../../../api/records/meeting';
+import { SharePrivilege } from '../../../api/records/meeting';
 import { clock } from '../../../core/clock';
 import { atEnd } from '../../../core/lifetime';
 import { navigation, type Page } from '../../../core/navigation';
 import { systemInfoModel } from '../../../core/SystemTool';
 import { isPad } from '../../../core/screen';
-import { SharePriviledge } from '../../../meeting/rules/share';
 import { allowOrientation } from '../../../platform/orientation';
 import { showAlert } from '../../../ui/above/alerts';
 import { whileBusy } from '../../../ui/above/busy';
@@ -94,7 +94,7 @@ export class RoomPanels {
     const { selfMember, groups } = this.#meeting;
     const { memid, group_uuid } = selfMember;
     if (this.room.selfIsHost.value) void groups.moveMeetingGroupMembers([memid], { from: group_uuid });
-    await this.#meeting.backMianMeeting();
+    await this.#meeting.backMainMeeting();
   }
 
   /** What the sheets are told of the share. */
@@ -107,7 +107,7 @@ export class RoomPanels {
 
   #mayShare(): boolean {
     const { share_priviledge_type } = this.#meeting.settings.value;
-    const may = share_priviledge_type !== SharePriviledge.onlyHost || this.room.selfIsHost.value;
+    const may = share_priviledge_type !== SharePrivilege.onlyHost || this.room.selfIsHost.value;
     if (!may) void showNotice('当前会议无法共享', 'fail');
     return may;
   }

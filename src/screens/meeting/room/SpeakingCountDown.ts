@@ -25,7 +25,7 @@ export class SpeakingCountDown {
     const run = this.#run.value;
     if (!run) return undefined;
     const passed = (run.pausedAt ?? this.second.value) - run.startedAt;
-    const at = countDownAt(passed, run.length, userDefault.speakTimeoutSet.value === '1');
+    const at = countDownAt(passed, run.length, userDefault.speakTimeoutSet.value);
     return at && { ...at, isPaused: run.pausedAt !== undefined };
   });
   /** 1:30 */

@@ -48,7 +48,7 @@ test('a count-down runs, pauses, and goes on counting if that was chosen', async
   const { countDown } = room;
   const text = () => (countDown.state.value ? countDown.text.value : 'off');
   userDefault.speakCountDownTime.value = '3';
-  userDefault.speakTimeoutSet.value = '1';
+  userDefault.speakTimeoutSet.value = true;
   countDown.start();
   const texts = [text()];
   for (let second = 0; second < 5; second++) {
@@ -63,7 +63,7 @@ test('a count-down runs, pauses, and goes on counting if that was chosen', async
   await time.advance(1000);
   expect(text()).toBe('0:03');
 
-  userDefault.speakTimeoutSet.value = '0';
+  userDefault.speakTimeoutSet.value = false;
   countDown.start();
   await time.advance(3000);
   expect(text()).toBe('off');
@@ -130,7 +130,7 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
   const { meeting, room } = aRoom({ group_uuid: 'G1' });
   const { cards } = room;
   const enter = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
-  const back = vi.spyOn(meeting, 'backMianMeeting').mockResolvedValue();
+  const back = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
   meeting.changeInfo({ group: { state: 3, group_list_info: GROUPS } });
   expect(cards.groupStart.value).toEqual(GROUPS[0]);
   cards.postponeGroup();

@@ -61,11 +61,11 @@ function announcePeople({ meeting: { events }, life }: InRoomController) {
     ({ username }) => {
       if (clock.elapsed() < quietUntil) return;
       quietUntil = clock.elapsed() + PAUSE;
-      if (userDefault.joinMeetPrompt.value === '1') {
+      if (userDefault.joinMeetPrompt.value) {
         stopRings();
         stopRings = playRings();
       }
-      if (userDefault.joinMeetShowName.value === '1' && username) void showNotice(`${username}加入会议`);
+      if (userDefault.joinMeetShowName.value && username) void showNotice(`${username}加入会议`);
     },
     life,
   );

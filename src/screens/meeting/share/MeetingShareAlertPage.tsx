@@ -1,7 +1,6 @@
-import { Role } from '../../../api/records/member';
+import { SharePrivilege } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
-import { SharePriviledge } from '../../../meeting/rules/share';
 import { showNotice } from '../../../ui/above/notice';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
@@ -11,10 +10,10 @@ import { shareTiles } from './shareTiles';
 /** What can be done with the share that runs, or a new one. */
 export default function MeetingShareAlertPage({ page }: { page: Page<'/MeetingShareAlert'> }) {
   const meeting = meetingManager.current.value;
-  const isHost = meeting?.selfMember.role === Role.host;
+  const isHost = meeting?.selfMember.isHost ?? false;
   const priviledge = meeting?.settings.value.share_priviledge_type;
   const choose = (action: ShareAction) => {
-    if (action === 'startShare' && priviledge === SharePriviledge.onlyHost && !isHost) {
+    if (action === 'startShare' && priviledge === SharePrivilege.onlyHost && !isHost) {
       void showNotice('当前会议无法共享', 'fail');
     } else page.close(action);
   };

@@ -10,7 +10,7 @@ const KINDS = [
 ] as const;
 
 /** Asks what to share. */
-export default function MeetingShartStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
+export default function MeetingShareStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
   const tiles = KINDS.filter(({ action }) => action !== 'shareScreen' || canCaptureScreen());
   return (
     <Sheet page={page} title="共享" subTitle="请选择共享方式">

@@ -1,5 +1,5 @@
 import { MonitorOff, MonitorPlay, MonitorUp } from 'lucide';
-import { SharePriviledge } from '../../../meeting/rules/share';
+import { SharePrivilege } from '../../../api/records/meeting';
 import type { Tile } from '../../../ui/pages/OneMoreWidget';
 import type { ShareAction, ShareViewState } from './routes';
 
@@ -13,7 +13,7 @@ const MAIN: Record<ShareViewState, Tile<ShareAction>> = {
 
 interface Facts {
   shareState: ShareViewState;
-  priviledge?: SharePriviledge;
+  priviledge?: SharePrivilege;
   isHost: boolean;
 }
 
@@ -22,6 +22,6 @@ export function shareTiles({ shareState, priviledge, isHost }: Facts): Tile<Shar
   const main = MAIN[shareState] ?? START;
   if (main.action !== 'quitShare' && main.action !== 'goBackShare') return [main];
   const mayTakeOver =
-    priviledge === SharePriviledge.hostTakesOver ? isHost : priviledge !== SharePriviledge.onlyHost;
+    priviledge === SharePrivilege.hostTakesOver ? isHost : priviledge !== SharePrivilege.onlyHost;
   return mayTakeOver ? [main, START] : [main];
 }

@@ -1,4 +1,3 @@
-import { Role } from '../../../api/records/member';
 import type { Page } from '../../../core/navigation';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { Sheet } from '../../../ui/pages/Sheet';
@@ -9,7 +8,7 @@ import { waysToLeave } from './waysToLeave';
 /** Asks how the person wants to go. */
 export default function EndMeetingContent({ page }: { page: Page<'/EndMeeting'> }) {
   const meeting = meetingManager.current.value;
-  const isHost = meeting?.selfMember.role === Role.host;
+  const isHost = meeting?.selfMember.isHost ?? false;
   const ways = waysToLeave({
     isHost,
     isMainMeeting: meeting?.groups.isMainMeeting.value ?? true,

@@ -11,7 +11,7 @@ import {
   UserPlus,
   Users,
 } from 'lucide';
-import { GroupState } from '../../../api/records/meeting';
+import { GroupState, RecordingState } from '../../../api/records/meeting';
 import { Role } from '../../../api/records/member';
 import type { Tile } from '../../../ui/pages/OneMoreWidget';
 import type { MoreAction } from './routes';
@@ -20,12 +20,10 @@ export interface MoreFacts {
   isLive: boolean;
   role: Role | undefined;
   isMainMeeting: boolean;
-  /** The `state` of the breakout groups; 0 when there are none. */
-  groupState: number | undefined;
+  groupState: GroupState | undefined;
   /** The person belongs to one of the groups. */
   hasGroup: boolean;
-  /** `cloud_recording_status` */
-  recording: number | undefined;
+  recording: RecordingState | undefined;
   isCountDown: boolean;
   isPad: boolean;
 }
@@ -33,10 +31,13 @@ export interface MoreFacts {
 type MoreTile = Tile<MoreAction | 'joinGroup'>;
 
 const stop: MoreTile = { title: '停止录制', icon: CircleStop, action: 'finishRecord', isRed: true };
-const RECORDING: Record<number, MoreTile[]> = {
-  0: [{ title: '录制', icon: CircleDot, action: 'startRecord' }],
-  1: [{ title: '暂停录制', icon: CirclePause, action: 'pauseRecord', isRed: true }, stop],
-  2: [{ title: '继续录制', icon: CirclePlay, action: 'continueRecord', isRed: true }, stop],
+const RECORDING: Record<RecordingState, MoreTile[]> = {
+  [RecordingState.off]: [{ title: '录制', icon: CircleDot, action: 'startRecord' }],
+  [RecordingState.on]: [{ title: '暂停录制', icon: CirclePause, action: 'pauseRecord', isRed: true }, stop],
+  [RecordingState.paused]: [
+    { title: '继续录制', icon: CirclePlay, action: 'continueRecord', isRed: true },
+    stop,
+  ],
 };
 
 function groupTiles({ role, isMainMeeting, groupState, hasGroup }: MoreFacts): (MoreTile | false)[] {
@@ -48,7 +49,8 @@ function groupTiles({ role, isMainMeeting, groupState, hasGroup }: MoreFacts): (
       mayJoin && { title: '加入分组讨论', icon: LogIn, action: 'joinGroup', isRed: true },
     ];
   }
-  if (groupState === 0) return [isHost && { title: '创建分组', icon: Users, action: 'GoToCreateGroup' }];
+  if (groupState === GroupState.none)
+    return [isHost && { title: '创建分组', icon: Users, action: 'GoToCreateGroup' }];
   return [
     { title: '分组', icon: Users, action: 'gotoGroup' },
     isHost && { title: '重新分组', icon: Users, action: 'GoToCreateGroup', isRed: true },
@@ -57,7 +59,7 @@ function groupTiles({ role, isMainMeeting, groupState, hasGroup }: MoreFacts): (
 
 /** What the more sheet offers, from top to bottom. */
 export function moreTiles(facts: MoreFacts): MoreTile[] {
-  const { isLive, role, isMainMeeting, recording = 0, isCountDown, isPad } = facts;
+  const { isLive, role, isMainMeeting, recording = RecordingState.off, isCountDown, isPad } = facts;
   const settings: MoreTile = { title: '会议设置', icon: Settings, action: 'gotoSet' };
   if (isLive) return [settings];
   const leads = isMainMeeting && (role === Role.host || role === Role.coHost);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GroupState } from '../../../api/records/meeting';
+import { GroupState, RecordingState } from '../../../api/records/meeting';
 import { Role } from '../../../api/records/member';
 import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
 import { type MoreFacts, moreTiles } from './moreTiles';
@@ -24,14 +24,18 @@ test.each<[string, MoreFacts, string]>([
   ['an attendee on a pad', { ...attendee, isPad: true }, '消息 会议布局 倒计时 会议设置'],
   ['a host', host, '邀请 消息 创建分组 录制 倒计时 会议设置'],
   ['a co-host', coHost, '邀请 消息 录制 倒计时 会议设置'],
-  ['groups are there', { ...host, groupState: 4 }, '邀请 消息 分组 重新分组 录制 倒计时 会议设置'],
+  [
+    'groups are there',
+    { ...host, groupState: GroupState.created },
+    '邀请 消息 分组 重新分组 录制 倒计时 会议设置',
+  ],
   ['a member of a group', { ...attendee, ...running }, '消息 分组讨论中 加入分组讨论 倒计时 会议设置'],
   ['a host, groups talk', { ...host, ...running }, '邀请 消息 分组讨论中 录制 倒计时 会议设置'],
   ['a host in a group', { ...host, ...running, isMainMeeting: false }, '消息 分组讨论中 倒计时'],
   ['a member in a group', { ...attendee, ...running, isMainMeeting: false }, '消息 分组讨论中 倒计时'],
-  ['recorded', { ...coHost, recording: 1 }, '邀请 消息 暂停录制 停止录制 倒计时 会议设置'],
-  ['paused', { ...coHost, recording: 2 }, '邀请 消息 继续录制 停止录制 倒计时 会议设置'],
-  ['an unknown state', { ...coHost, recording: 3 }, '邀请 消息 倒计时 会议设置'],
+  ['recorded', { ...coHost, recording: RecordingState.on }, '邀请 消息 暂停录制 停止录制 倒计时 会议设置'],
+  ['paused', { ...coHost, recording: RecordingState.paused }, '邀请 消息 继续录制 停止录制 倒计时 会议设置'],
+  ['an unknown state', { ...coHost, recording: 3 as RecordingState }, '邀请 消息 倒计时 会议设置'],
   ['a count-down', { ...attendee, isCountDown: true }, '消息 正在倒计时 会议设置'],
   ['a webinar', { ...host, isLive: true }, '会议设置'],
 ])('the more sheet: %s', (_, facts, titles) => {

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { MeetGroupInfo } from '../../../../api/records/meeting';
-import { type ChatDataModel, Role } from '../../../../api/records/member';
+import type { ChatDataModel } from '../../../../api/records/member';
 import { clock } from '../../../../core/clock';
 import { Attempts } from '../../../../core/lifetime';
 import { userDefault } from '../../../../core/UserDefault';
@@ -24,7 +24,7 @@ export class NoticeCards {
   readonly toMain: Departure;
   readonly toGroup: Departure;
 
-  readonly isLeading = computed(() => this.meeting.selfMember.role !== Role.attendee);
+  readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
 
   readonly waiting = computed(() => {
     const { waitingMembers } = this.meeting.waitingRoom;
@@ -37,7 +37,7 @@ export class NoticeCards {
   readonly hands = computed(() => {
     const { members, selfMember } = this.meeting;
     const up = members.handsUpMembers.value;
-    const concerns = this.isLeading.value ? up.length > 0 : selfMember.is_handsup === 1;
+    const concerns = this.isLeading.value ? up.length > 0 : selfMember.isHandUp;
     return concerns && this.#seenHands.value !== up ? up.length : undefined;
   });
 
@@ -62,7 +62,7 @@ export class NoticeCards {
   /** Who asks the host to come. */
   readonly groupInvite = computed(() => {
     const groups = this.meeting.groups.groupInviteList.value;
-    const isHost = this.meeting.selfMember.role === Role.host;
+    const isHost = this.meeting.selfMember.isHost;
     if (!this.#invited.value || !isHost || !groups.length) return undefined;
     return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
   });
@@ -117,7 +117,7 @@ export class NoticeCards {
 
   gotoMainMeeting() {
     this.toMain.stop();
-    void this.meeting.backMianMeeting();
+    void this.meeting.backMainMeeting();
   }
 
   /** Enters the group to which the person belongs, or that one. */
@@ -128,10 +128,10 @@ export class NoticeCards {
 
   #receiveChat(message: ChatDataModel) {
     const { selfMember } = this.meeting;
-    const isHost = selfMember.role === Role.host;
     const concerns =
-      message.msg_to_type === ChatRoom.meeting || (message.msg_to_type === ChatRoom.waitingRoom && isHost);
-    if (!concerns || message.sender === selfMember.memid || userDefault.showChatPrompt.value !== '1') return;
+      message.msg_to_type === ChatRoom.meeting ||
+      (message.msg_to_type === ChatRoom.waitingRoom && selfMember.isHost);
+    if (!concerns || message.sender === selfMember.memid || !userDefault.showChatPrompt.value) return;
     this.#chat.value = message;
     const hide = () => {
       this.#chat.value = undefined;
@@ -140,14 +140,14 @@ export class NoticeCards {
   }
 
   #receiveBroadcast(text?: string) {
-    if (this.meeting.selfMember.role !== Role.host) this.#broadcast.value = text;
+    if (!this.meeting.selfMember.isHost) this.#broadcast.value = text;
   }
 
   #startDiscussion(group: MeetGroupInfo | undefined) {
     const { groups, selfMember } = this.meeting;
     this.#postponed.value = false;
     if (!group) return;
-    if (selfMember.role === Role.host) return this.gotoGroup(group);
+    if (selfMember.isHost) return this.gotoGroup(group);
     const isThere = groups.isMainMeeting.value || group.uuid === this.meeting.uuid;
     if (isThere || this.toMain.left.value !== undefined) return;
     this.#moveTo.value = group;

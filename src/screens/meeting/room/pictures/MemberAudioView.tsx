@@ -1,4 +1,5 @@
 import { Building2, Smartphone } from 'lucide';
+import { DeviceType } from '../../../../api/records/member';
 import type { Meeting } from '../../../../meeting/Meeting';
 import type { Member } from '../../../../meeting/Member';
 import { Icon, type IconNode } from '../../../../ui/small/Icon';
@@ -7,7 +8,11 @@ import styles from './MemberAudioView.module.css';
 import { hasOpenMic, MemberInfo } from './MemberInfo';
 
 /** Who takes part by phone or with a room system has no name to draw. */
-const DEVICES: Record<number, IconNode> = { 3: Smartphone, 4: Building2, 5: Building2 };
+const DEVICES: Record<number, IconNode> = {
+  [DeviceType.phoneWithVideo]: Smartphone,
+  [DeviceType.sip]: Building2,
+  [DeviceType.h323]: Building2,
+};
 const SIZE = 60;
 
 interface Props {

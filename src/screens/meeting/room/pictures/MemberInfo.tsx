@@ -6,7 +6,7 @@ import { Icon } from '../../../../ui/small/Icon';
 import styles from './MemberInfo.module.css';
 
 export const hasOpenMic = ({ own }: Pick<Meeting, 'own'>, member: Member) =>
-  member.isSelf ? own.isOpenMic.value : member.audio_status === 1;
+  member.isSelf ? own.isOpenMic.value : member.isMicOpen;
 
 interface Props {
   meeting: Meeting;

@@ -17,7 +17,7 @@ export function RtcActiveVideoView({ meeting }: { meeting: Meeting }) {
     shown.value = next;
   };
 
-  useEffect(() => clock.after(next.video_status === 1 ? PATIENCE : 0, show), [next]);
+  useEffect(() => clock.after(next.isCameraOpen ? PATIENCE : 0, show), [next]);
 
   const members = shown.value === next ? [next] : [next, shown.value];
   return (

@@ -8,7 +8,7 @@ import styles from './SpeakerView.module.css';
 /** Whoever speaks, and in a corner the person at this device. */
 export function SpeakerView({ room }: { room: InRoomController }) {
   const { meeting, toolBarsShown, smallViewPosition } = room;
-  const showsOwn = !toolBarsShown.value && userDefault.videoPreview.value === '1';
+  const showsOwn = !toolBarsShown.value && userDefault.videoPreview.value;
   return (
     <div class={styles.view}>
       <RtcActiveVideoView meeting={meeting} />

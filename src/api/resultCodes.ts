@@ -1,0 +1,17 @@
+/** Why the service refused, as far as somebody acts on it. */
+export enum ResultCode {
+  badParameters = 100400,
+  noSuchMeeting = 303001,
+  hostIsAway = 303003,
+  passwordNeeded = 303009,
+  wrongPassword = 303010,
+  locked = 303011,
+  removed = 303012,
+  full = 303013,
+  noSuchGroup = 303053,
+  otherGroup = 303055,
+  denied = 303403,
+  noSuchMember = 303404,
+}
+
+export const isResult = ({ result }: { result: string }, code: ResultCode) => result === String(code);
