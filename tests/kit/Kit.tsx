@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { Copy, Plus, Search, Users } from 'lucide';
+import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
 import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/above/actionSheet';
@@ -11,12 +11,7 @@ import { showRadioAlert } from '../../src/ui/above/radioAlert';
 import { showTextAlert } from '../../src/ui/above/textAlert';
 import { LoginInputView, LoginTitleView } from '../../src/ui/fields/LoginInputView';
 import { MASKS } from '../../src/ui/fields/mask';
-import { SearchInputWidget } from '../../src/ui/fields/SearchInputWidget';
 import { Scope } from '../../src/ui/focus/Scope';
-import { EmptyView } from '../../src/ui/lists/EmptyView';
-import { MarkedText } from '../../src/ui/lists/MarkedText';
-import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
-import { SectionList } from '../../src/ui/lists/SectionList';
 import { Movable } from '../../src/ui/moving/Movable';
 import { Pager } from '../../src/ui/moving/Pager';
 import { Wheel } from '../../src/ui/moving/Wheel';
@@ -32,11 +27,11 @@ import {
 } from '../../src/ui/small/buttons';
 import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
 import { Icon } from '../../src/ui/small/Icon';
-import { MVAvatar } from '../../src/ui/small/MVAvatar';
 import { SegmentBar } from '../../src/ui/small/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/small/SimplePageIndicator';
 import { clickedUrlAction } from '../../src/ui/web/written';
 import styles from './Kit.module.css';
+import { Lists } from './Lists';
 
 const say = (text: string) => () => void showNotice(text);
 
@@ -46,58 +41,6 @@ function openPanel() {
     ({ page }) => (
       <Panel page={page} title="会议设置" subtitle="演示面板">
         <Rows />
-      </Panel>
-    ),
-    { transition: 'panel', overlay: true },
-  );
-}
-
-const LETTERS = [...'ABCDEFGHJKLMNPQRSTWXYZ'];
-const PEOPLE = LETTERS.map((title) => ({
-  title,
-  items: Array.from({ length: 230 }, (_, at) => `${title}${'赵钱孙李周吴郑王'[at % 8]}${at}`),
-}));
-
-function People() {
-  const search = useSignal('');
-  const sections = PEOPLE.map(({ title, items }) => ({
-    title,
-    items: items.filter((name) => name.includes(search.value)),
-  })).filter(({ items }) => items.length);
-  return (
-    <>
-      <SearchInputWidget text={search} placeholder="搜索联系人" autofocus={false} />
-      <div class={styles.list}>
-        {sections.length ? (
-          <PullToRefresh onRefresh={() => clock.sleep(1000)}>
-            <SectionList
-              sections={sections}
-              keyOf={(name) => name}
-              rowHeight={60}
-              hasIndexBar
-              footer="已加载全部数据"
-              row={(name) => (
-                <button type="button" class={styles.person} onClick={say(name)}>
-                  <MVAvatar name={name.slice(1)} />
-                  <MarkedText text={name} mark={search.value} />
-                </button>
-              )}
-            />
-          </PullToRefresh>
-        ) : (
-          <EmptyView icon={Users} text="暂无联系人" btnTitle="重新加载" onPressed={say('重新加载')} />
-        )}
-      </div>
-    </>
-  );
-}
-
-function openPeople() {
-  navigation.show(
-    '/people',
-    ({ page }) => (
-      <Panel page={page} title="通讯录" class={styles.people}>
-        <People />
       </Panel>
     ),
     { transition: 'panel', overlay: true },
@@ -168,7 +111,6 @@ function Above() {
         <MyTextButton onClick={sheet}>操作表</MyTextButton>
         <MyTextButton onClick={() => clickedUrlAction('example.com')}>链接</MyTextButton>
         <MyTextButton onClick={menu}>菜单</MyTextButton>
-        <MyTextButton onClick={openPeople}>通讯录</MyTextButton>
       </div>
     </>
   );
@@ -305,6 +247,7 @@ export const Kit = () => (
         <Rows />
         <div>
           <Moving />
+          <Lists />
         </div>
       </div>
     </TitledPage>

@@ -4,12 +4,11 @@ import { formatyueri } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { showPopMenu } from '../../ui/above/popMenu';
 import { EmptyView } from '../../ui/lists/EmptyView';
-import { LoadMore } from '../../ui/lists/LoadMore';
+import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
 import { BaseScaffold } from '../../ui/pages/BaseScaffold';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
-import { Spinner } from '../../ui/small/Spinner';
 import { HomeNavigation } from './HomeNavigation';
 import styles from './MeetingHome.module.css';
 import { MeetingHomeViewModel } from './MeetingHomeViewModel';
@@ -60,29 +59,24 @@ const Tiles = () => (
 function Meetings({ model }: { model: MeetingHomeViewModel }) {
   const running = model.runningMeetingList.value;
   const days = model.orderDateList.value;
-  const loaded = model.orders.value?.length;
-  if (loaded === undefined) return null;
-  if (!running.length && !days.length)
-    return (
-      <EmptyView
-        icon={CalendarDays}
-        text="暂无会议安排"
-        btnTitle="去预定"
-        onPressed={gotoCreatOrderMeeting}
-      />
-    );
   return (
-    <>
+    <Paged
+      list={model.orders}
+      isEmpty={!running.length && !days.length}
+      empty={
+        <EmptyView
+          icon={CalendarDays}
+          text="暂无会议安排"
+          btnTitle="去预定"
+          onPressed={gotoCreatOrderMeeting}
+        />
+      }
+    >
       {running.length > 0 && <RunningMeetings meetings={running} join={model.join} />}
       {days.map((day) => (
         <OrderMeetDateSection key={formatyueri(day.date)} day={day} />
       ))}
-      <p class={styles.end}>
-        {model.isLoadingMore.value && <Spinner />}
-        {!model.hasMore.value && '已没有更多数据'}
-      </p>
-      {model.hasMore.value && <LoadMore loaded={loaded} onEnd={model.nextPage} />}
-    </>
+    </Paged>
   );
 }
 

@@ -11,11 +11,11 @@ const page = (...uuids: string[]) => ({
   data: [{ date: '2026-03-05', list: uuids.map((uuid) => ({ uuid, start_time: '2026-03-05 09:00:00' })) }],
 });
 /** Orders the service's next reply to a path. */
-const reply = (body: object, { status = 200, delay = 0 } = {}) =>
+const reply = (body: object, { status = 200 } = {}) =>
   fetch(`${AppConfig.api}/dev/reply`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ method: 'GET', path: LIST, status, delay, body }),
+    body: JSON.stringify({ method: 'GET', path: LIST, status, body }),
   });
 
 beforeAll(async () => {
@@ -28,24 +28,21 @@ afterAll(async () => {
   AppConfig.api = api;
 });
 
-test('a page that failed is asked for again, and an old answer never replaces a newer one', async () => {
+test('the scheduled meetings go on after a page that failed', async () => {
   const model = new MeetingHomeViewModel(new AbortController().signal);
-  const uuids = () => model.orders.value?.map(({ uuid }) => uuid).join(' ');
+  const { orders } = model;
+  const uuids = () => orders.rows.value.map(({ uuid }) => uuid).join(' ');
+  await reply({}, { status: 503 });
+  expect(await model.reload()).toBe(false);
+  expect(orders.page.value).toBe(0);
   await reply(page('a', 'b'));
   await model.reload();
   await reply({}, { status: 503 });
-  await model.nextPage();
+  await orders.nextPage();
   expect(uuids()).toBe('a b');
-  await reply(page('c'));
-  await model.nextPage();
+  await reply(page('b', 'c'));
+  await orders.nextPage();
   expect(uuids()).toBe('a b c');
-
-  await reply(page('old'), { delay: 200 });
-  const late = model.nextPage();
-  await reply(page('new'));
-  await model.reload();
-  await late;
-  expect(uuids()).toBe('new');
-  await model.nextPage();
-  expect(model.hasMore.value).toBe(false);
+  await orders.nextPage();
+  expect(orders.hasMore.value).toBe(false);
 });

@@ -1,13 +1,13 @@
 import { computed, signal } from '@preact/signals';
 import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
-import type { OrderModel } from '../../api/records/reservation';
 import { httpGetOrderMeetList, httpGetRunningMeeting } from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
-import { Attempts, atEnd, ifWanted, whenever } from '../../core/lifetime';
+import { atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
+import { PagedList } from '../../core/PagedList';
 import { joinQuietly } from '../joining/invitations';
 import { byDay, forgetPastOrders } from './orders';
 
@@ -19,18 +19,15 @@ const idsOf = (meetings: readonly CreateMeetModel[]) => meetings.map(({ uuid }) 
 /** What runs and what comes next for who is signed in. */
 export class MeetingHomeViewModel {
   readonly runningMeetingList = signal<readonly CreateMeetModel[]>([]);
-  /** The scheduled meetings as far as they were loaded; nothing before the first answer. */
-  readonly orders = signal<readonly OrderModel[]>();
-  readonly orderDateList = computed(() => byDay(this.orders.value ?? []));
-  readonly hasMore = signal(false);
-  readonly isLoadingMore = signal(false);
+  readonly orders = new PagedList({
+    load: httpGetOrderMeetList,
+    rowsOf: ({ data }) => data?.flatMap(({ list = [] }) => list),
+    keyOf: ({ reserve_id, uuid }) => reserve_id || uuid,
+  });
+  readonly orderDateList = computed(() => byDay(this.orders.rows.value));
   readonly isShowPrompt = signal(true);
-  #pageIndex = 0;
-  readonly #loads: Attempts;
 
-  constructor(private readonly life: AbortSignal) {
-    this.#loads = new Attempts(life);
-  }
+  constructor(private readonly life: AbortSignal) {}
 
   /** Loads anew whenever the page comes in sight, and every minute looks what runs. */
   follow() {
@@ -49,14 +46,8 @@ export class MeetingHomeViewModel {
   readonly reload = async () => {
     forgetPastOrders();
     await updateSession();
-    const [loaded] = await Promise.all([this.#loadOrders(1), this.#loadRunning()]);
+    const [loaded] = await Promise.all([this.orders.reload(), this.#loadRunning()]);
     return loaded;
-  };
-
-  readonly nextPage = async () => {
-    this.isLoadingMore.value = true;
-    await this.#loadOrders(this.#pageIndex + 1);
-    this.isLoadingMore.value = false;
   };
 
   /** Joins a running meeting; one that can't be joined may have ended. */
@@ -66,7 +57,7 @@ export class MeetingHomeViewModel {
 
   /** A meeting that has started or ended stands among the scheduled ones too. */
   async #lookAgain() {
-    if (await this.#loadRunning()) await this.#loadOrders(1);
+    if (await this.#loadRunning()) await this.orders.reload();
   }
 
   /** Answers whether others run than before. */
@@ -76,16 +67,5 @@ export class MeetingHomeViewModel {
     const before = idsOf(this.runningMeetingList.value);
     this.runningMeetingList.value = running.value;
     return idsOf(running.value) !== before;
-  }
-
-  async #loadOrders(index: number) {
-    const page = await ifWanted(this.#loads.next(), httpGetOrderMeetList(index));
-    if (page && !page.ok) this.orders.value ??= [];
-    if (!page?.ok) return page?.ok;
-    const orders = (page.value.data ?? []).flatMap(({ list = [] }) => list);
-    this.orders.value = index === 1 ? orders : [...(this.orders.value ?? []), ...orders];
-    this.#pageIndex = index;
-    this.hasMore.value = orders.length > 0;
-    return true;
   }
 }

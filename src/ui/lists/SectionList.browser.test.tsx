@@ -28,7 +28,7 @@ afterEach(() => {
   root.remove();
 });
 
-function show(onEnd?: () => void) {
+function show() {
   const List = () => (
     <Scope style={{ height: '400px', overflow: 'auto' }}>
       <SectionList
@@ -36,7 +36,6 @@ function show(onEnd?: () => void) {
         keyOf={(name) => name}
         rowHeight={60}
         hasIndexBar
-        onEnd={onEnd}
         row={(name) => <button type="button">{name}</button>}
       />
     </Scope>
@@ -52,17 +51,4 @@ test('five thousand rows draw a few, and the focus walks through all of them', a
   for (let step = 0; step < 40; step++) await userEvent.keyboard('{ArrowDown}');
   expect(document.activeElement?.textContent).toBe('乙10');
   await expect.poll(() => root.querySelector('[aria-current=true]')?.textContent).toBe('乙');
-});
-
-test('asks once for each next page, and no more when none came', async () => {
-  let asked = 0;
-  sections.value = [numbered('甲', 3)];
-  show(() => {
-    asked++;
-    if (asked < 3) sections.value = [numbered('甲', 3 + asked)];
-  });
-  await expect.poll(() => asked, { timeout: 5000 }).toBe(3);
-  sections.value = [...sections.value];
-  await new Promise((done) => setTimeout(done, 100));
-  expect(asked).toBe(3);
 });

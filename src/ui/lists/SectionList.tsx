@@ -3,7 +3,6 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { units } from '../../core/screen';
 import { scrollerOf } from '../focus/scroller';
-import { LoadMore } from './LoadMore';
 import { SectionIndexBar } from './SectionIndexBar';
 import styles from './SectionList.module.css';
 
@@ -22,10 +21,6 @@ interface Props<T> {
   headerHeight?: number;
   /** The titles as a bar of letters at the right edge. */
   hasIndexBar?: boolean;
-  /** Asks for the next page: the end is in sight. */
-  onEnd?: () => void;
-  /** Below the rows: 正在加载中..., 已加载全部数据. */
-  footer?: ComponentChildren;
 }
 
 /** Rows drawn above and below what is in sight, so that the focus always finds its next one. */
@@ -43,7 +38,7 @@ export const SectionHeader = ({ title, height = 33 }: { title: string; height?: 
  * A list in what scrolls around it, drawn only where it is in sight. Sections have headers that stay at the top.
  */
 export function SectionList<T>(props: Props<T>) {
-  const { sections, keyOf, row, rowHeight, headerHeight = 33, hasIndexBar, onEnd, footer } = props;
+  const { sections, keyOf, row, rowHeight, headerHeight = 33, hasIndexBar } = props;
   const list = useRef<HTMLDivElement>(null);
   const rowPixels = rowHeight * units.value.dh;
   const headerPixels = headerHeight * units.value.dh;
@@ -102,8 +97,6 @@ export function SectionList<T>(props: Props<T>) {
         />
       )}
       {drawn}
-      {footer && <p class={styles.footer}>{footer}</p>}
-      {onEnd && <LoadMore loaded={top} onEnd={onEnd} />}
     </div>
   );
 }

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { PagedList } from './PagedList';
+import { failed, ok, type Result } from './result';
+
+interface Reply {
+  data?: { id?: string; theme?: string }[];
+  pages?: number;
+}
+
+/** A list whose replies come when the test gives them; `shown` tells what people see of it. */
+function begin() {
+  const asked: { page: number; answer: (reply: Result<Reply, string>) => void }[] = [];
+  const list = new PagedList({
+    load: (page) => new Promise<Result<Reply, string>>((answer) => asked.push({ page, answer })),
+    rowsOf: ({ data }) => data,
+    pagesOf: ({ pages }) => pages,
+    keyOf: ({ id }) => id,
+  });
+  const reply = async (at: number, reply: Reply | 'failed') => {
+    asked[at]?.answer(reply === 'failed' ? failed('') : ok(reply));
+    await new Promise((done) => setTimeout(done));
+  };
+  const shown = () => list.rows.value.map(({ id, theme = '' }) => `${id}${theme}`).join(' ');
+  return { list, asked, reply, shown };
+}
+const rows = (...ids: string[]) => ({ data: ids.map((id) => ({ id })) });
+
+test('a page that failed is asked for again, and one without rows is the last', async () => {
+  const { list, asked, reply, shown } = begin();
+  const first = list.reload();
+  await reply(0, 'failed');
+  expect(await first).toBe(false);
+  expect([list.page.value, list.hasFailed.value]).toEqual([0, true]);
+
+  list.nextPage();
+  list.nextPage();
+  await reply(1, rows('a', 'b'));
+  list.nextPage();
+  await reply(2, 'failed');
+  expect([shown(), list.hasFailed.value, list.hasMore.value]).toEqual(['a b', true, true]);
+  list.nextPage();
+  await reply(3, rows('c'));
+  list.nextPage();
+  await reply(4, {});
+  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 2, 3]);
+  expect([shown(), list.hasFailed.value, list.hasMore.value]).toEqual(['a b c', false, false]);
+});
+
+test('the service may tell how many pages there are', async () => {
+  const { list, reply } = begin();
+  list.reload();
+  await reply(0, { ...rows('a'), pages: 2 });
+  expect(list.hasMore.value).toBe(true);
+  list.nextPage();
+  await reply(1, { ...rows('b'), pages: 2 });
+  expect(list.hasMore.value).toBe(false);
+});
+
+test('only the latest question is answered', async () => {
+  const { list, reply, shown } = begin();
+  list.reload();
+  await reply(0, rows('a'));
+  const late = list.nextPage();
+  list.reload();
+  await reply(2, rows('new'));
+  await reply(1, rows('old'));
+  await late;
+  expect(shown()).toBe('new');
+
+  list.restart();
+  expect([shown(), list.page.value]).toEqual(['', 0]);
+  await reply(3, rows('found'));
+  expect(shown()).toBe('found');
+});
+
+test('what comes twice is shown once, as it is now; what has no key is never the same', async () => {
+  const { list, reply, shown } = begin();
+  list.reload();
+  await reply(0, rows('a', 'b'));
+  list.nextPage();
+  await reply(1, { data: [{ id: 'b', theme: '!' }, { id: 'c' }, {}, {}] });
+  expect(shown()).toBe('a b! c undefined undefined');
+});

@@ -1,0 +1,68 @@
+import { batch, signal } from '@preact/signals';
+import { Attempts, ifWanted } from './lifetime';
+import type { Result } from './result';
+
+interface Source<Row, Reply> {
+  /** Asks for one page; they count from 1. */
+  load: (page: number) => Promise<Result<Reply, unknown>>;
+  rowsOf: (reply: Reply) => readonly Row[] | undefined;
+  /** How many pages there are, if the service tells; else the first one without rows is the last. */
+  pagesOf?: (reply: Reply) => number | undefined;
+  /** Says whether two rows are the same thing: pages overlap when something was added meanwhile. */
+  keyOf: (row: Row) => unknown;
+}
+
+/** A list that comes in pages. What it asks for is overtaken by whatever it asks for next. */
+export class PagedList<Row, Reply = unknown> {
+  readonly rows = signal<readonly Row[]>([]);
+  /** How many pages are there. While it is 0 nobody knows whether the list is empty. */
+  readonly page = signal(0);
+  readonly hasMore = signal(true);
+  /** The page that is on its way, else 0. */
+  readonly loading = signal(0);
+  /** The last page that was asked for did not come. */
+  readonly hasFailed = signal(false);
+  readonly #loads = new Attempts();
+
+  constructor(private readonly source: Source<Row, Reply>) {}
+
+  /** From the first page on; until that has come, the old rows stay. Answers `false` when it failed. */
+  readonly reload = () => this.#load(1);
+
+  /** The one after those that are there, or that one again when it failed. */
+  readonly nextPage = async () => {
+    if (this.hasMore.value && !this.loading.value) await this.#load(this.page.value + 1);
+  };
+
+  /** Another question, such as a new search text: the old rows go at once. */
+  readonly restart = () => {
+    this.#take(0, [], true);
+    return this.reload();
+  };
+
+  async #load(page: number): Promise<boolean | undefined> {
+    const attempt = this.#loads.next();
+    this.loading.value = page;
+    this.hasFailed.value = false;
+    const reply = await ifWanted(attempt, this.source.load(page));
+    if (!reply) return undefined;
+    batch(() => {
+      this.loading.value = 0;
+      this.hasFailed.value = !reply.ok;
+      if (!reply.ok) return;
+      const rows = this.source.rowsOf(reply.value) ?? [];
+      this.#take(page, rows, page < (this.source.pagesOf?.(reply.value) ?? (rows.length ? Infinity : 0)));
+    });
+    return reply.ok;
+  }
+
+  #take(page: number, rows: readonly Row[], hasMore: boolean) {
+    const all = page > 1 ? [...this.rows.value, ...rows] : rows;
+    batch(() => {
+      // one that comes again stays in its place, as it is now
+      this.rows.value = [...new Map(all.map((row) => [this.source.keyOf(row) ?? row, row])).values()];
+      this.page.value = page;
+      this.hasMore.value = hasMore;
+    });
+  }
+}

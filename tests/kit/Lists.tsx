@@ -1,0 +1,123 @@
+import { useSignal } from '@preact/signals';
+import { History, Users } from 'lucide';
+import type { ComponentType } from 'preact';
+import { useState } from 'preact/hooks';
+import { clock } from '../../src/core/clock';
+import { navigation } from '../../src/core/navigation';
+import { PagedList } from '../../src/core/PagedList';
+import { failed, ok } from '../../src/core/result';
+import { showNotice } from '../../src/ui/above/notice';
+import { SearchInputWidget } from '../../src/ui/fields/SearchInputWidget';
+import { EmptyView } from '../../src/ui/lists/EmptyView';
+import { MarkedText } from '../../src/ui/lists/MarkedText';
+import { Paged } from '../../src/ui/lists/Paged';
+import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
+import { SectionList } from '../../src/ui/lists/SectionList';
+import { Panel } from '../../src/ui/pages/Panel';
+import { MyTextButton } from '../../src/ui/small/buttons';
+import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
+import { MVAvatar } from '../../src/ui/small/MVAvatar';
+import styles from './Kit.module.css';
+
+const say = (text: string) => () => void showNotice(text);
+
+const LETTERS = [...'ABCDEFGHJKLMNPQRSTWXYZ'];
+const PEOPLE = LETTERS.map((title) => ({
+  title,
+  items: Array.from({ length: 230 }, (_, at) => `${title}${'赵钱孙李周吴郑王'[at % 8]}${at}`),
+}));
+
+function People() {
+  const search = useSignal('');
+  const sections = PEOPLE.map(({ title, items }) => ({
+    title,
+    items: items.filter((name) => name.includes(search.value)),
+  })).filter(({ items }) => items.length);
+  return (
+    <>
+      <SearchInputWidget text={search} placeholder="搜索联系人" autofocus={false} />
+      <div class={styles.list}>
+        {sections.length ? (
+          <PullToRefresh onRefresh={() => clock.sleep(1000)}>
+            <SectionList
+              sections={sections}
+              keyOf={(name) => name}
+              rowHeight={60}
+              hasIndexBar
+              row={(name) => (
+                <button type="button" class={styles.person} onClick={say(name)}>
+                  <MVAvatar name={name.slice(1)} />
+                  <MarkedText text={name} mark={search.value} />
+                </button>
+              )}
+            />
+          </PullToRefresh>
+        ) : (
+          <EmptyView icon={Users} text="暂无联系人" btnTitle="重新加载" onPressed={say('重新加载')} />
+        )}
+      </div>
+    </>
+  );
+}
+
+/** Every other page fails at first. */
+function Pages() {
+  const [list] = useState(() => {
+    const asked = new Set<number>();
+    const pages = new PagedList({
+      load: async (page) => {
+        await clock.sleep(600);
+        if (page % 2 || asked.has(page))
+          return ok(page > 5 ? [] : Array.from({ length: 30 }, (_, at) => `会议 ${page * 30 + at - 29}`));
+        asked.add(page);
+        return failed('');
+      },
+      rowsOf: (names) => names,
+      keyOf: (name) => name,
+    });
+    pages.reload();
+    return pages;
+  });
+  return (
+    <div class={styles.list}>
+      <PullToRefresh onRefresh={list.reload}>
+        <Paged list={list} empty={<EmptyView icon={History} text="暂无会议历史" />}>
+          <SectionList
+            sections={[{ items: list.rows.value }]}
+            keyOf={(name) => name}
+            rowHeight={60}
+            row={(name) => (
+              <button type="button" class={styles.person} onClick={say(name)}>
+                {name}
+              </button>
+            )}
+          />
+        </Paged>
+      </PullToRefresh>
+    </div>
+  );
+}
+
+const open = (title: string, View: ComponentType) => () =>
+  void navigation.show(
+    '/list',
+    ({ page }) => (
+      <Panel page={page} title={title} class={styles.people}>
+        <View />
+      </Panel>
+    ),
+    { transition: 'panel', overlay: true },
+  );
+
+export const Lists = () => (
+  <>
+    <HeaderTitle>列表</HeaderTitle>
+    <div class={styles.row}>
+      {Object.entries({ 通讯录: People, 历史会议: Pages }).map(([title, View]) => (
+        <MyTextButton key={title} onClick={open(title, View)}>
+          {title}
+        </MyTextButton>
+      ))}
+    </div>
+  </>
+);
