@@ -2,6 +2,7 @@ import { setMaxListeners } from 'node:events';
 import type { Server } from 'node:http';
 import { clock } from '../src/core/clock';
 import { tell } from './announce';
+import { guestsOf } from './guests';
 import { Push } from './Push';
 import { pushHost, sfuHost } from './presence';
 import type { OrderedReply } from './router';
@@ -21,6 +22,8 @@ export class Site {
   orderedReplies: OrderedReply[] = [];
   /** Ends a call to a room system that has not answered yet, by its id. */
   calls = new Map<string, () => void>();
+  /** Those whom no socket reaches. */
+  readonly guests = guestsOf(this);
   push: Push;
   sfu: Sfu;
   #open = endOfManyWaits();

@@ -1,7 +1,7 @@
 import { JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
-import { enter, makeHost, open, putInto, remove, setRole, takeFrom } from './attendance';
+import { enter, makeHost, moveTo, open, remove, setRole } from './attendance';
 import { awaitReturn, isBack, returnAfterLoss } from './presence';
 import { Refusal } from './Refusal';
 import { entryReply, meetingRecord } from './records';
@@ -73,10 +73,7 @@ export function moveOn(call: Call<unknown>, { room, member }: Place, target: Mee
   const { site } = call;
   if (!mayEnterRoom(mainOf(site.world, target), target, member))
     throw new Refusal(ResultCode.otherGroup, '您不能加入该讨论组');
-  if (room !== target) {
-    takeFrom(site, room, member);
-    putInto(site, target, member);
-  }
+  if (room !== target) moveTo(site, { room, member }, target);
   isBack(site, member.memid);
   return reply(call, target, member, JoinType.join);
 }

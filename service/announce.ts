@@ -6,16 +6,19 @@ import type { Meeting, Member, PushMessage } from './World';
 /** How many numbered messages a meeting keeps; who missed more loads everything anew. */
 const kept = 200;
 
-const sessionsOf = ({ world }: Site, members: Iterable<Member>) =>
-  [...members].flatMap(({ memid }) => world.presence.get(memid)?.session ?? []);
-
 export const presentIn = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
+
+function send(site: Site, meeting: Meeting, members: Member[], message: PushMessage) {
+  const sessions = members.flatMap(({ memid }) => site.world.presence.get(memid)?.session || []);
+  site.push.send(sessions, message);
+  site.guests.hear(meeting, members, message);
+}
 
 function tellAll(site: Site, meeting: Meeting, message: PushMessage) {
   meeting.log.push(message);
   if (meeting.log.length > 2 * kept) meeting.log.splice(0, kept);
-  site.push.send(sessionsOf(site, presentIn(meeting)), message);
+  send(site, meeting, presentIn(meeting), message);
 }
 
 /** Something about the meeting changed: everybody in it gets the next message of its numbered row. */
@@ -39,4 +42,4 @@ export const tell = (
   members: Iterable<Member>,
   event: string,
   payload: object = {},
-) => site.push.send(sessionsOf(site, members), { event, sid: randomUUID(), payload, uuid: meeting.uuid });
+) => send(site, meeting, [...members], { event, sid: randomUUID(), payload, uuid: meeting.uuid });

@@ -1,5 +1,5 @@
 import { MemType, Role } from '../src/api/records/member';
-import { tell, tellMeeting, tellMembers } from './announce';
+import { presentIn, tell, tellMeeting, tellMembers } from './announce';
 import { everybodyIn, hostOf, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member, Presence, World } from './World';
@@ -28,6 +28,16 @@ export function takeFrom(site: Site, room: Meeting, member: Member) {
   site.later(timeToLeave, () => {
     if (!room.members.has(memid)) site.sfu.removePeer(room.uuid, memid);
   });
+}
+
+/** Moves a member into another room of its meeting: everybody's list of groups follows. */
+export function moveTo(site: Site, { room, member }: Place, target: Meeting) {
+  takeFrom(site, room, member);
+  member.is_group = Number(target !== mainOf(site.world, target));
+  putInto(site, target, member);
+  for (const each of roomsOf(site.world, target)) {
+    tell(site, each, presentIn(each), 'conf.group_mem_change');
+  }
 }
 
 /** Gives members new values, and tells everybody in their room. */

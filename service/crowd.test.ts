@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { MemberDataModel } from '../src/api/records/member';
 import { type Service, startService } from './Service';
 import { Person } from './testing';
 
@@ -34,3 +35,29 @@ it('reaches 99 of 100 people in a meeting of 1,000 within 100 ms', async () => {
   for (let round = 0; round < 20 && best >= 100; round++) best = Math.min(best, await worst(round % 2));
   expect(best).toBeLessThan(100);
 }, 60_000);
+
+it('does what the host asks, as applications would', async () => {
+  const host = await Person.signIn(service, 1);
+  await host.create();
+  await host.call('POST /dev/crowd', { confid: host.uuid, people: 10, waiting: 2, still: true });
+  const members = async (): Promise<MemberDataModel[]> =>
+    (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data[0].memlist;
+  const guests = (await members()).filter(({ userid }) => !userid);
+  expect(guests.slice(6).map((member) => member.mem_device_type)).toEqual([2, 3, 4, 5, 1, 1]);
+
+  const [one, , , , , , phone] = guests;
+  const [, guest] = guests.slice(-2);
+  const mems = [{ memid: one!.memid }];
+  const now = async (memid = one!.memid) => (await members()).find((member) => member.memid === memid);
+  await host.act('PUT mute', { mute: 0, mems });
+  expect(await now()).toMatchObject({ audio_status: 1 });
+  await host.act('PUT mute', { mute: 1, mems });
+  expect(await now()).toMatchObject({ audio_status: 2 });
+  await host.act('PUT video', { video_off: 0, mems: [...mems, { memid: phone!.memid }] });
+  expect(await now()).toMatchObject({ video_status: 1 });
+  expect(await now(phone!.memid)).toMatchObject({ video_status: 2 });
+  await host.act('PUT transfer-room', { action: 1, mems: [{ memid: guest!.memid }] });
+  expect(await now(guest!.memid)).toMatchObject({ mem_type: 1, audio_status: 2 });
+  await host.act('PUT mute-all', { mute: 1 });
+  expect((await members()).some(({ audio_status }) => audio_status === 1)).toBe(false);
+});

@@ -1,63 +1,97 @@
-import { change, laterIn, putInto, takeFrom } from './attendance';
-import { newMember, type Place } from './rooms';
+import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
+import { change, laterIn, putInto, remove } from './attendance';
+import { surnames } from './contacts';
+import { isGuest, pick, send, speak } from './guests';
+import { everybodyIn, newMember, type Place, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member } from './World';
 
-const surnames = '王李张刘陈杨赵黄周吴徐孙胡朱高林何郭马罗';
 const givenNames = '伟 芳 娜 秀英 敏 静 丽 强 磊 军 洋 勇 艳 杰 娟 涛 明 超 嘉怡 子轩'.split(' ');
+const reasons = ['', '', '我有问题', '想补充一点', '申请发言'];
 /** Something happens that often. */
 const pace = 1500;
+const { on, off } = DeviceStatus;
 
-const pick = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() * list.length)]!;
+/** Of ten people without a camera, the last four come with these. */
+const devices = [DeviceType.phone, DeviceType.phoneWithVideo, DeviceType.sip, DeviceType.h323];
 
-const stranger = (camera: boolean) =>
-  newMember({ id: 0, utel: '' }, pick(surnames) + pick(givenNames), {
+function stranger(given: Partial<Member>) {
+  const isRoom = (given.mem_device_type ?? 0) >= DeviceType.sip;
+  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pick(surnames) + pick(givenNames);
+  return newMember({ id: 0, utel: '' }, name, {
     userid: '',
     audio_type: 1,
-    audio_status: pick([1, 2, 2]),
+    audio_status: pick([on, off, off]),
     video_type: 1,
-    video_status: camera ? 1 : 2,
+    video_status: off,
+    ...given,
   });
-
-/** Those with a camera are really seen and heard. */
-function showAndSpeak(site: Site, { room, member }: Place) {
-  if (member.video_status !== 1) return;
-  const { memid, username: displayName, audio_status } = member;
-  site.sfu.addSource(room.uuid, memid, { displayName, camera: true, microphone: audio_status === 1 });
 }
 
 function come(site: Site, room: Meeting, people: Member[]) {
-  const [first, ...more] = people;
-  if (first) putInto(site, room, first, ...more);
-  for (const member of people) showAndSpeak(site, { room, member });
+  for (const { memid } of people) {
+    site.world.presence.set(memid, { session: '', machine: '', media: false });
+  }
+  for (let first = 0; first < people.length; first += 50) {
+    const [one, ...more] = people.slice(first, first + 50);
+    if (one) putInto(site, room, one, ...more);
+  }
+  for (const member of people) send(site, { room, member });
 }
 
 function toggleMicrophone(site: Site, place: Place) {
-  const audio_status = place.member.audio_status === 1 ? 2 : 1;
-  change(site, 'user.audio_changed', [place], { audio_status, audio_type: 1 });
-  showAndSpeak(site, place);
+  const mayOpen = place.room.settings.is_allow_unmute_self;
+  speak(site, [place], place.member.audio_status === on || !mayOpen ? off : on);
 }
 
 function toggleHand(site: Site, place: Place) {
   const is_handsup = 1 - place.member.is_handsup;
-  change(site, is_handsup ? 'user.handsup' : 'user.handsdown', [place], { is_handsup, handsup_reason: '' });
+  const handsup_reason = is_handsup ? pick(reasons) : '';
+  change(site, is_handsup ? 'user.handsup' : 'user.handsdown', [place], { is_handsup, handsup_reason });
 }
 
 function giveWay(site: Site, { room, member }: Place) {
-  const next = stranger(member.video_status === 1);
-  takeFrom(site, room, member);
-  come(site, room, [next]);
+  const { video_status, mem_device_type, group_uuid, is_group } = member;
+  come(site, room, [stranger({ video_status, mem_device_type, group_uuid, is_group })]);
+  remove(site, member.memid);
 }
 
-/** Adds people who come, open and close their microphones, raise hands and go, some of them with a camera. */
-export function addCrowd(site: Site, room: Meeting, people: number, cameras: number) {
-  const crowd = Array.from({ length: people }, (_, index) => stranger(index < cameras));
-  for (let first = 0; first < people; first += 50) come(site, room, crowd.slice(first, first + 50));
-  const live = () => {
-    const there = [...room.members.values()].filter(({ userid }) => !userid);
-    if (!there.length) return;
-    pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(site, { room, member: pick(there) });
-    laterIn(site, room, pace, live);
-  };
-  laterIn(site, room, pace, live);
+/** They open and close their microphones, raise hands, and go while others come. */
+function live(site: Site, main: Meeting) {
+  const guests = everybodyIn(site.world, main).filter(
+    (member) => member.mem_type === MemType.meeting && isGuest(site, member),
+  );
+  const place = guests.length ? whereIs(site.world, pick(guests).memid) : undefined;
+  if (!place) return;
+  pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(site, place);
+  laterIn(site, main, pace, () => live(site, main));
+}
+
+export interface Crowd {
+  people: number;
+  /** How many of them are seen and heard. */
+  cameras: number;
+  /** These come too, and wait to be admitted. */
+  waiting: number;
+  /** They do only what the host asks. */
+  still: boolean;
+}
+
+export function addCrowd(site: Site, meeting: Meeting, { people, cameras, waiting, still }: Crowd) {
+  const look = (index: number) =>
+    index < cameras
+      ? { video_status: on }
+      : { mem_device_type: devices[(index % 10) - 6] ?? DeviceType.application };
+  const atTheDoor = { mem_type: MemType.waiting, audio_status: 0, video_status: 0 };
+  come(
+    site,
+    meeting,
+    Array.from({ length: people }, (_, index) => stranger(look(index))),
+  );
+  come(
+    site,
+    meeting,
+    Array.from({ length: waiting }, () => stranger(atTheDoor)),
+  );
+  if (!still) laterIn(site, meeting, pace, () => live(site, meeting));
 }

@@ -49,7 +49,7 @@ const openMeetings = (creator: User): Meeting[] =>
     { confid: '10000001', theme: '产品周会', password: '' },
     { confid: '10000002', theme: '预算评审', password: '123456' },
   ].map(({ confid, ...given }) => {
-    const again = { ...given, capacity: 5000, settings: { is_allow_join_before_host: 2 } };
+    const again = { ...given, capacity: 10_000, settings: { is_allow_join_before_host: 2 } };
     return newMeeting(creator, confid, { ...again, again });
   });
 

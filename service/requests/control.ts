@@ -8,7 +8,7 @@ import { end } from '../attendance';
 import { flag, whole } from '../input';
 import { Refusal } from '../Refusal';
 import { memberRoute, Rank } from '../rights';
-import { defaultSettings, groupsOf, mainOf } from '../rooms';
+import { defaultSettings, mainOf, roomsOf } from '../rooms';
 import type { Site } from '../Site';
 import type { Meeting } from '../World';
 
@@ -18,17 +18,19 @@ const settingFields = v.entriesFromList(
   v.optional(v.union([flag, v.pipe(whole, v.minValue(0))])),
 );
 
-/** These are the host's alone. */
-const hostSettings = [
-  'share_priviledge_type',
-  'is_allow_group_auto_join',
-  'is_allow_group_return',
-  'is_allow_group_select',
-] as const;
+/** These hold in the main room and all groups, wherever the host is. */
+const groupSettings = ['is_allow_group_auto_join', 'is_allow_group_return', 'is_allow_group_select'];
+const hostSettings = ['share_priviledge_type', ...groupSettings];
 
 /** What is settled in the main room holds in its groups as well, but not the other way round. */
-function changeSettings(site: Site, meeting: Meeting, settings: Settings) {
-  for (const room of [meeting, ...groupsOf(site.world, meeting)]) {
+export function changeSettings(site: Site, meeting: Meeting, changes: Settings) {
+  const isMain = mainOf(site.world, meeting) === meeting;
+  for (const room of roomsOf(site.world, meeting)) {
+    const held = Object.entries(changes).filter(
+      ([key]) => isMain || room === meeting || groupSettings.includes(key),
+    );
+    if (!held.length) continue;
+    const settings: Settings = Object.fromEntries(held);
     Object.assign(room.settings, settings);
     tellMeeting(site, room, 'conf.setting_changed', { settings });
   }

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { contacts } from '../contacts';
 import { addCrowd } from '../crowd';
 import { count, text, whole } from '../input';
 import { Refusal } from '../Refusal';
@@ -34,13 +35,16 @@ export const devRoutes = [
     'POST /dev/crowd',
     {
       confid: text,
-      people: v.pipe(whole, v.minValue(1), v.maxValue(1000)),
+      people: v.pipe(whole, v.minValue(0), v.maxValue(5000)),
       cameras: v.optional(v.pipe(whole, v.minValue(0)), 0),
+      waiting: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(5000)), 0),
+      still: v.optional(v.boolean(), false),
     },
-    ({ site, input }) =>
-      addCrowd(site, requireMeeting(site.world, input.confid), input.people, input.cameras),
+    ({ site, input }) => addCrowd(site, requireMeeting(site.world, input.confid), input),
     { open: true },
   ),
+
+  route('GET /dev/contacts', {}, ({ site }) => ({ data: contacts(site.world) }), { open: true }),
 
   route(
     'POST /dev/network',

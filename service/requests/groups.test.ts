@@ -58,9 +58,14 @@ it('splits a meeting into groups, and brings everybody back', async () => {
   const before = li.memid;
   expect((await enter(li, first.uuid)).data[0]).toMatchObject({
     conf: { uuid: first.uuid, conf_type: 5, theme: '讨论组1', group: { master_uuid: main, state: 3 } },
-    mem: { memid: before },
+    mem: { memid: before, is_group: 1 },
   });
-  expect(await names(wang)).toEqual(['conf.group_open', 'conf.group_start', 'user.left']);
+  expect(await names(wang)).toEqual([
+    'conf.group_open',
+    'conf.group_start',
+    'user.left',
+    'conf.group_mem_change',
+  ]);
 
   await li.pushed();
   await inGroup(li, 'POST UUID/request_host_join', { group_uuid: first.uuid });
@@ -77,8 +82,16 @@ it('splits a meeting into groups, and brings everybody back', async () => {
   expect(await enter(li, main)).toMatchObject({ result: 303055 });
   await inGroup(host, 'POST UUID/set', { state: 1 });
   expect(await li.pushed()).toMatchObject([{ event: 'conf.group_close', uuid: first.uuid }]);
-  expect((await enter(li, main)).data[0]).toMatchObject({ conf: { uuid: main }, mem: { memid: before } });
-  expect(await names(wang)).toEqual(['conf.group_broadcast', 'conf.group_close', 'user.joined']);
+  expect((await enter(li, main)).data[0]).toMatchObject({
+    conf: { uuid: main },
+    mem: { memid: before, is_group: 0 },
+  });
+  expect(await names(wang)).toEqual([
+    'conf.group_broadcast',
+    'conf.group_close',
+    'user.joined',
+    'conf.group_mem_change',
+  ]);
 });
 
 it('lets the host change groups, and people choose when the host allows it', async () => {
@@ -104,3 +117,23 @@ it('lets the host change groups, and people choose when the host allows it', asy
   await inGroup(host, 'DELETE info/UUID/del', { group_uuid: uuid });
   expect(await names(wang)).toEqual(['conf.group_info_del']);
 });
+
+it('lets a crowd choose its groups, follow into them and come back', async () => {
+  const chen = await Person.signIn(service, 5);
+  await chen.create();
+  const set = (body: object) => chen.call(`POST /cc/v1/conferences/group/${chen.uuid}/set`, body);
+  await chen.call('POST /dev/crowd', { confid: chen.uuid, people: 4, still: true });
+  await chen.pushed();
+  await set({ state: 4, mode: 3, group_num: 2 });
+  expect((await chen.pushed())[0]).toMatchObject({
+    event: 'conf.setting_changed',
+    payload: { settings: { is_allow_group_select: 1 } },
+  });
+  const inside = async () => {
+    const path = `GET /cc/v1/conferences/group/info/${chen.uuid}/get?operator=${chen.memid}`;
+    return (await chen.call(path)).data.filter(({ is_group }: { is_group: number }) => is_group).length;
+  };
+  await expect.poll(inside, { timeout: 10_000 }).toBe(4);
+  await set({ state: 1 });
+  await expect.poll(inside, { timeout: 10_000 }).toBe(0);
+}, 30_000);

@@ -20,6 +20,7 @@ import {
 import type { Site } from '../Site';
 import type { Meeting, Member, World } from '../World';
 import { messageFrom } from './chat';
+import { changeSettings } from './control';
 
 const group = '/cc/v1/conferences/group/:uuid';
 const info = '/cc/v1/conferences/group/info/:uuid';
@@ -64,6 +65,7 @@ function createGroups(site: Site, main: Meeting, mode: GroupMode, count: number)
   for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(site, main, uuid);
   const groups = Array.from({ length: count }, (_, index) => addGroup(site, main, `讨论组${index + 1}`));
   updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });
+  if (mode === GroupMode.free) changeSettings(site, main, { is_allow_group_select: 1 });
   if (mode !== GroupMode.automatic) return;
   presentIn(main)
     .filter(({ role }) => role !== Role.host)
@@ -80,7 +82,7 @@ const tellRooms = (site: Site, main: Meeting, event: string, payload?: object) =
 function mayMoveMyself(main: Meeting, to: string): boolean {
   const { is_allow_group_select, is_allow_group_return } = main.settings;
   if (to === main.uuid) return !!is_allow_group_return || main.group.state !== GroupState.running;
-  return !!is_allow_group_select || main.group.mode === GroupMode.free;
+  return !!is_allow_group_select;
 }
 
 /** Where a member belongs: `to` is a group or the main meeting. */

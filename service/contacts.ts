@@ -1,0 +1,34 @@
+import type { World } from './World';
+
+export interface Contact {
+  /** "" for a number that was saved without one. */
+  name: string;
+  /** As people write them. */
+  phones: string[];
+}
+
+export const surnames = '艾白蔡陈邓范高何贾孔李马倪欧彭秦任孙唐王许杨赵张刘黄周吴徐胡朱林郭罗';
+const given = '伟芳娜敏静丽强磊军洋勇艳杰涛明超嘉怡子轩';
+const people = 5000;
+
+const numberOf = (index: number) => `199 0000 ${String(index).padStart(4, '0')}`;
+
+/** Every tenth has a second number, some are written with the country code. */
+function invented(index: number): Contact {
+  const [row, column] = [Math.floor(index / surnames.length), index % surnames.length];
+  const name = `${surnames[column]}${given[row % given.length]}${given[Math.floor(row / given.length)]}`;
+  const first = index % 7 ? numberOf(index) : `+86 ${numberOf(index)}`;
+  return { name, phones: index % 10 ? [first] : [first, `010-5555-${String(index).padStart(4, '0')}`] };
+}
+
+/** The address book of a plain browser: invented people, and the sample users, who pick up. */
+export function contacts({ users }: World): Contact[] {
+  const known = [...users.values()].map(({ username, utel }) => ({ name: username, phones: [utel] }));
+  const odd = [
+    { name: 'Alice', phones: ['199-0000-9001'] },
+    { name: '', phones: ['19900009002'] },
+    { name: '没有号码', phones: [] },
+  ];
+  const others = Array.from({ length: people - known.length - odd.length }, (_, index) => invented(index));
+  return [...known, ...odd, ...others].sort((a, b) => a.name.localeCompare(b.name, 'zh'));
+}
