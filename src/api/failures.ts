@@ -20,5 +20,8 @@ export const NO_ACCOUNT = failure('100001', '账户为空');
 export const NO_HOST_ROOM = failure('1000', '请求出错请稍后重试');
 export const SESSION_EXPIRED = failure('401', '您的账号登录状态已过期，重新登录');
 
+/** Nobody has refused: the same request may succeed in a moment. */
+export const isPassing = (error: HttpErrorModel) => error === NO_CONNECTION || error === UNREADABLE;
+
 /** A failure as notices show it. */
 export const failureText = ({ result, msg }: HttpErrorModel) => [result, msg].filter(Boolean).join(',');

@@ -45,5 +45,5 @@ export class TestTime implements TimeSource {
 
 /** Lets everything run that waits for no timer. */
 async function settle() {
-  for (let turn = 0; turn < 20; turn++) await Promise.resolve();
+  for (let turn = 0; turn < 100; turn++) await Promise.resolve();
 }

@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import * as groups from '../api/groups';
+import { httpGetMeetingInfo } from '../api/meeting';
 import {
   GroupAction,
   type GroupMode,
@@ -44,6 +45,13 @@ export class Groups {
   ) {
     this.#mainMeetingGroup.value = before?.group.value;
     this.#groupInviteList.value = before?.groupInviteList.value ?? [];
+  }
+
+  /** Inside a group: how the main meeting describes them by now. */
+  async reload() {
+    if (this.isMainMeeting.value) return;
+    const main = await httpGetMeetingInfo(this.mainUuid);
+    if (main.ok && main.value.group) this.#mainMeetingGroup.value = main.value.group;
   }
 
   get mainUuid(): string | undefined {

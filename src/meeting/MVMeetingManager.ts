@@ -100,7 +100,7 @@ class MVMeetingManager {
         openRoom: () => new RoomClientRepository(new Engine()),
         enter: (next, nextEntry) => this.#open(next, nextEntry, meeting),
       },
-      from?.groups,
+      from,
     );
     session.signal.addEventListener('abort', () => meeting.leaveMeeting(''), { signal: meeting.signal });
     this.#latest.value = meeting;

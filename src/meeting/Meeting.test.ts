@@ -1,55 +1,180 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { GroupState } from '../api/records/meeting';
+import type { Signal } from '@preact/signals';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { GroupState, JoinType } from '../api/records/meeting';
+import type { MemberDataModel } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
 import type { Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
-import { aMeeting } from './testing';
+import { aMeeting, emptyRoom } from './testing';
 
-afterEach(() => vi.unstubAllGlobals());
-
-function answerAll(answer: object) {
+let meeting: Meeting;
+let time: TestTime;
+beforeEach(() => {
   AppConfig.api = 'http://localhost';
-  vi.stubGlobal('fetch', async () => new Response(JSON.stringify(answer)));
-}
+  time = new TestTime();
+});
+afterEach(() => {
+  meeting.leaveMeeting();
+  expect(time.waiting).toBe(0);
+  clock.use();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
-/** The push channel returns, and the service answers everything with this. */
-async function returns(meeting: Meeting, answer: object) {
-  answerAll(answer);
-  meeting.start();
-  webSocketManager.events.emit('connected');
-  await new Promise<void>((done) => {
-    meeting.signal.addEventListener('abort', () => done());
-    meeting.inbox.run(async () => done());
+const data = (...rows: object[]) => ({ result: 0, data: rows });
+const people = (...memlist: MemberDataModel[]) => data({ mem_seq: 1, memlist });
+const GONE = { result: 303001, msg: '会议不存在' };
+const NOT_HERE = { result: 303403, msg: '您不在该会议中' };
+const SELF = { memid: 'self', mem_type: 1 };
+
+/** What the service answers from now on, by the end of the path; to anything else nobody answers. */
+function answer(answers: Record<string, object>) {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const path = new URL(address).pathname;
+    const found = Object.keys(answers).find((end) => path.endsWith(end));
+    return { status: found ? 200 : 503, text: async () => JSON.stringify(found && answers[found]) };
   });
 }
 
-test.each([
-  [3, 0],
-  [1, 1],
-])('who waits goes in when the push channel returns, if let in meanwhile: %i', async (mem_type, entries) => {
+/** Somebody who is in the meeting with an open microphone, or waits to be let in. */
+async function somebodyAt(name: 'inMeeting' | 'waitingRoom') {
   const enter = vi.fn();
-  const meeting = aMeeting({ join_param: { join_type: 2, zone_url: 'Z' } }, { enter });
-  await returns(meeting, { result: 0, data: [{ uuid: 'U', memlist: [{ memid: 'self', mem_type }] }] });
-  expect(enter).toHaveBeenCalledTimes(entries);
-  if (entries) expect(enter.mock.calls[0]![0].join_param).toMatchObject({ join_type: 0, zone_url: 'Z' });
-  meeting.leaveMeeting();
+  const roomClient = emptyRoom();
+  const join_type = name === 'inMeeting' ? JoinType.create : JoinType.waitingRoom;
+  const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
+  meeting = aMeeting({ conf, join_param: { join_type } }, { enter, openRoom: () => roomClient });
+  answer({
+    '/create-conference': data({ wss_url: 'W' }),
+    '/participants': people(SELF),
+    '/U': data({ uuid: 'U', conf_type: 1 }),
+  });
+  meeting.start();
+  await time.advance(1000);
+  expect(meeting.stage.value.name).toBe(name);
+  (roomClient.engine.own.isMyAudioMuted as Signal<boolean>).value = false;
+  return { enter, roomClient };
+}
+
+/** The push channel returns, and what was missed is made up for. */
+async function returns() {
+  webSocketManager.events.emit('connected');
+  await time.advance(0);
+}
+
+const IN = { join_param: { join_type: JoinType.join } };
+const WAITS = { mem: { mem_type: 3 }, join_param: { join_type: JoinType.waitingRoom } };
+
+test.each([
+  ['waitingRoom', 'still waits', people({ ...SELF, mem_type: 3 }), undefined, undefined],
+  ['waitingRoom', 'was let in', people(SELF), IN, undefined],
+  ['waitingRoom', 'whose meeting is over', GONE, undefined, '会议已结束'],
+  ['waitingRoom', 'was removed', NOT_HERE, undefined, '网络原因，已断开会议'],
+  ['inMeeting', 'is still in', people(SELF), undefined, undefined],
+  ['inMeeting', 'was sent to wait', people({ ...SELF, mem_type: 3 }), WAITS, undefined],
+  ['inMeeting', 'was removed', people({ memid: 'B', mem_type: 1 }), undefined, '网络原因，已断开会议'],
+] as const)(
+  'after an outage somebody at %s who %s goes where they belong',
+  async (name, _, list, next, message) => {
+    const { enter } = await somebodyAt(name);
+    answer({ '/participants': list, '/U': data({ uuid: 'U' }) });
+    await returns();
+    expect(enter).toHaveBeenCalledTimes(next ? 1 : 0);
+    if (next) expect(enter.mock.calls[0]![0]).toMatchObject(next);
+    expect(meeting.stage.value).toMatchObject(message ? { name: 'over', message } : { name });
+  },
+);
+
+test('who is refused another room returns to the one they came from, and learns why', async () => {
+  const { enter } = await somebodyAt('inMeeting');
+  answer({ '/join': { result: 303055, msg: '您不能加入该讨论组' } });
+  void meeting.joinMeetingGroupDiscussion({ uuid: 'G', name: '一组' });
+  await time.advance(1000);
+  expect(enter).toHaveBeenCalledTimes(1);
+  expect(enter.mock.calls[0]).toMatchObject([
+    { conf: { uuid: 'U' }, join_param: { join_type: JoinType.join } },
+    { muteOnJoin: false, videoOffOnJoin: true, readyNotice: '303055,您不能加入该讨论组' },
+  ]);
 });
 
-test('a meeting that is gone by then has ended', async () => {
-  const meeting = aMeeting({ join_param: { join_type: 2 } });
-  await returns(meeting, { result: 303001, msg: '会议不存在' });
-  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+test('who is sent to the waiting room waits there, and will return with what was on last', async () => {
+  const { enter } = await somebodyAt('inMeeting');
+  const payload = { conf: { uuid: 'U' }, mem: SELF, join_param: { join_type: JoinType.join } };
+  meeting.inbox.receive([{ event: 'require.join_waiting_room', payload }]);
+  expect(enter.mock.calls[0]).toMatchObject([
+    { join_param: { join_type: JoinType.waitingRoom } },
+    { muteOnJoin: false, videoOffOnJoin: true },
+  ]);
 });
 
-test('who is in a group learns from any reload that the discussion is over', async () => {
-  const conf = (state: number) => ({ uuid: 'U', conf_type: 5, group: { state, master_uuid: 'M' } });
-  const meeting = aMeeting({ conf: conf(GroupState.running) });
+test('while nothing can be loaded, only what has a number waits', async () => {
+  await somebodyAt('inMeeting');
+  answer({});
+  await returns();
+  meeting.inbox.receive([
+    { event: 'user.left', uuid: 'U', mem_seq: 2, payload: { memlist: [SELF] } },
+    { event: 'conf.chat_msg', uuid: 'U', payload: { chat_msgs: [{ msg_to_type: 1 }] } },
+  ]);
+  expect(meeting.chat.meetingChatList.value).toHaveLength(1);
+  expect(meeting.members.memberList.value).toHaveLength(1);
+  meeting.inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+  expect(meeting.stage.value).toMatchObject({ why: 'ended' });
+});
+
+test('who is in a group learns from any reload which groups there are, and that the discussion is over', async () => {
+  const conf = { uuid: 'U', conf_type: 5, group: { state: GroupState.running, master_uuid: 'M' } };
+  meeting = aMeeting({ conf });
   const told = vi.fn();
   meeting.events.on('MeetingGroupDiscussionEnd', told);
   for (const state of [GroupState.running, GroupState.ended, GroupState.ended]) {
-    answerAll({ result: 0, data: [conf(state)] });
+    const group = { state, group_list_info: [{ uuid: 'U', name: '一组' }] };
+    answer({ '/U': data(conf), '/M': data({ uuid: 'M', group }) });
     await reload(meeting, 'seq');
   }
+  expect(meeting.groups.getGroupInfo('U')?.name).toBe('一组');
   expect(told).toHaveBeenCalledTimes(1);
+});
+
+test('one member record that cannot be read costs nobody else', async () => {
+  await somebodyAt('inMeeting');
+  answer({
+    '/participants': people(SELF, { memid: 'A', username: 5 as never }, { memid: 'B', mem_type: 1 }),
+  });
+  await reload(meeting, 'mem_seq');
+  expect(meeting.members.memberList.value.map(({ memid }) => memid)).toEqual(['self', 'B']);
+});
+
+test('who was away learns that the meeting is recorded, once for each recording', async () => {
+  await somebodyAt('inMeeting');
+  const { recording } = meeting;
+  const shown: boolean[] = [];
+  for (const cloud_recording_status of [0, 1, 1, 0, 1, 0]) {
+    answer({ '/U': data({ uuid: 'U', cloud_recording_status }) });
+    await reload(meeting, 'seq');
+    shown.push(recording.isNoticeOpen.value);
+    if (shown.length === 2) recording.closeNotice();
+  }
+  expect(shown).toEqual([false, true, false, false, true, false]);
+});
+
+const missed = data({ content: { event: 'user.left', mem_seq: 2 } });
+test.each([
+  ['inMeeting', 'nothing was missed', { '/msg': data() }, 0],
+  ['inMeeting', 'a message was missed', { '/msg': missed }, 1],
+  ['inMeeting', 'the person was removed', { '/msg': NOT_HERE }, 1],
+  ['inMeeting', 'there is no network', {}, 0],
+  ['waitingRoom', 'the person still waits', { '/participants': people({ ...SELF, mem_type: 3 }) }, 0],
+  ['waitingRoom', 'the person was let in', { '/participants': people(SELF) }, 1],
+] as const)('a silent push connection, %s: %s', async (name, _, answers, connections) => {
+  const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
+  webSocketManager.socketStatus.value = 'connected';
+  await somebodyAt(name);
+  webSocketManager.events.emit('messages', []);
+  answer(answers);
+  await time.advance(29_999);
+  expect(renew).not.toHaveBeenCalled();
+  await time.advance(1);
+  expect(renew).toHaveBeenCalledTimes(connections);
 });

@@ -13,7 +13,6 @@ import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
-import { ifWanted } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
@@ -26,17 +25,22 @@ import { Members } from './Members';
 import type { Moments } from './moments';
 import { OwnDevices } from './OwnDevices';
 import { operationsOf } from './operations';
+import { patiently } from './patiently';
 import { applyEvent } from './push/events';
 import { Inbox } from './push/Inbox';
 import { announce, webSocketManager } from './push/WebSocketManager';
+import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
 import { reload } from './reload';
 import { Share } from './Share';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
+import { isStillHere } from './whereabouts';
 
 const QUALITY_PERIOD = 60_000;
+/** How long somebody on the way into another room waits for the network. */
+const PATIENCE = 30_000;
 
 /** How somebody comes into a meeting. */
 export interface Entry {
@@ -79,7 +83,7 @@ export class Meeting {
   readonly chat = new Chat(this);
   readonly own = new OwnDevices(this);
   readonly share = new Share(this);
-  readonly recording = new Recording(this);
+  readonly recording: Recording;
   readonly invitations = new Invitations(this);
   readonly quality = new Quality(this);
   /** What can be asked of the service, under the names of its table. */
@@ -98,19 +102,21 @@ export class Meeting {
   );
   #willTimeoutNoticed = false;
   #timeoutWarningConfirmed = false;
+  #isReleased = false;
 
   constructor(
     readonly reply: CreateMeetSucModel,
     readonly entry: Entry,
     private readonly surroundings: Surroundings,
-    /** The groups as they were where the person comes from. */
-    groups?: Groups,
+    /** Where the person comes from, if from a room of the same meeting. */
+    from?: Meeting,
   ) {
     const { conf = {}, mem = {} } = reply;
     this.uuid = conf.uuid ?? '';
     this.#info.value = conf;
     this.members = new Members(mem);
-    this.groups = new Groups(this, groups);
+    this.groups = new Groups(this, from?.groups);
+    this.recording = new Recording(this, from?.uuid === this.uuid ? from.recording : undefined);
     this.roomClient = surroundings.openRoom();
   }
 
@@ -127,6 +133,7 @@ export class Meeting {
   start() {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
     webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
+    watchSilence(this);
     announce(this.reply, 'join');
     if (this.reply.join_param?.join_type === JoinType.waitingRoom) return this.#arrive('waitingRoom');
     this.#stage.value = this.entry.connecting;
@@ -138,7 +145,6 @@ export class Meeting {
     if (!(await reload(this, 'seq')) || !(await reload(this, 'mem_seq'))) return;
     this.#arrive('inMeeting');
     announce(this.reply, 'join');
-    this.recording.noticeRunning();
     deleteBeJoinMeeting(this.uuid);
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
@@ -150,27 +156,26 @@ export class Meeting {
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
-    const { name } = this.#stage.value;
-    if (name !== 'inMeeting' && name !== 'waitingRoom') return;
-    if (!(await reload(this, 'seq'))) return;
-    if (name === 'inMeeting') {
-      if (!(await reload(this, 'mem_seq'))) return;
-      if (!this.members.getMemberModel(this.selfMember.memid)) {
-        return this.leaveMeeting('网络原因，已断开会议');
-      }
-    } else if (await this.#wasLetIn()) return;
-    announce(this.reply, 'join');
+    if (await isStillHere(this)) announce(this.reply, 'join');
   }
 
-  /** The host may have let the person in while nobody could say so. */
-  async #wasLetIn(): Promise<boolean> {
-    const list = await ifWanted(this.signal, api.httpGetAllMemberData(this.uuid));
-    const everybody = (list?.ok && list.value.memlist) || [];
-    const mem = everybody.find(({ memid }) => memid === this.selfMember.memid);
-    if (mem?.mem_type !== MemType.meeting) return this.signal.aborted;
-    const join_param = { ...this.reply.join_param, join_type: JoinType.join };
-    this.hostRequireJoinMeeting({ ...this.reply, mem, join_param });
-    return true;
+  /** The SFU has closed the media room, for everybody or for this person alone. */
+  released() {
+    this.#isReleased = true;
+    this.inbox.run(async () => {
+      if (await isStillHere(this)) this.#enterAgain(this.#devicesNow);
+    });
+  }
+
+  /** The join reply at hand, for the same member in the room or its waiting room as it is now. */
+  replyAt(join_type: JoinType): CreateMeetSucModel {
+    const { username } = this.selfMember;
+    const mem_type = join_type === JoinType.waitingRoom ? MemType.waiting : MemType.meeting;
+    return {
+      ...this.reply,
+      mem: { ...this.reply.mem, username, mem_type },
+      join_param: { ...this.reply.join_param, join_type },
+    };
   }
 
   tell(text: string, icon?: 'complete' | 'fail') {
@@ -209,7 +214,6 @@ export class Meeting {
 
   /** Enters a breakout group. */
   async joinMeetingGroupDiscussion(group: MeetGroupInfo) {
-    this.groups.visited(group);
     await this.#move(group.uuid, '您已加入一个讨论组', {
       name: 'connecting',
       to: 'group',
@@ -231,8 +235,10 @@ export class Meeting {
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
     if (this.#stage.value.name === 'waitingRoom') return;
+    const entry = { ...this.entry, ...this.#devicesNow, readyNotice: '主持人将您移至等待室' };
+    const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     this.#leaveRoom(LeaveType.toWaitingRoom);
-    this.#continueIn(reply, { ...this.entry, readyNotice: '主持人将您移至等待室' });
+    this.#continueIn({ ...reply, join_param }, entry);
   }
 
   leaveMeeting(message = '离开会议') {
@@ -246,6 +252,11 @@ export class Meeting {
   /** The service says that the meeting is over. */
   ended() {
     if (this.#stage.value.name !== 'connecting') this.#end(LeaveType.end, 'ended', '会议已结束');
+  }
+
+  /** The service does not have the person here any more. */
+  lost() {
+    this.leaveMeeting(this.#isReleased ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
   }
 
   fail(message: string) {
@@ -262,15 +273,30 @@ export class Meeting {
   async #move(uuid: string | undefined, readyNotice: string, connecting: Connecting) {
     if (!uuid || this.#stage.value.name !== 'inMeeting') return;
     const { memid, username } = this.selfMember;
+    const devices = this.#devicesNow;
     this.#stage.value = connecting;
     await this.share.stopSharing();
     if (this.signal.aborted) return;
     this.#leaveRoom(LeaveType.betweenGroups);
-    const joining = api.httpJoinMeetingGroupDiscussion({ uuid, memid, username });
-    const reply = await ifWanted(this.signal, joining, (late) => late.ok && announce(late.value, 'leave'));
-    if (reply?.ok === false) this.fail(failureText(reply.error));
+    const reply = await patiently(this.signal, PATIENCE, async () => {
+      const joined = await api.httpJoinMeetingGroupDiscussion({ uuid, memid, username });
+      if (joined.ok && this.signal.aborted) announce(joined.value, 'leave');
+      return joined;
+    });
+    if (reply?.ok === false) this.#enterAgain(devices, failureText(reply.error));
     if (!reply?.ok) return;
+    this.groups.visited({ uuid });
     this.#continueIn(reply.value, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+  }
+
+  /** What is on now, for the next room. */
+  get #devicesNow() {
+    return { muteOnJoin: !this.own.isOpenMic.value, videoOffOnJoin: !this.own.isOpenCamera.value };
+  }
+
+  /** Opens the media room anew in which the person was. */
+  #enterAgain(devices: Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>, readyNotice?: string) {
+    this.#continueIn(this.replyAt(JoinType.join), { ...this.entry, ...devices, readyNotice });
   }
 
   #continueIn(reply: CreateMeetSucModel, entry: Entry) {

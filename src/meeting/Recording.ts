@@ -1,11 +1,13 @@
-import { computed, signal } from '@preact/signals';
+import { computed, effect, signal } from '@preact/signals';
 import { RecordingState } from '../api/records/meeting';
+import { atEnd } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 
 /** What of the meeting is recorded, in the cloud or by members on their devices. */
 export class Recording {
-  readonly #noticeOpen = signal(false);
-  #noticeShown = false;
+  /** The person has agreed to the cloud recording that runs, or to those on devices. */
+  readonly #agreedToCloud = signal(false);
+  readonly #agreedToLocal = signal(false);
 
   readonly cloud = computed(() => {
     const { cloud_recording_status } = this.meeting.meetingInfo.value;
@@ -13,25 +15,37 @@ export class Recording {
     return cloud_recording_status === RecordingState.paused ? 'pause' : 'unRecord';
   });
   /** The notice that the meeting is recorded, with the choice to leave, is on screen. */
-  readonly isNoticeOpen = computed(() => this.#noticeOpen.value);
+  readonly isNoticeOpen = computed(() => {
+    const isLocal = !!this.meeting.meetingInfo.value.local_recording_num;
+    const isNews = this.cloud.value === 'recording' && !this.#agreedToCloud.value;
+    return isNews || (isLocal && !this.#agreedToLocal.value);
+  });
 
-  constructor(private readonly meeting: Meeting) {}
+  constructor(
+    private readonly meeting: Meeting,
+    /** That of the same meeting, from which the person comes. */
+    before?: Recording,
+  ) {
+    if (before) {
+      this.#agreedToCloud.value = before.#agreedToCloud.value;
+      this.#agreedToLocal.value = before.#agreedToLocal.value;
+    }
+    const forgetTheLast = effect(() => {
+      if (this.cloud.value === 'unRecord') this.#agreedToCloud.value = false;
+    });
+    atEnd(meeting.signal, forgetTheLast);
+  }
 
   /** The person goes on with the meeting. */
   closeNotice() {
-    this.#noticeOpen.value = false;
-  }
-
-  /** Whoever comes into a meeting that is recorded learns it at once. */
-  noticeRunning() {
-    if (this.cloud.value === 'recording' || this.meeting.meetingInfo.value.local_recording_num)
-      this.#openNotice();
+    this.#agreedToCloud.value ||= this.cloud.value === 'recording';
+    this.#agreedToLocal.value = true;
   }
 
   cloudStarted(memid: string) {
+    this.#agreedToCloud.value = memid === this.meeting.selfMember.memid;
     this.#setCloud(RecordingState.on);
-    if (memid === this.meeting.selfMember.memid) this.meeting.tell('本场会议已开启云录制');
-    else this.#openNotice();
+    if (this.#agreedToCloud.value) this.meeting.tell('本场会议已开启云录制');
   }
 
   cloudPaused() {
@@ -46,22 +60,13 @@ export class Recording {
 
   cloudStopped() {
     this.#setCloud(RecordingState.off);
-    this.closeNotice();
     this.meeting.tell('云录制已结束');
   }
 
   /** One more (or less) of the members records on the own device. */
   localChanged(by: 1 | -1) {
     const before = this.meeting.meetingInfo.value.local_recording_num ?? 0;
-    const local_recording_num = Math.max(0, before + by);
-    this.meeting.changeInfo({ local_recording_num });
-    if (before === 0 && local_recording_num === 1 && !this.#noticeShown) this.#openNotice();
-    if (before === 1 && local_recording_num === 0) this.closeNotice();
-  }
-
-  #openNotice() {
-    this.#noticeShown = true;
-    this.#noticeOpen.value = true;
+    this.meeting.changeInfo({ local_recording_num: Math.max(0, before + by) });
   }
 
   #setCloud(cloud_recording_status: RecordingState) {

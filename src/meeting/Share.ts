@@ -48,10 +48,11 @@ export class Share {
     if (this.#own.cscreen.value) this.#tellFailure(await this.#own.stopShare());
   }
 
-  /** Somebody else has started: who may be taken over gives way. */
-  giveWay() {
+  /** These have started: who may be taken over gives way if another of them still shares. */
+  giveWay(memids: readonly string[]) {
     const { share_priviledge_type = 0 } = this.meeting.settings.value;
-    if (share_priviledge_type >= SharePrivilege.hostTakesOver) void this.stopSharing();
+    const isShared = this.#others.value.some(({ memid }) => memids.includes(memid));
+    if (isShared && share_priviledge_type >= SharePrivilege.hostTakesOver) void this.stopSharing();
   }
 
   /** Lets the viewers of the own share draw on it, or not. */

@@ -50,7 +50,9 @@ function follow(meeting: Meeting) {
   const { connectionState, events, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
     connectionState.subscribe((state) => {
-      if (state === 'disconnected') meeting.leaveMeeting('会议断开连接,000003');
+      if (state !== 'disconnected') return;
+      if (meeting.stage.value.name === 'inMeeting') meeting.lost();
+      else meeting.leaveMeeting('会议断开连接,000003');
     }),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {
@@ -59,6 +61,7 @@ function follow(meeting: Meeting) {
     }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
+  signalClient.events.on('conferenceReleased', () => meeting.released(), signal);
   events.on('reconnected', () => webSocketManager.renew(), signal);
 
   /** People on the phone network are announced by the SFU, and later with their names by the push channel. */

@@ -1,16 +1,12 @@
-import { failureText, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE } from '../api/failures';
+import { failureText, SESSION_EXPIRED } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
-import { clock } from '../core/clock';
-import { ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
+import { patiently } from './patiently';
 import type { Row } from './push/Inbox';
-
-const RETRY_PAUSE = 3000;
-const PASSING = [NO_CONNECTION, UNREADABLE];
 
 /**
  * Loads the meeting or its members anew, and takes over the number of the last message that this includes. Answers
@@ -25,13 +21,13 @@ async function loadInfo(meeting: Meeting): Promise<boolean> {
   /** Who was muted with all others may have been allowed to speak since. */
   const isKnown = meeting.stage.value.name === 'inMeeting' && meeting.settings.value.is_mute_all === 1;
   const { groups } = meeting;
-  const discussionIsOver =
-    info.group?.state === GroupState.ended && groups.group.value?.state === GroupState.running;
+  const wasRunning = groups.group.value?.state === GroupState.running;
   meeting.setInfo(info);
   meeting.inbox.last.seq = info.conf_seq ?? 0;
   if (info.settings?.is_mute_all === 1 && !isKnown) meeting.own.onHostRequireMute();
-  if (discussionIsOver) groups.endDiscussion();
-  return true;
+  await groups.reload();
+  if (wasRunning && groups.group.value?.state === GroupState.ended) groups.endDiscussion();
+  return !meeting.signal.aborted;
 }
 
 async function loadMembers(meeting: Meeting): Promise<boolean> {
@@ -44,22 +40,20 @@ async function loadMembers(meeting: Meeting): Promise<boolean> {
   return true;
 }
 
-/** Who is in the meeting already stays there while the network is away. */
 async function load<T>(
   meeting: Meeting,
   failure: string,
   ask: () => Promise<Outcome<T>>,
 ): Promise<T | undefined> {
-  for (;;) {
-    const reply = await ifWanted(meeting.signal, ask());
-    if (!reply || reply.ok) return reply?.value;
-    if (reply.error === SESSION_EXPIRED) return undefined;
-    const isComing = meeting.stage.value.name === 'connecting';
-    if (!isComing && isResult(reply.error, ResultCode.noSuchMeeting)) return void meeting.ended();
-    if (isComing || !PASSING.includes(reply.error)) {
-      meeting.fail(failure + failureText(reply.error));
-      return undefined;
-    }
-    if (!(await clock.sleep(RETRY_PAUSE, meeting.signal))) return undefined;
-  }
+  const { name } = meeting.stage.value;
+  const isComing = name === 'connecting';
+  const patience = isComing ? 0 : Number.POSITIVE_INFINITY;
+  const reply = await patiently(meeting.signal, patience, ask, () => meeting.inbox.letThrough());
+  const hasMovedOn = meeting.stage.value.name !== name;
+  if (!reply || hasMovedOn) return undefined;
+  if (reply.ok) return reply.value;
+  if (isComing) meeting.fail(failure + failureText(reply.error));
+  else if (isResult(reply.error, ResultCode.noSuchMeeting)) meeting.ended();
+  else if (reply.error !== SESSION_EXPIRED) meeting.lost();
+  return undefined;
 }

@@ -1,9 +1,10 @@
 import { signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../api/records/meeting';
+import { Events } from '../core/Events';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Meeting, type Surroundings } from './Meeting';
 
-/** A media room in which nobody is. */
+/** A media room in which nobody else is. */
 export const emptyRoom = () =>
   ({
     engine: {
@@ -14,10 +15,16 @@ export const emptyRoom = () =>
         isMyAudioMuted: signal(true),
         muteMyAudio: async () => ({ ok: true }),
       },
+      connectionState: signal('connected'),
+      events: new Events(),
+      signalClient: { events: new Events() },
+      remote: { activeSpeakers: signal([]) },
+      devices: { names: signal({}) },
       leave() {},
       changeDisplayName() {},
     },
     cameraViews: { setPaused() {} },
+    joinMeetingWithParams: async () => {},
   }) as unknown as RoomClientRepository;
 
 /** A meeting in which the person at this device is `self`. */

@@ -1,4 +1,4 @@
-import { all, integer, listOf, record, sparseRecord, type TypeOf, text } from './record';
+import { all, integer, readableOf, record, sparseRecord, type TypeOf, text } from './record';
 
 export enum Role {
   host = 1,
@@ -44,7 +44,7 @@ export const MemberDataModel = sparseRecord({
 export type MemberDataModel = TypeOf<typeof MemberDataModel>;
 
 /** Everyone in a meeting, with the number of the last push message that this list includes. */
-export const MemberList = record({ mem_seq: integer, memlist: listOf(MemberDataModel) });
+export const MemberList = record({ mem_seq: integer, memlist: readableOf(MemberDataModel) });
 export type MemberList = TypeOf<typeof MemberList>;
 
 /** Somebody to call by phone. */

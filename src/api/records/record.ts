@@ -1,3 +1,5 @@
+import { logger } from '../../core/log';
+
 /** A value of the service that has another type than agreed, or lacks what must be there. */
 export class Unreadable extends Error {
   override name = 'Unreadable';
@@ -48,6 +50,17 @@ export const anyList = plain<unknown[]>('a list', Array.isArray);
 export const listOf = <T>(kind: Kind<T>): Kind<T[]> => ({
   read: (json) => anyList.read(json).map((item) => kind.read(item)),
   write: (items) => items.map((item) => kind.write(item)),
+});
+
+/** The same without what can't be read: one bad item must not cost the others. */
+export const readableOf = <T>(kind: Kind<T>): Kind<T[]> => ({
+  ...listOf(kind),
+  read: (json) =>
+    anyList.read(json).flatMap((item, at) => {
+      const read = readable(kind, item);
+      if (read === undefined) logger('Records').warning(`item ${at} can't be read and was skipped`);
+      return read ?? [];
+    }),
 });
 
 /** The same kind for several keys. */

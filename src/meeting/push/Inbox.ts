@@ -1,3 +1,4 @@
+import { isPassing } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import { logger } from '../../core/log';
 import { type MessageDataModel, readMessages } from './message';
@@ -28,6 +29,14 @@ interface Receiver {
   reload(row: Row): Promise<unknown>;
 }
 
+type Item = MessageDataModel | (() => Promise<unknown>);
+
+/** The row on which a message is numbered, if it is. */
+function rowOf({ seq, mem_seq, uuid }: MessageDataModel): Row | undefined {
+  if (seq !== undefined && uuid) return 'seq';
+  return mem_seq === undefined ? undefined : 'mem_seq';
+}
+
 /**
  * The messages of one meeting, taken one at a time and in the order of their numbers: nothing is applied twice, and
  * what is missing is fetched first.
@@ -35,8 +44,9 @@ interface Receiver {
 export class Inbox {
   /** The numbers that were taken last. */
   readonly last: Record<Row, number> = { seq: 0, mem_seq: 0 };
-  readonly #queue: (MessageDataModel | (() => Promise<unknown>))[] = [];
+  #queue: Item[] = [];
   #isWorking = false;
+  #isHeldUp = false;
 
   constructor(
     private readonly receiver: Receiver,
@@ -45,6 +55,7 @@ export class Inbox {
 
   receive(messages: readonly MessageDataModel[]) {
     this.#queue.push(...messages);
+    if (this.#isHeldUp) this.letThrough();
     void this.#work();
   }
 
@@ -54,28 +65,52 @@ export class Inbox {
     void this.#work();
   }
 
+  /** Whether the service has numbered messages that have not come; a refusal is news as well. */
+  async isBehind(): Promise<boolean> {
+    const rows: Row[] = ['seq', 'mem_seq'];
+    const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row])));
+    return replies.some((reply) => (reply.ok ? reply.value.length > 0 : !isPassing(reply.error)));
+  }
+
+  /** What is under way takes long. Until it is done, what has no number waits no more. */
+  letThrough() {
+    this.#isHeldUp = true;
+    const isWaiting = (item: Item) => typeof item === 'function' || rowOf(item) !== undefined;
+    const through = this.#queue.filter((item) => !isWaiting(item));
+    this.#queue = this.#queue.filter(isWaiting);
+    for (const message of through) if (!this.signal.aborted) void this.#do(message);
+  }
+
   async #work() {
     if (this.#isWorking) return;
     this.#isWorking = true;
     while (this.#queue.length && !this.signal.aborted) {
-      const next = this.#queue.shift()!;
-      try {
-        const working = typeof next === 'function' ? next() : this.#process(next);
-        if (working instanceof Promise) await working;
-      } catch (error) {
-        const name = typeof next === 'function' ? 'reload' : next.event;
-        log.error(`${name} failed: ${(error as Error).message}`);
-      }
+      const working = this.#do(this.#queue.shift()!);
+      if (working instanceof Promise) await working;
+      this.#isHeldUp = false;
     }
     this.#isWorking = false;
   }
 
+  /** Whatever goes wrong with one of them harms none of the others. */
+  #do(item: Item): unknown {
+    const fail = (error: Error) => {
+      log.error(`${typeof item === 'function' ? 'reload' : item.event} failed: ${error.message}`);
+    };
+    try {
+      const working = typeof item === 'function' ? item() : this.#process(item);
+      return working instanceof Promise ? working.catch(fail) : undefined;
+    } catch (error) {
+      return fail(error as Error);
+    }
+  }
+
   #process(message: MessageDataModel): unknown {
     const { event, uuid } = message;
-    const row = message.seq !== undefined && uuid ? 'seq' : 'mem_seq';
-    const number = message[row];
-    if (number === undefined) return this.receiver.take(message);
+    const row = rowOf(message);
+    if (!row) return this.receiver.take(message);
     if (!this.receiver.isHere(uuid)) return log.warning(`${event} is of another meeting`);
+    const number = message[row]!;
     switch (nextStep(this.last[row], number)) {
       case 'take':
         this.last[row] = number;

@@ -111,7 +111,8 @@ const ofMembers: Record<string, Handler> = {
   },
   'user.share_started': (meeting, payload) => {
     changing(shareChange)(meeting, payload);
-    if (memidsOf(payload).some((memid) => memid !== meeting.selfMember.memid)) meeting.share.giveWay();
+    // what was fetched late may tell next that they have stopped
+    meeting.inbox.run(async () => meeting.share.giveWay(memidsOf(payload)));
   },
   'user.share_stoped': changing(shareChange),
   'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),

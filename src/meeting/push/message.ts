@@ -1,6 +1,16 @@
 import { CreateMeetModel, JoinParam, Settings } from '../../api/records/meeting';
 import { ChatDataModel, MemberDataModel } from '../../api/records/member';
-import { all, integer, listOf, object, readable, record, type TypeOf, text } from '../../api/records/record';
+import {
+  all,
+  integer,
+  listOf,
+  object,
+  readable,
+  readableOf,
+  record,
+  type TypeOf,
+  text,
+} from '../../api/records/record';
 import { logger } from '../../core/log';
 
 /**
@@ -17,7 +27,7 @@ export type MessageDataModel = TypeOf<typeof MessageDataModel>;
 
 export const Payload = record({
   data: text,
-  memlist: listOf(MemberDataModel),
+  memlist: readableOf(MemberDataModel),
   chat_msgs: listOf(ChatDataModel),
   settings: Settings,
   conf: CreateMeetModel,

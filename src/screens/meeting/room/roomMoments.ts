@@ -100,5 +100,5 @@ function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomContro
 async function askWhetherToStay({ meeting }: InRoomController, owner: AbortSignal) {
   const stays = await showAlert(RECORDED, owner);
   if (stays === false) meeting.leaveMeeting();
-  else meeting.recording.closeNotice();
+  else if (!owner.aborted) meeting.recording.closeNotice();
 }

@@ -1,8 +1,8 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { MeetGroupInfo } from '../../../../api/records/meeting';
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { GroupState, type MeetGroupInfo } from '../../../../api/records/meeting';
 import type { ChatDataModel } from '../../../../api/records/member';
 import { clock } from '../../../../core/clock';
-import { Attempts } from '../../../../core/lifetime';
+import { Attempts, atEnd } from '../../../../core/lifetime';
 import { userDefault } from '../../../../core/UserDefault';
 import { ChatRoom } from '../../../../meeting/Chat';
 import type { Meeting } from '../../../../meeting/Meeting';
@@ -81,6 +81,7 @@ export class NoticeCards {
     this.#chatTimer = new Attempts(life);
     this.toMain = new Departure(second, () => this.gotoMainMeeting(), life);
     this.toGroup = new Departure(second, () => this.gotoGroup(), life);
+    atEnd(life, effect(this.#stopWithoutReason));
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), life);
     events.on('ReceiveBroadcast', ({ content }) => this.#receiveBroadcast(content?.msg), life);
@@ -143,6 +144,13 @@ export class NoticeCards {
     if (!this.meeting.selfMember.isHost) this.#broadcast.value = text;
   }
 
+  /** Nobody goes back once the discussion runs again, nor into a group to which they belong no more. */
+  readonly #stopWithoutReason = () => {
+    const { group, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
+    if (group.value?.state === GroupState.running) this.toMain.stop();
+    if (isNeedShowJoinGroupDiscussion.value?.uuid !== this.#moveTo.value?.uuid) this.toGroup.stop();
+  };
+
   #startDiscussion(group: MeetGroupInfo | undefined) {
     const { groups, selfMember } = this.meeting;
     this.#postponed.value = false;
@@ -155,7 +163,6 @@ export class NoticeCards {
   }
 
   #endDiscussion() {
-    this.toGroup.stop();
     if (!this.meeting.groups.isMainMeeting.value) this.toMain.announce();
   }
 }

@@ -1,0 +1,25 @@
+import { isPassing } from '../api/failures';
+import type { Outcome } from '../api/operation';
+import { clock } from '../core/clock';
+import { ifWanted } from '../core/lifetime';
+
+const PAUSE = 3000;
+
+/**
+ * Asks again, for up to `ms`, as long as there is no answer: who is in a meeting stays there while the network is away.
+ * Answers nothing when `signal` ends.
+ */
+export async function patiently<T>(
+  signal: AbortSignal,
+  ms: number,
+  ask: () => Promise<Outcome<T>>,
+  beforePause = () => {},
+): Promise<Outcome<T> | undefined> {
+  const end = clock.elapsed() + ms;
+  for (;;) {
+    const reply = await ifWanted(signal, ask());
+    if (!reply || reply.ok || !isPassing(reply.error) || clock.elapsed() >= end) return reply;
+    beforePause();
+    if (!(await clock.sleep(PAUSE, signal))) return undefined;
+  }
+}

@@ -1,0 +1,37 @@
+import { isPassing } from '../../api/failures';
+import { httpGetAllMemberData } from '../../api/meeting';
+import { MemType } from '../../api/records/member';
+import { clock } from '../../core/clock';
+import { Attempts } from '../../core/lifetime';
+import type { Meeting } from '../Meeting';
+import { webSocketManager } from './WebSocketManager';
+
+const SILENCE = 30_000;
+
+/**
+ * A push connection can die without a word: a browser can't ping, and nobody answers on it. After each silence the
+ * service is asked whether something was to be heard; if so, a new connection takes the place of the dead one.
+ */
+export function watchSilence(meeting: Meeting) {
+  const silences = new Attempts(meeting.signal);
+  const listen = async () => {
+    const silence = silences.next();
+    while (await clock.sleep(SILENCE, silence)) {
+      if ((await hasMissed(meeting)) && !silence.aborted) webSocketManager.renew();
+    }
+  };
+  webSocketManager.events.on('messages', () => void listen(), meeting.signal);
+  void listen();
+}
+
+/** What the service refuses to tell is news as well. */
+async function hasMissed({ uuid, stage, inbox, selfMember }: Meeting): Promise<boolean> {
+  const { name } = stage.value;
+  if (webSocketManager.socketStatus.value !== 'connected' || name === 'connecting') return false;
+  if (name === 'inMeeting') return inbox.isBehind();
+  const list = await httpGetAllMemberData(uuid);
+  if (!list.ok) return !isPassing(list.error);
+  return !list.value.memlist?.some(
+    ({ memid, mem_type }) => memid === selfMember.memid && mem_type === MemType.waiting,
+  );
+}
