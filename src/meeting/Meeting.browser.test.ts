@@ -84,7 +84,7 @@ test('what the host asks for happens to the others', async () => {
     [() => operations.setupMemberVideoStatus(true, person), () => !guest.own.isOpenCamera.value],
     [
       () => operations.setupSpotlightedVideo(true, person),
-      () => host.members.mainMember.value.memid === person.memid,
+      () => host.members.spotlightList.value[0]?.memid === person.memid,
     ],
     [() => guest.operations.memberHandleUp(true), () => host.members.handsUpMembers.value.length === 1],
     [
