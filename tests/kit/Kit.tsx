@@ -156,7 +156,6 @@ function Fields() {
 
 function Rows() {
   const waiting = useSignal(true);
-  const locked = useSignal(false);
   const mute = useSignal('不静音');
   const password = useSignal('');
   const number = useSignal('');
@@ -175,10 +174,11 @@ function Rows() {
           },
           {
             title: '锁定会议',
-            subTitle: '锁定后其他人无法加入',
-            switchOn: locked.value,
-            switchChange: (on) => {
-              locked.value = on;
+            subTitle: '这里会被拒绝',
+            switchOn: false,
+            switchChange: async () => {
+              await clock.sleep(500);
+              return false;
             },
           },
           { title: '会议密码', text: password, hintText: '1-10位密码', mask: MASKS.meetingPassword },
@@ -198,6 +198,50 @@ function Rows() {
           },
         }))}
         note={`已选择 ${mute.value}`}
+      />
+    </>
+  );
+}
+
+const COUNTS = Array.from({ length: 20 }, (_, at) => `${at + 1}次`);
+
+function ValueRows() {
+  const duration = useSignal(2);
+  const count = useSignal(6);
+  const endsByCount = useSignal(false);
+  const wheel = (label: string, index: typeof count) => () => (
+    <Wheel
+      label={label}
+      items={COUNTS}
+      index={index.value}
+      onChange={(next) => {
+        index.value = next;
+      }}
+    />
+  );
+  const option = (title: string, byCount: boolean) => ({
+    title,
+    checked: endsByCount.value === byCount,
+    onPressed: () => {
+      endsByCount.value = byCount;
+    },
+  });
+  return (
+    <>
+      <RowSection
+        title="下方展开"
+        rows={[
+          { title: '开始', value: '今天 11:05', onPressed: say('开始') },
+          { title: '提醒', value: COUNTS[duration.value] as string, below: wheel('提醒', duration) },
+          { title: '时区', rightTitle: '北京' },
+        ]}
+      />
+      <RowSection
+        title="结束于"
+        rows={[
+          { ...option('某日', false), value: '2026年03月05日', below: () => <HeaderTitle>日历</HeaderTitle> },
+          { ...option('循环次数', true), value: COUNTS[count.value] as string, below: wheel('次数', count) },
+        ]}
       />
     </>
   );
@@ -244,7 +288,10 @@ export const Kit = () => (
           <Small />
           <Fields />
         </div>
-        <Rows />
+        <div>
+          <Rows />
+          <ValueRows />
+        </div>
         <div>
           <Moving />
           <Lists />

@@ -1,19 +1,37 @@
 import { useSignal } from '@preact/signals';
+import { useLayoutEffect } from 'preact/hooks';
+import { clock } from '../../core/clock';
 import styles from './MySwitch.module.css';
 
-/** What a switch does with a new position; with a promise it shows that position until the promise has settled. */
+/**
+ * What a switch does with a new position. Answering `false` or a failed result refuses it, and so does throwing; a
+ * promise may take its time.
+ */
 export type SwitchChange = (on: boolean) => unknown;
 
-/** The position shown, and how to flip it. The truth stays with the owner. */
+/** The new value may come later than the answer, as a push does: so long is it waited for, in milliseconds. */
+const WAITS_FOR_VALUE = 1000;
+
+const isRefused = (answer: unknown) =>
+  answer === false || (answer as { ok?: boolean } | undefined)?.ok === false;
+
+/**
+ * The position shown, and how to flip it. The truth stays with the owner: the asked position is shown until the
+ * value has followed, it is refused, or the value stays as it is after all.
+ */
 export function useSwitch(switchOn: boolean, change: SwitchChange): [on: boolean, flip: () => Promise<void>] {
-  const asked = useSignal<boolean | undefined>(undefined);
-  const on = asked.value ?? switchOn;
+  const asked = useSignal<{ on: boolean } | undefined>(undefined);
+  useLayoutEffect(() => {
+    if (asked.value?.on === switchOn) asked.value = undefined;
+  }, [switchOn]);
+  const on = asked.value?.on ?? switchOn;
   const flip = async () => {
-    asked.value = !on;
+    const mine = { on: !on };
+    asked.value = mine;
     try {
-      await change(!on);
+      if (!isRefused(await change(mine.on))) await clock.sleep(WAITS_FOR_VALUE);
     } finally {
-      asked.value = undefined;
+      if (asked.value === mine) asked.value = undefined;
     }
   };
   return [on, flip];

@@ -1,17 +1,13 @@
+import { useSignal } from '@preact/signals';
 import { Check, ChevronRight } from 'lucide';
-import type { ComponentChildren } from 'preact';
 import { MyTextField, type TextFieldProps } from '../fields/MyTextField';
 import { HeaderTitle } from '../small/HeaderTitle';
 import { Icon } from '../small/Icon';
 import { type SwitchChange, SwitchTrack, useSwitch } from './MySwitch';
 import styles from './OneRowItem.module.css';
+import { type Labelled, Texts } from './Texts';
+import { type Opened, Value, type ValueRow } from './ValueRow';
 
-interface Labelled {
-  title: string;
-  /** Makes a row of two lines. */
-  subTitle?: string;
-  rightTitle?: ComponentChildren;
-}
 interface SwitchRow extends Labelled {
   switchOn: boolean;
   switchChange: SwitchChange;
@@ -30,14 +26,7 @@ interface ActionRow extends Labelled {
 interface InputRow extends Labelled, Omit<TextFieldProps, 'label' | 'class'> {}
 
 /** A row is what it has: a switch, a tick, something to press, a text field, or only texts. */
-export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | InputRow;
-
-const Texts = ({ title, subTitle }: Labelled) => (
-  <span class={`${styles.texts} ${subTitle ? styles.double : ''}`}>
-    <span class={styles.title}>{title}</span>
-    {subTitle && <span class={styles.subTitle}>{subTitle}</span>}
-  </span>
-);
+export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | ValueRow | InputRow;
 
 const Right = ({ rightTitle }: Labelled) =>
   rightTitle === undefined ? null : <span class={styles.right}>{rightTitle}</span>;
@@ -89,8 +78,9 @@ const Input = ({ title, subTitle, rightTitle, ...field }: InputRow) => (
 );
 
 /** One row of a settings-like page. */
-export function OneRowItem(row: RowItem) {
+export function OneRowItem(row: RowItem & Opened) {
   if ('switchOn' in row) return <Switch {...row} />;
+  if ('value' in row) return <Value {...row} />;
   if ('checked' in row) return <Option {...row} />;
   if ('onPressed' in row) return <Action {...row} />;
   if ('text' in row) return <Input {...row} />;
@@ -102,7 +92,7 @@ export function OneRowItem(row: RowItem) {
   );
 }
 
-interface SectionProps {
+interface SectionProps extends Opened {
   title?: string;
   /** Rows that are not there now may be `false`. */
   rows: readonly (RowItem | false | undefined)[];
@@ -110,15 +100,16 @@ interface SectionProps {
   note?: string;
 }
 
-/** A captioned group of rows. */
-export function RowSection({ title, rows, note }: SectionProps) {
+/** A captioned group of rows, of which one at a time is open beneath. */
+export function RowSection({ title, rows, note, opened }: SectionProps) {
+  const own = useSignal<string | undefined>(undefined);
   const shown = rows.filter((row): row is RowItem => Boolean(row));
   return (
     <section class={styles.section}>
       {title && <HeaderTitle>{title}</HeaderTitle>}
       <div class={styles.rows}>
         {shown.map((row) => (
-          <OneRowItem key={row.title} {...row} />
+          <OneRowItem key={row.key ?? row.title} {...row} opened={opened ?? own} />
         ))}
       </div>
       {note && <p class={styles.note}>{note}</p>}
