@@ -14,36 +14,47 @@ const log = logger('Navigation');
 export interface Routes {}
 
 export type RouteName = keyof Routes & string;
-type ArgsOf<Name> = Name extends keyof Routes
+export type ArgsOf<Name> = Name extends keyof Routes
   ? Routes[Name] extends { args: infer A }
     ? A
     : undefined
   : unknown;
-type ResultOf<Name> = Name extends keyof Routes
+export type ResultOf<Name> = Name extends keyof Routes
   ? Routes[Name] extends { result: infer R }
     ? R
     : undefined
   : unknown;
-type Given<A> = undefined extends A ? [given?: A] : [given: A];
+export type Given<A> = undefined extends A ? [given?: A] : [given: A];
 
 export type PageView<Name extends string = string> = ComponentType<{ page: Page<Name> }>;
 export type Transition = 'none' | 'up' | 'right' | 'panel';
 
-export interface Route {
-  name: string;
-  load: () => Promise<{ default: PageView<never> }>;
+interface Look {
   /** How the page comes in: `panel` is from the right on pad and TV, else from below. */
   transition?: Transition;
   /** The page below stays visible and alive. */
   overlay?: boolean;
 }
 
+/** The host application speaks in texts: what it gives and gets is translated here. */
+interface Translation<Name> {
+  fromHost?: (given: unknown) => ArgsOf<Name>;
+  toHost?: (result: ResultOf<Name>) => unknown;
+}
+
+export interface Route extends Look {
+  name: string;
+  load: () => Promise<{ default: PageView<never> }>;
+  fromHost?: (given: unknown) => unknown;
+  toHost?: (result: unknown) => unknown;
+}
+
 /** A row of the route table; the name and the page's type must belong together. */
 export const route = <Name extends RouteName>(
   name: Name,
   load: () => Promise<{ default: PageView<Name> }>,
-  look: Pick<Route, 'transition' | 'overlay'> = {},
-): Route => ({ name, load, ...look }) as Route;
+  more: Look & Translation<Name> = {},
+): Route => ({ name, load, ...more }) as Route;
 
 /** One page of the stack, from its opening to its closing. */
 export class Page<Name extends string = string> {
@@ -141,7 +152,9 @@ export const navigation = {
     name: Name,
     ...[given]: Given<ArgsOf<Name>>
   ): Promise<ResultOf<Name> | undefined> {
-    return navigation.push(name, ...([given] as Given<ArgsOf<Name>>)).result;
+    if (find(name)) return navigation.push(name, ...([given] as Given<ArgsOf<Name>>)).result;
+    log.warning(`${name} has no page yet`);
+    return Promise.resolve(undefined);
   },
 
   /** Like `open`, for who needs the page itself. */
@@ -150,11 +163,12 @@ export const navigation = {
   },
 
   /** Opens a route that the host names; one that does not exist is logged and ignored. */
-  openForHost(name: string, given?: unknown): Promise<unknown> {
+  async openForHost(name: string, given?: unknown): Promise<unknown> {
     const row = find(name);
-    if (row) return push(row, given).result;
-    log.warning(`the host asked for the unknown route ${name}`);
-    return Promise.resolve(undefined);
+    if (!row) return log.warning(`the host asked for the unknown route ${name}`);
+    const { fromHost = (args) => args, toHost = (result) => result } = row;
+    const result = await push(row, fromHost(given)).result;
+    return result === undefined ? undefined : toHost(result);
   },
 
   /** Loads a page's code before it is needed: later there may be no network. */
@@ -164,11 +178,7 @@ export const navigation = {
       .catch(() => {}),
 
   /** Opens a page that is not in the table. */
-  show<Name extends string>(
-    name: Name,
-    view: PageView<Name>,
-    look: Pick<Route, 'transition' | 'overlay'> = {},
-  ): Page<Name> {
+  show<Name extends string>(name: Name, view: PageView<Name>, look: Look = {}): Page<Name> {
     return push<Name>(
       { name, load: async () => ({ default: view as unknown as PageView<never> }), ...look },
       undefined,

@@ -20,14 +20,13 @@ interface Props {
   showDrawer: () => void;
 }
 
-const open = (name: string) => () => void navigation.openForHost(name);
-const gotoCreatOrderMeeting = open('/CreatOrderMeeting');
+const gotoCreatOrderMeeting = () => void navigation.open('/CreatOrderMeeting');
 
 const WAYS: { title: string; icon: IconNode; run: () => void }[] = [
-  { title: '加入会议', icon: LogIn, run: open('/EnterMeeting') },
-  { title: '快速会议', icon: Video, run: open('/CreateMeeting') },
+  { title: '加入会议', icon: LogIn, run: () => void navigation.open('/EnterMeeting') },
+  { title: '快速会议', icon: Video, run: () => void navigation.open('/CreateMeeting') },
   { title: '预定会议', icon: CalendarPlus, run: gotoCreatOrderMeeting },
-  { title: '历史会议', icon: History, run: open('/HistoryHome') },
+  { title: '历史会议', icon: History, run: () => void navigation.open('/HistoryHome') },
 ];
 
 const showAddMenu = (button: Element) =>

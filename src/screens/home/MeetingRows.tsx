@@ -39,7 +39,7 @@ const OrderMeetCell = ({ order, badge }: { order: OrderModel; badge?: string }) 
   <button
     type="button"
     class={styles.row}
-    onClick={() => void navigation.openForHost('/OrderMeetingDetails', { orderModel: order })}
+    onClick={() => void navigation.open('/OrderMeetingDetails', { orderModel: order })}
   >
     <span class={styles.facts}>
       {timeAndNumber(order)}

@@ -1,7 +1,10 @@
 import { useState } from 'preact/hooks';
+import { atEnd } from '../../../core/lifetime';
 import { navigation, type Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
+import { selectGroup } from '../groups/gotoGroups';
+import { gotoEndMeet } from '../sheets/gotoEndMeet';
 import { MeetingBottomToolBar } from './bars/MeetingBottomToolBar';
 import { MeetingTopToolBar } from './bars/MeetingTopToolBar';
 import { handOverCards } from './cards/cardHandOver';
@@ -10,40 +13,41 @@ import { CountDownWidget, GroupWidget } from './cards/RoomBadges';
 import { InRoomController } from './InRoomController';
 import styles from './InRoomPage.module.css';
 import { MeetingView } from './MeetingView';
+import { mayTurn } from './openPanel';
 import { PageMarks } from './pictures/PageMarks';
-import { RoomPanels } from './RoomPanels';
 import { followMoments } from './roomMoments';
 
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const room = new InRoomController(args.meeting, signal);
-  const panels = new RoomPanels(room);
+  mayTurn(true);
+  atEnd(signal, () => mayTurn(false));
   followMoments(room);
-  handOverCards(room, panels);
+  handOverCards(room);
   /** One can leave also when the network has gone. */
   navigation.prepare('/EndMeeting');
-  if (args.meeting.groups.isNeedSelectGroup.value) void panels.selectGroup();
+  if (args.meeting.groups.isNeedSelectGroup.value) void selectGroup(room);
   if (!userDefault.joinMeetSpeakerOpen.value) void args.meeting.own.switchSpeakerStatus(false);
-  return { room, panels };
+  return room;
 }
 
 /** The running meeting. */
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
-  const [{ room, panels }] = useState(() => openRoom(page));
+  const [room] = useState(() => openRoom(page));
   const { meeting } = room;
   page.onBack = () => {
-    room.press(() => panels.gotoEndMeet())();
+    room.press(() => gotoEndMeet(room))();
     return true;
   };
   return (
     <BaseScaffold>
       <main class={styles.room}>
         <MeetingView room={room} />
-        <CountDownWidget room={room} panels={panels} />
-        <GroupWidget room={room} panels={panels} />
+        <CountDownWidget room={room} />
+        <GroupWidget room={room} />
         {room.toolBarsShown.value && (
           <>
-            <MeetingTopToolBar room={room} panels={panels} />
-            <MeetingBottomToolBar room={room} panels={panels} />
+            <MeetingTopToolBar room={room} />
+            <MeetingBottomToolBar room={room} />
           </>
         )}
         {meeting.roomClient.engine.connectionState.value === 'reconnecting' && (
@@ -52,7 +56,7 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
           </p>
         )}
         <PageMarks room={room} />
-        <MeetingOptionBar room={room} panels={panels} />
+        <MeetingOptionBar room={room} />
       </main>
     </BaseScaffold>
   );

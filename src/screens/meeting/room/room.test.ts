@@ -9,7 +9,6 @@ import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
 import { handOverCards } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
-import { RoomPanels } from './RoomPanels';
 
 let time: TestTime;
 beforeEach(() => {
@@ -156,7 +155,7 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
 
 test('while the whiteboard covers the room the host shows the cards', async () => {
   const { meeting, room } = aRoom({ role: 1 });
-  handOverCards(room, new RoomPanels(room));
+  handOverCards(room);
   const message = { msg_to_type: 1, sender: 'm1', sender_name: '李四', content: { msg: '好' } };
   const told = () => askedOfHost.splice(0).filter(({ method }) => /^(show|hide)/.test(method));
   meeting.chat.receive([message]);

@@ -1,13 +1,19 @@
+import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
 
-/** '1' another member's share is in view, '2' the own one is on, '3' the person has left the view, else '0'. */
-export type ShareViewState = '0' | '1' | '2' | '3';
+/** Of another member's share whether the person watches it or has left it. */
+export type ShareViewState = 'none' | 'watched' | 'own' | 'left';
+
+const STATES_OF_HOST: ShareViewState[] = ['none', 'watched', 'own', 'left'];
+const alertFromHost = (given: unknown) => ({
+  shareState: STATES_OF_HOST[isObject(given) ? Number(given.shareState) : 0] ?? 'none',
+});
 
 export type ShareAction = 'startShare' | 'stopShare' | 'quitShare' | 'goBackShare';
 
 declare module '../../../core/navigation' {
   interface Routes {
-    '/MeetingShareAlert': { args: { shareState: ShareViewState } | undefined; result: ShareAction };
+    '/MeetingShareAlert': { args: { shareState: ShareViewState }; result: ShareAction };
     '/MeetingShartStart': { args: undefined; result: { type: 'shareScreen' | 'shareWhiteboard' } };
   }
 }
@@ -15,6 +21,6 @@ declare module '../../../core/navigation' {
 const look = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/MeetingShareAlert', () => import('./MeetingShareAlertPage'), look),
+  route('/MeetingShareAlert', () => import('./MeetingShareAlertPage'), { ...look, fromHost: alertFromHost }),
   route('/MeetingShartStart', () => import('./MeetingShareStartPage'), look),
 ];

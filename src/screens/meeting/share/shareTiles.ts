@@ -5,10 +5,10 @@ import type { ShareAction, ShareViewState } from './routes';
 
 const START: Tile<ShareAction> = { title: '共享', icon: MonitorUp, action: 'startShare' };
 const MAIN: Record<ShareViewState, Tile<ShareAction>> = {
-  0: START,
-  1: { title: '离开共享', icon: MonitorOff, action: 'quitShare' },
-  2: { title: '停止共享', icon: MonitorOff, action: 'stopShare', isRed: true },
-  3: { title: '回到共享', icon: MonitorPlay, action: 'goBackShare' },
+  none: START,
+  watched: { title: '离开共享', icon: MonitorOff, action: 'quitShare' },
+  own: { title: '停止共享', icon: MonitorOff, action: 'stopShare', isRed: true },
+  left: { title: '回到共享', icon: MonitorPlay, action: 'goBackShare' },
 };
 
 interface Facts {
@@ -19,7 +19,7 @@ interface Facts {
 
 /** What the share sheet offers: while another member shares, also an own share to whoever may take over. */
 export function shareTiles({ shareState, priviledge, isHost }: Facts): Tile<ShareAction>[] {
-  const main = MAIN[shareState] ?? START;
+  const main = MAIN[shareState];
   if (main.action !== 'quitShare' && main.action !== 'goBackShare') return [main];
   const mayTakeOver =
     priviledge === SharePrivilege.hostTakesOver ? isHost : priviledge !== SharePrivilege.onlyHost;

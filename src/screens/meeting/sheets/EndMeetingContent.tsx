@@ -1,18 +1,16 @@
-import type { Page } from '../../../core/navigation';
-import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { MyTextButton } from '../../../ui/small/buttons';
+import { inMeeting } from '../inMeeting';
 import styles from './EndMeetingContent.module.css';
 import { waysToLeave } from './waysToLeave';
 
 /** Asks how the person wants to go. */
-export default function EndMeetingContent({ page }: { page: Page<'/EndMeeting'> }) {
-  const meeting = meetingManager.current.value;
-  const isHost = meeting?.selfMember.isHost ?? false;
+export default inMeeting<'/EndMeeting'>(({ page, meeting }) => {
+  const { isHost } = meeting.selfMember;
   const ways = waysToLeave({
     isHost,
-    isMainMeeting: meeting?.groups.isMainMeeting.value ?? true,
-    mayReturn: meeting?.settings.value.is_allow_group_return === 1,
+    isMainMeeting: meeting.groups.isMainMeeting.value,
+    mayReturn: meeting.settings.value.is_allow_group_return === 1,
   });
   return (
     <Sheet
@@ -31,4 +29,4 @@ export default function EndMeetingContent({ page }: { page: Page<'/EndMeeting'> 
       ))}
     </Sheet>
   );
-}
+});

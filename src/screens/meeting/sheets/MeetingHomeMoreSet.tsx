@@ -14,16 +14,16 @@ import type { MoreArguments } from './routes';
 
 type MorePage = Page<'/MeetingHomeMoreSet'>;
 
-function factsOf({ isLive = '0', isCountDown }: MoreArguments, meeting: Meeting | undefined) {
+function factsOf({ isLive = false, isCountDown = false }: MoreArguments, meeting: Meeting | undefined) {
   const info = meeting?.meetingInfo.value;
   return {
-    isLive: String(isLive) !== '0',
+    isLive,
     role: meeting?.selfMember.role,
     isMainMeeting: meeting?.groups.isMainMeeting.value ?? true,
     groupState: info?.group?.state,
     hasGroup: Boolean(meeting?.groups.getSelfGroupInfo.value),
     recording: info?.cloud_recording_status,
-    isCountDown: String(isCountDown) === '1',
+    isCountDown,
     isPad: isPad.value,
   };
 }
@@ -51,7 +51,7 @@ export default function MeetingHomeMoreSet({ page }: { page: MorePage }) {
   const args = page.args ?? {};
   const facts = factsOf(args, meeting);
   const mayRaiseHand = !facts.isLive && (args.role ?? selfMember?.role) === Role.attendee;
-  const isHandUp = String(args.israisehand ?? selfMember?.is_handsup) === '1';
+  const isHandUp = args.isHandUp ?? selfMember?.isHandUp;
   const joinGroup = () => {
     const group = groups?.getSelfGroupInfo.value;
     if (group) void meeting?.joinMeetingGroupDiscussion(group);

@@ -1,24 +1,22 @@
 import { Copy } from 'lucide';
 import { groupedMeetingNumber } from '../../../core/meetingNumber';
-import type { Page } from '../../../core/navigation';
-import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { showNotice } from '../../../ui/above/notice';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { copyText } from '../../../ui/web/written';
+import { inMeeting } from '../inMeeting';
 import styles from './MeetingInfoContent.module.css';
 
 const copyInvitation = (share_text: string | undefined) =>
   share_text ? copyText(share_text) : showNotice('复制失败,邀请信息为空', 'fail');
 
 /** What one tells others who want to come, and the way to the statistics. */
-export default function MeetingInfoContent({ page }: { page: Page<'/MeetingInfoContent'> }) {
-  const meeting = meetingManager.current.value;
-  const { theme, confid, password, share_text } = meeting?.meetingInfo.value ?? {};
+export default inMeeting<'/MeetingInfoContent'>(({ page, meeting }) => {
+  const { theme, confid, password, share_text } = meeting.meetingInfo.value;
   return (
     <Sheet page={page} title={theme || '无'}>
       <dl class={styles.facts}>
-        {meeting?.groups.isMainMeeting.value && confid && (
+        {meeting.groups.isMainMeeting.value && confid && (
           <>
             <dt>会议号码</dt>
             <dd>
@@ -36,7 +34,7 @@ export default function MeetingInfoContent({ page }: { page: Page<'/MeetingInfoC
           </>
         )}
         <dt>主持人</dt>
-        <dd>{meeting?.members.hostMember.value?.username || '无'}</dd>
+        <dd>{meeting.members.hostMember.value?.username || '无'}</dd>
         <dt>会议密码</dt>
         <dd>{password || '无'}</dd>
       </dl>
@@ -45,4 +43,4 @@ export default function MeetingInfoContent({ page }: { page: Page<'/MeetingInfoC
       </MyOnlyTextButton>
     </Sheet>
   );
-}
+});

@@ -2,36 +2,39 @@ import { Circle, CircleCheck } from 'lucide';
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
 import { isPad } from '../../../core/screen';
+import { application } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { showNotice } from '../../../ui/above/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { Icon } from '../../../ui/small/Icon';
+import { fromHost, toHost } from './galleryLayout';
 import styles from './MeetingLayoutContent.module.css';
 import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
 
 const LAYOUTS = [
-  { value: '4', title: '四分屏' },
-  { value: '6', title: '六分屏' },
-  { value: '9', title: '九分屏' },
+  { value: 4, title: '四分屏' },
+  { value: 6, title: '六分屏' },
+  { value: 9, title: '九分屏' },
 ];
 
 function open(page: Page<'/MeetingLayout'>) {
   const viewModel = new MeetingLayoutViewModel();
-  viewModel.initData(page.args);
-  methodChannelManager.handle({ initMeetingLayout: viewModel.initData }, page.signal);
+  viewModel.initData(page.args ?? {});
+  const initMeetingLayout = (given: unknown) => viewModel.initData(fromHost(given));
+  methodChannelManager.handle({ initMeetingLayout }, page.signal);
   return viewModel;
 }
 
 /** Chooses how the gallery looks: for the room on pad and TV, for the host application on a phone. */
 export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLayout'> }) {
   const [viewModel] = useState(() => open(page));
-  const { layoutType, polling, pollTime } = viewModel;
+  const { tiles, polling, pollTime } = viewModel;
   const clickedCommit = () => {
     if (!viewModel.isValid) void showNotice('设置分屏失败, 请确定巡检时长是否在10-100之间');
     else if (isPad.value) page.close(viewModel.result);
-    else methodChannelManager.appToNativeWithParams('changeMeetingLayout', viewModel.result).catch(() => {});
+    else application.tell('changeMeetingLayout', toHost(viewModel.result));
   };
   return (
     <Panel
@@ -47,19 +50,19 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
             key={value}
             type="button"
             class={styles.layout}
-            aria-pressed={layoutType.value === value}
-            data-autofocus={layoutType.value === value ? '' : undefined}
+            aria-pressed={tiles.value === value}
+            data-autofocus={tiles.value === value ? '' : undefined}
             onClick={() => {
-              layoutType.value = value;
+              tiles.value = value;
             }}
           >
             <span class={styles.picture} data-tiles={value}>
-              {Array.from({ length: Number(value) }, (_, at) => (
+              {Array.from({ length: value }, (_, at) => (
                 <i key={at} />
               ))}
             </span>
             <span class={styles.title}>
-              <Icon icon={layoutType.value === value ? CircleCheck : Circle} size={22} />
+              <Icon icon={tiles.value === value ? CircleCheck : Circle} size={22} />
               {title}
             </span>
           </button>

@@ -1,22 +1,22 @@
 import { signal } from '@preact/signals';
-import type { GalleryLayout } from './routes';
+import type { GalleryLayout } from './galleryLayout';
 
 const SHORTEST = 10;
 const LONGEST = 100;
 
 /** How many tiles a page of the gallery shows, and whether it turns its pages by itself. */
 export class MeetingLayoutViewModel {
-  readonly layoutType = signal('4');
+  readonly tiles = signal(4);
   readonly polling = signal(false);
   /** Seconds, empty when not set. */
   readonly pollTime = signal('');
 
   /** Takes over what is given, by the room or the host. */
-  initData = (given: unknown) => {
-    const { layoutType, polling, pollTime } = { ...this.result, ...(given as Partial<GalleryLayout>) };
-    this.layoutType.value = String(layoutType);
-    this.polling.value = String(polling) === '1';
-    this.pollTime.value = String(pollTime) === '0' ? '' : String(pollTime);
+  initData = (given: Partial<GalleryLayout>) => {
+    const { tiles, polling, pollTime } = { ...this.result, ...given };
+    this.tiles.value = tiles;
+    this.polling.value = polling;
+    this.pollTime.value = pollTime ? String(pollTime) : '';
   };
 
   get isValid(): boolean {
@@ -26,9 +26,9 @@ export class MeetingLayoutViewModel {
 
   get result(): GalleryLayout {
     return {
-      layoutType: this.layoutType.value,
-      polling: this.polling.value ? '1' : '0',
-      pollTime: this.pollTime.value || '0',
+      tiles: this.tiles.value,
+      polling: this.polling.value,
+      pollTime: Number(this.pollTime.value),
     };
   }
 }

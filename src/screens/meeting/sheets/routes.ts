@@ -1,15 +1,28 @@
+import type { Role } from '../../../api/records/member';
+import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
+import type { SpeakingCountDown } from '../room/SpeakingCountDown';
+import { fromHost, type GalleryLayout, toHost } from './galleryLayout';
 
 /** What the more sheet is told, by the room or the host; what is left out is as the running meeting has it. */
 export interface MoreArguments {
-  /** 0 for a meeting, else for a webinar. */
-  isLive?: string | number;
-  role?: number;
-  /** 1 while the own hand is up. */
-  israisehand?: string | number;
-  /** 1 while a speaking count-down runs. */
-  isCountDown?: string | number;
+  isLive?: boolean;
+  role?: Role;
+  isHandUp?: boolean;
+  /** A speaking count-down runs. */
+  isCountDown?: boolean;
 }
+
+const moreFromHost = (given: unknown): MoreArguments => {
+  if (!isObject(given)) return {};
+  const { isLive, role, israisehand, isCountDown } = given;
+  return {
+    isLive: isLive !== undefined && String(isLive) !== '0',
+    role: typeof role === 'number' ? role : undefined,
+    isHandUp: israisehand === undefined ? undefined : String(israisehand) === '1',
+    isCountDown: String(isCountDown) === '1',
+  };
+};
 
 export type MoreAction =
   | 'gotoInvite'
@@ -25,33 +38,30 @@ export type MoreAction =
   | 'gotoSet'
   | 'selfHandDown';
 
-/** How the gallery looks, as the host tells and is told it too. */
-export interface GalleryLayout {
-  /** Tiles on a page: '4', '6' or '9'. */
-  layoutType: string;
-  /** '1' while the gallery turns its pages by itself. */
-  polling: string;
-  /** Seconds that a page stays, '0' when never set. */
-  pollTime: string;
-}
-
 /** Leaves the meeting, ends it, ends it with all its groups, or returns from a group. */
 export type LeaveAction = 'leaveMeeting' | 'endingMeeting' | 'stopBo' | 'leaveBO';
 
 declare module '../../../core/navigation' {
   interface Routes {
     '/MeetingHomeMoreSet': { args: MoreArguments | undefined; result: MoreAction };
-    '/MeetingLayout': { args: GalleryLayout | undefined; result: GalleryLayout };
+    '/MeetingLayout': { args: Partial<GalleryLayout> | undefined; result: GalleryLayout };
     '/MeetingInfoContent': { args: undefined; result: 'statistics' };
     '/EndMeeting': { args: undefined; result: LeaveAction };
+    '/MeetinginviteAlert': { result: 'phoneInvite' | 'contactInvite' | 'copyInvite' };
+    '/CreateCountDown': { result: 'startCountDown' };
+    /** Of the room, or of the host's own meeting screen. */
+    '/MeetingCountDown': {
+      args: { countDown: SpeakingCountDown };
+      result: 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
+    };
   }
 }
 
 const look = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/MeetingHomeMoreSet', () => import('./MeetingHomeMoreSet'), look),
-  route('/MeetingLayout', () => import('./MeetingLayoutContent'), look),
+  route('/MeetingHomeMoreSet', () => import('./MeetingHomeMoreSet'), { ...look, fromHost: moreFromHost }),
+  route('/MeetingLayout', () => import('./MeetingLayoutContent'), { ...look, fromHost, toHost }),
   route('/MeetingInfoContent', () => import('./MeetingInfoContent'), look),
   route('/EndMeeting', () => import('./EndMeetingContent'), look),
 ];

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { GroupState, RecordingState } from '../../../api/records/meeting';
 import { Role } from '../../../api/records/member';
+import { fromHost, toHost } from './galleryLayout';
 import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
 import { type MoreFacts, moreTiles } from './moreTiles';
 import { waysToLeave } from './waysToLeave';
@@ -66,7 +67,7 @@ test.each([
 ])('pages turn by themselves (%s) every %s seconds: %s', (polling, pollTime, isValid) => {
   const viewModel = new MeetingLayoutViewModel();
   const layout = { layoutType: '6', polling, pollTime };
-  viewModel.initData(layout);
+  viewModel.initData(fromHost(layout));
   expect(viewModel.isValid).toBe(isValid);
-  expect(viewModel.result).toEqual(layout);
+  expect(toHost(viewModel.result)).toEqual(layout);
 });

@@ -17,7 +17,7 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
   };
   const gotoChat = () => {
     model.isUnread.value = false;
-    void navigation.openForHost('/WaitRoomChat', { meeting });
+    void navigation.open('/WaitRoomChat', { meeting });
   };
   const message = model.bubble.value;
   return (

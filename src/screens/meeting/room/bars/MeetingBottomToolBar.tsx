@@ -1,13 +1,14 @@
 import { Ellipsis, Mic, MicOff, ScreenShare, ScreenShareOff, Users, Video, VideoOff } from 'lucide';
 import type { Meeting } from '../../../../meeting/Meeting';
 import { MyOnlyIconButton } from '../../../../ui/small/buttons';
+import { gotoMember } from '../../members/gotoMembers';
+import { gotoShare } from '../../share/gotoShare';
+import { gotoMore } from '../../sheets/gotoMore';
 import type { InRoomController } from '../InRoomController';
-import type { RoomPanels } from '../RoomPanels';
 import styles from './MeetingBottomToolBar.module.css';
 
 interface Props {
   room: InRoomController;
-  panels: RoomPanels;
 }
 
 function Count({ members }: Pick<Meeting, 'members'>) {
@@ -15,7 +16,7 @@ function Count({ members }: Pick<Meeting, 'members'>) {
   return <span class={styles.count}>{count > 99 ? '99+' : count}</span>;
 }
 
-export function MeetingBottomToolBar({ room, panels }: Props) {
+export function MeetingBottomToolBar({ room }: Props) {
   const { own, share, members, groups } = room.meeting;
   const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
   const isSharing = share.shareState.value.startsWith('local');
@@ -40,17 +41,17 @@ export function MeetingBottomToolBar({ room, panels }: Props) {
         icon={isSharing ? ScreenShareOff : ScreenShare}
         label="共享"
         aria-pressed={isSharing}
-        onClick={room.press(() => panels.gotoShare())}
+        onClick={room.press(() => gotoShare(room))}
       />
       <span class={styles.members}>
-        <MyOnlyIconButton icon={Users} label="参会人" onClick={room.press(() => panels.gotoMember())} />
+        <MyOnlyIconButton icon={Users} label="参会人" onClick={room.press(() => gotoMember(room))} />
         <Count members={members} />
       </span>
       <MyOnlyIconButton
         icon={Ellipsis}
         label="更多"
         class={callsToGroups ? styles.calling : undefined}
-        onClick={room.press(() => panels.gotoMore())}
+        onClick={room.press(() => gotoMore(room))}
       />
     </nav>
   );

@@ -5,8 +5,9 @@ import type { AudioDeviceType } from '../../../../media/MediaDevices';
 import type { Meeting } from '../../../../meeting/Meeting';
 import { MyOnlyIconButton } from '../../../../ui/small/buttons';
 import { Icon, type IconNode } from '../../../../ui/small/Icon';
+import { gotoEndMeet } from '../../sheets/gotoEndMeet';
+import { gotoMeetingInfo } from '../../sheets/gotoMeetingInfo';
 import type { InRoomController } from '../InRoomController';
-import type { RoomPanels } from '../RoomPanels';
 import styles from './MeetingTopToolBar.module.css';
 
 const OUTPUTS: Partial<Record<AudioDeviceType, IconNode>> = {
@@ -24,10 +25,9 @@ function titleOf({ groups, meetingInfo, reply }: Meeting): string {
 
 interface Props {
   room: InRoomController;
-  panels: RoomPanels;
 }
 
-export function MeetingTopToolBar({ room, panels }: Props) {
+export function MeetingTopToolBar({ room }: Props) {
   const { meeting } = room;
   const { own, recording, groups, roomClient } = meeting;
   const output = own.audioOutputType.value;
@@ -53,7 +53,7 @@ export function MeetingTopToolBar({ room, panels }: Props) {
           />
         )}
       </div>
-      <button type="button" class={styles.title} onClick={room.press(() => panels.gotoMeetingInfo())}>
+      <button type="button" class={styles.title} onClick={room.press(() => gotoMeetingInfo(room))}>
         <span class={styles.line}>
           {room.showLockTag.value && <Icon icon={Lock} size={14} />}
           {titleOf(meeting)}
@@ -69,7 +69,7 @@ export function MeetingTopToolBar({ room, panels }: Props) {
           icon={groups.isMainMeeting.value ? LogOut : Undo2}
           size={24}
           label="离开"
-          onClick={room.press(() => panels.gotoEndMeet())}
+          onClick={room.press(() => gotoEndMeet(room))}
         />
       </div>
     </header>

@@ -2,8 +2,10 @@ import { ChevronRight, Hand, X } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { MyOnlyIconButton, MyTextButton } from '../../../../ui/small/buttons';
 import { Icon } from '../../../../ui/small/Icon';
+import { gotoCardChat } from '../../chat/gotoChat';
+import { hostJoinGroup } from '../../groups/gotoGroups';
+import { agreeAllWaitingRoom, gotoHand, gotoWaitingRoom } from '../../members/gotoMembers';
 import type { InRoomController } from '../InRoomController';
-import type { RoomPanels } from '../RoomPanels';
 import styles from './MeetingOptionBar.module.css';
 
 interface CardProps {
@@ -44,30 +46,29 @@ const Now = (props: { onClick: () => void; children: string }) => (
 
 interface Props {
   room: InRoomController;
-  panels: RoomPanels;
 }
 
 /** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
-export const MeetingOptionBar = ({ room, panels }: Props) => (
+export const MeetingOptionBar = ({ room }: Props) => (
   <>
     <div class={styles.above}>
-      <WaitCard room={room} panels={panels} />
-      <GroupCards room={room} panels={panels} />
+      <WaitCard room={room} />
+      <GroupCards room={room} />
       <BroadcastCard room={room} />
     </div>
     <div class={styles.below}>
-      <HandCard room={room} panels={panels} />
-      <ChatCard room={room} panels={panels} />
+      <HandCard room={room} />
+      <ChatCard room={room} />
     </div>
   </>
 );
 
-function WaitCard({ room, panels }: Props) {
+function WaitCard({ room }: Props) {
   const waiting = room.cards.waiting.value;
   if (!waiting) return null;
   return (
-    <Card title={waiting.name} text={waiting.text} open={room.press(() => panels.gotoWaitingRoom())}>
-      <MyTextButton class={`${styles.button} ${styles.admit}`} onClick={() => panels.agreeAllWaitingRoom()}>
+    <Card title={waiting.name} text={waiting.text} open={room.press(() => gotoWaitingRoom(room))}>
+      <MyTextButton class={`${styles.button} ${styles.admit}`} onClick={() => agreeAllWaitingRoom(room)}>
         准入
       </MyTextButton>
       <Icon icon={ChevronRight} size={18} />
@@ -75,7 +76,7 @@ function WaitCard({ room, panels }: Props) {
   );
 }
 
-function GroupCards({ room, panels }: Props) {
+function GroupCards({ room }: Props) {
   const { cards } = room;
   const invite = cards.groupInvite.value;
   return (
@@ -94,7 +95,7 @@ function GroupCards({ room, panels }: Props) {
       {invite && (
         <Card title="成员邀请您加入讨论组" text={invite}>
           <Later onClick={() => cards.hideInvite()}>忽略</Later>
-          <Now onClick={() => panels.hostJoinGroup()}>加入</Now>
+          <Now onClick={() => hostJoinGroup(room)}>加入</Now>
         </Card>
       )}
       {cards.groupMove.value && (
@@ -109,7 +110,7 @@ function GroupCards({ room, panels }: Props) {
   );
 }
 
-function BroadcastCard({ room: { cards } }: Pick<Props, 'room'>) {
+function BroadcastCard({ room: { cards } }: Props) {
   const text = cards.broadcast.value;
   if (text === undefined) return null;
   return (
@@ -123,10 +124,10 @@ function BroadcastCard({ room: { cards } }: Pick<Props, 'room'>) {
   );
 }
 
-function HandCard({ room, panels }: Props) {
+function HandCard({ room }: Props) {
   const count = room.cards.hands.value;
   if (count === undefined) return null;
-  const open = room.press(() => panels.gotoHand());
+  const open = room.press(() => gotoHand(room));
   if (!room.cards.isLeading.value)
     return <MyOnlyIconButton icon={Hand} size={41} label="已举手" class={styles.ownHand} onClick={open} />;
   return (
@@ -139,14 +140,14 @@ function HandCard({ room, panels }: Props) {
   );
 }
 
-function ChatCard({ room, panels }: Props) {
+function ChatCard({ room }: Props) {
   const chat = room.cards.chat.value;
   if (!chat) return null;
   return (
     <button
       type="button"
       class={`${styles.card} ${styles.chat}`}
-      onClick={room.press(() => panels.gotoCardChat())}
+      onClick={room.press(() => gotoCardChat(room))}
     >
       <span class={styles.lines}>
         <span class={styles.people}>

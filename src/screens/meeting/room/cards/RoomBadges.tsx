@@ -3,17 +3,17 @@ import { ChevronRight, Clock, Pause } from 'lucide';
 import { isLandscape } from '../../../../core/screen';
 import { Movable } from '../../../../ui/moving/Movable';
 import { Icon } from '../../../../ui/small/Icon';
+import { gotoGroups } from '../../groups/gotoGroups';
+import { gotoCountDown } from '../../sheets/gotoCountDown';
 import type { InRoomController } from '../InRoomController';
-import type { RoomPanels } from '../RoomPanels';
 import styles from './RoomBadges.module.css';
 
 interface Props {
   room: InRoomController;
-  panels: RoomPanels;
 }
 
 /** How long somebody may still speak, or has spoken for too long. */
-export function CountDownWidget({ room, panels }: Props) {
+export function CountDownWidget({ room }: Props) {
   const place = useSignal({ x: 1, y: isLandscape.peek() ? 0.5 : 0.75 });
   const { state, text } = room.countDown;
   if (!state.value) return null;
@@ -23,7 +23,7 @@ export function CountDownWidget({ room, panels }: Props) {
         type="button"
         class={`${styles.countDown} ${state.value.isOver ? styles.red : ''}`}
         aria-label={`倒计时 ${text.value}`}
-        onClick={room.press(() => panels.gotoCountDown())}
+        onClick={room.press(() => gotoCountDown(room))}
       >
         <Icon icon={state.value.isPaused ? Pause : Clock} size={20} />
         {text.value}
@@ -33,7 +33,7 @@ export function CountDownWidget({ room, panels }: Props) {
 }
 
 /** The way to the groups, for whoever may go there. */
-export function GroupWidget({ room, panels }: Props) {
+export function GroupWidget({ room }: Props) {
   const place = useSignal({ x: 0, y: 0.6 });
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
@@ -47,7 +47,7 @@ export function GroupWidget({ room, panels }: Props) {
         type="button"
         class={`${styles.groups} ${isDiscussing || !isMain ? styles.red : ''}`}
         data-side={place.value.x < 0.5 ? 'left' : 'right'}
-        onClick={room.press(() => panels.pushGroup())}
+        onClick={room.press(() => gotoGroups(room))}
       >
         <span class={styles.upright}>{isDiscussing ? '分组讨论' : '会议分组'}</span>
         <Icon icon={ChevronRight} size={18} />

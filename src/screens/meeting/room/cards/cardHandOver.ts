@@ -3,8 +3,10 @@ import type { MeetGroupInfo } from '../../../../api/records/meeting';
 import { atEnd } from '../../../../core/lifetime';
 import { navigation } from '../../../../core/navigation';
 import { methodChannelManager } from '../../../../host/MethodChannelManager';
+import { gotoCardChat } from '../../chat/gotoChat';
+import { hostJoinGroup } from '../../groups/gotoGroups';
+import { agreeAllWaitingRoom, gotoHand, gotoWaitingRoom } from '../../members/gotoMembers';
 import type { InRoomController } from '../InRoomController';
-import type { RoomPanels } from '../RoomPanels';
 
 /** Nothing while a card is hidden; `true` when it says the same to everybody. */
 const cardsOf = ({ cards }: InRoomController): Record<string, () => unknown> => ({
@@ -29,7 +31,7 @@ const cardsOf = ({ cards }: InRoomController): Record<string, () => unknown> => 
  * While the whiteboard covers the room, the host application shows the cards: it learns of each as it comes, changes
  * and goes, and calls what people press on them.
  */
-export function handOverCards(room: InRoomController, panels: RoomPanels) {
+export function handOverCards(room: InRoomController) {
   const { cards, press, life } = room;
   const isCovered = computed(() => navigation.current.value === '/ShareWhiteboardPage');
   /** The host has hidden a card itself. */
@@ -54,15 +56,15 @@ export function handOverCards(room: InRoomController, panels: RoomPanels) {
 
   methodChannelManager.handle(
     {
-      agreeAllWaitingRoom: () => panels.agreeAllWaitingRoom(),
-      gotoWaitingRoom: press(() => panels.gotoWaitingRoom()),
-      gotoHand: press(() => panels.gotoHand()),
-      gotoChat: press(() => panels.gotoCardChat()),
+      agreeAllWaitingRoom: () => agreeAllWaitingRoom(room),
+      gotoWaitingRoom: press(() => gotoWaitingRoom(room)),
+      gotoHand: press(() => gotoHand(room)),
+      gotoChat: press(() => gotoCardChat(room)),
       joinGroup: (joins: boolean) => (joins ? cards.gotoGroup() : hideKnown(() => cards.postponeGroup())),
       gotoMainMeeting: () => cards.gotoMainMeeting(),
       gotoMoveGroup: ({ name, uuid }: MeetGroupInfo) =>
         cards.groupMove.value && cards.gotoGroup({ name, uuid }),
-      hostJoinGroup: () => panels.hostJoinGroup(),
+      hostJoinGroup: () => hostJoinGroup(room),
       hostNeglectGroup: () => cards.hideInvite(),
       closeGroupBroadcast: () => hideKnown(() => cards.hideBroadcast()),
     },

@@ -1,0 +1,8 @@
+import type { InRoomController } from '../room/InRoomController';
+import { openPanel } from '../room/openPanel';
+
+export const gotoChat = (room: InRoomController) => openPanel(room, '/MeetingChat');
+
+/** To the room in which the message on the card was written. */
+export const gotoCardChat = (room: InRoomController) =>
+  openPanel(room, '/MeetingChat', room.cards.chat.value?.fromWaitingRoom ? { switchIndex: 1 } : undefined);

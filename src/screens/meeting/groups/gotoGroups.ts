@@ -1,0 +1,35 @@
+import type { MeetGroupInfo } from '../../../api/records/meeting';
+import { whileBusy } from '../../../ui/above/busy';
+import { showNotice } from '../../../ui/above/notice';
+import type { InRoomController } from '../room/InRoomController';
+import { openPanel } from '../room/openPanel';
+
+export const gotoGroups = (room: InRoomController) => openPanel(room, '/MeetingGroup');
+
+export async function gotoCreateGroup(room: InRoomController) {
+  if ((await openPanel(room, '/CreateGroup')) === 1) await gotoGroups(room);
+}
+
+/** Members may choose their group themselves, and this one has none yet. */
+export async function selectGroup(room: InRoomController) {
+  const groups = room.meeting.groups.group.value?.group_list_info ?? [];
+  const group = await openPanel(room, '/JoinSelectGroup', { groups, invited: false });
+  if (group && (await moveTo(room, group))) await showNotice('操作成功', 'complete');
+}
+
+/** The host follows an invitation; the service answers by sending the host there. */
+export async function hostJoinGroup(room: InRoomController) {
+  room.cards.hideInvite();
+  const groups = room.meeting.groups.groupInviteList.value;
+  const group =
+    groups.length > 1 ? await openPanel(room, '/JoinSelectGroup', { groups, invited: true }) : groups[0];
+  if (group) await moveTo(room, group);
+}
+
+async function moveTo({ meeting }: InRoomController, { uuid }: MeetGroupInfo): Promise<boolean> {
+  const { groups, selfMember } = meeting;
+  const from = selfMember.group_uuid || undefined;
+  const outcome = await whileBusy(groups.moveMeetingGroupMembers([selfMember.memid], { from, to: uuid }));
+  if (!outcome.ok) void showNotice(outcome.error.msg, 'fail');
+  return outcome.ok;
+}

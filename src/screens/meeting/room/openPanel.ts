@@ -1,0 +1,35 @@
+import { type ArgsOf, type Given, navigation, type ResultOf, type RouteName } from '../../../core/navigation';
+import { isPad } from '../../../core/screen';
+import { allowOrientation } from '../../../platform/orientation';
+import type { InRoomController } from './InRoomController';
+
+/** A phone shows the room as people hold it, and everything else upright. */
+export function mayTurn(landscape: boolean) {
+  if (!isPad.value) allowOrientation({ landscape, portrait: true });
+}
+
+/** Opens a page over the room, and answers its result. */
+export async function openPanel<Name extends RouteName>(
+  room: Pick<InRoomController, 'life'>,
+  name: Name,
+  ...given: Given<ArgsOf<Name>>
+): Promise<ResultOf<Name> | undefined> {
+  mayTurn(false);
+  const result = await navigation.open(name, ...given);
+  if (!room.life.aborted) mayTurn(true);
+  return result;
+}
+
+/** What follows from each result. A panel that answers nothing changes nothing. */
+type Follow<Name extends RouteName> = { [Result in ResultOf<Name> & string]: () => unknown };
+
+/** Opens a panel and does what its result names. */
+export async function choose<Name extends RouteName>(
+  room: Pick<InRoomController, 'life'>,
+  name: Name,
+  follow: Follow<Name>,
+  ...given: Given<ArgsOf<Name>>
+) {
+  const result = await openPanel(room, name, ...given);
+  if (typeof result === 'string') await follow[result as ResultOf<Name> & string]?.();
+}

@@ -1,0 +1,65 @@
+import { SharePrivilege } from '../../../api/records/meeting';
+import { showAlert } from '../../../ui/above/alerts';
+import { showNotice } from '../../../ui/above/notice';
+import type { InRoomController } from '../room/InRoomController';
+import { choose, openPanel } from '../room/openPanel';
+import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
+import type { ShareViewState } from './routes';
+
+/** Starts a share, stops the own one, or asks what to do with that of another member. */
+export async function gotoShare(room: InRoomController) {
+  if (!mayShare(room)) return;
+  const { share } = room.meeting;
+  if (share.shareState.value === 'none') return startShare(room);
+  if (share.shareState.value === 'remote') return gotoShareAlert(room);
+  const stop = { title: '是否停止共享？', confirm: '停止', cancel: '取消' };
+  if (await showAlert(stop, room.life)) await share.stopSharing();
+}
+
+function mayShare({ meeting }: InRoomController): boolean {
+  const { share_priviledge_type } = meeting.settings.value;
+  const may = share_priviledge_type !== SharePrivilege.onlyHost || meeting.selfMember.isHost;
+  if (!may) void showNotice('当前会议无法共享', 'fail');
+  return may;
+}
+
+/** What the sheet is told of the share. */
+function viewOf(room: InRoomController): ShareViewState {
+  const { shareState } = room.meeting.share;
+  if (shareState.value === 'none') return 'none';
+  if (shareState.value !== 'remote') return 'own';
+  return room.sharePeer.value ? 'watched' : 'left';
+}
+
+function gotoShareAlert(room: InRoomController) {
+  const { share } = room.meeting;
+  return choose(
+    room,
+    '/MeetingShareAlert',
+    {
+      startShare: () => startShare(room),
+      stopShare: () => share.stopSharing(),
+      quitShare: () => room.quitShare(),
+      goBackShare: () => room.goBackShare() || showNotice('共享已结束', 'fail'),
+    },
+    { shareState: viewOf(room) },
+  );
+}
+
+async function startShare(room: InRoomController) {
+  const chosen = await openPanel(room, '/MeetingShartStart');
+  if (chosen?.type === 'shareScreen' && mayShare(room)) {
+    await room.meeting.share.startScreenSharing(() => mayTakeOver(room));
+  }
+  if (chosen?.type === 'shareWhiteboard' && mayShare(room)) await shareWhiteboard(room);
+}
+
+async function mayTakeOver({ life }: InRoomController) {
+  const question = {
+    title: '有人正在共享',
+    content: '若继续共享，将中断别人的共享并开始您的共享',
+    confirm: '继续共享',
+    cancel: '取消',
+  };
+  return (await showAlert(question, life)) === true;
+}

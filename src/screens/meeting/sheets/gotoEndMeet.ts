@@ -1,0 +1,27 @@
+import { showNotice } from '../../../ui/above/notice';
+import type { InRoomController } from '../room/InRoomController';
+import { choose } from '../room/openPanel';
+
+export function gotoEndMeet(room: InRoomController) {
+  const { meeting } = room;
+  return choose(room, '/EndMeeting', {
+    leaveMeeting: () => meeting.leaveMeeting(),
+    endingMeeting: () => end(room),
+    stopBo: () => end(room),
+    leaveBO: () => leaveGroup(room),
+  });
+}
+
+/** Ends the main meeting with all its groups. */
+async function end({ meeting }: InRoomController) {
+  if (!meeting.selfMember.isHost) return showNotice('您无权结束会议', 'fail');
+  const outcome = await meeting.endMeeting();
+  if (!outcome.ok) await showNotice(`结束会议失败，${outcome.error.msg},${outcome.error.result}`, 'fail');
+}
+
+async function leaveGroup({ meeting }: InRoomController) {
+  const { selfMember, groups } = meeting;
+  const { memid, group_uuid, isHost } = selfMember;
+  if (isHost) void groups.moveMeetingGroupMembers([memid], { from: group_uuid });
+  await meeting.backMainMeeting();
+}

@@ -1,0 +1,17 @@
+import { systemInfoModel } from '../../../core/SystemTool';
+import { showAlert } from '../../../ui/above/alerts';
+import type { InRoomController } from '../room/InRoomController';
+import { openPanel } from '../room/openPanel';
+
+const SLOW_WHITEBOARD = 25;
+
+/** Asks for the background, and opens the board. */
+export async function shareWhiteboard(room: InRoomController) {
+  const background = await openPanel(room, '/MeetingShareWhiteBoard');
+  if (background === undefined) return;
+  if (Number(systemInfoModel.value?.cosversion) <= SLOW_WHITEBOARD) {
+    const title = '推荐您使用Android 8.0及以上系统的设备打开白板功能，否则会出现卡顿、延迟等现象';
+    await showAlert({ title, confirm: '确定' }, room.life);
+  }
+  if (!room.life.aborted) await openPanel(room, '/ShareWhiteboardPage', background);
+}
