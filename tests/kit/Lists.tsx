@@ -98,6 +98,44 @@ function Pages() {
   );
 }
 
+const people = (count: number, first = 0) =>
+  Array.from({ length: count }, (_, at) => `${'赵钱孙李周吴郑王'[at % 8]}${first + at}`);
+const Person = (name: string) => (
+  <button type="button" class={styles.person} onClick={say(name)}>
+    <MVAvatar name={name} />
+    {name}
+  </button>
+);
+
+function Members() {
+  const waiting = useSignal(people(3));
+  const here = useSignal(people(5000, 3));
+  const admit = () => {
+    here.value = [...here.value, ...waiting.value];
+    waiting.value = [];
+  };
+  const waitingRoom = {
+    title: '等待室',
+    count: `（${waiting.value.length}）`,
+    action: { title: '全部准入', run: admit },
+    items: waiting.value,
+  };
+  return (
+    <div class={styles.list}>
+      <SectionList
+        sections={[
+          ...(waiting.value.length ? [waitingRoom] : []),
+          { title: '会议中', count: `（${here.value.length}）`, items: here.value },
+        ]}
+        keyOf={(name) => name}
+        rowHeight={60}
+        canFold
+        row={Person}
+      />
+    </div>
+  );
+}
+
 const open = (title: string, View: ComponentType) => () =>
   void navigation.show(
     '/list',
@@ -113,7 +151,7 @@ export const Lists = () => (
   <>
     <HeaderTitle>列表</HeaderTitle>
     <div class={styles.row}>
-      {Object.entries({ 通讯录: People, 历史会议: Pages }).map(([title, View]) => (
+      {Object.entries({ 通讯录: People, 历史会议: Pages, 参会人: Members }).map(([title, View]) => (
         <MyTextButton key={title} onClick={open(title, View)}>
           {title}
         </MyTextButton>

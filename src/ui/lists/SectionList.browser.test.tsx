@@ -1,15 +1,15 @@
-import { signal } from '@preact/signals';
-import { render } from 'preact';
+import { type Signal, signal } from '@preact/signals';
+import { type ComponentProps, render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
-import { type Section, SectionList } from './SectionList';
+import { SectionList } from './SectionList';
+import type { Section } from './sections';
 import '../theme.css';
 
 let root: HTMLElement;
-const sections = signal<Section<string>[]>([]);
 let life: AbortController;
 const numbered = (title: string, count: number) => ({
   title,
@@ -28,27 +28,62 @@ afterEach(() => {
   root.remove();
 });
 
-function show() {
+function show(sections: Section<string>[], look: Partial<ComponentProps<typeof SectionList<string>>> = {}) {
+  const shown = signal(sections);
   const List = () => (
     <Scope style={{ height: '400px', overflow: 'auto' }}>
-      <SectionList
-        sections={sections.value}
-        keyOf={(name) => name}
-        rowHeight={60}
-        hasIndexBar
-        row={(name) => <button type="button">{name}</button>}
-      />
+      <SectionList sections={shown.value} keyOf={(name) => name} rowHeight={60} row={button} {...look} />
     </Scope>
   );
   render(<List />, root);
   steerFocus(life.signal);
+  return shown;
 }
+const button = (name: string) => <button type="button">{name}</button>;
+const focused = () => document.activeElement?.textContent;
+const press = async (key: string, times: number) => {
+  for (let step = 0; step < times; step++) await userEvent.keyboard(`{${key}}`);
+};
 
 test('five thousand rows draw a few, and the focus walks through all of them', async () => {
-  sections.value = [numbered('甲', 30), numbered('乙', 4970)];
-  show();
+  show([numbered('甲', 30), numbered('乙', 4970)], { hasIndexBar: true });
   expect(root.querySelectorAll('li').length).toBeLessThan(60);
-  for (let step = 0; step < 40; step++) await userEvent.keyboard('{ArrowDown}');
-  expect(document.activeElement?.textContent).toBe('乙10');
+  await press('ArrowDown', 40);
+  expect(focused()).toBe('乙10');
   await expect.poll(() => root.querySelector('[aria-current=true]')?.textContent).toBe('乙');
+});
+
+test('five thousand sections draw a few; a remote control folds one and walks past heads that stay', async () => {
+  const all = Array.from({ length: 5000 }, (_, at) => ({
+    ...numbered(`组${at}-`, 3),
+    key: at,
+    count: '（3）',
+  }));
+  show(all, { canFold: true });
+  expect(root.querySelectorAll('section').length).toBeLessThan(20);
+  await press('ArrowUp', 1);
+  expect(focused()).toBe('组0-（3）');
+  await press('Enter', 1);
+  await press('ArrowDown', 2);
+  expect(focused()).toBe('组1-0');
+  await press('ArrowDown', 40);
+  expect(focused()).toBe('组11-0');
+  await press('ArrowUp', 42);
+  expect(focused()).toBe('组0-（3）');
+});
+
+test('what changes in one row draws that row alone', async () => {
+  const muted = new Map(['甲', '乙', '丙'].map((name) => [name, signal(false)]));
+  const drawn: string[] = [];
+  const row = (name: string) => {
+    drawn.push(name);
+    return <p>{muted.get(name)?.value ? '静音' : name}</p>;
+  };
+  const shown = show([{ items: ['甲', '乙'] }], { row });
+  drawn.length = 0;
+  (muted.get('乙') as Signal<boolean>).value = true;
+  await expect.poll(() => root.textContent).toBe('甲静音');
+  shown.value = [{ items: ['丙', '甲', '乙'] }];
+  await expect.poll(() => root.textContent).toBe('丙甲静音');
+  expect(drawn).toEqual(['乙', '丙']);
 });

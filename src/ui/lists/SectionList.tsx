@@ -1,24 +1,23 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { units } from '../../core/screen';
 import { scrollerOf } from '../focus/scroller';
+import { SectionHead } from './SectionHead';
 import { SectionIndexBar } from './SectionIndexBar';
 import styles from './SectionList.module.css';
-
-export interface Section<T> {
-  /** Stays in sight above its rows; none for a plain list. */
-  title?: string;
-  items: readonly T[];
-}
+import { type Key, layOut, placeAt, type Section } from './sections';
 
 interface Props<T> {
   sections: readonly Section<T>[];
-  keyOf: (item: T) => string | number;
-  row: (item: T, index: number) => ComponentChildren;
+  keyOf: (item: T) => Key;
+  /** Asked again for a row only when its item changes, a signal that it read, or this function itself. */
+  row: (item: T) => ComponentChildren;
   /** All rows are this high, in `dh`. */
   rowHeight: number;
   headerHeight?: number;
+  /** Heads open and close their sections. */
+  canFold?: boolean;
   /** The titles as a bar of letters at the right edge. */
   hasIndexBar?: boolean;
 }
@@ -28,31 +27,47 @@ const SPARE_ROWS = 10;
 /** The list is drawn anew each time that it moved by so many rows. */
 const ROWS_A_STEP = 5;
 
-export const SectionHeader = ({ title, height = 33 }: { title: string; height?: number }) => (
-  <h2 class={styles.header} style={{ height: `calc(${height} * var(--dh))` }}>
-    {title}
-  </h2>
-);
+type RowProps<T> = Pick<Props<T>, 'row'> & { item: T };
+const Content = <T,>({ item, row }: RowProps<T>) => <>{row(item)}</>;
+/** The same element as before is not drawn again. */
+const Row = <T,>({ item, row }: RowProps<T>) => useMemo(() => <Content item={item} row={row} />, [item, row]);
 
-/**
- * A list in what scrolls around it, drawn only where it is in sight. Sections have headers that stay at the top.
- */
+/** What is out of sight. Room of its own, not a margin, lets a browser hold what people see while rows come above. */
+const Gap = ({ height, as: Element = 'div' }: { height: number; as?: 'div' | 'li' }) =>
+  height > 0 ? <Element aria-hidden="true" style={{ height: `${height}px` }} /> : null;
+
+/** A list in what scrolls around it, drawn only where it is in sight. Sections have heads that stay at the top. */
 export function SectionList<T>(props: Props<T>) {
-  const { sections, keyOf, row, rowHeight, headerHeight = 33, hasIndexBar } = props;
+  const { sections, keyOf, row, rowHeight, headerHeight = 33, canFold, hasIndexBar } = props;
   const list = useRef<HTMLDivElement>(null);
   const rowPixels = rowHeight * units.value.dh;
-  const headerPixels = headerHeight * units.value.dh;
+  const headPixels = headerHeight * units.value.dh;
   const step = rowPixels * ROWS_A_STEP;
-  /** How far the list has gone above the window's upper edge, in whole steps. */
+  const spare = rowPixels * SPARE_ROWS;
+  const folded = useSignal<ReadonlySet<Key>>(new Set());
+  const places = useMemo(
+    () => layOut(sections, folded.value, headPixels, rowPixels),
+    [sections, folded.value, headPixels, rowPixels],
+  );
+  /** How far the list has gone above the upper edge, in whole steps. */
   const gone = useSignal(0);
+  /** The section at the upper edge. */
   const current = useSignal(0);
+  /** How many sections have begun above that edge: their heads have left their places, if there is room to go. */
+  const begun = useSignal(0);
 
+  const top = () => {
+    const element = list.current as HTMLElement;
+    const port = scrollerOf(element)?.getBoundingClientRect().top ?? 0;
+    return port - element.getBoundingClientRect().top;
+  };
   useEffect(() => {
     const measure = () => {
-      const element = list.current as HTMLElement;
-      if (!element.getClientRects().length) return;
-      gone.value = Math.floor(-element.getBoundingClientRect().top / step) * step;
-      if (hasIndexBar) current.value = sectionAtTop(element);
+      if (!list.current?.getClientRects().length) return;
+      const above = top();
+      gone.value = Math.floor(above / step) * step;
+      current.value = placeAt(places, above);
+      begun.value = current.value + (above > (places[current.value]?.top ?? 0) + 1 ? 1 : 0);
     };
     measure();
     const life = new AbortController();
@@ -61,52 +76,59 @@ export function SectionList<T>(props: Props<T>) {
     // Keys held down come faster than scroll events.
     list.current?.addEventListener('focusin', measure, { signal });
     return () => life.abort();
-  }, [step, hasIndexBar, gone, current]);
+  }, [places, step]);
 
-  let top = 0;
-  const drawn = sections.map(({ title, items }, index) => {
-    const start = top + (title ? headerPixels : 0);
-    top = start + items.length * rowPixels;
-    const rowAt = (y: number) => Math.max(0, Math.min(items.length, Math.floor((y - start) / rowPixels)));
-    const from = rowAt(gone.value - SPARE_ROWS * rowPixels);
-    const to = rowAt(gone.value + step + window.innerHeight + SPARE_ROWS * rowPixels);
-    return (
-      <section key={title ?? index} data-section>
-        {title && <SectionHeader title={title} height={headerHeight} />}
-        <ul
-          class={styles.rows}
-          style={{ height: `${items.length * rowPixels}px`, paddingTop: `${from * rowPixels}px` }}
-        >
-          {items.slice(from, to).map((item, at) => (
-            <li key={keyOf(item)} style={{ height: `${rowPixels}px` }}>
-              {row(item, from + at)}
-            </li>
-          ))}
-        </ul>
-      </section>
-    );
-  });
+  const scrollTo = (index: number) =>
+    scrollerOf(list.current)?.scrollBy(0, (places[index]?.top ?? 0) - top());
+  const fold = (index: number, key: Key) => {
+    if (index < begun.value) scrollTo(index);
+    const others = new Set(folded.value);
+    if (!others.delete(key)) others.add(key);
+    folded.value = others;
+  };
 
+  const from = gone.value - spare;
+  const to = gone.value + step + window.innerHeight + spare;
+  const first = placeAt(places, from);
+  const drawn = places.slice(first).filter(({ top }) => top < to);
+  const end = places[places.length - 1]?.end ?? 0;
   return (
-    <div ref={list}>
+    <div ref={list} style={{ '--head': `${headPixels}px` }}>
       {hasIndexBar && (
         <SectionIndexBar
           labels={sections.map(({ title }) => title ?? '')}
           selectedIndex={current.value}
-          onSelect={(index) => sectionsOf(list.current as HTMLElement)[index]?.scrollIntoView()}
+          onSelect={scrollTo}
         />
       )}
-      {drawn}
+      <Gap height={drawn[0]?.top ?? 0} />
+      {drawn.map(({ key, section, items, start }, at) => {
+        const rowAt = (y: number) => Math.max(0, Math.min(items.length, Math.floor((y - start) / rowPixels)));
+        const index = first + at;
+        return (
+          <section key={key}>
+            {section.title && (
+              <SectionHead
+                {...section}
+                height={headerHeight}
+                isStuck={index < begun.value && items.length > 0}
+                isFolded={folded.value.has(key)}
+                onFold={canFold ? () => fold(index, key) : undefined}
+              />
+            )}
+            <ul class={styles.rows}>
+              <Gap as="li" height={rowAt(from) * rowPixels} />
+              {items.slice(rowAt(from), rowAt(to)).map((item) => (
+                <li key={keyOf(item)} class={styles.row} style={{ height: `${rowPixels}px` }}>
+                  <Row item={item} row={row} />
+                </li>
+              ))}
+              <Gap as="li" height={(items.length - rowAt(to)) * rowPixels} />
+            </ul>
+          </section>
+        );
+      })}
+      <Gap height={end - (drawn[drawn.length - 1]?.end ?? 0)} />
     </div>
   );
-}
-
-const sectionsOf = (list: HTMLElement) => [...list.querySelectorAll<HTMLElement>(':scope > [data-section]')];
-
-/** The last section that begins at or above the place where headers stay. */
-function sectionAtTop(list: HTMLElement): number {
-  const sections = sectionsOf(list);
-  const port = scrollerOf(list)?.getBoundingClientRect().top ?? 0;
-  const below = sections.findIndex((section) => section.getBoundingClientRect().top > port + 1);
-  return Math.max(0, (below < 0 ? sections.length : below) - 1);
 }

@@ -1,0 +1,50 @@
+import { ChevronDown } from 'lucide';
+import { MyOnlyTextButton } from '../small/buttons';
+import { Icon } from '../small/Icon';
+import styles from './SectionHead.module.css';
+import type { Section } from './sections';
+
+interface Props extends Pick<Section<unknown>, 'title' | 'count' | 'action'> {
+  /** In `dh`. */
+  height: number;
+  /** It stays above rows that have gone on: arrow keys reach those, not this. */
+  isStuck: boolean;
+  isFolded: boolean;
+  onFold?: () => void;
+}
+
+export function SectionHead({ title, count, action, height, isStuck, isFolded, onFold }: Props) {
+  const tabIndex = isStuck ? -1 : 0;
+  const texts = (
+    <>
+      <span class={styles.title}>{title}</span>
+      {count}
+    </>
+  );
+  const look = `${styles.texts} ${count ? styles.counted : ''}`;
+  return (
+    <header class={styles.head} style={{ height: `calc(${height} * var(--dh))` }}>
+      {onFold ? (
+        <h2 class={look}>
+          <button
+            type="button"
+            class={styles.fold}
+            aria-expanded={!isFolded}
+            tabIndex={tabIndex}
+            onClick={onFold}
+          >
+            {texts}
+            <Icon icon={ChevronDown} size={16} />
+          </button>
+        </h2>
+      ) : (
+        <h2 class={look}>{texts}</h2>
+      )}
+      {action && (
+        <MyOnlyTextButton class={styles.action} tabIndex={tabIndex} onClick={action.run}>
+          {action.title}
+        </MyOnlyTextButton>
+      )}
+    </header>
+  );
+}
