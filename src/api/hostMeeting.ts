@@ -1,24 +1,15 @@
 import { AppConfig } from '../core/AppConfig';
-import { keepInHistory } from '../core/localLists';
-import { failed, ok } from '../core/result';
 import { systemInfoModel } from '../core/SystemTool';
 import { userDefault } from '../core/UserDefault';
-import { application } from '../host/channels';
-import { NO_HOST_ROOM } from './failures';
-import { type Envelope, type Outcome, operation, rawOperation, rows } from './operation';
+import { type Envelope, operation, rawOperation, rows } from './operation';
 import { AddMemberModel, JoinMeetingNativeModel, MeetingDataModel, Meminfo } from './records/hostMeeting';
 import { listOf } from './records/record';
-import { TemplateModel, type TGroupinfo } from './records/template';
+import { TemplateModel } from './records/template';
 import { get, put } from './transport';
 
-/** What is kept of the meeting that the host application runs. */
-export const hostMeeting = {
-  /** The breakout group that the user belongs to, or goes into on entering. */
-  cachedGroupId: '',
-};
-
-const isWebinar = ({ confidtype }: MeetingDataModel) => confidtype === '2';
-const numberOf = (meeting: MeetingDataModel) => (isWebinar(meeting) ? meeting.liveseqid : meeting.confid);
+export const isWebinar = ({ confidtype }: MeetingDataModel) => confidtype === '2';
+export const numberOf = (meeting: MeetingDataModel) =>
+  isWebinar(meeting) ? meeting.liveseqid : meeting.confid;
 
 /** The meetings of a number: one, or none when it has ended or never was. */
 export const getMeetingInfo = operation(
@@ -75,7 +66,8 @@ function readEntry(reply: Envelope): JoinMeetingNativeModel {
   return { ...entry, memid: listOf(Meminfo).read(entry.memlist)[0]?.memid ?? '' };
 }
 
-const enter = operation(
+/** Enters a meeting that the host application runs. */
+export const memberIncoming = operation(
   ({ meeting, muted, cameraOff, username }: Entry) =>
     put(
       '/mtc/v1/memberincomings',
@@ -89,51 +81,3 @@ const enter = operation(
     ),
   { read: readEntry },
 );
-
-/** Enters a meeting and hands it to the host application, which runs it in its own screen. */
-export async function joinMeeting(entry: Entry): Promise<Outcome<JoinMeetingNativeModel>> {
-  const { meeting, muted, cameraOff, username = userDefault.userName.value } = entry;
-  const entered = await enter({ ...entry, username });
-  if (!entered.ok) return entered;
-  const joined: JoinMeetingNativeModel = {
-    ...entered.value,
-    username,
-    theme: meeting.theme ?? '',
-    seqid: meeting.seqid,
-    liveseqid: meeting.liveseqid,
-    livepassword: meeting.livepassword,
-    meetingpwd: meeting.password,
-    starttime: meeting.starttime,
-    isgroup: meeting.isgroup,
-    ischat: meeting.ischat,
-    isallowfreejoingroup: meeting.isallowfreejoingroup,
-    isoffaudio: muted ? '1' : '0',
-    isoffvideo: cameraOff ? '1' : '0',
-    iscreater: meeting.createuid === userDefault.userid.value ? '1' : '0',
-    sharescreen: '0',
-  };
-  if (joined.zoomkey === undefined && !isWebinar(meeting)) return failed(NO_HOST_ROOM);
-  application.tell('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined)));
-  keepInHistory(numberOf(meeting), meeting.theme);
-  return ok(joined);
-}
-
-/** Answers the chosen group, or nothing for later. */
-export type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
-
-/** Joins like `joinMeeting`, and asks for the breakout group before where members choose theirs. */
-export async function joinMeetingALLProcess(
-  entry: Entry,
-  chooseGroup: ChooseGroup,
-): Promise<Outcome<JoinMeetingNativeModel>> {
-  const { meeting } = entry;
-  hostMeeting.cachedGroupId = '';
-  const hasGroups = (meeting.isgroup ?? '0') !== '0' && !isWebinar(meeting);
-  const groups = hasGroups ? await getAllGroupInfoInMeeting(meeting.confid ?? '') : undefined;
-  if (!groups?.ok) return joinMeeting(entry);
-
-  const { isallowfreejoingroup = '1', groupinfo = [] } = groups.value ?? {};
-  const mayChoose = isallowfreejoingroup === '1' && groupinfo.length > 0;
-  if (mayChoose) hostMeeting.cachedGroupId = (await chooseGroup(groupinfo))?.gid ?? '';
-  return joinMeeting({ ...entry, meeting: { ...meeting, isallowfreejoingroup } });
-}

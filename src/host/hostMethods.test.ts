@@ -1,12 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useService } from '../../tests/support/client';
-import { getAllGroupInfoInMeeting, getMeetingInfo, joinMeetingALLProcess } from '../api/hostMeeting';
+import { getAllGroupInfoInMeeting, getMeetingInfo } from '../api/hostMeeting';
 import { createSignIn } from '../api/rollCall';
 import { getMeetingHistory } from '../core/localLists';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { application } from './channels';
 import { hostMethods } from './hostMethods';
+import { joinMeetingALLProcess } from './hostRoom';
 
 const server = useService();
 const WITH_GROUPS = '20000001';

@@ -1,7 +1,6 @@
 import {
   changeHost,
   groupDeleteUserInMeeting,
-  hostMeeting,
   meetingMemberJoinGroup,
   zoomConfStarted,
 } from '../api/hostMeeting';
@@ -25,6 +24,7 @@ import { exitApp } from '../platform/exit';
 import { showAlert } from '../ui/above/alerts';
 import { PlatformError } from './Channel';
 import { application } from './channels';
+import { hostMeeting } from './hostRoom';
 import { joinInHost } from './joinInHost';
 import type { HostMethods } from './MethodChannelManager';
 
@@ -59,7 +59,7 @@ async function reportSignIn(id: string): Promise<string | undefined> {
 
 const NO_SUCH_MEETING = '335302';
 
-async function enterMeeting({ confStarted, signinid }: JsonObject) {
+async function confirmEntry({ confStarted, signinid }: JsonObject) {
   if (!isObject(confStarted)) return;
   const { userTel, userid } = userDefault;
   const started = await zoomConfStarted({
@@ -86,7 +86,7 @@ async function stopRollCall(task: { confid: string; signinid: string }) {
 export const hostMethods: HostMethods = {
   EnterMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = true;
-    if (isObject(args)) enterMeeting(args);
+    if (isObject(args)) confirmEntry(args);
   },
 
   EnterLiveMeetingConfirm(args: unknown) {

@@ -1,11 +1,12 @@
 import type { HttpErrorModel } from '../api/failures';
-import { getMeetingInfo, joinMeetingALLProcess } from '../api/hostMeeting';
+import { getMeetingInfo } from '../api/hostMeeting';
 import type { TGroupinfo } from '../api/records/template';
 import { userDefault } from '../core/UserDefault';
 import { showActionSheet } from '../ui/above/actionSheet';
 import { showAlert } from '../ui/above/alerts';
 import { showBusy } from '../ui/above/busy';
 import { showNotice } from '../ui/above/notice';
+import { joinMeetingALLProcess } from './hostRoom';
 
 async function chooseGroup(groups: TGroupinfo[]): Promise<TGroupinfo | undefined> {
   const wants = await showAlert({

@@ -8,7 +8,7 @@ import { atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { PagedList } from '../../core/PagedList';
-import { joinQuietly } from '../joining/invitations';
+import { joinQuietly } from '../joining/ways';
 import { byDay, forgetPastOrders } from './orders';
 
 /** Only those in a meeting are told that it has started or ended: the others ask. */

@@ -31,7 +31,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
   const hasHistory = meetingHistory.value.length > 0;
   const submit = () => {
     if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');
-    else model.joinMeeting();
+    else model.join();
   };
   const field = {
     class: styles.field,
@@ -65,7 +65,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
           隐私政策
         </MyOnlyTextButton>
       </p>
-      <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.joinMeeting}>
+      <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.join}>
         加入会议
       </MyTextButton>
       <RowSection

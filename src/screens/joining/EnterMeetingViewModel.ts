@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import { updateSetModels } from '../../api/meetingDefaults';
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { joinByNumber } from './joinByNumber';
+import { joinByNumber } from './ways';
 
 const MIN_DIGITS = 8;
 
@@ -18,7 +18,7 @@ export class EnterMeetingViewModel {
     void updateSetModels();
   }
 
-  readonly joinMeeting = () => {
+  readonly join = () => {
     const who = { confid: this.confid.value, username: this.screenName.value };
     if (this.isCanTouchJoin.value) void joinByNumber(who, this.life);
   };

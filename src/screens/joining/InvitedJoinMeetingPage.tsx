@@ -12,10 +12,10 @@ import { playRings } from '../../platform/ring';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { showFailure } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
-import { joinByNumber } from './joinByNumber';
+import { joinByNumber } from './ways';
 
 /** The host application runs the meeting in its own screen; without one it is ours. */
-async function joinMeeting(page: Page<'/InvitedJoinMeeting'>) {
+async function answer(page: Page<'/InvitedJoinMeeting'>) {
   const { confid = '', username } = page.args;
   const giveUp = async (error: HttpErrorModel) => {
     showFailure(error);
@@ -62,7 +62,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           label="接听"
           class={styles.answer}
           data-autofocus
-          onClick={() => joinMeeting(page)}
+          onClick={() => answer(page)}
         />
       </div>
     </main>

@@ -35,16 +35,17 @@ export async function enterMeeting(way: Way, refusals: Refusals = {}): Promise<E
   return undefined;
 }
 
-/** The same for a meeting that was there already: it is kept in the join history. */
-export const joinMeeting = (way: Way, refusals?: Refusals): Promise<Entered> =>
-  enterMeeting(async (manager) => {
+/** A way into a meeting that was there already: it is kept in the join history. */
+export const known =
+  (way: Way): Way =>
+  async (manager) => {
     const reply = await way(manager);
     if (reply?.ok) {
       const { confid, theme } = reply.value.conf ?? {};
       keepInHistory(confid, theme);
     }
     return reply;
-  }, refusals);
+  };
 
 /** Without the push channel no meeting goes well. While it is lost, offers to open it again. */
 export async function isPushChannelLost(): Promise<boolean> {

@@ -18,15 +18,9 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/above/alerts';
-import { joinMeeting, showFailure } from './enterMeeting';
+import { showFailure } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
-
-/** Joins as oneself, unheard and unseen at first. */
-export const joinQuietly = (confid = '', password = '') => {
-  const who = { confid, password, username: userDefault.userName.value ?? '' };
-  const media = { muteOnJoin: true, videoOffOnJoin: true };
-  return joinMeeting((manager) => manager.joinMeeting(who, media));
-};
+import { joinQuietly } from './ways';
 
 /** The invitation in a copied text: the last line that begins with the service's meeting link. */
 export function copiedInvitation(text: string): Invitation | undefined {

@@ -6,7 +6,7 @@ import { showBeJoinAlert } from '../../api/showBeJoinAlert';
 import { userDefault } from '../../core/UserDefault';
 import { showTextAlert } from '../../ui/above/textAlert';
 import { MASKS } from '../../ui/fields/mask';
-import { isPushChannelLost, joinMeeting, type Refusals, showFailure } from './enterMeeting';
+import { enterMeeting, isPushChannelLost, known, type Refusals, showFailure } from './enterMeeting';
 
 interface Who {
   confid: string;
@@ -29,13 +29,21 @@ export async function joinByNumber(
     const password = await inputPassword(content, life);
     return password ? joinByNumber({ ...who, password }, life, refusals) : undefined;
   };
-  return joinMeeting((manager) => manager.joinMeeting({ password: '', ...who }, media, life), {
+  const join = known((manager) => manager.joinMeeting({ password: '', ...who }, media, life));
+  return enterMeeting(join, {
     [ResultCode.hostIsAway]: sayThatHostIsAway,
     [ResultCode.passwordNeeded]: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
     [ResultCode.wrongPassword]: tryPassword('密码错误\n请重新输入密码'),
     ...refusals,
   });
 }
+
+/** Joins as oneself, unheard and unseen at first: from home, a link or a copied invitation. */
+export const joinQuietly = (confid = '', password = '') => {
+  const who = { confid, password, username: userDefault.userName.value ?? '' };
+  const media = { muteOnJoin: true, videoOffOnJoin: true };
+  return enterMeeting(known((manager) => manager.joinMeeting(who, media)));
+};
 
 const inputPassword = (content: string, owner: AbortSignal) =>
   showTextAlert(

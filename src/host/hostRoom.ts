@@ -1,0 +1,69 @@
+import { NO_HOST_ROOM } from '../api/failures';
+import {
+  type Entry,
+  getAllGroupInfoInMeeting,
+  isWebinar,
+  memberIncoming,
+  numberOf,
+} from '../api/hostMeeting';
+import type { Outcome } from '../api/operation';
+import { JoinMeetingNativeModel } from '../api/records/hostMeeting';
+import type { TGroupinfo } from '../api/records/template';
+import { keepInHistory } from '../core/localLists';
+import { failed, ok } from '../core/result';
+import { userDefault } from '../core/UserDefault';
+import { application } from './channels';
+
+/** What is kept of the meeting that the host application runs. */
+export const hostMeeting = {
+  /** The breakout group that the user belongs to, or goes into on entering. */
+  cachedGroupId: '',
+};
+
+/** Enters a meeting and hands it to the host application, which runs it in its own screen. */
+async function handOver(entry: Entry): Promise<Outcome<JoinMeetingNativeModel>> {
+  const { meeting, muted, cameraOff, username = userDefault.userName.value } = entry;
+  const entered = await memberIncoming({ ...entry, username });
+  if (!entered.ok) return entered;
+  const joined: JoinMeetingNativeModel = {
+    ...entered.value,
+    username,
+    theme: meeting.theme ?? '',
+    seqid: meeting.seqid,
+    liveseqid: meeting.liveseqid,
+    livepassword: meeting.livepassword,
+    meetingpwd: meeting.password,
+    starttime: meeting.starttime,
+    isgroup: meeting.isgroup,
+    ischat: meeting.ischat,
+    isallowfreejoingroup: meeting.isallowfreejoingroup,
+    isoffaudio: muted ? '1' : '0',
+    isoffvideo: cameraOff ? '1' : '0',
+    iscreater: meeting.createuid === userDefault.userid.value ? '1' : '0',
+    sharescreen: '0',
+  };
+  if (joined.zoomkey === undefined && !isWebinar(meeting)) return failed(NO_HOST_ROOM);
+  application.tell('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined)));
+  keepInHistory(numberOf(meeting), meeting.theme);
+  return ok(joined);
+}
+
+/** Answers the chosen group, or nothing for later. */
+export type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
+
+/** Joins, and asks for the breakout group before where members choose theirs. */
+export async function joinMeetingALLProcess(
+  entry: Entry,
+  chooseGroup: ChooseGroup,
+): Promise<Outcome<JoinMeetingNativeModel>> {
+  const { meeting } = entry;
+  hostMeeting.cachedGroupId = '';
+  const hasGroups = (meeting.isgroup ?? '0') !== '0' && !isWebinar(meeting);
+  const groups = hasGroups ? await getAllGroupInfoInMeeting(meeting.confid ?? '') : undefined;
+  if (!groups?.ok) return handOver(entry);
+
+  const { isallowfreejoingroup = '1', groupinfo = [] } = groups.value ?? {};
+  const mayChoose = isallowfreejoingroup === '1' && groupinfo.length > 0;
+  if (mayChoose) hostMeeting.cachedGroupId = (await chooseGroup(groupinfo))?.gid ?? '';
+  return handOver({ ...entry, meeting: { ...meeting, isallowfreejoingroup } });
+}
