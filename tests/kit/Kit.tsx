@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
+import { formatToNormal2 } from '../../src/core/dates';
 import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/above/actionSheet';
 import { showAlert } from '../../src/ui/above/alerts';
@@ -14,9 +15,11 @@ import { MASKS } from '../../src/ui/fields/mask';
 import { Scope } from '../../src/ui/focus/Scope';
 import { Movable } from '../../src/ui/moving/Movable';
 import { Pager } from '../../src/ui/moving/Pager';
-import { Wheel } from '../../src/ui/moving/Wheel';
+import { Wheel, Wheels } from '../../src/ui/moving/Wheel';
 import { Panel } from '../../src/ui/pages/Panel';
 import { TitledPage } from '../../src/ui/pages/TitledPage';
+import { DatePickOnlyTime, showTvTimePick } from '../../src/ui/pickers/DatePickOnlyTime';
+import { showEditTimeSelect } from '../../src/ui/pickers/EditTimeSelectPage';
 import { RowSection } from '../../src/ui/rows/OneRowItem';
 import {
   ImageButton,
@@ -206,7 +209,8 @@ function Rows() {
 const COUNTS = Array.from({ length: 20 }, (_, at) => `${at + 1}次`);
 
 function ValueRows() {
-  const duration = useSignal(2);
+  const start = useSignal(new Date());
+  const duration = useSignal(90);
   const count = useSignal(6);
   const endsByCount = useSignal(false);
   const wheel = (label: string, index: typeof count) => () => (
@@ -226,13 +230,28 @@ function ValueRows() {
       endsByCount.value = byCount;
     },
   });
+  const pickStart = async () => {
+    start.value = (await showEditTimeSelect(start.value)) ?? start.value;
+  };
+  const pickDuration = async () => {
+    duration.value = (await showTvTimePick(duration.value)) ?? duration.value;
+  };
+  const below = () => (
+    <DatePickOnlyTime
+      minutes={duration.value}
+      onChange={(minutes) => {
+        duration.value = minutes;
+      }}
+    />
+  );
   return (
     <>
       <RowSection
         title="下方展开"
         rows={[
-          { title: '开始', value: '今天 11:05', onPressed: say('开始') },
-          { title: '提醒', value: COUNTS[duration.value] as string, below: wheel('提醒', duration) },
+          { title: '开始', value: formatToNormal2(start.value), onPressed: pickStart },
+          { title: '时长', value: `${duration.value}分钟`, below },
+          { title: '电视上的时长', value: `${duration.value}分钟`, onPressed: pickDuration },
           { title: '时区', rightTitle: '北京' },
         ]}
       />
@@ -263,10 +282,10 @@ function Moving() {
       <HeaderTitle>
         {YEARS[year.value]} {MONTHS[month.value]}
       </HeaderTitle>
-      <div class={styles.wheels}>
+      <Wheels>
         <Wheel label="年" items={YEARS} index={year.value} onChange={choose(year)} />
-        <Wheel label="月" items={MONTHS} index={month.value} onChange={choose(month)} />
-      </div>
+        <Wheel label="月" items={MONTHS} index={month.value} onChange={choose(month)} loops />
+      </Wheels>
       <HeaderTitle>第 {page.value + 1} 页</HeaderTitle>
       <div class={styles.stage}>
         <Pager label="画廊" count={5} index={page} page={(at) => <p class={styles.sheet}>{at + 1}</p>} />

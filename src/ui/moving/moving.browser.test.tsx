@@ -73,6 +73,32 @@ test('a wheel follows the finger, the keys and its owner', async () => {
   await expect.poll(() => Math.round(wheel.scrollTop / item)).toBe(5);
 });
 
+test('a wheel that loops goes on past its ends, and one that is put back shows it', async () => {
+  const index = signal(0);
+  const Seconds = () => (
+    <Wheel
+      label="秒"
+      loops
+      items={['00', '15', '30', '45']}
+      index={index.value}
+      onChange={(next) => {
+        index.value = next === 2 ? 3 : next;
+      }}
+    />
+  );
+  render(<Seconds />, root);
+  const wheel = root.querySelector('[role=spinbutton]') as HTMLElement;
+  const item = (wheel.firstElementChild as HTMLElement).offsetHeight;
+  const start = wheel.scrollTop;
+  wheel.scrollTop -= item;
+  await expect.poll(() => index.value).toBe(3);
+  await expect.poll(() => wheel.scrollTop).toBe(start + 3 * item);
+  wheel.scrollTop -= item;
+  expect(wheel.scrollTop).toBe(start + 2 * item);
+  await expect.poll(() => wheel.scrollTop).toBe(start + 3 * item);
+  expect(index.value).toBe(3);
+});
+
 test('a pager turns by keys, draws only what is near, and stays within its pages', async () => {
   const index = signal(0);
   const count = signal(30);

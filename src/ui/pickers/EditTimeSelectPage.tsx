@@ -1,0 +1,47 @@
+import type { Signal } from '@preact/signals';
+import { useState } from 'preact/hooks';
+import { clock } from '../../core/clock';
+import { daysInMonth } from '../../core/dates';
+import { Wheel, Wheels } from '../moving/Wheel';
+import { partsOf, turned } from './limits';
+import { showPicker } from './picker';
+
+const YEARS_AHEAD = 100;
+
+function EditTimeSelectTool({ chosen }: { chosen: Signal<Date> }) {
+  const parts = partsOf(chosen.value);
+  const [thisYear] = useState(new Date(clock.now()).getFullYear());
+  const [firstYear] = useState(Math.min(thisYear, parts[0]));
+  const wheels: [unit: string, first: number, last: number][] = [
+    ['年', firstYear, thisYear + YEARS_AHEAD],
+    ['月', 1, 12],
+    ['日', 1, daysInMonth(parts[0], parts[1])],
+    ['时', 0, 23],
+    ['分', 0, 59],
+  ];
+  return (
+    <Wheels>
+      {wheels.map(([unit, first, last], part) => (
+        <Wheel
+          key={unit}
+          label={unit}
+          items={Array.from({ length: last - first + 1 }, (_, at) => `${first + at}${unit}`)}
+          index={(parts[part] as number) - first}
+          onChange={(index) => {
+            chosen.value = turned(chosen.value, part, first + index, clock.now());
+          }}
+        />
+      ))}
+    </Wheels>
+  );
+}
+
+/**
+ * Asks for the beginning of a meeting, at least half an hour from now; `start` itself may be earlier. Answers a whole
+ * minute, or nothing when it was left.
+ */
+export async function showEditTimeSelect(start: Date): Promise<Date | undefined> {
+  const first = new Date(start);
+  first.setSeconds(0, 0);
+  return showPicker('选择时间', first, (chosen) => <EditTimeSelectTool chosen={chosen} />);
+}
