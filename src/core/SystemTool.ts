@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import type { DeviceInfo } from '../host/protocol';
 import { AppConfig } from './AppConfig';
 import { clock } from './clock';
 import { formatToDigital, formatToNormal } from './dates';
@@ -14,14 +15,6 @@ export interface SystemInfoModel {
   cosversion: string;
   costype: string;
   machineid: string;
-}
-
-/** What the host says of the device; a plain browser has no maker. */
-export interface DeviceInfo {
-  manufacturer: string;
-  model: string;
-  sdkInt: number;
-  id: string;
 }
 
 /** Known once the privacy terms were agreed to; until then nothing is sent. */

@@ -18,7 +18,7 @@ const inTime = (answered: Promise<void>) => Promise.race([answered, clock.sleep(
 
 /** Asks the host what kind of device this is; without a sensible answer the last one holds. */
 async function resetDevice() {
-  const answer = await application.call<DeviceClass>('checkDevice').catch(() => undefined);
+  const answer = await application.call('checkDevice').catch(() => undefined);
   if (Object.values(DeviceClass).includes(answer as DeviceClass))
     userDefault.deviceType.value = answer as number;
   else logger('StartUp').warning('the host did not say what kind of device this is');
@@ -42,7 +42,7 @@ export async function startUp(store: KeyValueStore) {
     if (document.hidden) userDefault.isInBackground.value = true;
     else EventBus.emit('resumed');
   });
-  application.on<string>('link', acceptLink);
+  application.on('link', acceptLink);
   acceptLinkOfAddress();
   if (!userDefault.isFirstStart.value) await inTime(startServices().catch(reportError));
 }

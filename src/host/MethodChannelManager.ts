@@ -22,7 +22,8 @@ const registered: HostMethods[] = [];
 
 /** Calls between the application and the host application, in both directions. */
 export const methodChannelManager = {
-  appToNativeWithParams: <T = unknown>(method: string, args?: unknown) => application.call<T>(method, args),
+  appToNativeWithParams: ((method, ...given) =>
+    application.call(method, ...given)) as typeof application.call,
 
   /** The host shows its home screen; the application goes on in the background. */
   goToBackground: () => application.tell('android/back/desktop'),

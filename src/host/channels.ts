@@ -1,15 +1,13 @@
-import { Channel, PlatformError } from './Channel';
+import type { DeviceClass } from '../core/screen';
+import { type Answered, Channel, type Given, PlatformError } from './Channel';
 import { HostPort, type MessagePortLike } from './HostPort';
+import type { HostChannels } from './protocol';
 
 declare global {
   interface Window {
     hostPort?: MessagePortLike;
   }
 }
-
-const channels = new Map<string, Channel>();
-/** Events for channels that nothing has opened yet. */
-const early: { channel: string; event: string; value: unknown }[] = [];
 
 type AnswerHost = (method: string, args: unknown) => Promise<unknown>;
 /** Takes every call that the host makes, once the application has started; until then they wait. */
@@ -24,11 +22,7 @@ const port =
   typeof window !== 'undefined' && window.hostPort
     ? new HostPort(window.hostPort, {
         call: (_, method, args) => callOfHost(method, args),
-        event: (channel, event, value) => {
-          const known = channels.get(channel);
-          if (known) known.emit(event, value);
-          else early.push({ channel, event, value });
-        },
+        event: (channel, event, value) => named(channel).emit(event, value),
       })
     : undefined;
 
@@ -38,33 +32,55 @@ export const hasHost = port !== undefined;
 /** What the application asked of a host that is not there, for the console. */
 export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];
 
-type Substitutes = Record<string, (args: never) => unknown>;
+type Substitutes<Methods> = {
+  [Name in keyof Methods]?: (
+    ...given: Given<Methods[Name]>
+  ) => Answered<Methods[Name]> | Promise<Answered<Methods[Name]>>;
+};
 
-export interface HostChannel extends Channel {
+class HostChannel<Methods> extends Channel<Methods> {
+  readonly substitutes: Substitutes<Methods> = {};
+
   /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
-  answers(method: string): boolean;
+  answers = (method: keyof Methods) => hasHost || method in this.substitutes;
 }
 
-/** A channel that the host answers; in a plain browser the substitutes do, and the rest fails. */
-export function hostChannel(name: string, substitutes: Substitutes = {}): HostChannel {
-  const channel = new Channel(name, (method, args) => {
+type AnyChannel = HostChannel<Record<string, (args: unknown) => unknown>>;
+const channels = new Map<string, AnyChannel>();
+
+function named(name: string): AnyChannel {
+  const known = channels.get(name);
+  if (known) return known;
+  const channel: AnyChannel = new HostChannel(name, (method, args) => {
     if (port) return port.call(name, method, args);
     askedOfHost.push({ channel: name, method, arguments: args });
-    const substitute = substitutes[method];
+    const substitute = channel.substitutes[method];
     if (!substitute) throw new PlatformError('unanswered', `${name}: nobody answers ${method}`);
-    return substitute(args as never);
+    return substitute(args);
   });
   channels.set(name, channel);
-  for (const { event, value } of early.filter((one) => one.channel === name)) channel.emit(event, value);
-  return Object.assign(channel, { answers: (method: string) => hasHost || method in substitutes });
+  return channel;
+}
+
+/**
+ * A channel that the host answers; in a plain browser the substitutes do, and the rest fails. Each place that uses a
+ * channel brings those for what it calls.
+ */
+export function hostChannel<Name extends keyof HostChannels>(
+  name: Name,
+  substitutes: Substitutes<HostChannels[Name]> = {},
+) {
+  const channel = named(name);
+  Object.assign(channel.substitutes, substitutes);
+  return channel as unknown as HostChannel<HostChannels[Name]>;
 }
 
 const nothing = () => undefined;
 
 /** `?device=phone`, `pad` or `tv` in the address, else what the window looks like. */
-function deviceOfWindow(): number {
+function deviceOfWindow(): DeviceClass {
   const named = ['phone', 'pad', 'tv'].indexOf(new URLSearchParams(location.search).get('device') ?? '');
-  return named >= 0 ? named : Number(Math.min(innerWidth, innerHeight) >= 600);
+  return (named >= 0 ? named : Number(Math.min(innerWidth, innerHeight) >= 600)) as DeviceClass;
 }
 
 /** The host application's own methods. */

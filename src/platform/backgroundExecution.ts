@@ -34,20 +34,19 @@ const configuration = {
   'android.shouldRequestBatteryOptimizationsOff': false,
 };
 
-const ask = async (method: string, args?: object) =>
-  (await channel.call(method, args).catch(() => false)) === true;
+const agreed = (answer: Promise<boolean>) => answer.catch(() => false);
 
 let isReady = false;
 let isEnabled = false;
 
 /** Keeps the meeting running until `life` ends, also while the application is not in front. */
 export async function executeInBackground(life: AbortSignal) {
-  isReady ||= await ask('initialize', configuration);
+  isReady ||= await agreed(channel.call('initialize', configuration));
   if (!isReady || isEnabled || life.aborted) return;
-  isEnabled = await ask('enableBackgroundExecution');
+  isEnabled = await agreed(channel.call('enableBackgroundExecution'));
   if (!isEnabled) return;
   atEnd(life, () => {
     isEnabled = false;
-    void ask('disableBackgroundExecution');
+    channel.tell('disableBackgroundExecution');
   });
 }

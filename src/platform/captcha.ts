@@ -40,4 +40,4 @@ export const initCaptchaPlugin = () => channel.tell('init', OPTIONS);
 
 /** Shows a challenge and answers the token that a code request needs, or nothing when it was not passed. */
 export const showCaptchaPlugin = async (): Promise<string | undefined> =>
-  (await channel.call<Passed>('show').catch(() => undefined))?.validate;
+  (await channel.call('show').catch(() => undefined))?.validate;

@@ -1,4 +1,3 @@
-import type { DeviceInfo } from '../core/SystemTool';
 import { hostChannel } from '../host/channels';
 
 const MACHINE = 'tarsel-machine';
@@ -10,8 +9,11 @@ function machineId(): string {
   return id;
 }
 
+/** `?level=27` in the address, else the newest at which the application draws everything itself. */
+const level = () => Number(new URLSearchParams(location.search).get('level')) || 26;
+
 const channel = hostChannel('device', {
-  getDeviceInfo: (): DeviceInfo => ({ manufacturer: 'WEB', model: 'Browser', sdkInt: 30, id: machineId() }),
+  getDeviceInfo: () => ({ manufacturer: 'WEB', model: 'Browser', sdkInt: level(), id: machineId() }),
 });
 
-export const getDeviceInfo = () => channel.call<DeviceInfo>('getDeviceInfo');
+export const getDeviceInfo = () => channel.call('getDeviceInfo');

@@ -47,7 +47,7 @@ export const mediaDevices = {
   },
 
   /** The name of the output that the sound goes to now. */
-  selectedAudioOutput: () => route.call<string>('selectedAudioOutput'),
-  setSpeakerphoneOn: (enable: boolean) => route.call<void>('enableSpeakerphone', { enable }),
-  selectAudioOutput: (deviceId: string) => route.call<void>('selectAudioOutput', { deviceId }),
+  selectedAudioOutput: () => route.call('selectedAudioOutput'),
+  setSpeakerphoneOn: (enable: boolean) => route.call('enableSpeakerphone', { enable }),
+  selectAudioOutput: (deviceId: string) => route.call('selectAudioOutput', { deviceId }),
 };

@@ -2,6 +2,7 @@ import { computed, effect } from '@preact/signals';
 import type { MeetGroupInfo } from '../../../../api/records/meeting';
 import { atEnd } from '../../../../core/lifetime';
 import { navigation } from '../../../../core/navigation';
+import { application } from '../../../../host/channels';
 import { methodChannelManager } from '../../../../host/MethodChannelManager';
 import { gotoCardChat } from '../../chat/gotoChat';
 import { hostJoinGroup } from '../../groups/gotoGroups';
@@ -49,7 +50,7 @@ export function handOverCards(room: InRoomController) {
       const shown = card.value;
       if (isKnown) return;
       const [method, args] = shown ? [`show${name}`, shown === true ? undefined : shown] : [`hide${name}`];
-      void methodChannelManager.appToNativeWithParams(method, args).catch(() => {});
+      application.tell(method as 'showWait', args as never);
     });
     atEnd(life, stop);
   }
