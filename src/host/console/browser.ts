@@ -1,23 +1,14 @@
-import type { KeyValueStore } from '../../core/Setting';
 import { startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { logLines } from '../../platform/fileLog';
 import { application, askedOfHost, callOfHost } from '../channels';
+import { permissions, readCalendar } from './device';
 
 export { guardHistory } from '../../platform/web/back';
+export { storeOfAddress } from './device';
 
 /** What only a plain browser offers: parameters of the address, and a console in the host's place. */
 const address = new URLSearchParams(location.search);
-
-/** Every sample user named by `?as=N` has settings of their own, so that two windows are two people. */
-export function storeOfAddress(): KeyValueStore {
-  const prefix = `tarsel.${address.get('as') ?? ''}.`;
-  return {
-    getItem: (key) => localStorage.getItem(prefix + key),
-    setItem: (key, value) => localStorage.setItem(prefix + key, value),
-    removeItem: (key) => localStorage.removeItem(prefix + key),
-  };
-}
 
 /** `?theme=dark` or `light`, and `?as=3`: the consent given and the sample user signed in. Answers whether one is. */
 export async function applyAddress(): Promise<boolean> {
@@ -43,6 +34,12 @@ const host = {
   /** What the application asked of the host. */
   calls: askedOfHost,
   log: logLines,
+  /** What people answer when a permission is asked for; set one to "denied" or "permanentlyDenied". */
+  permissions,
+  /** The entries of the device's calendar. */
+  get calendar() {
+    return readCalendar();
+  },
 };
 export type HostConsole = typeof host;
 

@@ -1,4 +1,5 @@
 import { clock } from '../../core/clock';
+import { chooseFiles } from './localFiles';
 
 export interface PictureSize {
   width: number;
@@ -57,20 +58,8 @@ export const capture = {
 const take = async (from: (devices: MediaDevices) => Promise<MediaStream>) =>
   (await from(navigator.mediaDevices)).getTracks()[0]!;
 
-function choosePicture(): Promise<File> {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = 'image/*';
-  return new Promise((chosen, cancelled) => {
-    const end = () => {
-      const file = input.files?.[0];
-      if (file) chosen(file);
-      else cancelled(new DOMException('no picture was chosen', 'NotAllowedError'));
-    };
-    input.onchange = end;
-    input.addEventListener('cancel', end);
-    /** Older engines don't tell that nothing was chosen; the page has the focus again then. */
-    window.addEventListener('focus', () => clock.after(1000, end), { once: true });
-    input.click();
-  });
+async function choosePicture(): Promise<File> {
+  const [picture] = await chooseFiles('image/*');
+  if (!picture) throw new DOMException('no picture was chosen', 'NotAllowedError');
+  return picture;
 }

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { Page } from '../../core/navigation';
+import { chooseFiles, dataUrl } from '../../platform/web/localFiles';
 
 export interface Photo {
   name: string;
@@ -12,13 +13,6 @@ export interface Picture {
   name: string;
   url: string;
 }
-
-const content = (file: File) =>
-  new Promise<string>((done) => {
-    const reader = new FileReader();
-    reader.onload = () => done(reader.result as string);
-    reader.readAsDataURL(file);
-  });
 
 type ChoicePage = Pick<Page<'/SelectPhoto'>, 'args' | 'signal'>;
 
@@ -45,17 +39,9 @@ export class PhotoPageViewModel {
   }
 
   /** Lets the user choose from the device's own library: a web page cannot list it. */
-  addFromDevice = () => {
-    const input = Object.assign(document.createElement('input'), {
-      type: 'file',
-      accept: 'image/*',
-      multiple: true,
-    });
-    input.onchange = () => {
-      const files = [...(input.files ?? [])].filter((file) => file.type.startsWith('image/'));
-      this.#offer(files.map((file) => ({ name: file.name, url: URL.createObjectURL(file), file })));
-    };
-    input.click();
+  addFromDevice = async () => {
+    const files = (await chooseFiles('image/*', true)).filter(({ type }) => type.startsWith('image/'));
+    this.#offer(files.map((file) => ({ name: file.name, url: URL.createObjectURL(file), file })));
   };
 
   toggle(photo: Photo) {
@@ -67,7 +53,7 @@ export class PhotoPageViewModel {
 
   answer(): Promise<Picture[]> {
     return Promise.all(
-      this.chosen.value.map(async ({ name, url, file }) => ({ name, url: file ? await content(file) : url })),
+      this.chosen.value.map(async ({ name, url, file }) => ({ name, url: file ? await dataUrl(file) : url })),
     );
   }
 

@@ -1,0 +1,60 @@
+import { readJson } from '../../core/localLists';
+import type { KeyValueStore } from '../../core/Setting';
+import { hostChannel } from '../channels';
+import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../protocol';
+
+/** Every sample user named by `?as=N` has a device of their own, so that two windows are two people. */
+export function storeOfAddress(): KeyValueStore {
+  const prefix = `tarsel.${new URLSearchParams(location.search).get('as') ?? ''}.`;
+  return {
+    getItem: (key) => localStorage.getItem(prefix + key),
+    setItem: (key, value) => localStorage.setItem(prefix + key, value),
+    removeItem: (key) => localStorage.removeItem(prefix + key),
+  };
+}
+
+/** What people answer when they are asked; change it to see what a refusal does. */
+export const permissions: Record<Permission, PermissionAnswer> = {
+  storage: 'granted',
+  contacts: 'granted',
+  calendar: 'granted',
+};
+
+hostChannel('permissions', { request: ({ name }) => permissions[name] });
+
+type Entry = CalendarEvent & { calendarid: string };
+const CALENDAR = 'calendar';
+const store = storeOfAddress();
+
+/** The entries of the device's calendar. */
+export const readCalendar = () => readJson<Entry[]>(store.getItem(CALENDAR) ?? '') ?? [];
+
+/** Puts an entry in the place of those with its id. */
+function replace(id: string, ...entry: Entry[]) {
+  const others = readCalendar().filter(({ calendarid }) => calendarid !== id);
+  store.setItem(CALENDAR, JSON.stringify([...others, ...entry]));
+}
+
+function write(entry: Entry): string | null {
+  if (permissions.calendar !== 'granted') return null;
+  replace(entry.calendarid, entry);
+  return entry.calendarid;
+}
+
+hostChannel('application', {
+  createLocalCalendarEvent: (event) => write({ ...event, calendarid: Math.random().toString(36).slice(2) }),
+  updateLocalCalendarEvent: write,
+  deleteLocalCalendarEvent({ calendarid }) {
+    replace(calendarid);
+    return '1';
+  },
+});
+
+/** Only the local service has an address book. */
+if (/^(localhost|127\.0\.0\.1|\[::1\])$/.test(location.hostname)) {
+  hostChannel('contacts', {
+    async getContacts(): Promise<Contact[]> {
+      return (await (await fetch('/dev/contacts')).json()).data;
+    },
+  });
+}

@@ -1,0 +1,28 @@
+import { render } from 'preact';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { Layers } from '../../ui/above/Layers';
+import { capture } from './capture';
+import { previewCamera } from './preview';
+
+test('the camera is given back with its page, also when that closes before it has started', async () => {
+  const camera = vi.spyOn(capture, 'camera');
+  const [open, closed] = [new AbortController(), new AbortController()];
+  const coming = previewCamera(true, closed.signal);
+  closed.abort();
+  expect(await coming).toBeUndefined();
+  expect((await camera.mock.results[0]!.value).readyState).toBe('ended');
+
+  const track = await previewCamera(false, open.signal);
+  expect(track?.readyState).toBe('live');
+  open.abort();
+  expect(track?.readyState).toBe('ended');
+});
+
+test('who refuses the camera reads where to allow it', async () => {
+  render(<Layers />, document.body.appendChild(document.createElement('div')));
+  vi.spyOn(capture, 'camera').mockRejectedValue(new DOMException('no', 'NotAllowedError'));
+  expect(await previewCamera(true, new AbortController().signal)).toBeUndefined();
+  await expect.element(page.getByRole('alertdialog', { name: '摄像头权限未开启' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: '前往设置' })).not.toBeInTheDocument();
+});
