@@ -1,49 +1,50 @@
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import type { RouteName } from '../src/core/navigation';
+import { routes } from '../src/screens/routes';
 import { useApp } from './support/app';
+import type { Openings } from './support/openings';
+import { walk } from './support/walk';
 
+const files = import.meta.glob<Openings>('../src/screens/**/routes.testing.ts', {
+  eager: true,
+  import: 'default',
+});
+const openings: Openings = Object.assign({}, ...Object.values(files));
+
+const HOME = '/bottomTabbar';
 const app = useApp();
-
-/** What can be pressed on the page on top but not reached by arrow keys from where the focus is. */
-const unreachable = (page: Page) =>
-  page.evaluate(async () => {
-    const top = [...document.querySelectorAll('[data-scope]')]
-      .filter((scope) => scope.getClientRects().length)
-      .pop();
-    const controls = [
-      ...(top?.querySelectorAll<HTMLElement>('button, a[href], input, textarea') ?? []),
-    ].filter(
-      (control) => control.matches(':enabled, a') && control.checkVisibility({ visibilityProperty: true }),
-    );
-    const reached = new Set([document.activeElement as HTMLElement]);
-    for (const from of reached) {
-      for (const key of ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight']) {
-        from.focus();
-        from.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-        await new Promise((done) => setTimeout(done));
-        reached.add(document.activeElement as HTMLElement);
-      }
-    }
-    return controls
-      .filter((control) => control.isConnected && !reached.has(control))
-      .map((control) => control.ariaLabel ?? control.textContent ?? control.outerHTML);
-  });
-
 let page: Page;
 beforeAll(async () => {
   page = await app.visit({ device: 'tv', query: { as: '1' } });
+  await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
-test.each([
-  '/bottomTabbar',
-  '/EnterMeeting',
-  '/SystemSet',
-  '/GeneralSet',
-  '/AccountSafety',
-  '/SetSelfInfo',
-  '/SelectPhotoAlbums',
-])('a remote control reaches everything on %s', async (name) => {
-  if (name !== '/bottomTabbar') await page.evaluate((route) => void window.host?.open(route), name);
+const onTop = () =>
+  page.evaluate(() => [...document.querySelectorAll('[data-page]')].pop()?.getAttribute('data-page'));
+
+/** Opens a page and what it lies on, unless that is there from the page before. */
+async function open(name: RouteName) {
+  const opening = openings[name];
+  if (typeof opening !== 'object')
+    throw new Error(`${name} has no opening in the routes.testing.ts beside its routes.ts`);
+  const { over = HOME, args, by } = opening;
+  if (name === HOME) await page.reload();
+  else {
+    if ((await onTop()) !== over) await page.keyboard.press('Escape');
+    if ((await onTop()) !== over) await open(over);
+    if (by) await by(page);
+    else await page.evaluate(([route, given]) => void window.host?.open(route, given), [name, args] as const);
+  }
   await page.locator(`[data-page="${name}"] :focus`).waitFor();
-  expect(await unreachable(page)).toEqual([]);
-});
+}
+
+test.each(routes.map(({ name }) => name as RouteName))(
+  'a remote control finds its way on %s',
+  async (name) => {
+    if (openings[name] === 'goes on by itself') return;
+    await open(name);
+    expect(await page.evaluate(walk)).toEqual([]);
+    await page.keyboard.press('Escape');
+  },
+);

@@ -41,17 +41,10 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
           label="照片"
           count={photos.length}
           index={current}
-          page={(at) => (
-            <button
-              type="button"
-              aria-label="显示或隐藏工具"
-              onClick={() => {
-                toolsVisible.value = !toolsVisible.value;
-              }}
-            >
-              <img src={photos[at]?.url} alt={photos[at]?.name} />
-            </button>
-          )}
+          page={(at) => <img src={photos[at]?.url} alt={photos[at]?.name} />}
+          onPress={() => {
+            toolsVisible.value = !toolsVisible.value;
+          }}
         />
       </div>
       {toolsVisible.value && (

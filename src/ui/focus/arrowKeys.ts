@@ -14,7 +14,7 @@ const ARROWS: Record<string, Direction> = {
 };
 /** Controls that a browser doesn't press by Enter itself. */
 const PRESSED_HERE =
-  'input[type=checkbox], input[type=radio], [role][tabindex]:not(button, a, input, textarea, [data-scope])';
+  'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
 
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;
@@ -27,10 +27,14 @@ function edit(field: HTMLElement) {
   field.addEventListener('blur', () => (edited = undefined), { once: true });
 }
 
-function scroll(scroller: Element | undefined, direction: Direction) {
-  if (!scroller) return;
-  const step = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] }[direction] as [number, number];
-  scroller.scrollBy((step[0] * scroller.clientWidth) / 2, (step[1] * scroller.clientHeight) / 2);
+/** Scrolls by half of what is in sight, and answers whether that was not yet all. */
+function scroll(scroller: Element, direction: Direction): boolean {
+  const { clientWidth, clientHeight, scrollLeft, scrollTop } = scroller;
+  const [x, y] = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] }[direction] as [number, number];
+  const step = (x * clientWidth + y * clientHeight) / 2;
+  scroller.scrollBy(x && step, y && step);
+  const moved = scroller.scrollLeft - scrollLeft + scroller.scrollTop - scrollTop;
+  return Math.abs(moved) > Math.abs(step) - 1;
 }
 
 /** The next control may lie far below a long text, which people read on their way. */
@@ -41,20 +45,56 @@ function isFarOutside(control: Element, scroller: Element) {
   return beyond > port.height / 2;
 }
 
-/** Moves the focus as an arrow key does. */
+/** Whether a control is in sight in the lists around it; in the one that holds `from` all are. */
+function isInSight(control: Element, from: Element): boolean {
+  const { left, right, top, bottom } = control.getBoundingClientRect();
+  return (['x', 'y'] as const).every((axis) => {
+    const scroller = scrollerOf(control.parentElement, axis);
+    if (!scroller || scroller.contains(from)) return true;
+    const port = scroller.getBoundingClientRect();
+    return axis === 'y' ? top < port.bottom && bottom > port.top : left < port.right && right > port.left;
+  });
+}
+
+/** Where an arrow key leads in a part of the page. */
+function nextIn(part: Element, from: Element, direction: Direction): HTMLElement | undefined {
+  const boxes = controlsOf(part)
+    .filter((control) => control !== from)
+    .map((control) => [control, control.getBoundingClientRect()] as [HTMLElement, Box]);
+  for (;;) {
+    const next = nearest<HTMLElement>(from.getBoundingClientRect(), boxes, direction);
+    if (!next || isInSight(next, from)) return next;
+    boxes.splice(
+      boxes.findIndex(([control]) => control === next),
+      1,
+    );
+  }
+}
+
+/** From above or below, a row of buttons is entered at the one that a page wants to have the focus. */
+function wantedBeside(control: HTMLElement): HTMLElement {
+  const wanted = control.parentElement?.querySelector<HTMLElement>(':scope > [data-autofocus]:enabled');
+  return wanted && wanted.offsetTop === control.offsetTop ? wanted : control;
+}
+
+/** Moves the focus as an arrow key does: in the list around it as long as that goes on, then out of it. */
 export function moveFocus(direction: Direction) {
   const scope = activeScope();
   const from = document.activeElement as HTMLElement;
   if (from === scope || !scope.contains(from)) return enter(scope, true);
-  const others = controlsOf(scope).filter((control) => control !== from);
-  const boxes = others.map((control) => [control, control.getBoundingClientRect()] as [HTMLElement, Box]);
   const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
-  const next = nearest(from.getBoundingClientRect(), boxes, direction);
-  const scroller = next && scrollerOf(next.parentElement, axis);
-  if (next && !(scroller && isFarOutside(next, scroller))) return focusOn(next);
+  const go = (next: HTMLElement) => focusOn(axis === 'y' ? wantedBeside(next) : next);
+  let scroller = scrollerOf(from, axis);
+  for (; scroller && scope.contains(scroller); scroller = scrollerOf(scroller.parentElement, axis)) {
+    const next = nextIn(scroller, from, direction);
+    if (next && !isFarOutside(next, scroller)) return go(next);
+    if (scroll(scroller, direction) || next) return;
+  }
+  const next = nextIn(scope, from, direction);
+  if (next) return go(next);
   const { left, right, top, bottom } = scope.getBoundingClientRect();
-  const middle = document.elementFromPoint((left + right) / 2, (top + bottom) / 2);
-  scroll(scroller ?? scrollerOf(from, axis) ?? scrollerOf(middle, axis), direction);
+  const middle = scrollerOf(document.elementFromPoint((left + right) / 2, (top + bottom) / 2), axis);
+  if (middle) scroll(middle, direction);
 }
 
 function caret(field: Element): unknown[] {

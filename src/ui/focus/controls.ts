@@ -23,7 +23,7 @@ export const reachable = (control: HTMLElement) =>
   control.getClientRects().length > 0 &&
   getComputedStyle(control).visibility !== 'hidden';
 
-export const controlsOf = (scope: HTMLElement) =>
+export const controlsOf = (scope: Element) =>
   [...scope.querySelectorAll<HTMLElement>(CONTROLS)].filter(reachable);
 
 function keepKeyboardShut(field: HTMLElement) {

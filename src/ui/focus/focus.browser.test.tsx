@@ -7,6 +7,7 @@ import { showAlert } from '../above/alerts';
 import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
 import { showPopMenu } from '../above/popMenu';
+import { showTextAlert } from '../above/textAlert';
 import { Scope } from './Scope';
 import { steerFocus } from './steerFocus';
 
@@ -146,6 +147,32 @@ test('a long text is read before the button below it', async () => {
   expect(focused()).toBe('返回');
   for (let step = 0; step < 12; step++) await press('{ArrowDown}');
   expect(focused()).toBe('同意');
+});
+
+test('a list is left only at its ends, whatever it has scrolled under its neighbours', async () => {
+  show([
+    button('上'),
+    <div key="list" style={{ height: '50px', overflow: 'auto' }}>
+      {['甲', '乙', '丙', '丁'].map(button)}
+    </div>,
+    button('下'),
+  ]);
+  const way = [];
+  for (const key of 'Down '.repeat(5).concat('Up '.repeat(5)).trim().split(' ')) {
+    await press(`{Arrow${key}}`);
+    way.push(focused());
+  }
+  expect(way.join('')).toBe('甲乙丙丁下丁丙乙甲上');
+});
+
+test('down from the field of an alert lies the button that confirms', async () => {
+  show(button('甲'));
+  const answer = showTextAlert({ title: '改名', hintText: '名称', confirm: '确定' });
+  await expect.poll(focused).toBe('名称');
+  await press('{ArrowDown}');
+  expect(focused()).toBe('确定');
+  await press('{Escape}');
+  expect(await answer).toBeUndefined();
 });
 
 test('a held Enter presses once', async () => {

@@ -16,12 +16,17 @@ function layout(rows: string[]): [string, Box][] {
 
 test.each<[what: string, rows: string[], moves: string]>([
   ['a grid', ['abc', 'def', 'ghi'], 'e up b, e down h, e left d, e right f, a left -, a up -, i right -'],
-  ['a short last row', ['abc', 'd  '], 'c down d, d up a, d right b'],
+  ['a short last row', ['abc', 'd  '], 'c down d, d up a, d right -'],
   ['rows under a bar', ['a   b', 'ccccc', 'ddddd'], 'a right b, a down c, b down c, c down d, c up a'],
   ['two buttons under a field', ['aaaaaaaa', '  b  c  '], 'a down b, b right c, c up a, c left b'],
-  ['a button at the far side', ['a      ', '      b'], 'a down b, b up a, b left a'],
+  ['a button at the far side', ['a      ', '      b'], 'a down b, b up a, b left -'],
   ['a menu beside its panel', ['a dddd', 'b eeee', 'c ffff'], 'b right e, e left b, c up b, d down e'],
-  ['the own row before a nearer one', ['a    b', ' c    '], 'a right b, c right b'],
+  [
+    'a picture below its buttons',
+    ['pppp', 'pabp', 'pppp', 'pcpp', 'pppp'],
+    'p up a, p down c, a down p, c up p, p left -',
+  ],
+  ['the own row before a nearer one', ['a    b', ' c    '], 'a right b, c right -, c up a'],
   ['the own column before a nearer one', ['a  ', '  b', 'c  '], 'a down c, b down c'],
 ])('arrow keys in %s', (_, rows, moves) => {
   const boxes = layout(rows);

@@ -9,22 +9,33 @@ const seenBy: Record<Direction, (box: Box) => [near: number, far: number, start:
   up: ({ left, right, top, bottom }) => [-bottom, -top, left, right],
 };
 
-/** Leaving one's row costs much more than leaving one's column. */
-const COST_ASIDE: Record<Direction, number> = { left: 30, right: 30, up: 2, down: 2 };
-
-/** How far a box lies in a direction, by the rule of CSS Spatial Navigation; without an end when it doesn't. */
-export function distance(from: Box, to: Box, direction: Direction): number {
-  const [near, far, start, end] = seenBy[direction](from);
-  const [toNear, toFar, toStart, toEnd] = seenBy[direction](to);
-  const shared = Math.min(end, toEnd) - Math.max(start, toStart);
-  const ahead = toNear >= far - 1 || (toNear > near && toFar > far && shared > 0);
-  if (!ahead) return Number.POSITIVE_INFINITY;
-  const gap = Math.max(0, toNear - far);
-  if (shared > 0) return gap - 5 * Math.min(1, shared / (end - start));
-  return Math.hypot(gap, shared) + (-shared + (end - start) / 2) * COST_ASIDE[direction];
+/** What lies below others, such as a picture with buttons on it, is to the keys a line across its middle. */
+function seenBelow({ left, right, top, bottom }: Box, other: Box): Box {
+  const covers = left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
+  const middle = (top + bottom) / 2;
+  return covers ? { left, right, top: middle, bottom: middle } : { left, right, top, bottom };
 }
 
-/** Which of the boxes an arrow key leads to; of equally near ones the first. */
+/** Leaving one's column costs more than a longer way. */
+const COST_ASIDE = 2;
+
+/** How far a box lies in a direction, by the rule of CSS Spatial Navigation; without an end when it doesn't. */
+function distance(from: Box, to: Box, direction: Direction): number {
+  const [near, far, start, end] = seenBy[direction](seenBelow(from, to));
+  const [toNear, toFar, toStart, toEnd] = seenBy[direction](seenBelow(to, from));
+  const shared = Math.min(end, toEnd) - Math.max(start, toStart);
+  const ahead = toNear >= far - 1 || (toNear > near && toFar > far && shared > 0);
+  const leavesRow = (direction === 'left' || direction === 'right') && shared <= 0;
+  if (!ahead || leavesRow) return Number.POSITIVE_INFINITY;
+  const gap = Math.max(0, toNear - far);
+  if (shared > 0) return gap - 5 * Math.min(1, shared / (end - start));
+  return Math.hypot(gap, shared) + (-shared + (end - start) / 2) * COST_ASIDE;
+}
+
+/**
+ * Which of the boxes an arrow key leads to; of equally near ones the first. Left and right stay in the row, up and down
+ * may lead to any other.
+ */
 export function nearest<T>(from: Box, boxes: readonly [T, Box][], direction: Direction): T | undefined {
   let best: T | undefined;
   let least = Number.POSITIVE_INFINITY;

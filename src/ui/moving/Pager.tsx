@@ -22,12 +22,21 @@ interface Props {
   index: Signal<number>;
   /** Draws a page; only the one in sight and its neighbours are drawn. */
   page: (index: number) => ComponentChildren;
+  /** A tap, or Enter. */
+  onPress?: () => void;
   /** -1 when something else takes the keys and sets the page. */
   tabIndex?: number;
 }
 
 /** Pages side by side, turned by finger, mouse or, while it has the focus, the left and right keys. */
-export function Pager({ label, count, index, page, tabIndex = count > 1 ? 0 : -1 }: Props) {
+export function Pager({
+  label,
+  count,
+  index,
+  page,
+  onPress,
+  tabIndex = count > 1 || onPress ? 0 : -1,
+}: Props) {
   const port = useRef<HTMLElement>(null);
   const current = index.value;
 
@@ -72,6 +81,7 @@ export function Pager({ label, count, index, page, tabIndex = count > 1 ? 0 : -1
       aria-label={label}
       aria-roledescription="翻页"
       tabIndex={tabIndex}
+      onClick={onPress}
       onKeyDown={(event) => {
         const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
         const next = index.peek() + (step ?? 0);

@@ -1,0 +1,125 @@
+/**
+ * Walks over the page on top with arrow keys alone, from any control to any other and back. Answers in words what is
+ * wrong with the ways. Runs in the page, so it brings along all that it needs.
+ */
+export async function walk(): Promise<string[]> {
+  const WORDS = { ArrowUp: 'Up', ArrowDown: 'Down', ArrowLeft: 'Left', ArrowRight: 'Right' };
+  type Key = keyof typeof WORDS;
+  const KEYS = Object.keys(WORDS) as Key[];
+  /** No wheel has more items, no text more screens. */
+  const MOST_AT_ONE = 200;
+  const MOST_STEPS = 3000;
+
+  const scope = [...document.querySelectorAll<HTMLElement>('[data-scope]')]
+    .filter((one) => one.getClientRects().length)
+    .pop() as HTMLElement;
+  const isControl = (one: Element) =>
+    one.isConnected &&
+    one.matches('button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, [tabindex="0"]') &&
+    !one.closest('[aria-hidden=true]') &&
+    one.checkVisibility({ visibilityProperty: true });
+  const controls = () => [...scope.querySelectorAll('*')].filter(isControl);
+  const nameOf = (one: Element) =>
+    `[${one.ariaLabel || one.textContent?.trim().slice(0, 20) || one.outerHTML.slice(0, 99)}]`;
+  const faults = new Set<string>();
+  /** What a key has set off is done: quicker than a timer. */
+  const done = () =>
+    new Promise((go) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = go;
+      port2.postMessage(0);
+    });
+
+  /** Where each key has led from each control: to another one, or nowhere. */
+  const ways = new Map<Element, Map<Key, Element>>();
+  const waysFrom = (control: Element) => {
+    const known = ways.get(control) ?? new Map<Key, Element>();
+    ways.set(control, known);
+    return known;
+  };
+
+  /** Presses a key until the focus moves or nothing else does: a wheel turns to its end, a text is read. */
+  async function go(key: Key) {
+    const from = document.activeElement as Element;
+    let changed = false;
+    const changes = new MutationObserver(() => {
+      changed = true;
+    });
+    changes.observe(scope, { subtree: true, childList: true, attributes: true });
+    const scrolled = () => controls().reduce((sum, one) => sum + one.getBoundingClientRect().top, 0);
+    for (let presses = 0; presses < MOST_AT_ONE; presses++) {
+      const before = scrolled();
+      changed = false;
+      from.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      await done();
+      changed ||= scrolled() !== before;
+      if (changed) await new Promise(requestAnimationFrame).then(done);
+      if (document.activeElement !== from || !changed) break;
+    }
+    changes.disconnect();
+    const to = document.activeElement as Element;
+    waysFrom(from).set(key, to);
+    if (to !== from && isControl(from) && isControl(to)) judge(from, key, to);
+  }
+
+  /** A control's box as seen by who moves in a direction: near and far edge, and from side to side. */
+  function seen(control: Element, key: Key): [near: number, far: number, start: number, end: number] {
+    const { left, right, top, bottom } = control.getBoundingClientRect();
+    if (key === 'ArrowUp') return [-bottom, -top, left, right];
+    if (key === 'ArrowDown') return [top, bottom, left, right];
+    return key === 'ArrowLeft' ? [-right, -left, top, bottom] : [left, right, top, bottom];
+  }
+  const isInSight = (control: Element) => {
+    const { left, right, top, bottom } = control.getBoundingClientRect();
+    return control.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2));
+  };
+
+  /** Whether what a key has led to lies where the key points, and nothing that does was left out. */
+  function judge(from: Element, key: Key, to: Element) {
+    const [near, far, start, end] = seen(from, key);
+    const [toNear, toFar, toStart, toEnd] = seen(to, key);
+    const aside = Math.max(toStart - end, start - toEnd);
+    const isUpright = key === 'ArrowUp' || key === 'ArrowDown';
+    if (toNear + toFar <= near + far || (!isUpright && aside > toNear - far))
+      faults.add(`${WORDS[key]} jumps from ${nameOf(from)} to ${nameOf(to)}, which does not lie there`);
+    const leftOut = controls().find((other) => {
+      const [otherNear, otherFar, otherStart, otherEnd] = seen(other, key);
+      const isBetween = otherNear >= far && otherFar <= toNear;
+      const isInLine = otherStart < Math.min(end, toEnd) && otherEnd > Math.max(start, toStart);
+      return isBetween && isInLine && isInSight(other);
+    });
+    if (leftOut)
+      faults.add(`${WORDS[key]} jumps from ${nameOf(from)} over ${nameOf(leftOut)} to ${nameOf(to)}`);
+  }
+
+  /** The keys that lead from a control to the nearest one that fits. */
+  function wayTo(from: Element, fits: (control: Element) => boolean): Key[] | undefined {
+    const found = new Map<Element, Key[]>([[from, []]]);
+    for (const [control, way] of found) {
+      if (fits(control)) return way;
+      for (const [key, to] of ways.get(control) ?? []) if (!found.has(to)) found.set(to, [...way, key]);
+    }
+    return undefined;
+  }
+  const untried = (control: Element) => KEYS.find((key) => !waysFrom(control).has(key));
+
+  const start = document.activeElement as Element;
+  let at = start;
+  for (let steps = 0; steps < MOST_STEPS; steps++) {
+    at = document.activeElement as Element;
+    const way = wayTo(at, (control) => untried(control) !== undefined);
+    if (way) await go(way[0] ?? (untried(at) as Key));
+    else {
+      // Nothing new from here: goes on where no key has led yet.
+      const rest = [...ways.keys(), ...controls()].find((control) => isControl(control) && untried(control));
+      if (!rest) break;
+      (rest as HTMLElement).focus();
+    }
+  }
+  for (const control of controls()) {
+    if (!wayTo(start, (other) => other === control)) faults.add(`no arrow key leads to ${nameOf(control)}`);
+    else if (!wayTo(control, (other) => other === start))
+      faults.add(`no way leads back from ${nameOf(control)} to ${nameOf(start)}`);
+  }
+  return [...faults];
+}
