@@ -22,6 +22,8 @@ export interface PushHost {
 }
 
 const windowClosed = 1001;
+/** Bytes that may wait for a slow client: it comes back and asks for what it missed. */
+const mostWaiting = 16_000_000;
 
 /** The push channel: one socket for each sign-in on a device. */
 export class Push {
@@ -108,7 +110,10 @@ export class Push {
       const key = String(waiting);
       const frame = frames.get(key) ?? Buffer.from(`[${waiting.map((which) => this.#messages[which])}]`);
       frames.set(key, frame);
-      for (const socket of this.#sockets.get(session) ?? []) socket.send(frame, { binary: false });
+      for (const socket of this.#sockets.get(session) ?? []) {
+        if (socket.bufferedAmount > mostWaiting) socket.terminate();
+        else socket.send(frame, { binary: false });
+      }
     }
     this.#outbox.clear();
     this.#messages = [];

@@ -22,7 +22,8 @@ export interface User
 export interface Code {
   code: string;
   until: number;
-  wrongTries: number;
+  /** When a wrong one was tried for this number; a new code forgets none. */
+  wrongTries: number[];
   /** By somebody who is signed in, before a step that names no code. */
   checked?: boolean;
 }
@@ -37,6 +38,8 @@ export interface Presence {
   machine: string;
   /** The SFU has its connection. */
   media: boolean;
+  /** Whoever is let in has to come: into the media room, or with the question who else is there. */
+  arrived: boolean;
   /** Ends the wait for its return. */
   giveUp?: () => void;
 }
@@ -114,6 +117,8 @@ export interface SignInTask {
 export interface HostMeeting {
   record: MeetingDataModel;
   groups?: TemplateModel;
+  /** The user to whom a member id of the host's engine belongs: the first who came with it. */
+  owners: Map<string, number>;
   /** Whether their hand is up, by memid. */
   audience: Map<string, boolean>;
 }

@@ -1,6 +1,7 @@
+import type { Settings } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { presentIn, tell, tellMeeting, tellMembers } from './announce';
-import { everybodyIn, hostOf, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
+import { everybodyIn, hostOf, isGuest, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member, Presence, World } from './World';
 
@@ -25,9 +26,14 @@ export function takeFrom(site: Site, room: Meeting, member: Member) {
   room.members.delete(memid);
   tellMembers(site, room, listEvent(member, 'left'), { memlist: [{ memid }] });
   Object.assign(member, { audio_status: 0, video_status: 0, share_status: 0 });
-  site.later(timeToLeave, () => {
-    if (!room.members.has(memid)) site.sfu.removePeer(room.uuid, memid);
-  });
+  const presence = site.world.presence.get(memid);
+  if (presence) presence.media = false;
+  const media = site.sfu.peersOf(room.uuid, memid);
+  const leave = () => {
+    for (const peer of media) peer.end();
+  };
+  if (isGuest(member)) leave();
+  else site.later(timeToLeave, leave);
 }
 
 /** Moves a member into another room of its meeting: everybody's list of groups follows. */
@@ -47,6 +53,23 @@ export function change(site: Site, event: string, places: Place[], values: Parti
     for (const member of members) Object.assign(member, values);
     const memlist = members.map(({ memid, mem_type }) => ({ memid, mem_type, ...values }));
     tellMembers(site, room, event, { memlist });
+  }
+}
+
+/** These hold in the main room and all groups, wherever the host is. */
+export const groupSettings = ['is_allow_group_auto_join', 'is_allow_group_return', 'is_allow_group_select'];
+
+/** What is settled in the main room holds in its groups as well, but not the other way round. */
+export function changeSettings(site: Site, meeting: Meeting, changes: Settings) {
+  const isMain = mainOf(site.world, meeting) === meeting;
+  for (const room of roomsOf(site.world, meeting)) {
+    const held = Object.entries(changes).filter(
+      ([key]) => isMain || room === meeting || groupSettings.includes(key),
+    );
+    if (!held.length) continue;
+    const settings: Settings = Object.fromEntries(held);
+    Object.assign(room.settings, settings);
+    tellMeeting(site, room, 'conf.setting_changed', { settings });
   }
 }
 
@@ -92,7 +115,7 @@ export function remove(site: Site, memid: string) {
   // Who was called by phone becomes no host, and keeps only those meetings open that always are.
   const everybody = everybodyIn(world, main);
   const [next] = everybody
-    .filter(({ mem_type, memid }) => mem_type === MemType.meeting && world.presence.get(memid)?.session)
+    .filter((one) => one.mem_type === MemType.meeting && !isGuest(one))
     .sort((a, b) => a.role - b.role || a.join_time - b.join_time);
   if (!next && !(main.again && everybody.length)) end(site, main);
   else if (next && member.role === Role.host) makeHost(site, main, next);

@@ -1,8 +1,8 @@
 import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
 import { change, laterIn, putInto, remove } from './attendance';
 import { surnames } from './contacts';
-import { isGuest, pick, send, speak } from './guests';
-import { everybodyIn, newMember, type Place, whereIs } from './rooms';
+import { pick, send, speak } from './guests';
+import { everybodyIn, isGuest, newMember, type Place, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member } from './World';
 
@@ -30,7 +30,7 @@ function stranger(given: Partial<Member>) {
 
 function come(site: Site, room: Meeting, people: Member[]) {
   for (const { memid } of people) {
-    site.world.presence.set(memid, { session: '', machine: '', media: false });
+    site.world.presence.set(memid, { session: '', machine: '', media: false, arrived: true });
   }
   for (let first = 0; first < people.length; first += 50) {
     const [one, ...more] = people.slice(first, first + 50);
@@ -59,7 +59,7 @@ function giveWay(site: Site, { room, member }: Place) {
 /** They open and close their microphones, raise hands, and go while others come. */
 function live(site: Site, main: Meeting) {
   const guests = everybodyIn(site.world, main).filter(
-    (member) => member.mem_type === MemType.meeting && isGuest(site, member),
+    (member) => member.mem_type === MemType.meeting && isGuest(member),
   );
   const place = guests.length ? whereIs(site.world, pick(guests).memid) : undefined;
   if (!place) return;

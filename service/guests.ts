@@ -1,15 +1,12 @@
 import { GroupState } from '../src/api/records/meeting';
 import { DeviceStatus, DeviceType, MemType, Role } from '../src/api/records/member';
 import { change, moveTo } from './attendance';
-import { assign } from './requests/groups';
-import { groupsOf, mainOf, type Place, whereIs } from './rooms';
+import { assign } from './groups';
+import { groupsOf, isGuest, mainOf, type Place, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member, PushMessage } from './World';
 
 const { on, off } = DeviceStatus;
-
-/** Members without an application of their own: a crowd, phones and room systems. */
-export const isGuest = ({ world }: Site, { memid }: Member) => !world.presence.get(memid)?.session;
 
 export const pick = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() * list.length)]!;
 
@@ -96,7 +93,7 @@ export const guestsOf = (site: Site) => ({
     const react = reactions[event];
     if (!react) return;
     // nobody mutes the host
-    const guests = members.filter((member) => isGuest(site, member) && member.role !== Role.host);
+    const guests = members.filter((member) => isGuest(member) && member.role !== Role.host);
     react(
       site,
       guests.map((member) => ({ room, member })),

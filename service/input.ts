@@ -2,6 +2,9 @@ import * as v from 'valibot';
 
 export const text = v.string();
 export const optionalText = v.nullish(v.string(), '');
+/** What somebody is called. */
+export const name = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(64));
+export const optionalName = v.pipe(optionalText, v.trim(), v.maxLength(64));
 export const whole = v.pipe(v.number(), v.integer());
 /** A whole number as a query has it. */
 export const count = v.pipe(v.string(), v.regex(/^\d+$/), v.transform(Number));

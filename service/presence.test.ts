@@ -56,3 +56,20 @@ it('lets somebody who starts again on the same device take their own place', asy
   await li.join('10000001');
   expect(await names()).toEqual(['user.joined', 'user.left']);
 });
+
+it('gives those 2 minutes to arrive who were let in', async () => {
+  await li.call('POST /cc/v1/conferences/join', { confid: '10000001' });
+  await names();
+  await time.advance(119_000);
+  expect(await names()).toEqual([]);
+  await time.advance(2000);
+  expect(await names()).toEqual(['user.left']);
+});
+
+it('takes people out of the meeting with their sign-in', async () => {
+  const wang = await Person.signIn(service, 3);
+  await wang.join('10000001');
+  await names();
+  await wang.call('PUT /sso/v1/auth/users/logout');
+  expect(await names()).toEqual(['user.left']);
+});

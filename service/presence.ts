@@ -1,3 +1,4 @@
+import { MemType } from '../src/api/records/member';
 import { LeaveType } from '../src/media/protocol';
 import { tell, tellMembers } from './announce';
 import { remove } from './attendance';
@@ -7,23 +8,50 @@ import { sharesToEnd } from './rights';
 import { whereIs } from './rooms';
 import type { Site } from './Site';
 import type { MediaStatus, SfuHost } from './sfu';
-import type { Meeting, Member } from './World';
+import type { Meeting, Member, User } from './World';
 
 const returnAfterLeaveNotice = 5000;
-export const returnAfterLoss = 120_000;
+const returnAfterLoss = 120_000;
 
 /** A member that is away is gone when it does not come back in time. */
-export function awaitReturn(site: Site, memid: string, ms: number) {
+function awaitReturn(site: Site, memid: string, ms: number) {
   const presence = site.world.presence.get(memid);
   if (!presence) return;
   presence.giveUp?.();
   presence.giveUp = site.later(ms, () => remove(site, memid));
 }
 
-export function isBack(site: Site, memid: string) {
+function isBack(site: Site, memid: string) {
   const presence = site.world.presence.get(memid);
-  presence?.giveUp?.();
-  delete presence?.giveUp;
+  if (!presence?.arrived) return awaitReturn(site, memid, returnAfterLoss);
+  presence.giveUp?.();
+  delete presence.giveUp;
+}
+
+export function arrives(site: Site, memid: string) {
+  const presence = site.world.presence.get(memid);
+  if (presence) presence.arrived = true;
+  isBack(site, memid);
+}
+
+/** Somebody was let into a room, or sent to the waiting room, where nobody has to arrive. */
+export function awaitArrival(site: Site, { memid, mem_type }: Member) {
+  const presence = site.world.presence.get(memid);
+  if (!presence?.session) return;
+  presence.arrived = mem_type === MemType.waiting;
+  if (site.push.isConnected(presence.session)) isBack(site, memid);
+  else awaitReturn(site, memid, returnAfterLoss);
+}
+
+export const sessionsOf = ({ world }: Site, { id }: User) =>
+  [...world.presence].flatMap(([memid, { session }]) =>
+    whereIs(world, memid)?.member.userid === String(id) ? [session] : [],
+  );
+
+/** A sign-in has ended, and with it every place that it had. */
+export function leaveAll(site: Site, session: string) {
+  for (const memid of ofSession(site, session)) remove(site, memid);
+  site.push.disconnect(session);
 }
 
 const ofSession = (site: Site, session: string) =>
@@ -76,7 +104,7 @@ export const sfuHost = (site: Site): SfuHost => ({
   joined(_, memid) {
     const presence = site.world.presence.get(memid);
     if (presence) presence.media = true;
-    isBack(site, memid);
+    arrives(site, memid);
   },
   mediaStatus(uuid, memid, status) {
     const room = site.world.meetings.get(uuid);

@@ -101,8 +101,8 @@ const rows: Row[] = [
   recording(4, 'stoped'),
   chat('li', 1, () => '', everybody),
   chat('li', 1, () => people.wang.memid, ['li', 'wang']),
-  chat('waiting', 3, () => 'host', ['host', 'coHost', 'waiting']),
-  chat('host', 3, () => '', ['host', 'waiting'], 'li'),
+  chat('waiting', 3, () => 'host', ['host', 'waiting']),
+  chat('host', 3, () => '', ['host', 'waiting'], 'coHost'),
   {
     by: 'host',
     request: 'PUT mute-all',

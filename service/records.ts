@@ -1,6 +1,7 @@
 import { CreateMeetModel, JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { groupedMeetingNumber } from '../src/core/meetingNumber';
+import { hostOf } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member } from './World';
 
@@ -23,11 +24,21 @@ export const meetingRecord = ({ url, world }: Site, meeting: Meeting) =>
     share_text: invitation(url, meeting),
   });
 
+/** Clients take it that nobody may enter on 0, since they cannot see whether the host is here already. */
+const withHost = ({ settings }: Meeting) => ({
+  ...settings,
+  is_allow_join_before_host: settings.is_allow_join_before_host || 1,
+});
+
+/** A meeting as it is told to those outside who have its number. */
+export function recordForOutsiders(site: Site, meeting: Meeting) {
+  const settings = hostOf(site.world, meeting) ? withHost(meeting) : meeting.settings;
+  return meetingRecord(site, { ...meeting, settings, password: '' });
+}
+
 /** The reply to everybody who enters a meeting or is moved into it. */
 export function entryReply(site: Site, meeting: Meeting, member: Member, joinType: JoinType) {
-  const settings = { ...meeting.settings };
-  // Clients turn attendees away on 0, since they cannot see that the host is here already.
-  settings.is_allow_join_before_host ||= 1;
+  const settings = withHost(meeting);
   const { participant_join_mute_type: mute, is_mute_all } = settings;
   const muted = is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);
   return {

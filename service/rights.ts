@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { SharePrivilege } from '../src/api/records/meeting';
+import { MeetChatSetType, type Settings, SharePrivilege } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
 import { Refusal } from './Refusal';
@@ -80,28 +80,59 @@ export function memberRoute<Fields extends v.ObjectEntries>(
 export const oneOf = v.object({ memid: v.string() });
 export const someOf = v.pipe(v.array(oneOf), v.minLength(1));
 
-/** The people whom `me` wants to manage; a co-host manages attendees only. */
-export function managed(
-  { site: { world }, meeting, me }: MemberCall<unknown>,
+/** Where people are who have to be somewhere in the meeting. */
+export function placesOf(
+  { site: { world }, meeting }: MemberCall<unknown>,
   wanted: { memid: string }[],
 ): Place[] {
-  const rooms = roomsOf(world, mainOf(world, meeting));
+  const rooms = roomsOf(world, meeting);
   return wanted.map(({ memid }) => {
     const room = rooms.find(({ members }) => members.has(memid));
     const member = room?.members.get(memid);
     if (!room || !member) throw new Refusal(ResultCode.noSuchMember, '该成员不在会议中');
-    if (member !== me && rankOf(me) < Rank.host && rankOf(member) >= Rank.coHost) {
-      throw denied('无权操作主持人或主讲人');
-    }
     return { room, member };
   });
 }
 
-/** The same for what makes sense inside the meeting only. */
-export function managedInside(call: MemberCall<unknown>, wanted: { memid: string }[]): Place[] {
-  const places = managed(call, wanted);
+/** The people whom `me` wants to manage; a co-host manages attendees only. */
+export function managed(call: MemberCall<unknown>, wanted: { memid: string }[]): Place[] {
+  const places = placesOf(call, wanted);
+  const others = places.filter(({ member }) => member !== call.me);
+  if (rankOf(call.me) < Rank.host && others.some(({ member }) => rankOf(member) >= Rank.coHost)) {
+    throw denied('无权操作主持人或主讲人');
+  }
+  return places;
+}
+
+/** For what makes no sense in the waiting room. */
+export function inside(places: Place[]): Place[] {
   if (places.some(({ member }) => rankOf(member) < Rank.attendee)) throw denied('该成员还在等待室');
   return places;
+}
+
+/**
+ * Why somebody may not write this, if so. The waiting room writes with the host alone; in the meeting the host settles
+ * what attendees may. `receiver` is missing where all are meant, or where there is nobody of that name.
+ */
+export function chatRefusal(
+  { chat_priviledge_type }: Settings,
+  me: Member,
+  { msg_to_type, receiver }: { msg_to_type: MemType; receiver?: Member },
+): string | undefined {
+  const rank = rankOf(me);
+  if (rank === Rank.waiting) return msg_to_type === MemType.waiting ? undefined : '请等待主持人准入';
+  if (msg_to_type === MemType.waiting) return rank === Rank.host ? undefined : '只有主持人可以与等待室聊天';
+  if (rank >= Rank.coHost) return undefined;
+  switch (chat_priviledge_type) {
+    case MeetChatSetType.allPrivateChat:
+      return undefined;
+    case MeetChatSetType.none:
+      return '聊天功能已被禁用';
+    case MeetChatSetType.hostOrSpeaker:
+      return receiver && rankOf(receiver) >= Rank.coHost ? undefined : '当前仅允许对主持人和主讲人聊天';
+    default:
+      return receiver && '当前不允许私人聊天';
+  }
 }
 
 /** Whose share must end now that `member` has started one: its own, or those of others. */

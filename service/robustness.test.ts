@@ -35,6 +35,11 @@ it('refuses nonsense, whatever path it is sent to', async () => {
   expect(fallen).toEqual([]);
 }, 30_000);
 
+it('refuses what is too long', async () => {
+  expect(await host.create({ theme: 'x'.repeat(1_000_000) })).toMatchObject({ result: 413 });
+  expect(await host.create({ username: 'x'.repeat(65) })).toMatchObject({ result: 100400 });
+});
+
 it('goes on when sockets say nonsense or are cut in the middle of a frame', async () => {
   host = await Person.signIn(service, 1);
   await host.create();

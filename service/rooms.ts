@@ -84,11 +84,25 @@ export function requireMeeting(world: World, id = ''): Meeting {
   return meeting;
 }
 
+/** Whose number this is: it is somebody's own, or that of their plans or their running meeting. */
+const ownersOf = (world: World, confid: string): string[] => [
+  ...[...world.users.values()]
+    .filter(({ meetingid }) => String(meetingid) === confid)
+    .map(({ id }) => String(id)),
+  ...[...world.reservations.values()].filter((one) => one.confid === confid).map(({ operator }) => operator),
+  ...[...world.meetings.values()].filter((one) => one.confid === confid).map(({ creator }) => creator),
+];
+
+/** Nobody meets under the number of somebody else; "" stands for any free one. */
+export function requireOwnNumber(world: World, { id }: User, confid: string) {
+  if (confid && !ownersOf(world, confid).includes(String(id))) {
+    throw new Refusal(ResultCode.denied, '不能使用他人的会议号');
+  }
+}
+
 export function freeNumber(world: World): string {
   const confid = String(randomInt(10_000_000, 100_000_000));
-  const taken =
-    findMeeting(world, confid) || [...world.reservations.values()].some((one) => one.confid === confid);
-  return taken ? freeNumber(world) : confid;
+  return ownersOf(world, confid).length ? freeNumber(world) : confid;
 }
 
 /** Whether somebody made a meeting, is in it or has been. */
@@ -110,6 +124,9 @@ export function roomsOf(world: World, meeting: Meeting): Meeting[] {
 
 export const everybodyIn = (world: World, meeting: Meeting): Member[] =>
   roomsOf(world, meeting).flatMap(({ members }) => [...members.values()]);
+
+/** Without an application of its own: one of a crowd, a phone or a room system. */
+export const isGuest = ({ userid }: Member) => !userid;
 
 export const hostOf = (world: World, meeting: Meeting) =>
   everybodyIn(world, meeting).find((member) => member.role === Role.host);

@@ -1,4 +1,5 @@
 import { type Context, Hono, type MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 import { cors } from 'hono/cors';
 import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import * as v from 'valibot';
@@ -113,9 +114,13 @@ function refuse(error: Error, { json }: Context) {
   return json({ result: 500, msg: '服务器内部错误' }, 500);
 }
 
+/** What still comes of the body is not read, so the connection ends here. */
+const tooLong = ({ json }: Context) => json({ result: 413, msg: '内容过长' }, 413, { connection: 'close' });
+
 export function createRouter(site: Site, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
   app.use(cors({ origin: (origin) => origin, credentials: true, maxAge: 600 }));
+  app.use(bodyLimit({ maxSize: 1_000_000, onError: tooLong }));
   app.use(answerAsOrdered(site));
   for (const route of routes) app.on(route.method, route.path, answerWith(site, route));
   app.onError(refuse);

@@ -173,6 +173,7 @@ const hostMeetings = ({ id, username }: User): HostMeeting[] => {
         isgroup: '1',
       },
       groups: { tid: '1', tname: '培训分组', seq: '0', isallowfreejoingroup: '1', groupinfo: groups },
+      owners: new Map(),
       audience: new Map(),
     },
     {
@@ -185,6 +186,7 @@ const hostMeetings = ({ id, username }: User): HostMeeting[] => {
         confidtype: '2',
         conftype: '4',
       },
+      owners: new Map(),
       audience: new Map(),
     },
   ];

@@ -58,6 +58,7 @@ export class Person {
       this.token = entry.token;
       this.memid = entry.mem.memid;
       this.uuid = entry.conf.uuid;
+      await this.call(`GET /cc/v1/conferences/${this.uuid}/participants`); // who never asks is gone soon
     }
     return reply;
   }

@@ -68,6 +68,15 @@ it('closes an account only after a code was proven', async () => {
   expect(await send('GET', '/psc/v1/query/ability/info', { token })).toMatchObject({ result: 711300 });
 });
 
+it('takes no code after ten wrong ones, not even a new one', async () => {
+  const name = '13800000002';
+  for (let tries = 0; tries < 10; tries++) {
+    const code = await askCode(name);
+    await login(`name=${name}&randomcode=${code === '0000' ? '0001' : '0000'}`);
+  }
+  expect(await login(`name=${name}&randomcode=${await askCode(name)}`)).toMatchObject({ result: 702502 });
+});
+
 it('answers what a test has ordered, as often as asked', async () => {
   const order = { path: '/psc/v1/query/ability/info', status: 500, body: '<html>', times: 1 };
   expect(await send('POST', '/dev/reply', { body: order })).toMatchObject({ result: 0 });

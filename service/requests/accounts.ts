@@ -2,13 +2,16 @@ import { randomInt, randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { clock } from '../../src/core/clock';
 import { toWire } from '../../src/core/dates';
-import { filter, optionalText, text } from '../input';
+import { filter, name, optionalText, text } from '../input';
+import { leaveAll, sessionsOf } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 import { renewAfter, signToken } from '../tokens';
 import type { User, World } from '../World';
 
 const codeLife = 10 * 60_000;
+/** So long after the tenth wrong code none is taken. */
+const triesCount = 60 * 60_000;
 const phone = v.pipe(v.string(), v.regex(/^\d{5,15}$/));
 const passwordDigest = v.pipe(v.string(), v.regex(/^[0-9a-f]{32}$/));
 
@@ -17,8 +20,9 @@ export const findUser = (world: World, utel: string) =>
 
 function codeMatches(world: World, utel: string, code: string): boolean {
   const sent = world.codes.get(utel);
-  if (!sent || sent.until < clock.now() || sent.wrongTries >= 10) return false;
-  if (sent.code !== code) sent.wrongTries++;
+  if (!sent || sent.until < clock.now()) return false;
+  if (sent.wrongTries.filter((at) => at > clock.now() - triesCount).length >= 10) return false;
+  if (sent.code !== code) sent.wrongTries.push(clock.now());
   return sent.code === code;
 }
 
@@ -69,7 +73,6 @@ function byCode(world: World, actiontype: string, utel: string, code: string): U
 /** What people may change in their own record. */
 const profile = v.entriesFromList(
   [
-    'username',
     'gender',
     'avatar',
     'uemail',
@@ -117,7 +120,8 @@ export const accountRoutes = [
     ({ site: { world, log }, input: { utel, checkvalidate, validate } }) => {
       if (checkvalidate && !validate) throw new Refusal(702504, '请先完成安全验证');
       const code = String(randomInt(10_000)).padStart(4, '0');
-      world.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries: 0 });
+      const { wrongTries = [] } = world.codes.get(utel) ?? {};
+      world.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries });
       log(`短信验证码 ${utel}: ${code}`);
     },
     { open: true },
@@ -155,14 +159,15 @@ export const accountRoutes = [
     if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
     requireProof(site.world, user);
     user.closed = input.status === 'D';
+    for (const session of sessionsOf(site, user)) leaveAll(site, session);
   }),
 
   route('PUT /sso/v1/auth/users/logout', {}, ({ site, claims }) => {
     site.world.signedOut.add(claims.session);
-    site.push.disconnect(claims.session);
+    leaveAll(site, claims.session);
   }),
 
-  route('PUT /sso/v1/auth/users', profile, ({ user, claims, input }) => {
+  route('PUT /sso/v1/auth/users', { username: v.optional(name), ...profile }, ({ user, claims, input }) => {
     Object.assign(user, input);
     return { data: [signIn(user, claims.session)] };
   }),

@@ -1,16 +1,13 @@
 import * as v from 'valibot';
-import type { Settings } from '../../src/api/records/meeting';
 import { RecordingState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tellMeeting } from '../announce';
-import { end } from '../attendance';
+import { changeSettings, end, groupSettings } from '../attendance';
 import { flag, whole } from '../input';
 import { Refusal } from '../Refusal';
 import { memberRoute, Rank } from '../rights';
-import { defaultSettings, mainOf, roomsOf } from '../rooms';
-import type { Site } from '../Site';
-import type { Meeting } from '../World';
+import { defaultSettings, mainOf } from '../rooms';
 
 const meeting = '/cc/v1/conferences/:uuid';
 const settingFields = v.entriesFromList(
@@ -18,23 +15,8 @@ const settingFields = v.entriesFromList(
   v.optional(v.union([flag, v.pipe(whole, v.minValue(0))])),
 );
 
-/** These hold in the main room and all groups, wherever the host is. */
-const groupSettings = ['is_allow_group_auto_join', 'is_allow_group_return', 'is_allow_group_select'];
+/** These are the host's alone. */
 const hostSettings = ['share_priviledge_type', ...groupSettings];
-
-/** What is settled in the main room holds in its groups as well, but not the other way round. */
-export function changeSettings(site: Site, meeting: Meeting, changes: Settings) {
-  const isMain = mainOf(site.world, meeting) === meeting;
-  for (const room of roomsOf(site.world, meeting)) {
-    const held = Object.entries(changes).filter(
-      ([key]) => isMain || room === meeting || groupSettings.includes(key),
-    );
-    if (!held.length) continue;
-    const settings: Settings = Object.fromEntries(held);
-    Object.assign(room.settings, settings);
-    tellMeeting(site, room, 'conf.setting_changed', { settings });
-  }
-}
 
 const { off, on, paused } = RecordingState;
 

@@ -115,7 +115,19 @@ it('lets the host change groups, and people choose when the host allows it', asy
     { event: 'conf.group_mem_change' },
   ]);
   await inGroup(host, 'DELETE info/UUID/del', { group_uuid: uuid });
-  expect(await names(wang)).toEqual(['conf.group_info_del']);
+  expect(await names(wang)).toEqual(['conf.group_move', 'conf.group_mem_change', 'conf.group_info_del']);
+});
+
+it('keeps out of the meeting whom the host removed for good from a group', async () => {
+  const [zhao, liu] = await Person.signInAll(service, 4, 6);
+  await zhao.create();
+  await liu.join(zhao.uuid);
+  const main = zhao.uuid;
+  await zhao.call(`POST /cc/v1/conferences/group/${main}/set`, { state: 4, mode: 1, group_num: 1 });
+  const { group } = (await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0];
+  for (const person of [zhao, liu]) await enter(person, group.group_list_info[0].uuid);
+  await zhao.act('PUT kickout', { persistent: 1, mems: [{ memid: liu.memid }] });
+  expect(await liu.join(main)).toMatchObject({ result: 303012 });
 });
 
 it('lets a crowd choose its groups, follow into them and come back', async () => {

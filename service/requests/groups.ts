@@ -1,115 +1,26 @@
 import * as v from 'valibot';
-import { GroupAction, GroupMode, GroupState, type MeetGroup } from '../../src/api/records/meeting';
+import { GroupAction, GroupMode, GroupState } from '../../src/api/records/meeting';
 import { MemType, Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
-import { presentIn, tell, tellMeeting, tellMembers } from '../announce';
+import { presentIn, tell, tellMeeting } from '../announce';
+import {
+  addGroup,
+  assign,
+  createGroups,
+  mayMoveMyself,
+  removeGroup,
+  tellRooms,
+  updateGroup,
+} from '../groups';
 import { text, whole } from '../input';
 import { Refusal } from '../Refusal';
 import { managed, memberRoute, Rank } from '../rights';
-import {
-  everybodyIn,
-  groupsOf,
-  hostOf,
-  mainOf,
-  newMeeting,
-  now,
-  requireMeeting,
-  roomsOf,
-  whereIs,
-} from '../rooms';
-import type { Site } from '../Site';
-import type { Meeting, Member, World } from '../World';
+import { everybodyIn, hostOf, mainOf, now, requireMeeting, roomsOf, whereIs } from '../rooms';
 import { messageFrom } from './chat';
-import { changeSettings } from './control';
 
 const group = '/cc/v1/conferences/group/:uuid';
 const info = '/cc/v1/conferences/group/info/:uuid';
 const groupName = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(50));
-
-/** Groups have a record of the main one's state, and know where that is. */
-function updateGroup(world: World, main: Meeting, values: MeetGroup) {
-  Object.assign(main.group, values);
-  for (const room of groupsOf(world, main)) {
-    room.group = { ...main.group, master_uuid: main.uuid };
-  }
-}
-
-/** A group is a meeting of its own, with the main meeting's settings to begin with. */
-function addGroup({ world }: Site, main: Meeting, name: string) {
-  const { confid, settings, accid, password, capacity } = main;
-  const creator = world.users.get(Number(main.creator))!;
-  const room = newMeeting(creator, confid, {
-    theme: name,
-    conf_type: 5,
-    settings,
-    accid,
-    password,
-    capacity,
-  });
-  world.meetings.set(room.uuid, room);
-  const groups = [...(main.group.group_list_info ?? []), { uuid: room.uuid, name }];
-  updateGroup(world, main, { group_list_info: groups });
-  return { uuid: room.uuid, name };
-}
-
-function removeGroup({ world }: Site, main: Meeting, uuid: string) {
-  if (world.meetings.get(uuid)?.members.size) throw new Refusal(303050, '讨论组内还有成员，无法删除');
-  world.meetings.delete(uuid);
-  const groups = (main.group.group_list_info ?? []).filter((one) => one.uuid !== uuid);
-  updateGroup(world, main, { group_list_info: groups });
-  for (const member of everybodyIn(world, main)) if (member.group_uuid === uuid) member.group_uuid = '';
-}
-
-function createGroups(site: Site, main: Meeting, mode: GroupMode, count: number) {
-  if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
-  for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(site, main, uuid);
-  const groups = Array.from({ length: count }, (_, index) => addGroup(site, main, `讨论组${index + 1}`));
-  updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });
-  if (mode === GroupMode.free) changeSettings(site, main, { is_allow_group_select: 1 });
-  if (mode !== GroupMode.automatic) return;
-  presentIn(main)
-    .filter(({ role }) => role !== Role.host)
-    .forEach((member, index) => {
-      member.group_uuid = groups[index % count]!.uuid;
-    });
-}
-
-const tellRooms = (site: Site, main: Meeting, event: string, payload?: object) => {
-  for (const room of roomsOf(site.world, main)) tellMeeting(site, room, event, payload);
-};
-
-/** People may choose their own way where the host allows it. */
-function mayMoveMyself(main: Meeting, to: string): boolean {
-  const { is_allow_group_select, is_allow_group_return } = main.settings;
-  if (to === main.uuid) return !!is_allow_group_return || main.group.state !== GroupState.running;
-  return !!is_allow_group_select;
-}
-
-/** Where a member belongs: `to` is a group or the main meeting. */
-export function assign(site: Site, main: Meeting, members: Member[], to: string) {
-  for (const member of members) {
-    member.group_uuid = to === main.uuid ? '' : to;
-    for (const room of roomsOf(site.world, main)) {
-      tellMembers(site, room, 'conf.group_move', { memid: member.memid, uuid: to });
-    }
-  }
-  for (const room of roomsOf(site.world, main)) tell(site, room, presentIn(room), 'conf.group_mem_change');
-}
-
-/** Newcomers go where the fewest are, when the host wants it so. */
-export function assignToSmallestGroup(site: Site, main: Meeting, member: Member) {
-  const everybody = everybodyIn(site.world, main);
-  const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
-  const [smallest] = groupsOf(site.world, main).sort((a, b) => size(a) - size(b));
-  if (smallest && member.role !== Role.host) assign(site, main, [member], smallest.uuid);
-}
-
-/** Whether a member may enter this room of its meeting now. */
-export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
-  const running = main.group.state === GroupState.running;
-  if (room !== main) return running && member.group_uuid === room.uuid;
-  return !running || member.role === Role.host || !member.group_uuid || !!main.settings.is_allow_group_return;
-}
 
 export const groupRoutes = [
   memberRoute(
@@ -158,7 +69,9 @@ export const groupRoutes = [
 
   memberRoute(`DELETE ${info}/del`, Rank.host, { group_uuid: text }, ({ site, meeting, input }) => {
     const main = mainOf(site.world, meeting);
+    const members = everybodyIn(site.world, main).filter(({ group_uuid }) => group_uuid === input.group_uuid);
     removeGroup(site, main, input.group_uuid);
+    assign(site, main, members, main.uuid);
     tellRooms(site, main, 'conf.group_info_del', { uuid: input.group_uuid });
   }),
 

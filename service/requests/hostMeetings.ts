@@ -13,6 +13,20 @@ function requireHostMeeting({ site }: Call<unknown>, id: unknown): HostMeeting {
   return found;
 }
 
+const isCreator = ({ user }: Call<unknown>, { record }: HostMeeting) => record.createuid === String(user.id);
+
+function requireCreator(call: Call<unknown>, id: string): HostMeeting {
+  const meeting = requireHostMeeting(call, id);
+  if (!isCreator(call, meeting)) throw new Refusal(ResultCode.denied, '只有主持人可以操作');
+  return meeting;
+}
+
+/** Nobody speaks with the member id of somebody else. */
+function requireOwnId({ user }: Call<unknown>, { owners }: HostMeeting, memid: string) {
+  if (!owners.has(memid)) owners.set(memid, user.id);
+  if (owners.get(memid) !== user.id) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
+}
+
 const groupChange = v.object({
   type: v.picklist(['add', 'del']),
   object: v.literal('user'),
@@ -34,8 +48,14 @@ export const hostMeetingRoutes = [
   }),
 
   route('PUT /mtc/v1/updateconfgroupinfo', { confid: text, groupinfo: v.array(groupChange) }, (call) => {
-    const { groups } = requireHostMeeting(call, call.input.confid);
+    const meeting = requireHostMeeting(call, call.input.confid);
+    const { groups } = meeting;
     for (const { type, gid, uid } of call.input.groupinfo) {
+      if (!isCreator(call, meeting)) {
+        if (groups?.isallowfreejoingroup !== '1')
+          throw new Refusal(ResultCode.denied, '主持人不允许自行选择讨论组');
+        for (const memid of uid) requireOwnId(call, meeting, memid);
+      }
       const group = groups?.groupinfo?.find((one) => one.gid === gid);
       if (!group) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       const others = (group.uid ?? []).filter((id) => !uid.includes(id));
@@ -64,9 +84,7 @@ export const hostMeetingRoutes = [
   ),
 
   route('PUT /mtc/v1/confmasters', { confid: text, memid: text }, (call) => {
-    const { record } = requireHostMeeting(call, call.input.confid);
-    if (record.createuid !== String(call.user.id)) throw new Refusal(ResultCode.denied, '只有主持人可以操作');
-    record.masteruid = call.input.memid;
+    requireCreator(call, call.input.confid).record.masteruid = call.input.memid;
   }),
 
   route('PUT /mtc/v2/zoomconfstartednotifys', {}, () => {}),
@@ -77,8 +95,10 @@ const viewer = { confid: text, memid: text };
 /** Changes what is known of one viewer; `hand` is up or not. */
 const viewerRoute = (path: string, change: (audience: Map<string, boolean>, memid: string) => void) =>
   route(`PUT /mta/v1/${path}`, viewer, (call) => {
-    const { audience } = requireHostMeeting(call, call.input.confid);
-    change(audience, call.input.memid);
+    const { confid, memid } = call.input;
+    const meeting = requireHostMeeting(call, confid);
+    requireOwnId(call, meeting, memid);
+    change(meeting.audience, memid);
   });
 
 function requireViewer(audience: Map<string, boolean>, memid: string) {
@@ -99,15 +119,21 @@ export const webinarRoutes = [
   viewerRoute('handsdown', hand(false)),
 
   route('PUT /mta/v1/handsdownall', { confid: text }, (call) => {
-    const { audience } = requireHostMeeting(call, call.input.confid);
+    const { audience } = requireCreator(call, call.input.confid);
     for (const memid of audience.keys()) audience.set(memid, false);
   }),
 
   route(
     'POST /mta/v1/livechat',
-    { content: v.pipe(text, v.minLength(1)), tomeetingid: text, type: v.picklist(['3380', '3381']) },
+    {
+      content: v.pipe(text, v.minLength(1)),
+      tomeetingid: text,
+      frommemid: text,
+      type: v.picklist(['3380', '3381']),
+    },
     (call) => {
-      requireHostMeeting(call, call.input.tomeetingid);
+      const { tomeetingid, frommemid } = call.input;
+      requireOwnId(call, requireHostMeeting(call, tomeetingid), frommemid);
     },
   ),
 ];

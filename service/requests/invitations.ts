@@ -19,7 +19,7 @@ function answers({ site, meeting }: MemberCall<unknown>, username: string, given
     userid: '',
     audio_status: 1,
   });
-  enter(site, meeting, guest, { session: '', machine: '', media: false });
+  enter(site, meeting, guest, { session: '', machine: '', media: false, arrived: true });
 }
 
 export const invitationRoutes = [

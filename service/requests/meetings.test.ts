@@ -82,6 +82,8 @@ it('lets people wait until they are admitted, and keeps their memid', async () =
   expect(entry.data[0]).toMatchObject({ mem: { mem_type: 3 }, join_param: { join_type: 2 } });
   const zone = { conf_type: 1, memid: li.memid, uuid: li.uuid };
   expect(await li.call('POST /zc/v1/join-conference', zone)).toMatchObject({ result: 303403 });
+  const missed = encodeURIComponent(JSON.stringify({ and: [{ 'content.seq': '+0' }, { conf: li.uuid }] }));
+  expect(await li.call(`GET /cc/v1/msg?filter=${missed}&sort=content.seq`)).toMatchObject({ result: 303403 });
   await zhang.pushed();
 
   await zhang.act('PUT transfer-room', { action: 1, mems: [{ memid: li.memid }] });
@@ -108,4 +110,15 @@ it('answers who missed messages with exactly those', async () => {
     { content: { seq: 3 } },
   ]);
   expect((await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0].conf_seq).toBe(3);
+});
+
+it('lets a member back into a locked meeting, and nobody under the number of somebody else', async () => {
+  const [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
+  const confid = String(zhang.user.meetingid);
+  expect(await li.create({ confid })).toMatchObject({ result: 303403 });
+  await zhang.create({ confid });
+  await li.join(confid);
+  await zhang.act('PUT settings', { is_lock: 1 });
+  expect(await wang.join(confid)).toMatchObject({ result: 303011 });
+  expect(await li.join(confid)).toMatchObject({ result: 0 });
 });

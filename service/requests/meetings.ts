@@ -3,18 +3,28 @@ import { Settings } from '../../src/api/records/meeting';
 import { MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit, checkEntry, moveOn } from '../admission';
-import { account, filter, optionalText, recordOf, text, whole } from '../input';
+import { account, filter, optionalName, optionalText, recordOf, text, whole } from '../input';
 import { findAnyMeeting } from '../planned';
+import { arrives } from '../presence';
 import { Refusal } from '../Refusal';
-import { meetingRecord } from '../records';
+import { meetingRecord, recordForOutsiders } from '../records';
 import { memberOf, memberRoute, Rank } from '../rights';
-import { findMeeting, freeNumber, mainOf, newMeeting, requireMeeting, tookPart, whereIs } from '../rooms';
+import {
+  findMeeting,
+  freeNumber,
+  mainOf,
+  newMeeting,
+  requireMeeting,
+  requireOwnNumber,
+  tookPart,
+  whereIs,
+} from '../rooms';
 import { route } from '../router';
 
 export const meetingRoutes = [
   route(
     'POST /cc/v1/conferences/join',
-    { confid: optionalText, uuid: optionalText, password: optionalText, username: optionalText },
+    { confid: optionalText, uuid: optionalText, password: optionalText, username: optionalName },
     (call) => {
       const { confid, uuid, password, username } = call.input;
       const { world } = call.site;
@@ -35,13 +45,14 @@ export const meetingRoutes = [
       confid: optionalText,
       theme: optionalText,
       password: optionalText,
-      username: optionalText,
+      username: optionalName,
       accid: account,
       settings: v.optional(recordOf(Settings)),
     },
     (call) => {
       const { site, user, input } = call;
       const { confid, username, theme, ...given } = input;
+      requireOwnNumber(site.world, user, confid);
       if (confid && findMeeting(site.world, confid)) return { data: [{ confid }] };
       const meeting = newMeeting(user, confid || freeNumber(site.world), {
         ...given,
@@ -68,7 +79,7 @@ export const meetingRoutes = [
     const meeting = findAnyMeeting(call.site.world, call.params.uuid ?? '');
     if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
     const knows = meeting.creator === String(call.user.id) || memberOf(call, meeting);
-    return { data: [meetingRecord(call.site, knows ? meeting : { ...meeting, password: '' })] };
+    return { data: [(knows ? meetingRecord : recordForOutsiders)(call.site, meeting)] };
   }),
 
   // What runs for somebody: open to all, made by them, or entered before.
@@ -79,8 +90,9 @@ export const meetingRoutes = [
       .map((meeting) => meetingRecord(site, meeting)),
   })),
 
-  memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ meeting, me }) => {
+  memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ site, meeting, me }) => {
     const { mem_seq, members } = meeting;
+    arrives(site, me.memid);
     const memlist = me.mem_type === MemType.waiting ? [me] : [...members.values()];
     return { data: [{ mem_seq, memlist }] };
   }),
@@ -90,7 +102,8 @@ export const meetingRoutes = [
     const { filter: wanted, sort } = call.input;
     const key = sort === 'content.seq' ? 'seq' : 'mem_seq';
     const meeting = requireMeeting(call.site.world, String(wanted.conf));
-    if (!memberOf(call, meeting)) throw new Refusal(ResultCode.denied, '您不在该会议中');
+    const here = meeting.members.get(memberOf(call, meeting)?.memid ?? '');
+    if (here?.mem_type !== MemType.meeting) throw new Refusal(ResultCode.denied, '您不在该会议中');
     const missed = meeting.log.filter((message) => (message[key] ?? 0) > Number(wanted[sort]));
     return { data: missed.map((content) => ({ content })) };
   }),

@@ -4,14 +4,14 @@ import { MemType, Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tell, tellMembers } from '../announce';
 import { change, makeHost, putInto, remove, setRole, takeFrom } from '../attendance';
-import { flag, optionalText, text } from '../input';
+import { flag, name, optionalText, text } from '../input';
+import { awaitArrival } from '../presence';
 import { Refusal } from '../Refusal';
 import { entryReply } from '../records';
-import { type MemberCall, managed, managedInside, memberRoute, oneOf, Rank, someOf } from '../rights';
-import { everybodyIn, now, type Place, roomsOf, whereIs } from '../rooms';
+import { inside, type MemberCall, managed, memberRoute, oneOf, placesOf, Rank, someOf } from '../rights';
+import { everybodyIn, mainOf, now, type Place, roomsOf, whereIs } from '../rooms';
 
 const meeting = '/cc/v1/conferences/:uuid';
-const name = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(64));
 
 const myPlace = ({ site, me }: MemberCall<unknown>): Place[] => [whereIs(site.world, me.memid)!];
 
@@ -26,6 +26,7 @@ function transfer({ site }: MemberCall<unknown>, { room, member }: Place, mem_ty
   takeFrom(site, room, member);
   Object.assign(member, { mem_type, is_handsup: 0, is_spotlight: 0, join_time: now() });
   putInto(site, room, member);
+  awaitArrival(site, member);
   const event = mem_type === MemType.waiting ? 'require.join_waiting_room' : 'require.join_meeting';
   tell(site, room, [member], event, entryReply(site, room, member, JoinType.join));
 }
@@ -45,12 +46,12 @@ export const memberRoutes = [
   }),
 
   memberRoute(`PUT ${meeting}/host`, Rank.host, { mem: oneOf }, (call) => {
-    for (const { room, member } of managedInside(call, [call.input.mem])) makeHost(call.site, room, member);
+    for (const { room, member } of inside(managed(call, [call.input.mem]))) makeHost(call.site, room, member);
   }),
 
   memberRoute(`PUT ${meeting}/cohost`, Rank.host, { mem: oneOf, action: flag }, (call) => {
     const role = call.input.action ? Role.coHost : Role.attendee;
-    for (const { room, member } of managedInside(call, [call.input.mem])) {
+    for (const { room, member } of inside(managed(call, [call.input.mem]))) {
       if (member.role === Role.host) throw new Refusal(ResultCode.denied, '主持人不能设为主讲人');
       setRole(call.site, room, { member, role });
     }
@@ -65,7 +66,8 @@ export const memberRoutes = [
     const { is_spotlight, mems } = call.input;
     const before = everybodyIn(call.site.world, call.meeting).map(({ spotlight_seq }) => spotlight_seq);
     const spotlight_seq = is_spotlight ? Math.max(...before) + 1 : 0;
-    change(call.site, 'user.spotlight_changed', managedInside(call, mems), { is_spotlight, spotlight_seq });
+    const places = inside(placesOf(call, mems));
+    change(call.site, 'user.spotlight_changed', places, { is_spotlight, spotlight_seq });
   }),
 
   memberRoute(
@@ -117,7 +119,7 @@ export const memberRoutes = [
     if (places.some(({ member }) => member === call.me)) throw new Refusal(ResultCode.denied, '不能移出自己');
     tellEach(call, places, 'require.kickout');
     for (const { member } of places) {
-      if (call.input.persistent) call.meeting.banned.add(member.userid);
+      if (call.input.persistent) mainOf(call.site.world, call.meeting).banned.add(member.userid);
       remove(call.site, member.memid);
     }
   }),

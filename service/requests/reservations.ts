@@ -8,7 +8,7 @@ import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
 import { invitation } from '../records';
 import { occurrences } from '../recurrence';
-import { findMeeting, freeNumber } from '../rooms';
+import { findMeeting, freeNumber, requireOwnNumber } from '../rooms';
 import { type Call, route } from '../router';
 import type { Site } from '../Site';
 import type { Reservation, User, World } from '../World';
@@ -71,6 +71,7 @@ export function plan(
   { theme, confid, ...given }: Order,
   first: Partial<Reservation> = {},
 ) {
+  requireOwnNumber(world, user, confid);
   const starts = occurrences(given);
   if (!starts.length) throw new Refusal(303060, '循环周期内没有会议');
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
@@ -139,6 +140,7 @@ export const reservationRoutes = [
     const before = requireOwn(call, call.params.id);
     if (site.world.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
     if (before.cycle_id && !input.cycle_id) {
+      requireOwnNumber(site.world, user, input.confid);
       const { cycle_type, cycle_info, cycle_id, ...changes } = input;
       Object.assign(before, changes, { confid: input.confid || before.confid });
       return { data: [orderRecord(site, before)] };

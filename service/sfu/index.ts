@@ -62,18 +62,16 @@ export class Sfu {
     if (!peer) {
       peer = new Peer(peerId, room);
       peer.displayName = displayName;
-      this.#remember(peerId, peer);
+      this.#remember(`${roomId} ${peerId}`, peer);
       room.add(peer);
     }
     room.setRecorded(peer, 'video', camera);
     room.setRecorded(peer, 'audio', microphone);
   }
 
-  /** Ends a peer's media and its connection: it was removed from the meeting. */
-  removePeer(roomId: string, peerId: string) {
-    for (const peer of this.#peers.values()) {
-      if (peer.id === peerId && peer.room.id === roomId) peer.end();
-    }
+  /** What somebody has in a room now, and every address that they got there: who leaves it ends them. */
+  peersOf(roomId: string, peerId: string): Peer[] {
+    return [...this.#peers.values()].filter(({ id, room }) => id === peerId && room.id === roomId);
   }
 
   /** The meeting has ended: everybody is told and disconnected. */

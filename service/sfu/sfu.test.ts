@@ -27,6 +27,6 @@ test('an address serves its own peer, as long as that belongs to the room', asyn
   expect(await asks(address, 'other', 'zhang')).toEqual(turnedAway);
   expect(await asks(address.slice(0, -1), 'room', 'zhang')).toEqual(turnedAway);
   expect(await asks(address, 'room', 'zhang')).toEqual(served);
-  sfu.removePeer('room', 'zhang');
+  for (const peer of sfu.peersOf('room', 'zhang')) peer.end();
   expect(await asks(address, 'room', 'zhang')).toEqual(turnedAway);
 });

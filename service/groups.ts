@@ -1,0 +1,93 @@
+import { GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
+import { Role } from '../src/api/records/member';
+import { presentIn, tell, tellMeeting, tellMembers } from './announce';
+import { changeSettings } from './attendance';
+import { Refusal } from './Refusal';
+import { everybodyIn, groupsOf, newMeeting, roomsOf } from './rooms';
+import type { Site } from './Site';
+import type { Meeting, Member, World } from './World';
+
+/** Groups have a record of the main one's state, and know where that is. */
+export function updateGroup(world: World, main: Meeting, values: MeetGroup) {
+  Object.assign(main.group, values);
+  for (const room of groupsOf(world, main)) {
+    room.group = { ...main.group, master_uuid: main.uuid };
+  }
+}
+
+/** A group is a meeting of its own, with the main meeting's settings to begin with. */
+export function addGroup({ world }: Site, main: Meeting, name: string) {
+  const { confid, settings, accid, password, capacity } = main;
+  const creator = world.users.get(Number(main.creator))!;
+  const room = newMeeting(creator, confid, {
+    theme: name,
+    conf_type: 5,
+    settings,
+    accid,
+    password,
+    capacity,
+  });
+  world.meetings.set(room.uuid, room);
+  const groups = [...(main.group.group_list_info ?? []), { uuid: room.uuid, name }];
+  updateGroup(world, main, { group_list_info: groups });
+  return { uuid: room.uuid, name };
+}
+
+export function removeGroup({ world }: Site, main: Meeting, uuid: string) {
+  if (world.meetings.get(uuid)?.members.size) throw new Refusal(303050, '讨论组内还有成员，无法删除');
+  world.meetings.delete(uuid);
+  const groups = (main.group.group_list_info ?? []).filter((one) => one.uuid !== uuid);
+  updateGroup(world, main, { group_list_info: groups });
+  for (const member of everybodyIn(world, main)) if (member.group_uuid === uuid) member.group_uuid = '';
+}
+
+export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: number) {
+  if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
+  for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(site, main, uuid);
+  const groups = Array.from({ length: count }, (_, index) => addGroup(site, main, `讨论组${index + 1}`));
+  updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });
+  if (mode === GroupMode.free) changeSettings(site, main, { is_allow_group_select: 1 });
+  if (mode !== GroupMode.automatic) return;
+  presentIn(main)
+    .filter(({ role }) => role !== Role.host)
+    .forEach((member, index) => {
+      member.group_uuid = groups[index % count]!.uuid;
+    });
+}
+
+export const tellRooms = (site: Site, main: Meeting, event: string, payload?: object) => {
+  for (const room of roomsOf(site.world, main)) tellMeeting(site, room, event, payload);
+};
+
+/** People may choose their own way where the host allows it. */
+export function mayMoveMyself(main: Meeting, to: string): boolean {
+  const { is_allow_group_select, is_allow_group_return } = main.settings;
+  if (to === main.uuid) return !!is_allow_group_return || main.group.state !== GroupState.running;
+  return !!is_allow_group_select;
+}
+
+/** Where a member belongs: `to` is a group or the main meeting. */
+export function assign(site: Site, main: Meeting, members: Member[], to: string) {
+  for (const member of members) {
+    member.group_uuid = to === main.uuid ? '' : to;
+    for (const room of roomsOf(site.world, main)) {
+      tellMembers(site, room, 'conf.group_move', { memid: member.memid, uuid: to });
+    }
+  }
+  for (const room of roomsOf(site.world, main)) tell(site, room, presentIn(room), 'conf.group_mem_change');
+}
+
+/** Newcomers go where the fewest are, when the host wants it so. */
+export function assignToSmallestGroup(site: Site, main: Meeting, member: Member) {
+  const everybody = everybodyIn(site.world, main);
+  const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
+  const [smallest] = groupsOf(site.world, main).sort((a, b) => size(a) - size(b));
+  if (smallest && member.role !== Role.host) assign(site, main, [member], smallest.uuid);
+}
+
+/** Whether a member may enter this room of its meeting now. */
+export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
+  const running = main.group.state === GroupState.running;
+  if (room !== main) return running && member.group_uuid === room.uuid;
+  return !running || member.role === Role.host || !member.group_uuid || !!main.settings.is_allow_group_return;
+}
