@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
-import { formatToNormal2 } from '../../src/core/dates';
+import { durationTransform, formatToNormal2 } from '../../src/core/dates';
 import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/above/actionSheet';
 import { showAlert } from '../../src/ui/above/alerts';
@@ -11,10 +11,13 @@ import { showPopMenu } from '../../src/ui/above/popMenu';
 import { showRadioAlert } from '../../src/ui/above/radioAlert';
 import { showTextAlert } from '../../src/ui/above/textAlert';
 import { LoginInputView, LoginTitleView } from '../../src/ui/fields/LoginInputView';
+import { MyTextField } from '../../src/ui/fields/MyTextField';
 import { MASKS } from '../../src/ui/fields/mask';
 import { Scope } from '../../src/ui/focus/Scope';
+import { LongText } from '../../src/ui/moving/LongText';
 import { Movable } from '../../src/ui/moving/Movable';
 import { Pager } from '../../src/ui/moving/Pager';
+import { Slider } from '../../src/ui/moving/Slider';
 import { Wheel, Wheels } from '../../src/ui/moving/Wheel';
 import { Panel } from '../../src/ui/pages/Panel';
 import { TitledPage } from '../../src/ui/pages/TitledPage';
@@ -157,6 +160,21 @@ function Fields() {
   );
 }
 
+const LONG = '我们非常重视您的个人信息和隐私保护。'.repeat(30);
+
+function Texts() {
+  const text = useSignal('');
+  return (
+    <>
+      <HeaderTitle>长文本</HeaderTitle>
+      <div class={styles.row}>
+        <MyTextField text={text} hintText="输入消息..." maxLines={4} maxL={200} isShowCount isShowClear />
+      </div>
+      <LongText class={styles.text}>{LONG}</LongText>
+    </>
+  );
+}
+
 function Rows() {
   const waiting = useSignal(true);
   const mute = useSignal('不静音');
@@ -270,6 +288,7 @@ const YEARS = Array.from({ length: 101 }, (_, at) => `${2000 + at}年`);
 const MONTHS = Array.from({ length: 12 }, (_, at) => `${at + 1}月`);
 
 function Moving() {
+  const played = useSignal(65);
   const year = useSignal(26);
   const month = useSignal(0);
   const page = useSignal(0);
@@ -286,6 +305,20 @@ function Moving() {
         <Wheel label="年" items={YEARS} index={year.value} onChange={choose(year)} />
         <Wheel label="月" items={MONTHS} index={month.value} onChange={choose(month)} loops />
       </Wheels>
+      <HeaderTitle>播放 {durationTransform(played.value)}</HeaderTitle>
+      <div class={styles.card}>
+        <Slider
+          label="播放位置"
+          value={played.value}
+          max={600}
+          step={10}
+          loaded={200}
+          text={durationTransform}
+          onChange={(seconds) => {
+            played.value = seconds;
+          }}
+        />
+      </div>
       <HeaderTitle>第 {page.value + 1} 页</HeaderTitle>
       <div class={styles.stage}>
         <Pager label="画廊" count={5} index={page} page={(at) => <p class={styles.sheet}>{at + 1}</p>} />
@@ -306,6 +339,7 @@ export const Kit = () => (
           <Above />
           <Small />
           <Fields />
+          <Texts />
         </div>
         <div>
           <Rows />

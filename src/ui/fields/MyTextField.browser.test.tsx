@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { watchScreen } from '../../core/screen';
 import { MyTextField } from './MyTextField';
 import { MASKS } from './mask';
 
@@ -58,4 +59,19 @@ test('the clear button empties the field and gives it the focus', async () => {
   await userEvent.click(root.querySelector('button') as HTMLElement);
   expect([text.value, document.activeElement]).toEqual(['', input()]);
   expect(getComputedStyle(root.querySelector('button') as HTMLElement).visibility).toBe('hidden');
+});
+
+test('a field grows with its text up to its limit', async () => {
+  watchScreen();
+  render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
+  const field = root.querySelector('textarea') as HTMLElement;
+  const heights = [field.clientHeight];
+  for (let line = 0; line < 4; line++) {
+    await userEvent.type(field, '一{Enter}');
+    heights.push(field.clientHeight);
+  }
+  const [one = 0, two = 0, three = 0, ...more] = heights;
+  expect([two > one, three > two, ...more]).toEqual([true, true, three, three]);
+  text.value = '';
+  await expect.poll(() => field.clientHeight).toBe(one);
 });

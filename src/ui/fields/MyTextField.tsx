@@ -18,7 +18,10 @@ export interface TextFieldProps {
   /** A pattern of `MASKS`. */
   mask?: string;
   inputType?: 'text' | 'numeric' | 'tel' | 'email' | 'url';
+  /** It grows with its text up to so many lines, and then scrolls. */
   maxLines?: number;
+  /** Says how much of `maxL` is written. */
+  isShowCount?: boolean;
   /** Hides the text behind an eye button; `shownAtFirst` begins with it open. */
   isPassword?: boolean | 'shownAtFirst';
   /** A button that empties the field, while it is typed in or always. */
@@ -48,14 +51,17 @@ export function MyTextField(props: TextFieldProps) {
   const field = useRef<Field>(null);
   const composing = useRef(false);
   const hidden = useSignal(isPassword === true);
+  const grows = maxLines > 1;
 
   const read = () => {
     const input = field.current as Field;
     if (!composing.current) text.value = mask ? rewrite(input, mask, maxL) : input.value;
+    if (grows && input.form) input.form.dataset.text = input.value;
   };
+  // What an input method is still composing stays as it is.
+  const value = composing.current ? field.current?.value : mask ? masked(mask, text.value) : text.value;
   const common = {
-    // What an input method is still composing stays as it is.
-    value: composing.current ? field.current?.value : mask ? masked(mask, text.value) : text.value,
+    value,
     placeholder: hintText,
     'aria-label': props.label ?? hintText,
     maxLength: mask ? undefined : maxL,
@@ -77,14 +83,15 @@ export function MyTextField(props: TextFieldProps) {
 
   return (
     <form
-      class={`${styles.field} ${props.class ?? ''}`}
+      class={`${styles.field} ${grows ? styles.grows : ''} ${props.class ?? ''}`}
+      {...(grows && { style: { '--lines': maxLines }, 'data-text': value })}
       onSubmit={(event) => {
         event.preventDefault();
         onSubmit?.(text.value);
       }}
     >
-      {maxLines > 1 ? (
-        <textarea {...common} {...focus} ref={field as never} rows={maxLines} />
+      {grows ? (
+        <textarea {...common} {...focus} ref={field as never} rows={1} />
       ) : (
         <input
           {...common}
@@ -117,6 +124,11 @@ export function MyTextField(props: TextFieldProps) {
         >
           <Icon icon={hidden.value ? EyeOff : Eye} />
         </button>
+      )}
+      {props.isShowCount && (
+        <span class={styles.count}>
+          {text.value.length}/{maxL}
+        </span>
       )}
       <span class={styles.frame} data-frame />
     </form>

@@ -2,10 +2,14 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { clock } from '../../core/clock';
 import { watchScreen } from '../../core/screen';
+import { TestTime } from '../../core/TestTime';
 import { PullToRefresh } from '../lists/PullToRefresh';
+import { LongText } from './LongText';
 import { Movable } from './Movable';
 import { Pager } from './Pager';
+import { Slider } from './Slider';
 import '../theme.css';
 import { Wheel } from './Wheel';
 
@@ -97,6 +101,56 @@ test('a wheel that loops goes on past its ends, and one that is put back shows i
   expect(wheel.scrollTop).toBe(start + 2 * item);
   await expect.poll(() => wheel.scrollTop).toBe(start + 3 * item);
   expect(index.value).toBe(3);
+});
+
+test('a slider tells where it was let go, and shows that until the value follows', async () => {
+  const time = new TestTime();
+  const position = signal(30);
+  const told: number[] = [];
+  const Player = () => (
+    <Slider
+      label="播放位置"
+      value={position.value}
+      max={65}
+      step={10}
+      text={String}
+      onChange={(to) => told.push(to)}
+    />
+  );
+  render(<Player />, root);
+  const slider = root.querySelector('input') as HTMLInputElement;
+  const shown = () => slider.getAttribute('aria-valuetext');
+  slider.focus();
+  await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowLeft}');
+  position.value = 31;
+  await expect.poll(shown).toBe('40');
+  expect(told).toEqual([]);
+  await time.advance(500);
+  expect([told, shown()]).toEqual([[40], '40']);
+  position.value = 41;
+  await expect.poll(shown).toBe('41');
+  await userEvent.keyboard('{ArrowRight>60/}');
+  await time.advance(500);
+  clock.use();
+  expect(told).toEqual([40, 65]);
+});
+
+test('a long text is scrolled to its end before the keys go on', async () => {
+  const text = signal('短');
+  const Notice = () => <LongText class="notice">{text.value}</LongText>;
+  render(<Notice />, root);
+  const place = root.firstElementChild as HTMLElement;
+  place.style.height = '100px';
+  expect(place.tabIndex).toBe(-1);
+  text.value = '很长的通知。'.repeat(100);
+  await expect.poll(() => place.tabIndex).toBe(0);
+  place.focus();
+  const goesOn = () =>
+    place.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true, cancelable: true }));
+  expect(goesOn()).toBe(false);
+  await expect.poll(() => place.scrollTop).toBeGreaterThan(0);
+  place.scrollTo({ top: place.scrollHeight, behavior: 'auto' });
+  await expect.poll(goesOn).toBe(true);
 });
 
 test('a pager turns by keys, draws only what is near, and stays within its pages', async () => {
