@@ -98,7 +98,11 @@ export type Reservation = With<
   | 'confid'
   | 'uuid'
   | 'settings'
-> & { cycle_id: string };
+> & {
+  cycle_id: string;
+  /** Which meeting of its series it is, from 1 and with those that are over. */
+  number: number;
+};
 
 export interface SignInTask {
   id: string;

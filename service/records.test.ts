@@ -36,7 +36,7 @@ it('plans, changes, starts and cancels meetings', async () => {
   const path = `/cc/v1/reserve/${second.reserve_id}`;
   expect(await li.call(`DELETE ${path}`, {})).toMatchObject({ result: 303403 });
   await zhang.call(`PUT ${path}`, { ...order, theme: '只改这场', cycle_id: '' });
-  expect((await series()).map(({ theme }: { theme: string }) => theme)).toEqual(['评审', '只改这场', '评审']);
+  expect((await series()).map(({ theme }: { theme: string }) => theme)).toEqual(['评审', '评审']);
   await zhang.call(`DELETE ${path}`, {});
   expect(await series()).toHaveLength(2);
 
@@ -53,7 +53,9 @@ it('plans, changes, starts and cancels meetings', async () => {
   const rows = list.flatMap((day: { list: object[] }) => day.list);
   expect(rows.find(({ uuid }: { uuid: string }) => uuid === made.uuid)).toMatchObject({ status: 2 });
   await zhang.act('POST dismiss');
-  expect(await series()).toHaveLength(1);
+  const [last] = await series();
+  await zhang.call(`PUT /cc/v1/reserve/${last.reserve_id}`, { ...order, cycle_id: made.cycle_id });
+  expect(await series()).toHaveLength(1); // of 3, the others are over
   await zhang.call(`DELETE /cc/v1/reserve/${(await series())[0].reserve_id}`, { cycle_id: made.cycle_id });
   expect(await series()).toEqual([]);
 });

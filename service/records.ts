@@ -33,21 +33,22 @@ const withHost = ({ settings }: Meeting) => ({
 /** A meeting as it is told to those outside who have its number. */
 export function recordForOutsiders(site: Site, meeting: Meeting) {
   const settings = hostOf(site.world, meeting) ? withHost(meeting) : meeting.settings;
-  return meetingRecord(site, { ...meeting, settings, password: '' });
+  return meetingRecord(site, { ...meeting, settings, password: '', live_password: '' });
 }
 
 /** The reply to everybody who enters a meeting or is moved into it. */
 export function entryReply(site: Site, meeting: Meeting, member: Member, joinType: JoinType) {
   const settings = withHost(meeting);
-  const { participant_join_mute_type: mute, is_mute_all } = settings;
+  const { participant_join_mute_type: mute, is_mute_all, is_open_participant_video_when_join } = settings;
+  const isHost = member.role === Role.host;
   const muted = is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);
   return {
     conf: meetingRecord(site, { ...meeting, settings }),
     mem: member,
     join_param: {
       join_type: member.mem_type === MemType.waiting ? JoinType.waitingRoom : joinType,
-      is_audio_off: Number(muted && member.role !== Role.host),
-      is_video_off: 0,
+      is_audio_off: Number(muted && !isHost),
+      is_video_off: Number(!is_open_participant_video_when_join && !isHost),
       zone_url: site.url,
       live_url: '',
     },

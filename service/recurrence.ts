@@ -51,13 +51,13 @@ const rules: Record<number, Rule> = {
   5: (day, first, info) => (customRules[info.cycle_custom_type ?? 1] ?? always)(day, first, info),
 };
 
-/** When the meetings of a series start; without a recurrence just the one. */
-export function occurrences({ start_time, cycle_type = 0, cycle_info = {} }: OrderModel): string[] {
+/** When the meetings of a series start, after those that are `over`; without a recurrence just the one. */
+export function occurrences({ start_time, cycle_type = 0, cycle_info = {} }: OrderModel, over = 0): string[] {
   const start = fromWire(start_time);
   const rule = rules[cycle_type];
   if (!start || !rule) return [start_time ?? ''];
   const [endsByCount, end] = (cycle_info.cycle_end ?? [1, 7]) as number[];
-  const most = endsByCount ? Math.min(end ?? 1, mostMeetings) : mostMeetings;
+  const most = endsByCount ? Math.min((end ?? 1) - over, mostMeetings) : mostMeetings;
   const until = endsByCount ? Number.POSITIVE_INFINITY : (end ?? 0) * 1000;
   const first = dayAfter(start, 0);
   const found: string[] = [];

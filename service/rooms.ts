@@ -13,7 +13,7 @@ export const dateTime = (seconds: number) => toWire(new Date(seconds * 1000));
 
 export const defaultSettings: Settings = {
   participant_join_mute_type: 0,
-  is_open_participant_video_when_join: 0,
+  is_open_participant_video_when_join: 1,
   is_allow_unmute_self: 1,
   is_allow_open_video_self: 1,
   is_mute_all: 0,

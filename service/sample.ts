@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { Role } from '../src/api/records/member';
+import type { CycleInfo } from '../src/api/records/reservation';
 import type { SignInMember } from '../src/api/records/rollCall';
 import { plan } from './requests/reservations';
 import { dateTime, newMeeting, newMember, now } from './rooms';
@@ -69,6 +70,21 @@ function planMeetings(world: World, user: User) {
   order('候选人面试', at(1, 14), { password: '8866' });
   order('每日站会', at(2, 9), { duration: 15 * minute, cycle_type: 2, cycle_info: { cycle_end: [1, 15] } });
   order('季度总结会', at(5, 15), { duration: 2 * hour });
+
+  const series = (theme: string, start: string, cycle_type: number, cycle_info: CycleInfo) =>
+    order(theme, start, { cycle_type, cycle_info });
+  const byRule = (cycle_custom_type: number, cycle_interval: number, cycle_custom_options: number[]) => ({
+    cycle_custom_type,
+    cycle_interval,
+    cycle_custom_options,
+  });
+  const until = (days: number) => [0, Date.parse(`${at(days, 23).slice(0, 10)}T23:59:59+08:00`) / 1000];
+  series('值班交接', at(1, 8), 1, { cycle_end: until(14) });
+  series('月度复盘', at(3, 16), 4, { cycle_end: [1, 6] });
+  series('版本检查', at(2, 11), 5, { ...byRule(1, 3, []), cycle_end: [1, 10] });
+  series('双周评审', at(2, 15), 5, { ...byRule(2, 2, [1, 4]), cycle_end: until(90) });
+  series('账单核对', at(2, 17), 5, { ...byRule(3, 1, [1, 15]), cycle_end: [1, 6] });
+  series('部门聚会', at(2, 18), 5, { ...byRule(4, 1, [6, 5]), cycle_end: until(200) });
 }
 
 const themes = [

@@ -50,6 +50,8 @@ it('asks for the password', async () => {
   expect(await wang.join('10000002', { password: '1' })).toMatchObject({ result: 303010 });
   expect(await wang.join('10000002', { password: '123456' })).toMatchObject({ result: 0 });
   expect(await wang.join('99999999')).toMatchObject({ result: 303001 });
+  const creator = await Person.signIn(service, 1);
+  expect(await creator.join('10000002')).toMatchObject({ result: 0 });
 });
 
 it('names the host’s successor, and ends a meeting that everybody has left', async () => {

@@ -45,6 +45,7 @@ export const meetingRoutes = [
       confid: optionalText,
       theme: optionalText,
       password: optionalText,
+      live_password: optionalText,
       username: optionalName,
       accid: account,
       settings: v.optional(recordOf(Settings)),

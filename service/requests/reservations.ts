@@ -72,10 +72,11 @@ export function plan(
   first: Partial<Reservation> = {},
 ) {
   requireOwnNumber(world, user, confid);
-  const starts = occurrences(given);
+  const { number: from = 1 } = first;
+  const starts = occurrences(given, from - 1);
   if (!starts.length) throw new Refusal(303060, '循环周期内没有会议');
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
-  const number = confid || first.confid || freeNumber(world);
+  const meetingNumber = confid || first.confid || freeNumber(world);
   const planned = starts.map(
     (start_time, index): Reservation => ({
       ...given,
@@ -84,8 +85,9 @@ export function plan(
       username: user.username,
       usertel: user.utel,
       settings: { ...usualSettings, ...given.settings },
-      confid: number,
+      confid: meetingNumber,
       cycle_id,
+      number: from + index,
       start_time,
       reserve_id: (!index && first.reserve_id) || randomUUID(),
       uuid: (!index && first.uuid) || randomUUID(),
@@ -134,20 +136,20 @@ export const reservationRoutes = [
     data: [orderRecord(site, plan(site.world, user, input))],
   })),
 
-  // An order without its series' id changes one meeting of it, any other all that is left.
+  // An order without its series' id takes one meeting out of it, any other changes all that is left.
   route('PUT /cc/v1/reserve/:id', order, (call) => {
     const { site, user, input } = call;
     const before = requireOwn(call, call.params.id);
     if (site.world.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
     if (before.cycle_id && !input.cycle_id) {
       requireOwnNumber(site.world, user, input.confid);
-      const { cycle_type, cycle_info, cycle_id, ...changes } = input;
-      Object.assign(before, changes, { confid: input.confid || before.confid });
+      const alone = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
+      Object.assign(before, input, alone);
       return { data: [orderRecord(site, before)] };
     }
     const { reservations } = site.world;
     const old = before.cycle_id ? seriesOf(site.world, before.cycle_id) : [before];
-    const next = plan(site.world, user, input, before);
+    const next = plan(site.world, user, input, { ...before, number: old[0]?.number });
     for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
     return { data: [orderRecord(site, next)] };
   }),
