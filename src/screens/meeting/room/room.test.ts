@@ -153,6 +153,28 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
   expect(back).toHaveBeenCalledTimes(1);
 });
 
+test('nobody is moved on when the reason for it is gone', async () => {
+  const { meeting, room } = aRoom({ group_uuid: 'G1' });
+  const { toMain, toGroup } = room.cards;
+  const move = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
+  const back = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
+  const group = { state: 3, group_list_info: GROUPS };
+  meeting.changeInfo({ conf_type: 5, group });
+
+  meeting.groups.endDiscussion();
+  expect(toMain.left.value).toBe(50);
+  meeting.groups.discussion({ state: 3 });
+  expect(toMain.left.value).toBeUndefined();
+
+  meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
+  meeting.events.emit('MeetingGroupDiscussionStart', GROUPS[1]);
+  expect(toGroup.left.value).toBe(50);
+  meeting.groups.changeList(() => [GROUPS[0]!]);
+  expect(toGroup.left.value).toBeUndefined();
+  await time.advance(60_000);
+  expect([...move.mock.calls, ...back.mock.calls]).toEqual([]);
+});
+
 test('while the whiteboard covers the room the host shows the cards', async () => {
   const { meeting, room } = aRoom({ role: 1 });
   handOverCards(room);
