@@ -52,6 +52,18 @@ class WebSocketManager {
     void this.#stayConnected(this.#life.signal);
   }
 
+  /** Opens a lost channel. Answers whether it came back, or was lost again after all tries. */
+  reopen(): Promise<boolean> {
+    this.openSocket();
+    return new Promise((done) => {
+      const stop = this.socketStatus.subscribe((status) => {
+        if (status !== 'connected' && status !== 'disconnected') return;
+        done(status === 'connected');
+        queueMicrotask(() => stop());
+      });
+    });
+  }
+
   closeSocket() {
     this.isLost.value = false;
     this.socketStatus.value = 'disconnected';

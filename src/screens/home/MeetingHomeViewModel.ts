@@ -10,6 +10,7 @@ import { isNetworkAvailable } from '../../core/network';
 import { PagedList } from '../../core/PagedList';
 import { joinQuietly } from '../joining/ways';
 import { byDay, forgetPastOrders } from './orders';
+import { openPushChannel } from './startHome';
 
 /** Only those in a meeting are told that it has started or ended: the others ask. */
 const RUNNING_PERIOD = 60_000;
@@ -52,18 +53,19 @@ export class MeetingHomeViewModel {
 
   /** Joins a running meeting; one that can't be joined may have ended. */
   readonly join = async ({ confid, password }: CreateMeetModel) => {
-    if (!(await joinQuietly(confid, password))) await this.#lookAgain();
+    if (!(await joinQuietly(confid, password, this.life))) await this.#lookAgain();
   };
 
-  /** A meeting that has started or ended stands among the scheduled ones too. */
+  /** A meeting that has started or ended stands among the scheduled ones too; and these may not have come yet. */
   async #lookAgain() {
-    if (await this.#loadRunning()) await this.orders.reload();
+    if ((await this.#loadRunning()) || !this.orders.page.value) await this.orders.reload();
   }
 
   /** Answers whether others run than before. */
   async #loadRunning(): Promise<boolean> {
     const running = await ifWanted(this.life, httpGetRunningMeeting());
     if (!running?.ok) return false;
+    openPushChannel();
     const before = idsOf(this.runningMeetingList.value);
     this.runningMeetingList.value = running.value;
     return idsOf(running.value) !== before;

@@ -18,8 +18,9 @@ function openKeptInvitation() {
   if (isObject(kept)) void navigation.open('/InvitedJoinMeeting', kept);
 }
 
-const openPushChannel = () =>
-  import('../../meeting/push/WebSocketManager').then(
+/** Also after it was lost for good. */
+export const openPushChannel = () =>
+  void import('../../meeting/push/WebSocketManager').then(
     ({ webSocketManager }) => webSocketManager.openSocket(),
     () => {}, // again when there is a network
   );

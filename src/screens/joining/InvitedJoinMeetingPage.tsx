@@ -12,7 +12,7 @@ import { playRings } from '../../platform/ring';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { showFailure } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
-import { joinByNumber } from './ways';
+import { joinByNumber, sayThatHostIsAway } from './ways';
 
 /** The host application runs the meeting in its own screen; without one it is ours. */
 async function answer(page: Page<'/InvitedJoinMeeting'>) {
@@ -22,10 +22,17 @@ async function answer(page: Page<'/InvitedJoinMeeting'>) {
     page.close();
     return undefined;
   };
+  const later = async (error: HttpErrorModel) => {
+    if (await sayThatHostIsAway(error)) page.close();
+    return undefined;
+  };
   const who = { confid, username: username || (userDefault.userName.value ?? '') };
   const isIn = application.answers('joinmeeting')
     ? await joinInHost(confid, username)
-    : await joinByNumber(who, page.signal, { [ResultCode.noSuchMeeting]: giveUp });
+    : await joinByNumber(who, page.signal, {
+        [ResultCode.noSuchMeeting]: giveUp,
+        [ResultCode.hostIsAway]: later,
+      });
   if (isIn) page.close();
 }
 

@@ -1,5 +1,6 @@
 import { failureText, type HttpErrorModel, NO_CONNECTION } from '../../api/failures';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
+import { Attempts } from '../../core/lifetime';
 import { keepInHistory } from '../../core/localLists';
 import { failed } from '../../core/result';
 import type { meetingManager } from '../../meeting/MVMeetingManager';
@@ -7,7 +8,8 @@ import { showAlert } from '../../ui/above/alerts';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 
-type Way = (manager: typeof meetingManager) => ReturnType<typeof manager.joinMeeting>;
+/** One of the manager's ways into a meeting, as long as it is wanted. */
+type Way = (manager: typeof meetingManager, wanted: AbortSignal) => ReturnType<typeof manager.joinMeeting>;
 type Entered = CreateMeetSucModel | undefined;
 
 /** What follows refusals that need more than a notice, by result code: perhaps another try, which then answers. */
@@ -16,18 +18,19 @@ export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise
 export const showFailure = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
 /** What runs a meeting is loaded when somebody enters the first. */
-const take = (way: Way) =>
+const take = (way: Way, wanted: AbortSignal) =>
   import('../meeting/stage').then(
-    ({ meetingManager }) => way(meetingManager),
+    ({ meetingManager }) => (wanted.aborted ? undefined : way(meetingManager, wanted)),
     () => failed(NO_CONNECTION),
   );
 
 /**
- * Takes one of the manager's ways into a meeting; its pages come by themselves. Answers the service's reply,
- * or nothing when it refused, which the person is told, or when it is no longer wanted.
+ * Takes a way into a meeting; its pages come by themselves. Answers the service's reply, or nothing when it refused,
+ * which the person is told, or when it is no longer wanted: `life` has ended, or the person has stepped back.
  */
-export async function enterMeeting(way: Way, refusals: Refusals = {}): Promise<Entered> {
-  const reply = await whileBusy(take(way));
+export async function enterMeeting(way: Way, life: AbortSignal, refusals: Refusals = {}): Promise<Entered> {
+  const attempt = new Attempts(life);
+  const reply = await whileBusy(take(way, attempt.next()), undefined, () => attempt.end());
   if (!reply || reply.ok) return reply?.value;
   const goOn = refusals[reply.error.result];
   if (goOn) return goOn(reply.error);
@@ -38,12 +41,9 @@ export async function enterMeeting(way: Way, refusals: Refusals = {}): Promise<E
 /** A way into a meeting that was there already: it is kept in the join history. */
 export const known =
   (way: Way): Way =>
-  async (manager) => {
-    const reply = await way(manager);
-    if (reply?.ok) {
-      const { confid, theme } = reply.value.conf ?? {};
-      keepInHistory(confid, theme);
-    }
+  async (manager, wanted) => {
+    const reply = await way(manager, wanted);
+    if (reply?.ok) keepInHistory(reply.value.conf?.confid, reply.value.conf?.theme);
     return reply;
   };
 
@@ -57,6 +57,8 @@ export async function isPushChannelLost(): Promise<boolean> {
     confirm: '重试',
     cancel: '稍后',
   });
-  if (again) loaded.webSocketManager.openSocket();
+  if (again && !(await whileBusy(loaded.webSocketManager.reopen()))) {
+    void showNotice('网络连接异常，请检查网络', 'fail');
+  }
   return true;
 }

@@ -10,6 +10,7 @@ import { httpGetMeetingInfo } from '../../api/meeting';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { showBeJoinAlert } from '../../api/showBeJoinAlert';
 import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { type Invitation, invitation, readInvitation } from '../../core/invitation';
 import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
@@ -35,6 +36,8 @@ export function copiedInvitation(text: string): Invitation | undefined {
 
 /** The latest invitation, with what it shows, takes the place of the one before. */
 const latest = new Attempts();
+/** Seconds before its start from which on a meeting may be entered. */
+const EARLY = 1800;
 const NO_ANSWER = [NO_CONNECTION, UNREADABLE, SESSION_EXPIRED];
 
 /** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
@@ -45,7 +48,7 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
   if (isOwn || session.meetingToken) return { isShown: false };
   if (!found.ok) void sayThatItEnded(found.error);
-  else if (isOpen(found.value)) void offer(found.value, password);
+  else if (mayJoin(found.value)) void offer(found.value, password, life);
   else {
     latest.end();
     void showBeJoinAlert(found.value);
@@ -53,8 +56,11 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
   return { isShown: true };
 }
 
-const isOpen = ({ status, settings }: CreateMeetModel) =>
-  status === 1 && settings?.is_allow_join_before_host !== 0;
+/** Whether the service would let somebody in who has the meeting's number. */
+export function mayJoin({ status, settings, start_time = Number.POSITIVE_INFINITY }: CreateMeetModel) {
+  const isNear = start_time - clock.now() / 1000 <= EARLY;
+  return settings?.is_allow_join_before_host !== 0 && (status === 1 || isNear);
+}
 
 async function whileShown<T>(show: (owner: AbortSignal) => Promise<T>): Promise<T> {
   const owner = latest.next();
@@ -70,9 +76,9 @@ async function sayThatItEnded(error: HttpErrorModel) {
   await whileShown((owner) => showAlert({ title, confirm: '确定' }, owner));
 }
 
-async function offer(meeting: CreateMeetModel, password: string) {
+async function offer(meeting: CreateMeetModel, password: string, life: AbortSignal) {
   if (await whileShown((owner) => showInvitePage(meeting, owner)))
-    await joinQuietly(meeting.confid, password);
+    await joinQuietly(meeting.confid, password, life);
 }
 
 /** A link waits until the service has said what became of its meeting. */

@@ -14,24 +14,27 @@ interface Who {
   password?: string;
 }
 
-/** Joins with the person's join options, asking for the password as long as it takes. `life` ends with the page. */
+/** With the microphone and camera that the person has chosen for joining. */
+const asChosen = () => ({
+  muteOnJoin: userDefault.joinMeetMute.value,
+  videoOffOnJoin: !userDefault.joinMeetVideoOpen.value,
+});
+
+/** Joins, asking for the password as long as it takes. `life` ends with the page. */
 export async function joinByNumber(
   who: Who,
   life: AbortSignal,
-  refusals?: Refusals,
+  refusals: Refusals = {},
+  media = asChosen(),
 ): Promise<CreateMeetSucModel | undefined> {
   if ((await isPushChannelLost()) || life.aborted) return undefined;
-  const media = {
-    muteOnJoin: userDefault.joinMeetMute.value,
-    videoOffOnJoin: !userDefault.joinMeetVideoOpen.value,
-  };
   const tryPassword = (content: string) => async () => {
     const password = await inputPassword(content, life);
-    return password ? joinByNumber({ ...who, password }, life, refusals) : undefined;
+    return password ? joinByNumber({ ...who, password }, life, refusals, media) : undefined;
   };
-  const join = known((manager) => manager.joinMeeting({ password: '', ...who }, media, life));
-  return enterMeeting(join, {
-    [ResultCode.hostIsAway]: sayThatHostIsAway,
+  const join = known((manager, wanted) => manager.joinMeeting({ password: '', ...who }, media, wanted));
+  return enterMeeting(join, life, {
+    [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error)),
     [ResultCode.passwordNeeded]: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
     [ResultCode.wrongPassword]: tryPassword('密码错误\n请重新输入密码'),
     ...refusals,
@@ -39,11 +42,11 @@ export async function joinByNumber(
 }
 
 /** Joins as oneself, unheard and unseen at first: from home, a link or a copied invitation. */
-export const joinQuietly = (confid = '', password = '') => {
-  const who = { confid, password, username: userDefault.userName.value ?? '' };
-  const media = { muteOnJoin: true, videoOffOnJoin: true };
-  return enterMeeting(known((manager) => manager.joinMeeting(who, media)));
-};
+export const joinQuietly = (confid = '', password = '', life: AbortSignal) =>
+  joinByNumber({ confid, password, username: userDefault.userName.value ?? '' }, life, undefined, {
+    muteOnJoin: true,
+    videoOffOnJoin: true,
+  });
 
 const inputPassword = (content: string, owner: AbortSignal) =>
   showTextAlert(
@@ -58,8 +61,10 @@ const inputPassword = (content: string, owner: AbortSignal) =>
     owner,
   );
 
-async function sayThatHostIsAway(error: HttpErrorModel): Promise<undefined> {
+/** Answers whether the meeting was kept for later. */
+export async function sayThatHostIsAway(error: HttpErrorModel): Promise<boolean> {
   const meeting = readable(CreateMeetModel, error.data?.conf);
-  if (meeting) await showBeJoinAlert(meeting);
-  else showFailure(error);
+  if (meeting) return showBeJoinAlert(meeting);
+  showFailure(error);
+  return false;
 }

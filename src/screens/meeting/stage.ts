@@ -34,24 +34,29 @@ function show(meeting: Meeting | undefined) {
   const reached = meeting?.stage.peek();
   if (!meeting || !reached) return;
   if (reached.name === 'over') void end(reached);
-  else if (reached.name === 'connecting') place('/MeetingConnecting', { meeting, ...reached });
-  else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
+  else if (reached.name === 'connecting') {
+    place('/MeetingConnecting', { meeting, ...reached }).onBack = () => {
+      if (reached.to === 'meeting') meeting.leaveMeeting();
+      return true;
+    };
+  } else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
 }
 
 /**
  * Puts a page in the place of the one before it, or over the page from which the meeting was entered. Nobody is in a
  * meeting without its page: a step back waits until the page has come, and who loses it leaves.
  */
-function place<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>) {
+function place<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>): Page {
   const before = shown?.signal.aborted ? undefined : shown;
   if (before) navigation.popUntil(before.name);
   const opened = (before ? navigation.replaceTop<Name> : navigation.push<Name>)(...page) as Page;
   shown = opened;
-  if (!isInside.peek()) return;
+  if (!isInside.peek()) return opened;
   opened.onBack ??= () => true;
   void opened.result.then(() => {
     if (shown === opened && isInside.peek()) meetingManager.current.peek()?.leaveMeeting();
   });
+  return opened;
 }
 
 async function end({ why, message, timedOut }: Over) {

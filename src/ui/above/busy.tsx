@@ -18,26 +18,32 @@ export const LoadingDialog = ({ title }: { title: string }) => (
 
 /**
  * Shows the one busy indicator, in place of one that is shown. It goes with the answered function, which closes
- * nothing else; people may close it before and go on.
+ * nothing else. A touch closes it before, and the work goes on; so does a step back, which may also call it off.
  */
-export function showBusy(title = '请求中...'): () => void {
+export function showBusy(title = '请求中...', callOff = () => {}): () => void {
   shown?.abort();
   const mine = new AbortController();
   shown = mine;
-  openLayer(
+  void openLayer<'touched'>(
     (close) => (
-      <Scope class={styles.barrier} role="dialog" aria-busy aria-label={title} onClick={() => close()}>
+      <Scope
+        class={styles.barrier}
+        role="dialog"
+        aria-busy
+        aria-label={title}
+        onClick={() => close('touched')}
+      >
         <LoadingDialog title={title} />
       </Scope>
     ),
     mine.signal,
-  );
+  ).then((how) => how || mine.signal.aborted || callOff());
   return () => mine.abort();
 }
 
 /** Shows the busy indicator while something is under way. */
-export async function whileBusy<T>(work: Promise<T>, title?: string): Promise<T> {
-  const done = showBusy(title);
+export async function whileBusy<T>(work: Promise<T>, title?: string, callOff?: () => void): Promise<T> {
+  const done = showBusy(title, callOff);
   try {
     return await work;
   } finally {
