@@ -63,6 +63,12 @@ export class Page<Name extends string = string> {
   readonly view = signal<PageView<Name> | undefined>(undefined);
   /** Asked for a step back while this page is on top; answers true when it has dealt with it. */
   onBack?: () => boolean;
+  /** For who draws the pages. */
+  isDrawn!: () => void;
+  /** Once its view stands; a page that goes before it was loaded never gets there. */
+  readonly drawn = new Promise<void>((done) => {
+    this.isDrawn = done;
+  });
   readonly #life = new AbortController();
   #answer!: (result: ResultOf<Name> | undefined) => void;
 

@@ -36,19 +36,25 @@ export const methodChannelManager = {
 
   /**
    * One call of the host: answered by the application's own methods, else passed to every screen that handles
-   * it, the earliest first, and answered with nothing.
+   * it, the earliest first, and answered with nothing. A page that was opened a moment ago gets it once it stands.
    */
   async platformCallHandler(method: string, args: unknown): Promise<unknown> {
     const find = (methods: HostMethods) => new Map(Object.entries(methods)).get(method);
     const own = find(moves) ?? find(await ownMethods());
     if (own) return own(args as never);
-    for (const methods of [...registered]) {
-      try {
-        methods[method]?.(args as never);
-      } catch (error) {
-        reportError(error);
+    const told = new Set<HostMethods>();
+    const tell = () => {
+      for (const methods of registered.filter((one) => !told.has(one))) {
+        told.add(methods);
+        try {
+          methods[method]?.(args as never);
+        } catch (error) {
+          reportError(error);
+        }
       }
-    }
+    };
+    tell();
+    for (const { drawn } of navigation.pages.value) void drawn.then(tell);
     return undefined;
   },
 

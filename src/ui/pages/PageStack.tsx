@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useLayoutEffect, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
@@ -10,6 +10,9 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
   const isLoaded = View !== undefined;
   /** It has come in, and does not do so again when it is returned to. */
   const [stands, setStands] = useState(false);
+  useLayoutEffect(() => {
+    if (isLoaded) page.isDrawn();
+  }, [page, isLoaded]);
   // What is below is seen until the page has come.
   const ground = page.overlay || !isLoaded ? styles.overlay : '';
   const transition = isLoaded && !stands ? styles[page.transition] : '';

@@ -1,0 +1,47 @@
+import { render } from 'preact';
+import { useState } from 'preact/hooks';
+import { expect, test, vi } from 'vitest';
+import { navigation, type PageView } from '../core/navigation';
+import { PageStack } from '../ui/pages/PageStack';
+import { methodChannelManager } from './MethodChannelManager';
+
+const callOfHost = methodChannelManager.platformCallHandler;
+
+test('a call reaches every page once, also one whose code still loads, and none that opens later', async () => {
+  const heard = vi.fn();
+  const view =
+    (name: string): PageView<never> =>
+    ({ page }) => {
+      useState(() =>
+        methodChannelManager.handle(
+          { initData: (data) => heard(name, data) },
+          (page as { signal: AbortSignal }).signal,
+        ),
+      );
+      return null;
+    };
+  let load = () => {};
+  const loaded = new Promise<void>((done) => {
+    load = done;
+  });
+  navigation.use([{ name: '/slow', load: () => loaded.then(() => ({ default: view('slow') })) }]);
+  render(<PageStack />, document.body.appendChild(document.createElement('div')));
+  await navigation.show('/open', view('open')).drawn;
+
+  void navigation.openForHost('/slow');
+  for (const data of [1, 2]) await callOfHost('initData', data);
+  expect(heard.mock.calls).toEqual([
+    ['open', 1],
+    ['open', 2],
+  ]);
+  load();
+  await navigation.pages.value[1]!.drawn;
+  await callOfHost('initData', 3);
+  await navigation.show('/later', view('later')).drawn;
+  expect(heard.mock.calls.slice(2)).toEqual([
+    ['slow', 1],
+    ['slow', 2],
+    ['open', 3],
+    ['slow', 3],
+  ]);
+});
