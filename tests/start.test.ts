@@ -25,6 +25,27 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   await later.locator('[data-page="/login"]').waitFor();
 });
 
+test('neither a missing network nor a silent host keeps anybody from agreeing, or a call from its answer', async () => {
+  const page = await app.visit();
+  await page.addInitScript(() => {
+    const sent: { method?: string; id: number }[] = [];
+    window.hostPort = { onmessage: null, postMessage: (text) => void sent.push(JSON.parse(text)) };
+    Object.assign(window, { sent });
+  });
+  const code = /(services|hostMethods)[^/]*\.js/;
+  await page.route(code, (route) => route.abort());
+  await Promise.all([page.waitForRequest(/hostMethods/), page.reload()]);
+  await page.getByRole('button', { name: '同意', exact: true }).click();
+  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+
+  const call = { id: 7, channel: 'application', method: 'savePushToken', arguments: 'token' };
+  await page.evaluate((data) => window.hostPort!.onmessage!({ data }), JSON.stringify(call));
+  await page.unroute(code);
+  const sent = () => page.evaluate('window.sent');
+  await expect.poll(sent).toContainEqual({ id: 7, result: null });
+  await expect.poll(sent).toContainEqual(expect.objectContaining({ method: 'getDeviceInfo' }));
+});
+
 test('on a TV the remote alone goes through the introduction', async () => {
   const page = await app.visit({ device: 'tv' });
   const focused = () => page.evaluate(() => document.activeElement?.textContent);

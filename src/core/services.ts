@@ -11,5 +11,9 @@ export async function start() {
   logTo(logThis);
   logger('LogManager.init()').info('LogManager初始化完成');
   initCaptchaPlugin();
-  systemInfoModel.value = getSystemInfoModel(await getDeviceInfo());
+  try {
+    systemInfoModel.value = getSystemInfoModel(await getDeviceInfo());
+  } catch (error) {
+    logger('Services').warning(`the host says nothing of the device: ${error}`);
+  }
 }

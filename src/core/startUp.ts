@@ -4,6 +4,7 @@ import { clock } from './clock';
 import { EventBus } from './EventBus';
 import { reportError } from './errors';
 import { acceptLink, acceptLinkOfAddress } from './invitation';
+import { untilLoaded } from './loading';
 import { logger } from './log';
 import { navigation } from './navigation';
 import { networkCheck } from './network';
@@ -56,11 +57,6 @@ let started: Promise<void> | undefined;
 
 /** Once the privacy terms were agreed to: crash reports, the log, the captcha, what the service asks of a device. */
 export function startServices(): Promise<void> {
-  started ??= loadServices()
-    .then(({ start }) => start())
-    .catch((error) => {
-      started = undefined;
-      throw error;
-    });
+  started ??= untilLoaded(loadServices).then(({ start }) => start());
   return started;
 }

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { useState } from 'preact/hooks';
 import { expect, test, vi } from 'vitest';
-import { navigation, type PageView } from '../core/navigation';
+import { navigation, type Page } from '../core/navigation';
 import { PageStack } from '../ui/pages/PageStack';
 import { methodChannelManager } from './MethodChannelManager';
 
@@ -10,14 +10,9 @@ const callOfHost = methodChannelManager.platformCallHandler;
 test('a call reaches every page once, also one whose code still loads, and none that opens later', async () => {
   const heard = vi.fn();
   const view =
-    (name: string): PageView<never> =>
-    ({ page }) => {
-      useState(() =>
-        methodChannelManager.handle(
-          { initData: (data) => heard(name, data) },
-          (page as { signal: AbortSignal }).signal,
-        ),
-      );
+    (name: string) =>
+    ({ page }: { page: Pick<Page, 'signal'> }) => {
+      useState(() => methodChannelManager.handle({ initData: (data) => heard(name, data) }, page.signal));
       return null;
     };
   let load = () => {};

@@ -1,9 +1,10 @@
 import { reportError } from '../core/errors';
 import { atEnd } from '../core/lifetime';
+import { untilLoaded } from '../core/loading';
 import { logger } from '../core/log';
 import { navigation } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
-import { answerHostWith, application } from './channels';
+import { answerHostWith, application, hasHost } from './channels';
 
 type Handler = (args: never) => unknown;
 export type HostMethods = Record<string, Handler>;
@@ -60,7 +61,9 @@ export const methodChannelManager = {
 
   /** From now on calls of the host are answered; `load` brings the application's own methods. */
   start(load: () => Promise<HostMethods>) {
-    ownMethods = load;
+    ownMethods = () => untilLoaded(load);
+    /** A host will call, and then there may be no network. */
+    if (hasHost) void ownMethods();
     answerHostWith(methodChannelManager.platformCallHandler);
   },
 };

@@ -42,6 +42,7 @@ export function useApp() {
       const address = new URL(service.url);
       for (const [key, value] of Object.entries({ device, ...query })) address.searchParams.set(key, value);
       await page.goto(address.href);
+      await page.waitForFunction(() => window.host ?? window.hostPort);
       return page;
     },
   };

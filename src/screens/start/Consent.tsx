@@ -3,34 +3,27 @@ import { prepareServices, startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
 import { Alert } from '../../ui/above/Alert';
-import { showNotice } from '../../ui/above/notice';
 import { PrivacyPolicy } from '../account/privacyPolicy';
 
 /** Asks for the privacy terms, twice; whoever refuses both times leaves. */
 export function Consent() {
   const [refused, setRefused] = useState(false);
-  const [working, setWorking] = useState(false);
 
   useEffect(prepareServices, []);
 
-  const agree = async () => {
-    setWorking(true);
-    try {
-      await startServices();
-      userDefault.isFirstStart.value = false;
-    } catch {
-      showNotice('网络连接异常，请检查网络', 'fail');
-    }
-    setWorking(false);
+  /** What the consent allows begins by itself, as soon as network and host let it. */
+  const agree = () => {
+    userDefault.isFirstStart.value = false;
+    void startServices();
   };
   const buttons = refused
     ? [
         { text: '不同意并退出', press: exitApp, color: 'var(--kred)' },
-        { text: '同意并继续', press: agree, main: true, idle: working, color: 'var(--kred)' },
+        { text: '同意并继续', press: agree, main: true, color: 'var(--kred)' },
       ]
     : [
         { text: '拒绝', press: () => setRefused(true), color: 'var(--kred)' },
-        { text: '同意', press: agree, main: true, idle: working, color: 'var(--kred)' },
+        { text: '同意', press: agree, main: true, color: 'var(--kred)' },
       ];
 
   const terms = refused ? (
