@@ -107,6 +107,8 @@ export type Reservation = With<
 export interface SignInTask {
   id: string;
   userid: string;
+  /** The meeting in which it was, if that is known. */
+  confid: string;
   ctype: number;
   /** Seconds; 0 is without an end. */
   timing: number;

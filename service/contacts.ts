@@ -14,9 +14,10 @@ const people = 5000;
 const numberOf = (index: number) => `199 0000 ${String(index).padStart(4, '0')}`;
 
 /** Every tenth has a second number, some are written with the country code. */
-function invented(index: number): Contact {
+export function invented(index: number): Contact {
   const [row, column] = [Math.floor(index / surnames.length), index % surnames.length];
-  const name = `${surnames[column]}${given[row % given.length]}${given[Math.floor(row / given.length)]}`;
+  const pick = (which: number) => given[which % given.length];
+  const name = `${surnames[column]}${pick(row + column)}${pick(Math.floor(row / given.length) + 3 * column)}`;
   const first = index % 7 ? numberOf(index) : `+86 ${numberOf(index)}`;
   return { name, phones: index % 10 ? [first] : [first, `010-5555-${String(index).padStart(4, '0')}`] };
 }

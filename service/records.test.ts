@@ -81,10 +81,12 @@ it('keeps who was in a meeting, its minutes and its recordings', async () => {
   expect(await li.call('PUT /mtc/v1/confsummarys', minutes)).toMatchObject({ result: 303403 });
 
   const files = (await zhang.call(`GET /mtc/v1/confreocordlogs?${filter({ confseqid: past.seqid })}`)).data;
-  expect(files).toMatchObject([{ filetype: 'mp4' }, { filetype: 'mp3' }]);
+  expect(files).toMatchObject([{ filetype: 'mp4' }, { filetype: 'mp3' }, { filetype: 'wav' }]);
+  const absent = await Person.signIn(service, 4);
   for (const { filepath } of files) {
     const get = (headers: Record<string, string>) => fetch(`${service.url}/stm/v1${filepath}`, { headers });
     expect((await get({})).status).toBe(401);
+    expect((await get({ cookie: `sessionid=${absent.token}` })).status).toBe(404);
     const cookie = `sessionid=${zhang.user.token}`;
     const all = await (await get({ cookie })).arrayBuffer();
     const part = await get({ cookie, range: 'bytes=100-199' });
@@ -99,6 +101,9 @@ it('holds sign-in tasks, settings, templates and the host’s own meetings', asy
   await zhang.call('PUT /khm/v1/signm/', { ...task, mid: id, timing: 0 });
   const read = await li.call(`GET /khm/v1/signm?${filter({ mid: id }, { userid: '2' })}`);
   expect(read.data).toMatchObject({ id, timing: '0', state: '0', issign: '0', extends: task.extends });
+  await zhang.call('POST /dev/answers', { people: 4, viewers: 2 });
+  const answers = await zhang.call(`GET /khm/v1/signresult?${filter({ mid: id })}`);
+  expect(answers).toMatchObject({ totalelements: 4, data: { live_user: [] } }); // viewers were not asked
   expect(await li.call('PUT /mtc/v1/confsigninends', { signinid: id })).toMatchObject({ result: 303403 });
   await zhang.call('PUT /mtc/v1/confsigninends', { signinid: id });
   expect((await zhang.call(`GET /khm/v1/signm/${id}`)).data.state).toBe('1');

@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto';
-import { Role } from '../src/api/records/member';
 import type { CycleInfo } from '../src/api/records/reservation';
-import type { SignInMember } from '../src/api/records/rollCall';
+import { samplePast } from './past';
 import { plan } from './requests/reservations';
-import { dateTime, newMeeting, newMember, now } from './rooms';
-import type { HostMeeting, Meeting, Member, SignInTask, User, World } from './World';
+import { dateTime, newMeeting, now } from './rooms';
+import type { HostMeeting, Meeting, User, World } from './World';
 
 const minute = 60;
 const hour = 60 * minute;
@@ -87,80 +86,6 @@ function planMeetings(world: World, user: User) {
   series('部门聚会', at(2, 18), 5, { ...byRule(4, 1, [6, 5]), cycle_end: until(200) });
 }
 
-const themes = [
-  '产品需求评审',
-  '版本发布复盘',
-  '设计走查',
-  '客户回访',
-  '技术分享',
-  '面试评估',
-  '项目周会',
-  '预算讨论',
-];
-
-/** Who was in a past meeting and when; some left in between. */
-function staysIn({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {
-  return users.flatMap((user, index) => {
-    const isCreator = String(user.id) === creator;
-    if (index && !isCreator && (index + which) % 3 === 0) return [];
-    const role = isCreator ? Role.host : index === 2 ? Role.coHost : Role.attendee;
-    const stay = (join_time: number, left_time: number) =>
-      newMember(user, user.username, { role, join_time, left_time });
-    const [joined, left] = [start_time + index * 23, end_time - ((index * 41) % 300)];
-    const middle = Math.floor((joined + left) / 2);
-    return (index + which) % 5 === 1 ? [stay(joined, middle), stay(middle + 95, left)] : [stay(joined, left)];
-  });
-}
-
-/** Two pages of history, newest first: every third was recorded. */
-const pastMeetings = (users: User[]): Meeting[] =>
-  Array.from({ length: 45 }, (_, which) => {
-    const creator = users[which % 4]!;
-    const start_time = now() - which * 15 * hour - 3 * hour;
-    const meeting = newMeeting(creator, String(31_000_017 + which * 7919), {
-      theme: `${themes[which % themes.length]}${which >= themes.length ? `（${Math.floor(which / themes.length)}）` : ''}`,
-      conf_type: which % 9 === 4 ? 2 : 1,
-      start_time,
-      create_time: start_time,
-      end_time: start_time + (25 + ((which * 13) % 70)) * minute + which,
-      recorded: which % 3 === 0,
-    });
-    return { ...meeting, stays: staysIn(meeting, users, which) };
-  });
-
-/** A meeting's sign-in, with everybody's answers. */
-function signInOf(meeting: Meeting): SignInTask {
-  const fields = ['姓名', '联系方式', '单位'];
-  const people = [...new Map(meeting.stays.map((stay) => [stay.userid, stay])).values()];
-  const answer = ({ userid, username, usertel }: Member, index: number): SignInMember => ({
-    id: String(index + 1),
-    ctype: '0',
-    dt_ctime: dateTime(meeting.start_time + 120 + index * 7),
-    extends: fields.map((text, field) => ({ text, value: [username, usertel, '晨星科技'][field] })),
-    userid,
-    username,
-    mid: meeting.signinid,
-    meetingno: meeting.confid,
-  });
-  return {
-    id: meeting.signinid,
-    userid: meeting.creator,
-    ctype: 0,
-    timing: 600,
-    extends: fields.map((text) => ({ text, value: '' })),
-    created: meeting.start_time * 1000,
-    ended: true,
-    answers: { normal_user: people.map(answer), live_user: [] },
-  };
-}
-
-const minutes = {
-  content:
-    '<h3>结论</h3><ul><li>下周三发布 2.0 版本</li><li>客户反馈由市场部汇总</li></ul><p>各部门请在周五前确认排期。</p>',
-  publisher: '张三',
-  number: 'CX-2026-012',
-};
-
 /** Meetings of the host application: one with groups, and a webinar. */
 const hostMeetings = ({ id, username }: User): HostMeeting[] => {
   const creator = {
@@ -228,8 +153,7 @@ const templates = (users: User[]) =>
 /** Something worth looking at on every screen, for every sample user. */
 export function sampleWorld(): World {
   const users = people.map(sampleUser);
-  const past = pastMeetings(users);
-  Object.assign(past[0]!, { signinid: 'sample-sign-in', summary: JSON.stringify(minutes) });
+  const { past, rollCalls } = samplePast(users);
   const running = openMeetings(users[0]!);
   const world: World = {
     users: new Map(users.map((user) => [user.id, user])),
@@ -239,7 +163,7 @@ export function sampleWorld(): World {
     presence: new Map(),
     reservations: new Map(),
     past,
-    signIns: new Map([['sample-sign-in', signInOf(past[0]!)]]),
+    signIns: new Map(rollCalls.map((task) => [task.id, task])),
     templates: templates(users),
     hostMeetings: hostMeetings(users[0]!),
   };

@@ -9,7 +9,7 @@ import { hostOf, mainOf, whereIs } from '../rooms';
 import type { Member } from '../World';
 
 const message = {
-  msg_to_type: v.enum(MemType),
+  msg_to_type: v.picklist([MemType.meeting, MemType.waiting]),
   receiver: optionalText,
   content: v.object({ msg: v.pipe(text, v.minLength(1), v.maxLength(5000)) }),
 };

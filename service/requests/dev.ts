@@ -2,10 +2,13 @@ import * as v from 'valibot';
 import { contacts } from '../contacts';
 import { addCrowd } from '../crowd';
 import { count, text, whole } from '../input';
+import { pastMeetings } from '../past';
 import { Refusal } from '../Refusal';
+import { fillRollCall } from '../rollCalls';
 import { requireMeeting } from '../rooms';
 import { route } from '../router';
 import { signIn } from './accounts';
+import { isEnded } from './rollCalls';
 
 /** For people and tests that drive the service from outside. */
 export const devRoutes = [
@@ -41,6 +44,35 @@ export const devRoutes = [
       still: v.optional(v.boolean(), false),
     },
     ({ site, input }) => addCrowd(site, requireMeeting(site.world, input.confid), input),
+    { open: true },
+  ),
+
+  route(
+    'POST /dev/past',
+    {
+      meetings: v.pipe(whole, v.minValue(1), v.maxValue(10_000)),
+      days: v.optional(v.pipe(v.number(), v.minValue(0)), 365),
+    },
+    ({ site: { world }, input: { meetings, days } }) => {
+      const more = pastMeetings([...world.users.values()], meetings, (days * 24 * 3600) / meetings);
+      world.past = [...world.past, ...more].sort((a, b) => b.start_time - a.start_time);
+    },
+    { open: true },
+  ),
+
+  route(
+    'POST /dev/answers',
+    {
+      signinid: v.optional(text),
+      people: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(2500)), 0),
+      viewers: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(2500)), 0),
+    },
+    ({ site: { world }, input: { signinid, ...who } }) => {
+      const running = [...world.signIns.values()].filter((task) => !isEnded(task));
+      const task = signinid ? running.find(({ id }) => id === signinid) : running.pop();
+      if (!task) throw new Refusal(404, '没有进行中的签到');
+      fillRollCall(task, who);
+    },
     { open: true },
   ),
 

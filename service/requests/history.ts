@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { HistoryDetailModel, MeetHistoryModel } from '../../src/api/records/history';
+import { MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
@@ -11,10 +12,14 @@ import { recordFiles } from './recordings';
 const paging = { pageindex: v.optional(count, '1'), rowcount: v.optional(count, '30') };
 
 /** One page of rows, with what clients need to ask for the next. */
-function pageOf(rows: unknown[], { pageindex, rowcount }: { pageindex: number; rowcount: number }) {
+function pageOf<Row>(
+  rows: Row[],
+  { pageindex, rowcount }: { pageindex: number; rowcount: number },
+  write: (row: Row) => unknown = (row) => row,
+) {
   const first = (Math.max(1, pageindex) - 1) * rowcount;
   return {
-    data: rows.slice(first, first + rowcount),
+    data: rows.slice(first, first + rowcount).map(write),
     pageindex,
     rowcount,
     totalelements: rows.length,
@@ -34,6 +39,10 @@ function requirePast(call: Call<unknown>, uuid: unknown): Meeting {
 const contains = (value: string | undefined, searched: unknown) =>
   searched === undefined || !!value?.includes(String(searched));
 
+const staysOf = ({ stays }: Meeting, type: MemType) => stays.filter(({ mem_type }) => mem_type === type);
+const peopleOf = (meeting: Meeting, type: MemType) =>
+  new Set(staysOf(meeting, type).map(({ userid }) => userid)).size;
+
 const historyRecord = (meeting: Meeting) =>
   MeetHistoryModel.write({
     ...meeting,
@@ -42,17 +51,19 @@ const historyRecord = (meeting: Meeting) =>
     settings: JSON.stringify(meeting.settings),
     status: '2',
     is_has_recordinged: Number(meeting.recorded),
-    meeting_room_num: new Set(meeting.stays.map(({ userid }) => userid)).size,
-    meeting_room_times: meeting.stays.length,
+    meeting_room_num: peopleOf(meeting, MemType.meeting),
+    meeting_room_times: staysOf(meeting, MemType.meeting).length,
+    live_room_num: peopleOf(meeting, MemType.viewer),
     date_desc: dateTime(meeting.start_time).slice(0, 10),
   });
 
 /** The same meeting as the recordings list it: everything is text. */
 const detailRecord = (meeting: Meeting) =>
   HistoryDetailModel.write({
-    ...Object.fromEntries(['islisten', 'islive', 'islock', 'iswaitroom'].map((key) => [key, '0'])),
+    ...Object.fromEntries(['islisten', 'islock', 'iswaitroom'].map((key) => [key, '0'])),
+    islive: String(Number(peopleOf(meeting, MemType.viewer) > 0)),
     accid: meeting.accid,
-    allnum: String(new Set(meeting.stays.map(({ userid }) => userid)).size),
+    allnum: String(peopleOf(meeting, MemType.meeting)),
     confid: meeting.confid,
     confidtype: '1',
     conftype: String(meeting.conf_type),
@@ -81,12 +92,13 @@ export const historyRoutes = [
           contains(meeting.username, creatorName) &&
           contains(meeting.confid, confid?.replace(/\D/g, '')),
       );
-      return pageOf(found.map(historyRecord), call.input);
+      return pageOf(found, call.input, historyRecord);
     },
   ),
 
   route('GET /psc/v1/query/meeting/history/member', { filter }, (call) => {
-    const { stays } = requirePast(call, call.input.filter.conf_uuid);
+    const { conf_uuid, mem_type = MemType.meeting } = call.input.filter;
+    const stays = staysOf(requirePast(call, conf_uuid), Number(mem_type));
     return pageOf(stays, { pageindex: 1, rowcount: Math.max(1, stays.length) });
   }),
 
@@ -98,7 +110,7 @@ export const historyRoutes = [
         contains(meeting.theme, theme) &&
         contains(meeting.username, createuname),
     );
-    return pageOf(found.map(detailRecord), call.input);
+    return pageOf(found, call.input, detailRecord);
   }),
 
   route('GET /mtc/v1/confreocordlogs', { filter }, (call) => {

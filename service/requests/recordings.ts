@@ -1,9 +1,8 @@
-import { ResultCode } from '../../src/api/resultCodes';
 import { identify } from '../identity';
-import { Refusal } from '../Refusal';
 import { dateTime, tookPart } from '../rooms';
 import { route } from '../router';
-import type { Meeting, RecordFile } from '../World';
+import type { Site } from '../Site';
+import type { Meeting, RecordFile, User } from '../World';
 
 const seconds = 30;
 
@@ -12,8 +11,9 @@ const samples = {
   'video.mp4': { type: 'video/mp4', make: async () => (await import('../samples/video')).makeVideo(seconds) },
   'audio.mp3': {
     type: 'audio/mpeg',
-    make: async () => (await import('../samples/audio')).makeAudio(seconds),
+    make: async () => (await import('../samples/audio')).makeMp3(seconds),
   },
+  'audio.wav': { type: 'audio/wav', make: async () => (await import('../samples/audio')).makeWav(seconds) },
 };
 type FileName = keyof typeof samples;
 
@@ -50,18 +50,26 @@ function partOf(file: Uint8Array, type: string, range: string | undefined): Resp
   });
 }
 
+/** Players cannot send a bearer token: they bring it as a cookie, and understand nothing but an HTTP status. */
+function viewerOf(site: Site, cookies = ''): User | undefined {
+  try {
+    return identify(site, /(?:^|;\s*)sessionid=([^;]+)/.exec(cookies)?.[1]).user;
+  } catch {
+    return undefined;
+  }
+}
+
 export const recordingRoutes = [
-  // Players cannot send a bearer token: they bring it as a cookie.
   route(
     'GET /stm/v1/records/:uuid/:file',
     {},
     async ({ site, params, header }) => {
-      const { user } = identify(site, /(?:^|;\s*)sessionid=([^;]+)/.exec(header('cookie') ?? '')?.[1]);
+      const user = viewerOf(site, header('cookie'));
+      if (!user) return new Response(null, { status: 401 });
       const meeting = site.world.past.find(({ uuid }) => uuid === params.uuid);
       const name = params.file as FileName;
-      if (!meeting?.recorded || !tookPart(meeting, user) || !(name in samples)) {
-        throw new Refusal(ResultCode.noSuchMeeting, '录制文件不存在');
-      }
+      const mayWatch = meeting?.recorded && tookPart(meeting, user) && Object.hasOwn(samples, name);
+      if (!mayWatch) return new Response(null, { status: 404 });
       return partOf(await sample(name), samples[name].type, header('range'));
     },
     { open: true },

@@ -26,7 +26,7 @@ function requireOwnTask(call: Call<unknown>, id: unknown): SignInTask {
   return found;
 }
 
-const isEnded = ({ ended, timing, created }: SignInTask) =>
+export const isEnded = ({ ended, timing, created }: SignInTask) =>
   ended || (timing > 0 && created + timing * 1000 < clock.now());
 
 const signInRecord = (task: SignInTask, userid: string) => ({
@@ -44,8 +44,8 @@ export const signInRoutes = [
   route('POST /khm/v1/signm', task, ({ site, user, input }) => {
     const id = randomUUID();
     const answers = { normal_user: [], live_user: [] };
-    const userid = String(user.id);
-    site.world.signIns.set(id, { id, userid, created: clock.now(), ended: false, answers, ...input });
+    const owner = { userid: String(user.id), confid: '' };
+    site.world.signIns.set(id, { id, ...owner, created: clock.now(), ended: false, answers, ...input });
     return { data: [{ id }] };
   }),
 

@@ -5,18 +5,38 @@ const rate = 22_050;
 const melody = [262, 294, 330, 392, 440, 392, 330, 294];
 const length = melody.length / 2;
 
+const samples = Int16Array.from({ length: rate * length }, (_, index) => {
+  const beat = (index / rate) * 2;
+  const fading = 1 - (beat % 1);
+  return 9000 * fading * Math.sin((index / rate) * 2 * Math.PI * melody[Math.floor(beat)]!);
+});
+
+const again = (seconds: number, ...parts: Uint8Array[]) =>
+  Buffer.concat(Array.from({ length: Math.ceil(seconds / length) }, () => parts).flat());
+
 /** An MP3 file with a small melody, again and again. */
-export function makeAudio(seconds: number): Uint8Array {
-  const samples = Int16Array.from({ length: rate * length }, (_, index) => {
-    const beat = (index / rate) * 2;
-    const fading = 1 - (beat % 1);
-    return 9000 * fading * Math.sin((index / rate) * 2 * Math.PI * melody[Math.floor(beat)]!);
-  });
+export function makeMp3(seconds: number): Uint8Array {
   const encoder = new Mp3Encoder(1, rate, 48);
-  const once = [encoder.encodeBuffer(samples), encoder.flush()].map((part) => Uint8Array.from(part));
-  return Buffer.concat(
-    Array(Math.ceil(seconds / length))
-      .fill(once)
-      .flat(),
+  return again(
+    seconds,
+    ...[encoder.encodeBuffer(samples), encoder.flush()].map((part) => Uint8Array.from(part)),
   );
+}
+
+/** The same as a WAV file. */
+export function makeWav(seconds: number): Uint8Array {
+  const sound = again(seconds, new Uint8Array(samples.buffer));
+  const head = Buffer.alloc(44);
+  head.write('RIFF....WAVEfmt ');
+  head.writeUInt32LE(36 + sound.length, 4);
+  head.writeUInt32LE(16, 16);
+  head.writeUInt16LE(1, 20); // uncompressed
+  head.writeUInt16LE(1, 22); // one channel
+  head.writeUInt32LE(rate, 24);
+  head.writeUInt32LE(rate * 2, 28);
+  head.writeUInt16LE(2, 32);
+  head.writeUInt16LE(16, 34);
+  head.write('data', 36);
+  head.writeUInt32LE(sound.length, 40);
+  return Buffer.concat([head, sound]);
 }

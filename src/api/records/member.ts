@@ -9,6 +9,8 @@ export enum Role {
 /** Where somebody is: `mem_type`. */
 export enum MemType {
   meeting = 1,
+  /** Of a webinar. */
+  viewer = 2,
   waiting = 3,
 }
 

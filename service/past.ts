@@ -1,0 +1,122 @@
+import { MemType, Role } from '../src/api/records/member';
+import { invented } from './contacts';
+import { signInTo } from './rollCalls';
+import { newMeeting, newMember, now } from './rooms';
+import type { Meeting, Member, SignInTask, User } from './World';
+
+const minute = 60;
+const hour = 60 * minute;
+
+const themes = [
+  '产品需求评审',
+  '版本发布复盘',
+  '设计走查',
+  '客户回访',
+  '技术分享',
+  '面试评估',
+  '项目周会',
+  '预算讨论',
+];
+
+enum ConferenceType {
+  video = 1,
+  audio = 2,
+  webinar = 4,
+}
+
+/** Who was in a past meeting and when; some left in between. */
+function staysIn({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {
+  return users.flatMap((user, index) => {
+    const isCreator = String(user.id) === creator;
+    if (index && !isCreator && (index + which) % 3 === 0) return [];
+    const role = isCreator ? Role.host : index === 2 ? Role.coHost : Role.attendee;
+    const stay = (join_time: number, left_time: number) =>
+      newMember(user, user.username, { role, join_time, left_time });
+    const [joined, left] = [start_time + index * 23, end_time - ((index * 41) % 300)];
+    const middle = Math.floor((joined + left) / 2);
+    return (index + which) % 5 === 1 ? [stay(joined, middle), stay(middle + 95, left)] : [stay(joined, left)];
+  });
+}
+
+/** Newest first, one every `gap` seconds; every third was recorded. */
+export const pastMeetings = (users: User[], count: number, gap: number): Meeting[] =>
+  Array.from({ length: count }, (_, which) => {
+    const creator = users[which % 4]!;
+    const start_time = now() - Math.floor(which * gap) - 3 * hour;
+    const round = Math.floor(which / themes.length);
+    const meeting = newMeeting(creator, String(31_000_017 + which * 7919), {
+      theme: `${themes[which % themes.length]}${round ? `（${round}）` : ''}`,
+      conf_type: which % 9 === 4 ? ConferenceType.audio : ConferenceType.video,
+      start_time,
+      create_time: start_time,
+      end_time: start_time + (25 + ((which * 13) % 70)) * minute + which,
+      recorded: which % 3 === 0,
+    });
+    return { ...meeting, stays: staysIn(meeting, users, which) };
+  });
+
+/** People such as lists rarely show: two of one name, a name like a formula, times that are missing or impossible. */
+function oddStays({ start_time, end_time }: Meeting): Member[] {
+  const stay = (id: number, name: string, join_time: number, left_time: number) =>
+    newMember({ id, utel: '' }, name, { join_time, left_time });
+  return [
+    stay(900_001, '王芳', start_time + 60, end_time),
+    stay(900_002, '王芳', start_time + 90, end_time - 600),
+    stay(900_003, '=1+1', start_time + 120, end_time),
+    stay(900_004, '没有离会时间', start_time + 150, 0),
+    stay(900_005, '离会早于入会', start_time + 180, start_time),
+  ];
+}
+
+const viewersOf = ({ start_time, end_time }: Meeting): Member[] =>
+  Array.from({ length: 30 }, (_, index) => {
+    const { name, phones } = invented(index);
+    return newMember({ id: 910_000 + index, utel: phones[0] ?? '' }, name, {
+      mem_type: MemType.viewer,
+      join_time: start_time + index * 11,
+      left_time: end_time,
+    });
+  });
+
+/** A meeting's roll call, in which everybody has signed in. */
+function rollCallIn(meeting: Meeting): SignInTask {
+  const { signinid: id, creator: userid, confid, start_time, stays } = meeting;
+  const task: SignInTask = {
+    id,
+    userid,
+    confid,
+    ctype: 2,
+    timing: 600,
+    extends: ['姓名', '联系方式', '单位'].map((text) => ({ text, value: '' })),
+    created: start_time * 1000,
+    ended: true,
+    answers: { normal_user: [], live_user: [] },
+  };
+  [...new Map(stays.map((stay) => [stay.userid, stay])).values()].forEach((person, index) => {
+    const who = person.mem_type === MemType.viewer ? 'live_user' : 'normal_user';
+    signInTo(task, who, person, (start_time + 120 + index * 7) * 1000);
+  });
+  return task;
+}
+
+const minutes = {
+  content:
+    '<h3>结论</h3><ul><li>下周三发布 2.0 版本</li><li>客户反馈由市场部汇总</li></ul><p>各部门请在周五前确认排期。</p>',
+  publisher: '张三',
+  number: 'CX-2026-012',
+};
+
+/** Two pages of history. The newest has minutes, a roll call and odd guests; the ninth was a webinar with viewers. */
+export function samplePast(users: User[]) {
+  const past = pastMeetings(users, 45, 15 * hour);
+  const [newest, webinar] = [past[0]!, past[8]!];
+  Object.assign(newest, { signinid: 'sample-sign-in', summary: JSON.stringify(minutes) });
+  newest.stays.push(...oddStays(newest));
+  Object.assign(webinar, {
+    signinid: 'sample-webinar',
+    theme: '新品发布会',
+    conf_type: ConferenceType.webinar,
+  });
+  webinar.stays.push(...viewersOf(webinar));
+  return { past, rollCalls: [newest, webinar].map(rollCallIn) };
+}
