@@ -1,7 +1,7 @@
-import { useSignal } from '@preact/signals';
+import { type Signal, useSignal } from '@preact/signals';
 import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
-import { durationTransform, formatToNormal2 } from '../../src/core/dates';
+import { durationTransform, formatToNormal2, formatToNormal4 } from '../../src/core/dates';
 import { navigation } from '../../src/core/navigation';
 import { showActionSheet } from '../../src/ui/above/actionSheet';
 import { showAlert } from '../../src/ui/above/alerts';
@@ -21,6 +21,9 @@ import { Slider } from '../../src/ui/moving/Slider';
 import { Wheel, Wheels } from '../../src/ui/moving/Wheel';
 import { Panel } from '../../src/ui/pages/Panel';
 import { TitledPage } from '../../src/ui/pages/TitledPage';
+import { CalendarSelect } from '../../src/ui/pickers/CalendarSelect';
+import { CustomCalendar } from '../../src/ui/pickers/CustomCalendar';
+import { CycleTimeSelectTool } from '../../src/ui/pickers/CycleTimeSelectTool';
 import { DatePickOnlyTime, showTvTimePick } from '../../src/ui/pickers/DatePickOnlyTime';
 import { showEditTimeSelect } from '../../src/ui/pickers/EditTimeSelectPage';
 import { RowSection } from '../../src/ui/rows/OneRowItem';
@@ -224,20 +227,40 @@ function Rows() {
   );
 }
 
-const COUNTS = Array.from({ length: 20 }, (_, at) => `${at + 1}次`);
-
 function ValueRows() {
   const start = useSignal(new Date());
   const duration = useSignal(90);
-  const count = useSignal(6);
+  const end = useSignal(new Date(Date.now() + 30 * 86_400_000));
+  const count = useSignal([7]);
+  const frequency = useSignal([1, 3]);
+  const days = useSignal([15]);
+  const week = useSignal([3, 5]);
   const endsByCount = useSignal(false);
-  const wheel = (label: string, index: typeof count) => () => (
-    <Wheel
-      label={label}
-      items={COUNTS}
-      index={index.value}
+  const wheels = (type: 'count' | 'frequency' | 'week', values: Signal<number[]>) => () => (
+    <CycleTimeSelectTool
+      type={type}
+      values={values.value}
       onChange={(next) => {
-        index.value = next;
+        values.value = next;
+      }}
+    />
+  );
+  const calendar = () => (
+    <CustomCalendar
+      first={start.value}
+      last={new Date(start.value.getTime() + 366 * 86_400_000)}
+      chosen={end.value}
+      onChange={(day) => {
+        end.value = day;
+      }}
+    />
+  );
+  const dayGrid = () => (
+    <CalendarSelect
+      days={days.value}
+      locked={15}
+      onChange={(next) => {
+        days.value = next;
       }}
     />
   );
@@ -276,8 +299,11 @@ function ValueRows() {
       <RowSection
         title="结束于"
         rows={[
-          { ...option('某日', false), value: '2026年03月05日', below: () => <HeaderTitle>日历</HeaderTitle> },
-          { ...option('循环次数', true), value: COUNTS[count.value] as string, below: wheel('次数', count) },
+          { ...option('某日', false), value: formatToNormal4(end.value), below: calendar },
+          { ...option('循环次数', true), value: `${count.value}次`, below: wheels('count', count) },
+          { title: '频率', value: frequency.value.join(), below: wheels('frequency', frequency) },
+          { title: '日期', value: days.value.join(), below: dayGrid },
+          { title: '星期', value: week.value.join(), below: wheels('week', week) },
         ]}
       />
     </>

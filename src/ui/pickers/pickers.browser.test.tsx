@@ -1,4 +1,5 @@
-import { render } from 'preact';
+import { signal } from '@preact/signals';
+import { type ComponentChild, render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
@@ -8,6 +9,9 @@ import { Layers } from '../above/Layers';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
 import '../theme.css';
+import { CalendarSelect } from './CalendarSelect';
+import { CustomCalendar } from './CustomCalendar';
+import { CycleTimeSelectTool } from './CycleTimeSelectTool';
 import { showTvTimePick } from './DatePickOnlyTime';
 import { showEditTimeSelect } from './EditTimeSelectPage';
 
@@ -19,15 +23,7 @@ beforeEach(() => {
   watchScreen();
   life = new AbortController();
   root = document.body.appendChild(document.createElement('div'));
-  render(
-    <>
-      <Scope>
-        <button type="button">开始</button>
-      </Scope>
-      <Layers />
-    </>,
-    root,
-  );
+  show(() => <button type="button">开始</button>);
   steerFocus(life.signal);
 });
 afterEach(() => {
@@ -37,6 +33,18 @@ afterEach(() => {
   root.remove();
 });
 
+function show(Page: () => ComponentChild) {
+  render(null, root);
+  render(
+    <>
+      <Scope>
+        <Page />
+      </Scope>
+      <Layers />
+    </>,
+    root,
+  );
+}
 const press = (keys: string) => userEvent.keyboard(keys);
 const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
 const shown = () =>
@@ -68,4 +76,62 @@ test('a duration is never 0, and 取消 lies left of the wheels', async () => {
   expect(focused()).toBe('取消');
   await press('{Enter}');
   expect(await duration).toBeUndefined();
+});
+
+test('a calendar opens on the chosen day and offers what lies between its ends', async () => {
+  const chosen = signal(new Date(2026, 2, 20, 10));
+  show(() => (
+    <CustomCalendar
+      first={new Date(2026, 2, 18, 10)}
+      last={new Date(2026, 3, 2, 8)}
+      chosen={chosen.value}
+      onChange={(day) => {
+        chosen.value = day;
+      }}
+    />
+  ));
+  await expect.poll(focused).toBe('20');
+  await press('{ArrowUp}');
+  expect(focused()).toBe('下个月');
+  await press('{Enter}');
+  await expect.poll(() => root.textContent).toContain('2026年4月');
+  const open = '[aria-hidden=false] button:enabled';
+  await expect.poll(() => [...root.querySelectorAll(open)].map((day) => day.textContent).join()).toBe('1,2');
+  (root.querySelector(open) as HTMLElement).click();
+  expect(chosen.value).toEqual(new Date(2026, 3, 1));
+});
+
+test('the start’s day of the month stays chosen', async () => {
+  const days = signal([15]);
+  show(() => (
+    <CalendarSelect
+      days={days.value}
+      locked={15}
+      onChange={(next) => {
+        days.value = next;
+      }}
+    />
+  ));
+  for (const day of [15, 3, 1, 3]) {
+    root.querySelectorAll('button')[day - 1]?.click();
+    await Promise.resolve();
+  }
+  expect(days.value).toEqual([15, 1]);
+});
+
+test('another unit of a frequency begins at one', async () => {
+  const values = signal([45, 1]);
+  show(() => (
+    <CycleTimeSelectTool
+      type="frequency"
+      values={values.value}
+      onChange={(next) => {
+        values.value = next;
+      }}
+    />
+  ));
+  expect(shown()).toBe('45 天');
+  (root.querySelectorAll('[role=spinbutton]')[1] as HTMLElement).focus();
+  await press('{ArrowDown}{ArrowLeft}{ArrowDown}');
+  expect([shown(), values.value]).toEqual(['2 周', [2, 2]]);
 });

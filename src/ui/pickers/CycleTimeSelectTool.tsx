@@ -1,0 +1,57 @@
+import { Wheel, Wheels } from '../moving/Wheel';
+
+interface Props {
+  /**
+   * `count`: how many times; `frequency`: every how many days (1), weeks (2) or months (3); `week`: which weekday of
+   * the month, 6 for the last one and 1 for Monday.
+   */
+  type: 'count' | 'frequency' | 'week';
+  /** From left to right, counted from 1. */
+  values: readonly number[];
+  onChange: (values: number[]) => void;
+}
+
+const upTo = (count: number) => Array.from({ length: count }, (_, at) => String(at + 1));
+const COUNTS = upTo(20);
+const INTERVALS = [upTo(60), upTo(20), upTo(12)];
+const UNITS = ['天', '周', '月'];
+const ORDINALS = ['第一个', '第二个', '第三个', '第四个', '第五个', '最后一个'];
+const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
+
+type Offered = [label: string, items: readonly string[]];
+
+function offered(type: Props['type'], unit = 1): Offered[] {
+  if (type === 'count') return [['次', COUNTS]];
+  if (type === 'frequency')
+    return [
+      ['频率', INTERVALS[unit - 1] as string[]],
+      ['单位', UNITS],
+    ];
+  return [
+    ['第几个', ORDINALS],
+    ['星期', WEEKDAYS],
+  ];
+}
+
+/** Wheels for the parts of a recurrence. */
+export function CycleTimeSelectTool({ type, values, onChange }: Props) {
+  const turn = (wheel: number, value: number) => {
+    // Another unit begins anew.
+    if (type === 'frequency' && wheel === 1) onChange([1, value]);
+    else onChange(values.map((old, at) => (at === wheel ? value : old)));
+  };
+  return (
+    <Wheels>
+      {offered(type, values[1]).map(([label, items], wheel) => (
+        <Wheel
+          key={label}
+          label={label}
+          unit={type === 'count' ? '次' : undefined}
+          items={items}
+          index={(values[wheel] ?? 1) - 1}
+          onChange={(index) => turn(wheel, index + 1)}
+        />
+      ))}
+    </Wheels>
+  );
+}
