@@ -38,7 +38,7 @@ export interface Presence {
   machine: string;
   /** The SFU has its connection. */
   media: boolean;
-  /** Whoever is let in has to come: into the media room, or with the question who else is there. */
+  /** Whoever is let in has to come: into the media room, or with a report of its devices. */
   arrived: boolean;
   /** Ends the wait for its return. */
   giveUp?: () => void;

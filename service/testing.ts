@@ -58,7 +58,7 @@ export class Person {
       this.token = entry.token;
       this.memid = entry.mem.memid;
       this.uuid = entry.conf.uuid;
-      await this.call(`GET /cc/v1/conferences/${this.uuid}/participants`); // who never asks is gone soon
+      await this.call('POST /cc/v1/running/report_device_info', {}); // without media nothing else shows that it came
     }
     return reply;
   }

@@ -3,6 +3,7 @@ import { MeetSetUiModel } from '../../src/api/records/configuration';
 import { TDetails, TemplateHttpModel } from '../../src/api/records/template';
 import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, text } from '../input';
+import { arrives } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 
@@ -32,9 +33,11 @@ export const configurationRoutes = [
     for (const { cid, configvalue } of uc) user.configuration.set(cid, configvalue);
   }),
 
-  // Quality samples and device reports are welcome, and of no use here.
+  // Quality samples are welcome, and of no use here. Devices are reported by those who have come.
   route('POST /psc/v1/createqos', {}, () => {}),
-  route('POST /cc/v1/running/report_device_info', {}, () => {}),
+  route('POST /cc/v1/running/report_device_info', {}, ({ site, claims }) => {
+    if (claims.memid) arrives(site, claims.memid);
+  }),
 ];
 
 /** One of these conditions must hold. */

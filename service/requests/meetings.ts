@@ -5,7 +5,6 @@ import { ResultCode } from '../../src/api/resultCodes';
 import { admit, checkEntry, moveOn } from '../admission';
 import { account, filter, optionalName, optionalText, recordOf, text, whole } from '../input';
 import { findAnyMeeting } from '../planned';
-import { arrives } from '../presence';
 import { Refusal } from '../Refusal';
 import { meetingRecord, recordForOutsiders } from '../records';
 import { memberOf, memberRoute, Rank } from '../rights';
@@ -91,9 +90,8 @@ export const meetingRoutes = [
       .map((meeting) => meetingRecord(site, meeting)),
   })),
 
-  memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ site, meeting, me }) => {
+  memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ meeting, me }) => {
     const { mem_seq, members } = meeting;
-    arrives(site, me.memid);
     const memlist = me.mem_type === MemType.waiting ? [me] : [...members.values()];
     return { data: [{ mem_seq, memlist }] };
   }),
