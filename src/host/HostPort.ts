@@ -73,7 +73,8 @@ export class HostPort {
     try {
       this.#send({ id, result: (await this.incoming.call(channel, method, args)) ?? null });
     } catch (error) {
-      this.#send({ id, error: { code: 'error', message: String((error as Error)?.message ?? error) } });
+      const code = error instanceof PlatformError ? error.code : 'error';
+      this.#send({ id, error: { code, message: String((error as Error)?.message ?? error) } });
     }
   }
 }

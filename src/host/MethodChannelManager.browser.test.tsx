@@ -12,7 +12,7 @@ test('a call reaches every page once, also one whose code still loads, and none 
   const view =
     (name: string) =>
     ({ page }: { page: Pick<Page, 'signal'> }) => {
-      useState(() => methodChannelManager.handle({ initData: (data) => heard(name, data) }, page.signal));
+      useState(() => methodChannelManager.handle({ joinGroup: (data) => heard(name, data) }, page.signal));
       return null;
     };
   let load = () => {};
@@ -24,14 +24,14 @@ test('a call reaches every page once, also one whose code still loads, and none 
   await navigation.show('/open', view('open')).drawn;
 
   void navigation.openForHost('/slow');
-  for (const data of [1, 2]) await callOfHost('initData', data);
+  for (const data of [1, 2]) await callOfHost('joinGroup', data);
   expect(heard.mock.calls).toEqual([
     ['open', 1],
     ['open', 2],
   ]);
   load();
   await navigation.pages.value[1]!.drawn;
-  await callOfHost('initData', 3);
+  await callOfHost('joinGroup', 3);
   await navigation.show('/later', view('later')).drawn;
   expect(heard.mock.calls.slice(2)).toEqual([
     ['slow', 1],

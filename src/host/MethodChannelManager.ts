@@ -5,32 +5,33 @@ import { logger } from '../core/log';
 import { navigation } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
 import { answerHostWith, application, hasHost } from './channels';
-
-type Handler = (args: never) => unknown;
-export type HostMethods = Record<string, Handler>;
+import type { ApplicationMethods, PageMethods } from './protocol';
 
 /** How the host moves through the application. */
-const moves: HostMethods = {
+const moves: Pick<ApplicationMethods, 'systemBack' | 'openRoute'> = {
   systemBack: () => navigation.back(),
-  openRoute({ name, arguments: args }: { name: string; arguments?: unknown }) {
+  openRoute({ name, arguments: args }) {
     if (!userDefault.isFirstStart.value) return navigation.openForHost(String(name), args);
     return logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
   },
 };
 
-let ownMethods = async (): Promise<HostMethods> => ({});
-const registered: HostMethods[] = [];
+export type OwnMethods = Omit<ApplicationMethods, keyof typeof moves>;
+let ownMethods = async (): Promise<Partial<OwnMethods>> => ({});
+
+const find = (methods: object, name: string): ((args: unknown) => unknown) | undefined =>
+  new Map(Object.entries(methods)).get(name);
+
+type Handlers = Partial<PageMethods>;
+const registered: Handlers[] = [];
 
 /** Calls between the application and the host application, in both directions. */
 export const methodChannelManager = {
-  appToNativeWithParams: ((method, ...given) =>
-    application.call(method, ...given)) as typeof application.call,
-
   /** The host shows its home screen; the application goes on in the background. */
   goToBackground: () => application.tell('android/back/desktop'),
 
   /** Takes calls of the host by method until `signal` ends. */
-  handle(methods: HostMethods, signal: AbortSignal) {
+  handle(methods: Handlers, signal: AbortSignal) {
     registered.push(methods);
     atEnd(signal, () => registered.splice(registered.indexOf(methods), 1));
   },
@@ -40,15 +41,14 @@ export const methodChannelManager = {
    * it, the earliest first, and answered with nothing. A page that was opened a moment ago gets it once it stands.
    */
   async platformCallHandler(method: string, args: unknown): Promise<unknown> {
-    const find = (methods: HostMethods) => new Map(Object.entries(methods)).get(method);
-    const own = find(moves) ?? find(await ownMethods());
-    if (own) return own(args as never);
-    const told = new Set<HostMethods>();
+    const own = find(moves, method) ?? find(await ownMethods(), method);
+    if (own) return own(args);
+    const told = new Set<Handlers>();
     const tell = () => {
       for (const methods of registered.filter((one) => !told.has(one))) {
         told.add(methods);
         try {
-          methods[method]?.(args as never);
+          find(methods, method)?.(args);
         } catch (error) {
           reportError(error);
         }
@@ -60,7 +60,7 @@ export const methodChannelManager = {
   },
 
   /** From now on calls of the host are answered; `load` brings the application's own methods. */
-  start(load: () => Promise<HostMethods>) {
+  start(load: () => Promise<OwnMethods>) {
     ownMethods = () => untilLoaded(load);
     /** A host will call, and then there may be no network. */
     if (hasHost) void ownMethods();

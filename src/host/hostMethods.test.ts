@@ -15,7 +15,7 @@ const WEBINAR = '20000002';
 const ENTRY = '/mtc/v1/memberincomings';
 
 const toHost = vi.spyOn(application, 'call').mockResolvedValue(undefined);
-const call = (method: string, args?: unknown) => hostMethods[method]!(args as never);
+const call = (method: keyof typeof hostMethods, args?: unknown) => hostMethods[method](args as never);
 
 beforeEach(async () => {
   await server.signIn(1);

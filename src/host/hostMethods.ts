@@ -26,7 +26,7 @@ import { PlatformError } from './Channel';
 import { application } from './channels';
 import { hostMeeting } from './hostRoom';
 import { joinInHost } from './joinInHost';
-import type { HostMethods } from './MethodChannelManager';
+import type { OwnMethods } from './MethodChannelManager';
 
 /** A method that does nothing unless it gets a map. */
 const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>
@@ -83,7 +83,7 @@ async function stopRollCall(task: { confid: string; signinid: string }) {
 }
 
 /** What the host application calls, answered by the application itself whatever page is open. */
-export const hostMethods: HostMethods = {
+export const hostMethods: OwnMethods = {
   EnterMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = true;
     if (isObject(args)) confirmEntry(args);

@@ -1,5 +1,7 @@
 import type { SignInData } from '../api/records/rollCall';
 import type { DeviceClass } from '../core/screen';
+import type { ShareAction } from '../screens/meeting/share/routes';
+import type { MoreAction } from '../screens/meeting/sheets/routes';
 
 /**
  * What the application calls of its host, by channel and method. A method takes one value or none; where it can't do
@@ -15,11 +17,11 @@ export interface HostChannels {
     back(): void;
     exit(how: { code: number }): void;
 
-    /** Runs a meeting in the host's own screen: `JoinMeetingNativeModel` as JSON. */
+    /** Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `api/records/hostMeeting` as JSON. */
     joinmeeting(record: string): void;
     /** The service no longer knows the meeting that the host runs. */
     leaveErrorMeeting(nothing: ''): void;
-    changeMeetingLayout(layout: { layoutType: string; polling: string; pollTime: string }): void;
+    changeMeetingLayout(layout: HostLayout): void;
     /** The roll call of that meeting, and how ending it went. */
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
     signInStopSuccessful(): void;
@@ -137,6 +139,118 @@ interface RoomCards {
   hideGroupMove(): void;
   hideGroupInvite(): void;
   hideGroupBroadCast(): void;
+}
+
+/** What the host may call at any time, on "application"; without an answer here it gets none, once it is done. */
+export interface ApplicationMethods {
+  /** The device's back key. */
+  systemBack(): void;
+  /** Opens a page and answers its result once it is closed; nothing happens before the privacy terms were agreed to. */
+  openRoute(page: { name: string; arguments?: unknown }): unknown;
+
+  savePushToken(token: string): void;
+  /** The person signed in elsewhere and has to sign in again here. */
+  pushTokenExpired(): void;
+  /** An invitation was pushed: it rings, at the latest when the application has started. */
+  invitePush(invitation: { confid: string; createuname?: string; username?: string }): void;
+  /** The person has accepted an invitation in a screen of the host: calls "joinmeeting". */
+  answerInvite(invitation: { meetingId: string; createuname?: string }): void;
+
+  /** The host's meeting has begun; `confStarted` goes on to the service. */
+  EnterMeetingConfirm(meeting: {
+    confStarted: { confid: string; zoomuid: string; [more: string]: unknown };
+    signinid?: string;
+  }): void;
+  ChangeHost(member: HostMember): Reply;
+  /** The group that the person is in from now on. */
+  UpdateGid(group: string): void;
+  LeaveGroup(member: { confid: string; zoomuid: string }): void;
+  /** The meeting's engine failed: people are told, then calls "exit". */
+  zoomFailure(reason: string | number): void;
+  /** The roll call of the meeting: calls "updateSignin". */
+  QuerySignIn(task: string): void;
+  /** Calls "signInStopSuccessful" or "signInStopFailure". */
+  SigInStopHttpAction(task: { confid: string; signinid: string }): void;
+
+  /** For viewers of the host's webinar. */
+  EnterLiveMeetingConfirm(viewer: HostMember): Reply;
+  LeaveLiveMeetingConfirm(viewer: HostMember): Reply;
+  LiveMeetingHealthCheck(viewer: HostMember): Reply;
+  LiveMeetingMemberJoinGroup(viewer: HostMember): void;
+  LiveMeetingRaiseHand(viewer: HostMember): Reply;
+  LiveMeetingHandDown(viewer: HostMember): Reply;
+  LiveMeetingAllHandDown(webinar: { meetingid: string }): void;
+  LiveMeetingExpression(message: {
+    content: string;
+    tomeetingid: string;
+    frommemid: string;
+    fromusername: string;
+  }): Reply;
+}
+
+/** What the host may call while the page stands that it concerns; never answered. */
+export interface PageMethods {
+  /** "/MeetingLayout" */
+  initMeetingLayout(layout: HostLayout): void;
+
+  /** "/MeetingPadTransition": shows a page in the host's place, and calls "back" when that closes without a result. */
+  pushPadPage(page: { name: string; arguments?: unknown }): void;
+
+  /** "/InMeeting": what people pressed on the room's notices. */
+  agreeAllWaitingRoom(): void;
+  gotoWaitingRoom(): void;
+  gotoHand(): void;
+  gotoChat(): void;
+  joinGroup(joins: boolean): void;
+  gotoMainMeeting(): void;
+  gotoMoveGroup(group: { name: string; uuid: string }): void;
+  hostJoinGroup(): void;
+  hostNeglectGroup(): void;
+  closeGroupBroadcast(): void;
+}
+
+/** The pages made for the host to open, with what they take and answer; closed without a result they answer nothing. */
+export interface HostRoutes {
+  /** A way home. */
+  '/goToClient'(): void;
+  /** An invisible page below those that "pushPadPage" shows. */
+  '/MeetingPadTransition'(): void;
+
+  /** Lets people choose among these pictures and the device's own. */
+  '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
+  '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];
+  '/PicturePreview'(photos?: { pictures?: Picture[] }): Picture[];
+
+  /** Of the host's own meeting screen. Flags are "1" and "0". */
+  '/MeetingHomeMoreSet'(meeting?: {
+    isLive?: string;
+    role?: number;
+    israisehand?: string;
+    isCountDown?: string;
+  }): MoreAction;
+  /** "0" nobody shares, "1" somebody whom the person watches, "2" the person, "3" somebody whom they have left. */
+  '/MeetingShareAlert'(share: { shareState: string }): ShareAction;
+  /** On a phone "changeMeetingLayout" is called in place of an answer. */
+  '/MeetingLayout'(layout?: HostLayout): HostLayout;
+}
+
+/** Somebody in a meeting that the host runs. */
+type HostMember = { meetingid: string; memid: string };
+
+/** The service's own reply to the request that follows. */
+type Reply = unknown;
+
+/** Tiles on a page, "4", "6" or "9"; "1" while pages turn by themselves, and after how many seconds. */
+interface HostLayout {
+  layoutType: string;
+  polling: string;
+  pollTime: string;
+}
+
+/** The address is one of the web, or the picture itself as a data address. */
+interface Picture {
+  name: string;
+  url: string;
 }
 
 export interface DeviceInfo {

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { routes } from '../screens/routes';
+import protocol from './protocol.ts?raw';
+
+const sources = import.meta.glob<string>(
+  ['../**/*.{ts,tsx}', '!../**/*{routes,test,testing}.{ts,tsx}', '!./protocol.ts'],
+  { query: '?raw', import: 'default', eager: true },
+);
+
+test('whoever writes a host finds each page that only a host opens, or that speaks to it in its own way', () => {
+  const code = Object.values(sources).join('');
+  const forHost = routes.filter(({ name, fromHost }) => fromHost || !code.includes(`'${name}'`));
+  const documented = [...protocol.matchAll(/^ {2}'(.+)'\(/gm)].map(([, name]) => name);
+  expect(documented).toEqual(expect.arrayContaining(forHost.map(({ name }) => name)));
+  expect(routes.map(({ name }) => name)).toEqual(expect.arrayContaining(documented));
+  expect(forHost).toContainEqual(expect.objectContaining({ name: '/goToClient' }));
+});
