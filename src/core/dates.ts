@@ -57,15 +57,27 @@ export function addMonths(d: Date, months: number): Date {
 
 /** The service writes date-times as the wall clock of UTC+8 shows them: "2024-03-05 09:07:03". */
 const WIRE_OFFSET = 8 * 3600_000;
-const WIRE_TEXT = /^(\d{4})-(\d\d?)-(\d\d?)[T ](\d\d?):(\d\d?)(?::(\d\d?))?/;
+const DATE_TIME = /^(\d{4})-(\d\d?)-(\d\d?)[T ](\d\d?):(\d\d?)(?::(\d\d?))?/;
 
-export function fromWire(text: string | null | undefined): Date | undefined {
-  const [, ...numbers] = WIRE_TEXT.exec(text ?? '') ?? [];
-  if (!numbers.length) return undefined;
-  const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = numbers.map((part) =>
+/** The numbers of a date-time's text as `Date` takes them. */
+function numbersIn(text: string | null | undefined) {
+  const [, ...parts] = DATE_TIME.exec(text ?? '') ?? [];
+  if (!parts.length) return undefined;
+  const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map((part) =>
     Number(part ?? 0),
   );
-  return new Date(Date.UTC(year, month - 1, day, hour, minute, second) - WIRE_OFFSET);
+  return [year, month - 1, day, hour, minute, second] as const;
+}
+
+export function fromWire(text: string | null | undefined): Date | undefined {
+  const numbers = numbersIn(text);
+  return numbers && new Date(Date.UTC(...numbers) - WIRE_OFFSET);
+}
+
+/** Reads what `formatToNormal` writes. */
+export function fromNormal(text: string | null | undefined): Date | undefined {
+  const numbers = numbersIn(text);
+  return numbers && new Date(...numbers);
 }
 
 export const toWire = (d: Date) =>

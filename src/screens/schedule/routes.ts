@@ -1,5 +1,5 @@
 import type { OrderModel } from '../../api/records/reservation';
-import type { Route } from '../../core/navigation';
+import { route } from '../../core/navigation';
 
 declare module '../../core/navigation' {
   interface Routes {
@@ -10,7 +10,11 @@ declare module '../../core/navigation' {
       result: OrderModel;
     };
     '/OrderMeetingDetails': { args: { orderModel: OrderModel } };
+    /** For the host application: chooses the start of a meeting on a TV. Takes and answers a text of `formatToNormal`. */
+    '/TvSelectCalendar': { args: string | undefined; result: string };
   }
 }
 
-export default [] as Route[];
+export default [
+  route('/TvSelectCalendar', () => import('./TvSelectCalendar'), { transition: 'up', overlay: true }),
+];

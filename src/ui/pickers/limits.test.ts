@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { partsOf, turned } from './limits';
+import { formatToTime1 } from '../../core/dates';
+import { firstLateEnough, hourOfDay, hourOnFace, isLateEnough, partsOf, turned } from './limits';
 
 const [YEAR, MONTH, DAY, HOUR, MINUTE] = [0, 1, 2, 3, 4];
 const at = (text: string) => new Date(text.replace(' ', 'T'));
@@ -23,4 +24,24 @@ test.each([
 ])('a turned wheel %s', (_, now, before, part, value, after) => {
   const nowAndSeconds = at(now).getTime() + 20_000;
   expect(partsOf(turned(at(before), part, value, nowAndSeconds))).toEqual(partsOf(at(after)));
+});
+
+test.each([
+  ['10:07:00', '10:38:00'],
+  ['10:07:59', '10:38:00'],
+  ['23:30:00', '00:01:00'],
+])('at %s the first minute more than half an hour ahead is %s', (time, first) => {
+  const now = at(`2026-03-05 ${time}`).getTime();
+  const found = firstLateEnough(now);
+  expect(formatToTime1(found)).toBe(first);
+  expect([found.getTime(), found.getTime() - 60_000].map((ms) => isLateEnough(new Date(ms), now))).toEqual([
+    true,
+    false,
+  ]);
+});
+
+test('midnight and noon are the 12 of their halves', () => {
+  const hours = Array.from({ length: 24 }, (_, hour) => hour);
+  expect([0, 1, 11, 12, 13, 23].map(hourOnFace)).toEqual([12, 1, 11, 12, 1, 11]);
+  expect(hours.map((hour) => hourOfDay(hourOnFace(hour), hour >= 12))).toEqual(hours);
 });

@@ -23,6 +23,12 @@ export function turned(date: Date, part: number, value: number, now: number): Da
   return wanted < earliest(now) ? earliest(now) : wanted;
 }
 
+/** Whether a date is later than that by the second, as the host application wants it. */
+export const isLateEnough = (date: Date, now: number) => date.getTime() > now + LEAD;
+
+/** The first whole minute of which that is true. */
+export const firstLateEnough = (now: number) => new Date(earliest(now).getTime() + 60_000);
+
 /** A duration in minutes of two wheels; there is none of no length. */
 export const durationOf = (hour: number, minute: number) => Math.max(1, hour * 60 + minute);
 

@@ -7,12 +7,11 @@ import { TitleBand } from '../pages/TitleBand';
 import { MyOnlyTextButton } from '../small/buttons';
 import styles from './picker.module.css';
 
-interface Props<T> {
+interface SheetProps {
   title: string;
-  chosen: Signal<T>;
-  /** The wheels, which read and write what is chosen. */
-  draw: (chosen: Signal<T>) => ComponentChildren;
-  close: (answer?: T) => void;
+  onCancel: () => void;
+  onConfirm: () => void;
+  children: ComponentChildren;
 }
 
 /** Left of the first wheel lies 取消, right of the last one 确定. */
@@ -26,35 +25,44 @@ function leaveAside(event: KeyboardEvent) {
   focusOn(beside);
 }
 
-const Picker = <T,>({ title, chosen, draw, close }: Props<T>) => (
+/** 取消, a title and 确定 above what there is to choose from; a tap beside it does nothing. */
+export const PickerSheet = ({ title, onCancel, onConfirm, children }: SheetProps) => (
   <Scope class={styles.barrier} role="dialog" aria-modal aria-label={title} onKeyDown={leaveAside}>
     <div class={styles.sheet}>
       <header class={styles.bar}>
         <TitleBand
           title={title}
           left={
-            <MyOnlyTextButton class={styles.cancel} onClick={() => close()}>
+            <MyOnlyTextButton class={styles.cancel} onClick={onCancel}>
               取消
             </MyOnlyTextButton>
           }
-          right={<MyOnlyTextButton onClick={() => close(chosen.value)}>确定</MyOnlyTextButton>}
+          right={<MyOnlyTextButton onClick={onConfirm}>确定</MyOnlyTextButton>}
         />
       </header>
-      {draw(chosen)}
+      {children}
     </div>
   </Scope>
 );
 
 /**
- * Lets people choose on wheels from below, beginning with `first`. Answers what is chosen when they press 确定, and
- * nothing when they leave it; a tap beside doesn't.
+ * Lets people choose from below, beginning with `first`; `draw` shows the wheels, which read and write what is
+ * chosen. Answers that when they press 确定, and nothing when they leave it.
  */
 export function showPicker<T>(
   title: string,
   first: T,
-  draw: Props<T>['draw'],
+  draw: (chosen: Signal<T>) => ComponentChildren,
   owner: AbortSignal | undefined = pageOnTop(),
 ): Promise<T | undefined> {
   const chosen = signal(first);
-  return openLayer<T>((close) => <Picker title={title} chosen={chosen} draw={draw} close={close} />, owner);
+  const Choices = () => <>{draw(chosen)}</>;
+  return openLayer<T>(
+    (close) => (
+      <PickerSheet title={title} onCancel={() => close()} onConfirm={() => close(chosen.value)}>
+        <Choices />
+      </PickerSheet>
+    ),
+    owner,
+  );
 }

@@ -1,0 +1,86 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { clock } from '../../core/clock';
+import { formatToNormal, fromNormal } from '../../core/dates';
+import type { Page } from '../../core/navigation';
+import { showNotice } from '../../ui/above/notice';
+import { Wheel, Wheels } from '../../ui/moving/Wheel';
+import { CustomCalendar } from '../../ui/pickers/CustomCalendar';
+import { firstLateEnough, hourOfDay, hourOnFace, isLateEnough } from '../../ui/pickers/limits';
+import { PickerSheet } from '../../ui/pickers/picker';
+
+interface Props {
+  chosen: Date;
+  onChange: (date: Date) => void;
+}
+
+const DAYS_AHEAD = 15;
+const numbers = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, at) => String(first + at).padStart(2, '0'));
+const HOURS = numbers(1, 12);
+const MINUTES = numbers(0, 59);
+
+const at = (day: Date, hour: number, minute: number) =>
+  new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute);
+
+function TvSelectTime({ chosen, onChange }: Props) {
+  const [hour, minute] = [chosen.getHours(), chosen.getMinutes()];
+  const isPm = hour >= 12;
+  const turn = (hour: number, minute: number) => onChange(at(chosen, hour, minute));
+  return (
+    <Wheels>
+      <Wheel
+        label="时"
+        items={HOURS}
+        index={hourOnFace(hour) - 1}
+        onChange={(index) => turn(hourOfDay(index + 1, isPm), minute)}
+      />
+      <Wheel label="分" items={MINUTES} index={minute} onChange={(index) => turn(hour, index)} />
+      <Wheel
+        label="上午或下午"
+        items={['上午', '下午']}
+        index={isPm ? 1 : 0}
+        onChange={(index) => turn(hourOfDay(hourOnFace(hour), index === 1), minute)}
+      />
+    </Wheels>
+  );
+}
+
+/** The start of a meeting, more than half an hour from now: first its day, then its time. */
+export default function TvSelectCalendar({ page }: { page: Page<'/TvSelectCalendar'> }) {
+  const now = useSignal(clock.now());
+  useEffect(() => {
+    clock.every(1000, () => (now.value = clock.now()), page.signal);
+  }, []);
+  const asked = useSignal(fromNormal(page.args));
+  // Until something is chosen, the first possible moment goes on with the clock.
+  const chosen = asked.value ?? firstLateEnough(now.value);
+  const isDateStep = useSignal(true);
+  const confirm = () => {
+    if (isDateStep.value) isDateStep.value = false;
+    else if (isLateEnough(chosen, now.value)) page.close(formatToNormal(chosen));
+    else showNotice('请选择大于当前30分钟的时间');
+  };
+  const choose = (date: Date) => {
+    asked.value = date;
+  };
+  return (
+    <PickerSheet
+      key={isDateStep.value}
+      title={isDateStep.value ? '选择日期' : '选择时间'}
+      onCancel={() => page.close()}
+      onConfirm={confirm}
+    >
+      {isDateStep.value ? (
+        <CustomCalendar
+          first={new Date(now.value)}
+          last={new Date(now.value + DAYS_AHEAD * 86_400_000)}
+          chosen={chosen}
+          onChange={(day) => choose(at(day, chosen.getHours(), chosen.getMinutes()))}
+        />
+      ) : (
+        <TvSelectTime chosen={chosen} onChange={choose} />
+      )}
+    </PickerSheet>
+  );
+}

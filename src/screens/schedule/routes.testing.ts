@@ -1,0 +1,5 @@
+import type { Openings } from '../../../tests/support/openings';
+
+export default {
+  '/TvSelectCalendar': {},
+} satisfies Openings;
