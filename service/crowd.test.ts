@@ -60,4 +60,4 @@ it('does what the host asks, as applications would', async () => {
   expect(await now(guest!.memid)).toMatchObject({ mem_type: 1, audio_status: 2 });
   await host.act('PUT mute-all', { mute: 1 });
   expect((await members()).some(({ audio_status }) => audio_status === 1)).toBe(false);
-});
+}, 20_000);

@@ -59,13 +59,6 @@ export const tellRooms = (site: Site, main: Meeting, event: string, payload?: ob
   for (const room of roomsOf(site.world, main)) tellMeeting(site, room, event, payload);
 };
 
-/** People may choose their own way where the host allows it. */
-export function mayMoveMyself(main: Meeting, to: string): boolean {
-  const { is_allow_group_select, is_allow_group_return } = main.settings;
-  if (to === main.uuid) return !!is_allow_group_return || main.group.state !== GroupState.running;
-  return !!is_allow_group_select;
-}
-
 /** Where a member belongs: `to` is a group or the main meeting. */
 export function assign(site: Site, main: Meeting, members: Member[], to: string) {
   for (const member of members) {
@@ -83,11 +76,4 @@ export function assignToSmallestGroup(site: Site, main: Meeting, member: Member)
   const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
   const [smallest] = groupsOf(site.world, main).sort((a, b) => size(a) - size(b));
   if (smallest && member.role !== Role.host) assign(site, main, [member], smallest.uuid);
-}
-
-/** Whether a member may enter this room of its meeting now. */
-export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
-  const running = main.group.state === GroupState.running;
-  if (room !== main) return running && member.group_uuid === room.uuid;
-  return !running || member.role === Role.host || !member.group_uuid || !!main.settings.is_allow_group_return;
 }

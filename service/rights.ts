@@ -1,11 +1,11 @@
 import * as v from 'valibot';
-import { MeetChatSetType, type Settings, SharePrivilege } from '../src/api/records/meeting';
+import { GroupState, MeetChatSetType, type Settings, SharePrivilege } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
 import { Refusal } from './Refusal';
-import { everybodyIn, mainOf, type Place, requireMeeting, roomsOf } from './rooms';
+import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type Call, type Reply, type Route, route } from './router';
-import type { Meeting, Member } from './World';
+import type { Meeting, Member, User, World } from './World';
 
 /** Who may do something in a meeting, from the least to the most. */
 export enum Rank {
@@ -108,6 +108,27 @@ export function managed(call: MemberCall<unknown>, wanted: { memid: string }[]):
 export function inside(places: Place[]): Place[] {
   if (places.some(({ member }) => rankOf(member) < Rank.attendee)) throw denied('该成员还在等待室');
   return places;
+}
+
+/** Nobody meets under the number of somebody else; "" stands for any free one. */
+export function requireOwnNumber(world: World, { id }: User, confid: string) {
+  if (confid && !ownersOf(world, confid).includes(String(id))) {
+    throw new Refusal(ResultCode.denied, '不能使用他人的会议号');
+  }
+}
+
+/** People may choose their own way where the host allows it. */
+export function mayMoveMyself(main: Meeting, to: string): boolean {
+  const { is_allow_group_select, is_allow_group_return } = main.settings;
+  if (to === main.uuid) return !!is_allow_group_return || main.group.state !== GroupState.running;
+  return !!is_allow_group_select;
+}
+
+/** Whether a member may enter this room of its meeting now. */
+export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
+  const running = main.group.state === GroupState.running;
+  if (room !== main) return running && member.group_uuid === room.uuid;
+  return !running || member.role === Role.host || !member.group_uuid || !!main.settings.is_allow_group_return;
 }
 
 /**

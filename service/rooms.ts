@@ -85,20 +85,13 @@ export function requireMeeting(world: World, id = ''): Meeting {
 }
 
 /** Whose number this is: it is somebody's own, or that of their plans or their running meeting. */
-const ownersOf = (world: World, confid: string): string[] => [
+export const ownersOf = (world: World, confid: string): string[] => [
   ...[...world.users.values()]
     .filter(({ meetingid }) => String(meetingid) === confid)
     .map(({ id }) => String(id)),
   ...[...world.reservations.values()].filter((one) => one.confid === confid).map(({ operator }) => operator),
   ...[...world.meetings.values()].filter((one) => one.confid === confid).map(({ creator }) => creator),
 ];
-
-/** Nobody meets under the number of somebody else; "" stands for any free one. */
-export function requireOwnNumber(world: World, { id }: User, confid: string) {
-  if (confid && !ownersOf(world, confid).includes(String(id))) {
-    throw new Refusal(ResultCode.denied, '不能使用他人的会议号');
-  }
-}
 
 export function freeNumber(world: World): string {
   const confid = String(randomInt(10_000_000, 100_000_000));

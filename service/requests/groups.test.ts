@@ -118,14 +118,20 @@ it('lets the host change groups, and people choose when the host allows it', asy
   expect(await names(wang)).toEqual(['conf.group_move', 'conf.group_mem_change', 'conf.group_info_del']);
 });
 
-it('keeps out of the meeting whom the host removed for good from a group', async () => {
+it('keeps what the host settles in a group there, but for the rules of groups and who is removed for good', async () => {
   const [zhao, liu] = await Person.signInAll(service, 4, 6);
   await zhao.create();
   await liu.join(zhao.uuid);
   const main = zhao.uuid;
   await zhao.call(`POST /cc/v1/conferences/group/${main}/set`, { state: 4, mode: 1, group_num: 1 });
   const { group } = (await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0];
-  for (const person of [zhao, liu]) await enter(person, group.group_list_info[0].uuid);
+  const to = group.group_list_info[0].uuid;
+  await zhao.call(`PUT /cc/v1/conferences/group/${main}/member`, { mems: [zhao.memid], form: main, to });
+  for (const person of [zhao, liu]) await enter(person, to);
+  await zhao.act('PUT settings', { is_lock: 1, is_allow_group_return: 1 });
+  expect((await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0]).toMatchObject({
+    settings: { is_lock: 0, is_allow_group_return: 1 },
+  });
   await zhao.act('PUT kickout', { persistent: 1, mems: [{ memid: liu.memid }] });
   expect(await liu.join(main)).toMatchObject({ result: 303012 });
 });

@@ -3,18 +3,10 @@ import { GroupAction, GroupMode, GroupState } from '../../src/api/records/meetin
 import { MemType, Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { presentIn, tell, tellMeeting } from '../announce';
-import {
-  addGroup,
-  assign,
-  createGroups,
-  mayMoveMyself,
-  removeGroup,
-  tellRooms,
-  updateGroup,
-} from '../groups';
+import { addGroup, assign, createGroups, removeGroup, tellRooms, updateGroup } from '../groups';
 import { text, whole } from '../input';
 import { Refusal } from '../Refusal';
-import { managed, memberRoute, Rank } from '../rights';
+import { managed, mayMoveMyself, memberRoute, Rank } from '../rights';
 import { everybodyIn, hostOf, mainOf, now, requireMeeting, roomsOf, whereIs } from '../rooms';
 import { messageFrom } from './chat';
 

@@ -7,17 +7,8 @@ import { account, filter, optionalName, optionalText, recordOf, text, whole } fr
 import { findAnyMeeting } from '../planned';
 import { Refusal } from '../Refusal';
 import { meetingRecord, recordForOutsiders } from '../records';
-import { memberOf, memberRoute, Rank } from '../rights';
-import {
-  findMeeting,
-  freeNumber,
-  mainOf,
-  newMeeting,
-  requireMeeting,
-  requireOwnNumber,
-  tookPart,
-  whereIs,
-} from '../rooms';
+import { memberOf, memberRoute, Rank, requireOwnNumber } from '../rights';
+import { findMeeting, freeNumber, mainOf, newMeeting, requireMeeting, tookPart, whereIs } from '../rooms';
 import { route } from '../router';
 
 export const meetingRoutes = [
