@@ -48,19 +48,15 @@ export const routerRtpCapabilities: RtpCapabilities = {
   fecMechanisms: [],
 };
 
+const isSsrc = (number: number) => number > 0 && number <= 0xffffffff;
+
 /** How the relay recognises what a publisher sends; nothing when it did not say that. */
 export function producerOptions(kind: MediaKind, rtp: RtpParameters): ProducerOptions | undefined {
-  const [encoding] = rtp.encodings;
-  const [codec] = rtp.codecs;
-  if (!encoding?.ssrc || !codec) return undefined;
+  const { ssrc, rtx } = rtp.encodings[0] ?? {};
+  const codec = routerRtpCapabilities.codecs.find((one) => one.kind === kind);
+  if (!codec || !ssrc || ![ssrc, rtx?.ssrc ?? ssrc].every(isSsrc)) return undefined;
   const levelExtension = rtp.headerExtensions.find(({ uri }) => uri === AUDIO_LEVEL)?.id;
-  return {
-    kind,
-    clockRate: codec.clockRate,
-    ssrc: encoding.ssrc,
-    rtxSsrc: encoding.rtx?.ssrc,
-    levelExtension,
-  };
+  return { kind, clockRate: codec.clockRate, ssrc, rtxSsrc: rtx?.ssrc, levelExtension };
 }
 
 /** A stream from the relay as its receiver is told of it, and as the relay sends it. */

@@ -1,6 +1,9 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { on, once } from 'node:events';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { startSfu } from './alone';
+
+vi.setConfig({ testTimeout: 20_000 });
 
 let started: Awaited<ReturnType<typeof startSfu>>;
 beforeEach(async () => {
@@ -8,19 +11,26 @@ beforeEach(async () => {
 });
 afterEach(() => started.close());
 
-/** What somebody gets who asks for the capabilities at this address. */
-const asks = (address: string, roomId: string, peerId: string) =>
-  new Promise((answer) => {
-    const socket = new WebSocket(`${address}/?${new URLSearchParams({ roomId, peerId })}`, 'protoo');
-    const request = { request: true, id: 1, method: 'getRouterRtpCapabilities', data: {} };
-    socket.on('open', () => socket.send(JSON.stringify(request)));
-    socket.on('message', (text) => answer(JSON.parse(String(text))));
-  });
+/** A peer that asks one thing after the other, and gets the whole frames. */
+function connect(address: string, roomId: string, peerId: string) {
+  const socket = new WebSocket(`${address}/?${new URLSearchParams({ roomId, peerId })}`, 'protoo');
+  const opened = once(socket, 'open');
+  const frames = on(socket, 'message');
+  return async (method: string, data = {}) => {
+    await opened;
+    socket.send(JSON.stringify({ request: true, id: 1, method, data }));
+    return JSON.parse(String((await frames.next()).value[0]));
+  };
+}
+
 const served = expect.objectContaining({ response: true, ok: true });
+const refused = expect.objectContaining({ response: true, errorCode: 400 });
 const turnedAway = { notification: true, method: 'conferenceReleased', data: {} };
 
 test('an address serves its own peer, as long as that belongs to the room', async () => {
   const { sfu } = started;
+  const asks = (address: string, roomId: string, peerId: string) =>
+    connect(address, roomId, peerId)('getRouterRtpCapabilities');
   const address = sfu.address('room', 'zhang');
   sfu.address('room', 'li');
   expect(await asks(address, 'room', 'li')).toEqual(turnedAway);
@@ -29,4 +39,30 @@ test('an address serves its own peer, as long as that belongs to the room', asyn
   expect(await asks(address, 'room', 'zhang')).toEqual(served);
   for (const peer of sfu.peersOf('room', 'zhang')) peer.end();
   expect(await asks(address, 'room', 'zhang')).toEqual(turnedAway);
+});
+
+test('whatever somebody publishes costs their own connection at most', async () => {
+  const join = async (name: string) => {
+    const ask = connect(started.sfu.address('room', name), 'room', name);
+    const { id: transportId } = (await ask('createWebRtcTransport', { producing: true })).data;
+    const publish = (ssrc: number) =>
+      ask('produce', {
+        transportId,
+        kind: 'video',
+        rtpParameters: {
+          codecs: [],
+          headerExtensions: [],
+          encodings: [{ ssrc }],
+          rtcp: { cname: name, reducedSize: true },
+        },
+      });
+    return { publish, restart: () => ask('restartIce', { transportId }) };
+  };
+  const [li, rogue] = [await join('li'), await join('rogue')];
+  for (const ssrc of [0, -1, 2 ** 32]) expect(await rogue.publish(ssrc)).toEqual(refused);
+  /** More than a report has room for. */
+  for (let ssrc = 1; ssrc < 300; ssrc++) await rogue.publish(ssrc);
+  await vi.waitFor(async () => expect(await rogue.restart()).toEqual(refused), 10_000);
+  expect(await li.publish(1)).toEqual(served);
+  expect(await li.restart()).toEqual(served);
 });

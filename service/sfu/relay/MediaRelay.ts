@@ -55,8 +55,9 @@ export class MediaRelay {
         onConnected: () => {
           for (const consumer of connection.consumers.values()) consumer.requestKeyFrame();
         },
-        onRtp: (header, payload) => connection.producers.get(header.ssrc)?.receive(header, payload),
-        onRtcp: (packet) => receiveReports(connection, packet),
+        onRtp: (header, payload) =>
+          this.#atItsCost(id, () => connection.producers.get(header.ssrc)?.receive(header, payload)),
+        onRtcp: (packet) => this.#atItsCost(id, () => receiveReports(connection, packet)),
       }),
     };
     this.#connections.set(id, connection);
@@ -164,20 +165,32 @@ export class MediaRelay {
 
   #report() {
     for (const { flow } of [...this.#producers.values(), ...this.#consumers.values()]) flow.measure();
-    for (const { transport, producers } of this.#connections.values()) {
-      if (producers.size === 0) continue;
-      const reports = [...new Set(producers.values())].map((producer) => producer.report());
-      transport.sendRtcp(new RtcpRrPacket({ ssrc: OWN_SSRC, reports }).serialize());
-      const ssrcFeedbacks = [...producers.keys()];
-      const feedback = new ReceiverEstimatedMaxBitrate({
-        ...BITRATE,
-        senderSsrc: OWN_SSRC,
-        ssrcNum: ssrcFeedbacks.length,
-        ssrcFeedbacks,
-      });
-      transport.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }).serialize());
+    for (const [id, connection] of this.#connections) this.#atItsCost(id, () => reportTo(connection));
+  }
+
+  /** Whatever somebody sends can end their own connection at most. */
+  #atItsCost(id: string, run: () => void) {
+    try {
+      run();
+    } catch (error) {
+      console.error(`The relay ends connection ${id}: ${error}`);
+      this.closeTransport(id);
     }
   }
+}
+
+function reportTo({ transport, producers }: Connection) {
+  if (producers.size === 0) return;
+  const reports = [...new Set(producers.values())].map((producer) => producer.report());
+  transport.sendRtcp(new RtcpRrPacket({ ssrc: OWN_SSRC, reports }).serialize());
+  const ssrcFeedbacks = [...producers.keys()];
+  const feedback = new ReceiverEstimatedMaxBitrate({
+    ...BITRATE,
+    senderSsrc: OWN_SSRC,
+    ssrcNum: ssrcFeedbacks.length,
+    ssrcFeedbacks,
+  });
+  transport.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }).serialize());
 }
 
 const askPublisher = (transport: Transport, ssrc: number): Source => ({

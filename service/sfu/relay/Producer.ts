@@ -11,6 +11,8 @@ const REMEMBERED = 1024;
 const LONGEST_GAP = 300;
 const KEY_FRAME_PAUSE = 300;
 const REPEATED_REQUESTS = 10;
+/** A report has no room for more. */
+const MOST_LOST = 0x7fffff;
 
 export interface ProducerOptions {
   kind: MediaKind;
@@ -139,11 +141,11 @@ export class Producer {
     return new RtcpReceiverInfo({
       ssrc: this.options.ssrc,
       fractionLost: expected > 0 ? Math.min(255, Math.floor((Math.max(0, lost) / expected) * 256)) : 0,
-      packetsLost: this.#lost,
+      packetsLost: Math.min(MOST_LOST, this.#lost),
       highestSequence: Math.max(0, this.#highest) >>> 0,
       jitter: Math.round(this.#jitter),
       lsr: last?.middle ?? 0,
-      dlsr: last ? Math.round(((clock.elapsed() - last.at) * 65536) / 1000) : 0,
+      dlsr: last ? Math.round(((clock.elapsed() - last.at) * 65536) / 1000) >>> 0 : 0,
     });
   }
 

@@ -48,7 +48,7 @@ export class Transport {
 
   async open(): Promise<TransportDescription> {
     this.#socket.on('message', (packet, from) => this.#receive(packet, from));
-    await new Promise<void>((done, fail) => this.#socket.once('error', fail).bind(0, '127.0.0.1', done));
+    await new Promise<void>((done, fail) => this.#socket.on('error', fail).bind(0, '127.0.0.1', done));
     const { address: ip, port } = this.#socket.address() as AddressInfo;
     this.#certificate = await RTCDtlsTransport.SetupCertificate();
     const host = { foundation: 'udpcandidate', priority: 1076302079, type: 'host', protocol: 'udp' } as const;
@@ -118,7 +118,7 @@ export class Transport {
   #receive(packet: Buffer, from: RemoteInfo) {
     if (Math.random() < this.loss) return;
     const [first = 0, second = 0] = packet;
-    if (first < 4) return this.#receiveCheck(packet, from);
+    if (first < 4) return attempt(() => this.#receiveCheck(packet, from));
     if (first >= 20 && first < 64) {
       if (this.#dtls) attempt(() => this.#dtlsLink.onData(packet));
       else this.#early.push(packet);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { RtpHeader } from 'werift';
+import { RtcpRrPacket, RtpHeader } from 'werift';
 import { clock } from '../../../src/core/clock';
 import { TestTime } from '../../../src/core/TestTime';
 import { Consumer } from './Consumer';
@@ -93,4 +93,10 @@ test('what was lost on the way out is sent again under its old number', () => {
   expect(header).toMatchObject({ ssrc: 21, payloadType: 102 });
   expect([payload.readUInt16BE(0), payload[4]]).toEqual([lost, 103]);
   expect(got).toHaveLength(4);
+});
+
+test('numbers that jump about can still be reported', () => {
+  for (let first = 0; first < 600 * 30_000; first += 30_000) picture(first);
+  const report = new RtcpRrPacket({ ssrc: 1, reports: [producer.report()] });
+  expect(() => report.serialize()).not.toThrow();
 });

@@ -5,7 +5,11 @@ import { MediaRelay } from './MediaRelay';
 const port = parentPort!;
 const relay = new MediaRelay((speaking) => port.postMessage({ speaking }));
 
+/** What belongs to no connection, like a handshake gone wrong, must not end all of them. */
+process.on('uncaughtException', (error) => console.error('The relay goes on after', error));
+
 port.on('message', async ({ id, name, args }: { id: number; name: keyof MediaRelay; args: unknown[] }) => {
-  const answer = await (relay[name] as (...args: unknown[]) => unknown)(...args);
+  const call = async () => (relay[name] as (...args: unknown[]) => unknown)(...args);
+  const answer = await call().catch((error) => console.error(`The relay refuses ${name}:`, error));
   port.postMessage({ id, answer });
 });
