@@ -22,9 +22,9 @@ export function RtcVideoView({ meeting, member, isBig = false, onFirstFrame }: P
   const box = useRef<HTMLDivElement>(null);
   const { roomClient } = meeting;
   const { memid, isSelf } = member;
-  const track = isSelf
-    ? roomClient.engine.own.cwebcam.value?.track.value
-    : roomClient.getMember(memid).videoConsumer.value?.track;
+  /** Who was cut off when a camera went off keeps its last picture: the member's record knows. */
+  const sent = member.video_status === 1 ? roomClient.getMember(memid).videoConsumer.value?.track : undefined;
+  const track = isSelf ? roomClient.engine.own.cwebcam.value?.track.value : sent;
 
   useEffect(() => {
     if (isSelf) return undefined;
