@@ -179,7 +179,6 @@ export function getRecvRtpCapabilities(extended: ExtendedRtpCapabilities): RtpCa
 const rtxOf = ({ kind, clockRate }: ExtendedRtpCodec, apt: number) => ({
   mimeType: `${kind}/rtx`,
   clockRate,
-  channels: 1,
   parameters: { apt },
   rtcpFeedback: [],
 });
