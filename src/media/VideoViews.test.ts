@@ -5,17 +5,19 @@ import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
 import { Peer } from './Peer';
 import { SubscribeType } from './protocol';
+import { UNANSWERED } from './SignalSocket';
 import { VideoViews } from './VideoViews';
 
 let asked: string[];
-let refuse: number;
+/** How the next requests fail. */
+let failures: ('refused' | 'unanswered')[];
 let peers: Record<string, Peer>;
 let views: VideoViews;
 let events: Events<{ reconnected: undefined }>;
 
 beforeEach(() => {
   asked = [];
-  refuse = 0;
+  failures = [];
   events = new Events();
   peers = { a: new Peer('a'), b: new Peer('b') };
   const engine = {
@@ -28,7 +30,9 @@ beforeEach(() => {
         asked.push(
           [method.replace('Produce', ''), whom, spatialLayer].filter((word) => word !== undefined).join(' '),
         );
-        return { ok: true, value: { result: refuse-- > 0 ? 1 : 0 } };
+        const failure = failures.shift();
+        if (failure === 'unanswered') return { ok: false, error: { code: UNANSWERED, reason: '' } };
+        return { ok: true, value: { result: failure ? 1 : 0 } };
       },
     },
   };
@@ -71,23 +75,42 @@ test('an effect can show and hide a member', async () => {
   expect(await heard()).toEqual(['unsubscribe b']);
 });
 
-test('a refusal is asked once more and then answered', async () => {
-  refuse = 1;
-  expect(await show('a').shown).toBe(true);
-  expect(await heard()).toEqual(['subscribe a 0', 'subscribe a 0']);
-  refuse = 2;
-  expect(await show('b').shown).toBe(false);
+test('a refused list is asked for one by one, and each member judged by itself', async () => {
+  failures = ['refused', 'refused'];
+  const shown = [show('a').shown, show('b').shown];
+  expect(await Promise.all(shown)).toEqual([false, true]);
+  expect(await heard()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
 });
 
-test('after a reconnection everything on screen is asked for again', async () => {
-  const gone = show('a');
+test.each([
+  ['refused', ['unsubscribe a', 'unsubscribe a'], ['subscribe b 0']],
+  ['unanswered', ['unsubscribe a'], ['subscribe b 0', 'unsubscribe a']],
+] as const)('a member whose end was %s can be seen again', async (failure, asked, afterReconnection) => {
   show('b');
+  for (const then of ['reconnected', 'shown'] as const) {
+    const { hide } = show('a');
+    await heard();
+    failures = [failure, failure];
+    hide();
+    expect(await heard()).toEqual(asked);
+    failures = [];
+    if (then === 'reconnected') {
+      events.emit('reconnected');
+      expect((await heard()).sort()).toEqual(afterReconnection);
+    }
+  }
+  expect(await show('a').shown).toBe(true);
+  expect(await heard()).toEqual(['subscribe a 0']);
+});
+
+test('who is shown again while the end is refused stays', async () => {
+  const { hide } = show('a');
   await heard();
-  refuse = 2;
-  gone.hide();
-  await heard();
-  events.emit('reconnected');
-  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+  failures = ['refused'];
+  hide();
+  await Promise.resolve();
+  show('a');
+  expect(await heard()).toEqual(['unsubscribe a', 'subscribe a 0']);
 });
 
 test('what comes is as fine as the largest view needs', async () => {

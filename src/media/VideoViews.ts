@@ -4,11 +4,20 @@ import type { Result } from '../core/result';
 import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
 import { SubscribeType } from './protocol';
+import { type SignalFailure, UNANSWERED } from './SignalSocket';
 
 interface View {
   peerId: string;
   spatialLayer: number;
 }
+
+/** One member's pictures, as the SFU was asked for them. */
+interface Subscription {
+  spatialLayer: number;
+  isAgreed: Promise<boolean>;
+}
+
+type Verdict = 'agreed' | 'refused' | 'unanswered';
 
 /** The members whose camera (or whose share) is on screen: the SFU sends the pictures of no others. */
 export class VideoViews {
@@ -22,8 +31,9 @@ export class VideoViews {
     return shown;
   });
   readonly #paused = new Set<string>();
-  /** Whose pictures the SFU was asked for, and how fine. */
-  readonly #subscribed = new Map<string, number>();
+  readonly #subscribed = new Map<string, Subscription>();
+  /** Whose pictures may still come: the SFU was asked to stop them, and did not answer. */
+  readonly #leftOver = new Set<string>();
   #update?: Promise<void>;
 
   constructor(
@@ -46,7 +56,7 @@ export class VideoViews {
       void this.#tell();
     });
     await this.#tell();
-    return this.#subscribed.has(peerId);
+    return this.#subscribed.get(peerId)?.isAgreed ?? false;
   }
 
   /** A member on the phone network has turned the camera off: asks for nothing until it is on again. */
@@ -69,34 +79,51 @@ export class VideoViews {
   #tell(): Promise<void> {
     this.#update ??= Promise.resolve().then(() => {
       this.#update = undefined;
-      return this.#subscribe();
+      this.#subscribe();
     });
     return this.#update;
   }
 
-  async #subscribe(again = true): Promise<void> {
-    const subscribed = this.#subscribed;
-    const wanted = new Map([...this.shown.value].filter(([peerId]) => !this.#paused.has(peerId)));
-    const gone = [...subscribed.keys()].filter((peerId) => !wanted.has(peerId));
-    const added = [...wanted].filter(([peerId]) => !subscribed.has(peerId));
-    for (const peerId of gone) subscribed.delete(peerId);
-    for (const [peerId, layer] of added) subscribed.set(peerId, layer);
+  #subscribe() {
+    const wanted = [...this.shown.value].filter(([peerId]) => !this.#paused.has(peerId));
+    const seen = new Set(wanted.map(([peerId]) => peerId));
+    const gone = [...this.#subscribed.keys(), ...this.#leftOver].filter((peerId) => !seen.has(peerId));
+    const added = wanted.filter(([peerId]) => !this.#subscribed.has(peerId));
+    if (gone.length) void this.#stop([...new Set(gone)]);
+    for (const spatialLayer of [0, 1, 2]) {
+      const memlist = added.filter(([, layer]) => layer === spatialLayer).map(([peerId]) => peerId);
+      if (memlist.length) this.#start(memlist, spatialLayer);
+    }
+  }
 
+  #start(memlist: string[], spatialLayer: number) {
     const { signalClient } = this.engine;
-    const subscribeType = this.type;
-    const agreed = await Promise.all([
-      gone.length === 0 ||
-        isAgreed(signalClient.request('unsubscribeProduce', { subscribeType, memlist: gone })),
-      ...[0, 1, 2].map((spatialLayer) => {
-        const memlist = added.filter(([, layer]) => layer === spatialLayer).map(([peerId]) => peerId);
-        const data = { subscribeType, memlist, spatialLayer };
-        return memlist.length === 0 || isAgreed(signalClient.request('subscribeProduce', data));
-      }),
-    ]);
-    if (!agreed.includes(false)) return;
-    for (const peerId of gone) subscribed.set(peerId, 0);
-    for (const [peerId] of added) subscribed.delete(peerId);
-    if (again) await this.#subscribe(false);
+    const request = (memlist: string[]) =>
+      signalClient.request('subscribeProduce', { subscribeType: this.type, memlist, spatialLayer });
+    const verdicts = askForEach(memlist, request, (peerId) => this.#subscribed.has(peerId));
+    for (const peerId of memlist) {
+      const isAgreed = verdicts.then((each) => each.get(peerId) === 'agreed');
+      const subscription = { spatialLayer, isAgreed };
+      this.#leftOver.delete(peerId);
+      this.#subscribed.set(peerId, subscription);
+      void isAgreed.then((agreed) => {
+        if (!agreed && this.#subscribed.get(peerId) === subscription) this.#subscribed.delete(peerId);
+      });
+    }
+  }
+
+  async #stop(memlist: string[]) {
+    for (const peerId of memlist) {
+      this.#subscribed.delete(peerId);
+      this.#leftOver.delete(peerId);
+    }
+    const { signalClient } = this.engine;
+    const request = (memlist: string[]) =>
+      signalClient.request('unsubscribeProduce', { subscribeType: this.type, memlist });
+    const isStillGone = (peerId: string) => !this.#subscribed.has(peerId);
+    for (const [peerId, verdict] of await askForEach(memlist, request, isStillGone)) {
+      if (verdict === 'unanswered' && isStillGone(peerId)) this.#leftOver.add(peerId);
+    }
   }
 
   #subscribeAgain() {
@@ -112,7 +139,8 @@ export class VideoViews {
         const consumer = this.engine.remote.getMember(peerId).videoConsumer.value;
         if (!consumer || chosen.get(consumer) === spatialLayer) continue;
         /** The smallest is what comes unasked. */
-        const asked = chosen.has(consumer) || spatialLayer > 0 || this.#subscribed.get(peerId) !== 0;
+        const asked =
+          chosen.has(consumer) || spatialLayer > 0 || this.#subscribed.get(peerId)?.spatialLayer !== 0;
         chosen.set(consumer, spatialLayer);
         if (asked) this.#prefer(consumer, spatialLayer);
       }
@@ -125,7 +153,21 @@ export class VideoViews {
   }
 }
 
-async function isAgreed(asked: Promise<Result<{ result?: number }, unknown>>) {
-  const answer = await asked;
-  return answer.ok && (answer.value.result ?? 0) === 0;
+/** Asks for all at once, and when that is refused once more for each who is still meant. */
+async function askForEach(
+  memlist: string[],
+  request: (memlist: string[]) => Promise<Result<{ result?: number }, SignalFailure>>,
+  isStillMeant: (peerId: string) => boolean,
+) {
+  const ask = async (memlist: string[]): Promise<Verdict> => {
+    const answer = await request(memlist);
+    if (answer.ok) return answer.value.result ? 'refused' : 'agreed';
+    return answer.error.code === UNANSWERED ? 'unanswered' : 'refused';
+  };
+  const together = await ask(memlist);
+  const each = memlist.map(async (peerId): Promise<[string, Verdict]> => {
+    const isAskedAgain = together === 'refused' && isStillMeant(peerId);
+    return [peerId, isAskedAgain ? await ask([peerId]) : together];
+  });
+  return new Map(await Promise.all(each));
 }

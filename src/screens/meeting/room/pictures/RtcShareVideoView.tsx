@@ -28,7 +28,7 @@ export function RtcShareVideoView({ room, sharer }: Props) {
   useEffect(() => {
     const receive = async (seen: AbortSignal) => {
       const attempts = new Attempts(seen);
-      while (!(await roomClient.shareViews.add(memid, 2, attempts.next())) && !seen.aborted) {
+      while (!(await roomClient.shareViews.add(memid, 0, attempts.next())) && !seen.aborted) {
         const again = await showAlert(FAILED, seen);
         if (again === false) room.quitShare();
         if (!again) return;
