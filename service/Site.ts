@@ -51,6 +51,7 @@ export class Site {
       this.sfu.releaseRoom(meeting.uuid);
     }
     this.orderedReplies = [];
+    this.sfu.failures = [];
     this.calls.clear();
     this.world = sampleWorld();
   }

@@ -110,4 +110,13 @@ export const devRoutes = [
     },
     { open: true },
   ),
+
+  route(
+    'POST /dev/sfu',
+    { method: text, silent: v.optional(v.boolean(), false), times: v.optional(v.number(), 1) },
+    ({ site, input }) => {
+      site.sfu.failures.push(input);
+    },
+    { open: true },
+  ),
 ];

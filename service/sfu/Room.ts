@@ -83,8 +83,9 @@ export class Room {
     });
   }
 
-  /** The peer has a new socket: what it had not accepted on the old one is offered anew. */
+  /** The peer has a new socket: what it had not accepted on the old one is offered anew, and it takes itself for watched. */
   offerAgain(peer: Peer) {
+    for (const publication of peer.publications.values()) publication.watched = true;
     for (const delivery of peer.deliveries.values()) if (!delivery.accepted) this.#stop(peer, delivery);
     this.update();
   }

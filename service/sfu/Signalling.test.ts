@@ -20,7 +20,10 @@ const onGone = vi.fn();
 
 beforeEach(() => {
   time = new TestTime();
-  line = new Signalling({ onRequest: async () => ({}), onGone }, new AbortController().signal);
+  line = new Signalling(
+    { onRequest: async () => ({}), onGone, isLost: () => false },
+    new AbortController().signal,
+  );
   onGone.mockClear();
 });
 afterEach(() => clock.use());

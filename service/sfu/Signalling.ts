@@ -13,6 +13,8 @@ interface Handlers {
   onRequest(method: string, data: unknown): Promise<object | undefined>;
   /** The peer lost its connection and did not come back. */
   onGone(): void;
+  /** Asked for each notice: whether this one gets lost for good. */
+  isLost(method: string): boolean;
 }
 
 /** The line to one peer. It outlives the single socket: what may have been lost with one comes again on the next. */
@@ -67,6 +69,7 @@ export class Signalling {
   }
 
   notify<Method extends keyof Notices>(method: Method, data: Notices[Method]) {
+    if (this.handlers.isLost(method)) return;
     const text = JSON.stringify({ notification: true, method, data });
     // Who speaks is soon out of date; everything else has to arrive.
     if (method !== 'activeSpeaker') this.#unconfirmed.push({ number: ++this.#notices, text });
@@ -122,7 +125,7 @@ export class Signalling {
       return;
     }
     const { id, method, data } = frame;
-    const answer = await this.handlers.onRequest(method, data);
+    const answer = await this.handlers.onRequest(method, data).catch((error) => console.error(method, error));
     const result = answer
       ? { ok: true, data: answer }
       : { errorCode: 400, errorReason: `${method} is refused` };

@@ -15,8 +15,18 @@ import { Signalling } from './Signalling';
 
 export type { MediaStatus, SfuHost } from './SfuHost';
 
+/** What was ordered to fail: the next requests or notices of a method. */
+export interface Failure {
+  method: string;
+  /** The requests are done, and only their answers get lost. */
+  silent: boolean;
+  times: number;
+}
+
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
+  /** Refuses requests, or leaves them without an answer, and loses notices. */
+  failures: Failure[] = [];
   #sockets = new WebSocketServer({
     noServer: true,
     maxPayload: 256 * 1024,
@@ -47,7 +57,8 @@ export class Sfu {
       peer.end();
       this.host.left(roomId, peerId, 0);
     };
-    peer.line = new Signalling({ onRequest, onGone }, peer.signal);
+    const isLost = (method: string) => this.#failure(method) !== undefined;
+    peer.line = new Signalling({ onRequest, onGone, isLost }, peer.signal);
     this.#remember(ticket, peer);
     return `ws://localhost:${(this.server.address() as AddressInfo).port}/sfu/${ticket}`;
   }
@@ -141,9 +152,19 @@ export class Sfu {
 
   async #answer(peer: Peer, method: string, data: unknown) {
     if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
+    const failure = this.#failure(method);
+    if (failure && !failure.silent) return undefined;
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
-    return success ? request.answer({ peer, relay: this.#relay, host: this.host }, output) : undefined;
+    if (!success) return undefined;
+    const answer = await request.answer({ peer, relay: this.#relay, host: this.host }, output);
+    return failure ? new Promise<never>(() => {}) : answer;
+  }
+
+  #failure(method: string) {
+    const failure = this.failures.find((one) => one.method === method && one.times > 0);
+    if (failure) failure.times--;
+    return failure;
   }
 
   #setOffline(peerId: string, offline: boolean) {

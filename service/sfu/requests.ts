@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { type ClientRequests, SubscribeType } from '../../src/media/protocol';
+import { type ClientRequests, off, SubscribeType } from '../../src/media/protocol';
+import type { ProducerSource } from '../../src/sfu/Producer';
 import { integer } from '../../src/sfu/records/fields';
 import { MediaKind, RtpParameters } from '../../src/sfu/records/rtp';
 import { DtlsParameters } from '../../src/sfu/records/transport';
 import { producerOptions, routerRtpCapabilities } from './capabilities';
-import type { Peer } from './Peer';
+import type { Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
 import { MediaStatus, type SfuHost } from './SfuHost';
 
@@ -20,6 +21,9 @@ const AppData = v.looseObject({ mediaStatus: v.optional(MediaStatus, {}) });
 const OwnProducer = v.object({ producerId: v.string(), appData: v.optional(AppData, {}) });
 const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.string()) };
 
+const sourceOf = ({ kind, type }: Pick<Publication, 'kind' | 'type'>): ProducerSource =>
+  kind === 'audio' ? 'mic' : type === SubscribeType.share ? 'screen' : 'webcam';
+
 /** `answer` gives nothing to refuse the request. */
 const request = <Schema extends v.GenericSchema>(
   data: Schema,
@@ -31,9 +35,12 @@ export const requests = {
   getRouterRtpCapabilities: request(v.object({}), () => routerRtpCapabilities),
 
   /** A new transport takes the place of the one before, with all that ran over it. */
-  createWebRtcTransport: request(v.object({ producing: v.boolean() }), ({ peer, relay }, { producing }) => {
+  createWebRtcTransport: request(v.object({ producing: v.boolean() }), (call, { producing }) => {
+    const { peer, relay, host } = call;
     const direction = producing ? 'send' : 'receive';
+    const ended = producing ? [...peer.publications.values()] : [];
     peer.room.closeTransport(peer, direction);
+    for (const one of ended) host.mediaStatus(peer.room.id, peer.id, off[sourceOf(one)]);
     const id = randomUUID();
     peer.transports.set(direction, id);
     peer.room.update();

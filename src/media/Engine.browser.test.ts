@@ -26,6 +26,7 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  clock.use();
   for (const { engine } of rooms) engine.leave(2);
   await patiently(() => expect(live()).toEqual([]));
   rooms = [];
@@ -103,6 +104,7 @@ test('three members see and hear each other, and get no pictures that nobody loo
 
 test('a cut line and a dropped network are overcome in place', async () => {
   const on = { microphoneOn: true, cameraOn: true };
+  const MUTED = 2;
   const [other, li] = await Promise.all([enter('zhang', on), enter('li', { microphoneOn: true })]);
   const zhang = li.getMember('zhang');
   await li.cameraViews.add('zhang', 0, new AbortController().signal);
@@ -115,12 +117,16 @@ test('a cut line and a dropped network are overcome in place', async () => {
   await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
 
   await commands.dropSfuNetwork(port, 'li', 8);
-  expect(await li.engine.own.muteMyAudio()).toEqual({ ok: false, error: '关闭麦克风失败' });
+  expect(await li.engine.own.muteMyAudio()).toEqual({ ok: true });
+  expect(li.engine.own.isMyAudioMuted.value).toBe(true);
   await vi.waitFor(() => expect(states.slice(3)).toEqual(['reconnecting', 'connected']), 60_000);
   await arrives(zhang, 'video');
   await arrives(zhang, 'audio');
   expect(zhang.videoConsumer.value).toBe(consumer);
-  expect(li.engine.own.isMyAudioMuted.value).toBe(false);
+  await patiently(async () =>
+    expect(await commands.sfuRecord(port, 'li')).toMatchObject({ audio_status: MUTED }),
+  );
+  expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
   await arrives(other.getMember('li'), 'audio');
 }, 90_000);
 
@@ -158,16 +164,6 @@ test('a first track that does not get through costs only itself', async () => {
   await arrives(li.getMember('zhang'), 'audio');
 });
 
-test('a camera that the SFU has ended while the line was cut is given back', async () => {
-  const { own, signalClient } = (await enter('zhang', { microphoneOn: true, cameraOn: true })).engine;
-  await patiently(() => expect([own.cmic.value, own.cwebcam.value]).not.toContain(undefined));
-  const appData = { mediaStatus: { video_type: 1, video_status: 2 } } as const;
-  await signalClient.request('closeProducer', { producerId: own.cwebcam.value!.id, appData });
-  cutLine('zhang');
-  await patiently(() => expect(own.cwebcam.value).toBeUndefined());
-  expect(live()).toEqual(['audio']);
-});
-
 test('a connection beyond repair is replaced', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);
@@ -203,7 +199,6 @@ test('a network that does not come back ends the meeting', async () => {
     await time.advance(8000);
     expect(li.engine.connectionState.value).toBe('disconnected');
   });
-  clock.use();
   expect(live()).toEqual([]);
   expect(li.engine.own.cmic.value).toBeUndefined();
 });
@@ -225,30 +220,70 @@ const presses = {
   'stop sharing': ({ own }: Engine) => own.stopShare(),
 };
 
+/** Whoever waits long for an answer waits a tenth of that. */
+function loseLittleTime() {
+  const { setTimeout: setTimer, clearTimeout: clearTimer } = window;
+  clock.use({
+    now: () => Date.now(),
+    elapsed: () => performance.now(),
+    setTimer: (run, ms) => setTimer(run, ms > 20_000 ? ms / 10 : ms),
+    clearTimer: (timer) => clearTimer(timer as number),
+  });
+}
+
+const requests = [
+  ...['produce', 'pauseProducer', 'resumeProducer', 'closeProducer'],
+  ...['subscribeProduce', 'unsubscribeProduce', 'setConsumerPreferredLayers'],
+  ...['createWebRtcTransport', 'connectWebRtcTransport', 'restartIce', 'getRouterRtpCapabilities'],
+];
+
 test.each([1, 2, 3])(
-  'whatever is pressed whenever, what is captured is what the buttons show (%i)',
+  'whatever is pressed and whatever the SFU refuses, what is sent is what the buttons show (%i)',
   async (seed) => {
     let state = seed;
     const random = (below: number) => {
       state = (state * 48271) % 2147483647;
       return state % below;
     };
-    const li = enter('li', { microphoneOn: seed % 2 === 0, cameraOn: seed % 2 === 1 });
-    const { engine } = rooms[0]!;
+    const zhang = await enter('zhang');
+    const joining = enter('li', { microphoneOn: seed % 2 === 0, cameraOn: seed % 2 === 1 });
+    const { engine } = rooms[1]!;
+    const { own } = engine;
     const pressed = [];
-    for (let press = 0; press < 20; press++) {
+    let looking = new AbortController();
+    for (let press = 0; press < 30; press++) {
+      if (press === 5) {
+        await joining;
+        await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo()]);
+        loseLittleTime();
+      }
+      const method = requests[random(requests.length)]!;
+      const times = press < 5 ? 0 : random(3);
+      await commands.failSfu(port, { method, silent: random(4) === 0, times });
       const name = Object.keys(presses)[random(6)] as keyof typeof presses;
       pressed.push(presses[name](engine));
-      if (press === 10) await li;
+      looking.abort();
+      looking = new AbortController();
+      for (const views of [zhang.cameraViews, zhang.shareViews]) void views.add('li', 0, looking.signal);
       await new Promise((done) => setTimeout(done, random(100)));
     }
+    await commands.failSfu(port);
     await Promise.all(pressed);
-    const { cmic, cwebcam, cscreen } = engine.own;
-    const shown = [cmic.value, cwebcam.value, cscreen.value].filter((producer) => producer !== undefined);
-    expect(live()).toHaveLength(shown.length);
+    const li = zhang.getMember('li');
+    await patiently(async () => {
+      expect(engine.connectionState.value).toBe('connected');
+      const { audio_status, video_status, share_status } = await commands.sfuRecord(port, 'li');
+      const shown = [!own.isMyAudioMuted.value, !!own.cwebcam.value, !!own.cscreen.value];
+      expect([audio_status === 1, video_status === 1, share_status === 1]).toEqual(shown);
+      expect([!!li.videoConsumer.value, !!li.screenConsumer.value]).toEqual(shown.slice(1));
+      expect(live()).toHaveLength(
+        [own.cmic.value, own.cwebcam.value, own.cscreen.value].filter(Boolean).length,
+      );
+    });
     for (const press of Object.values(presses)) void press(engine);
     engine.leave(2);
   },
+  60_000,
 );
 
 test('whoever leaves while joining leaves nothing behind', async () => {

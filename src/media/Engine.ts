@@ -111,9 +111,9 @@ export class Engine {
       appData: {
         mediaStatus: {
           audio_type: 1,
-          audio_status: own.isCaptured(sources.microphone) ? 1 : 2,
+          audio_status: own.isSure(sources.microphone) ? 1 : 2,
           video_type: 1,
-          video_status: own.isCaptured(sources.camera) ? 1 : 2,
+          video_status: own.isSure(sources.camera) ? 1 : 2,
         },
       },
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),
@@ -151,7 +151,6 @@ export class Engine {
       log.info(`reconnecting, ${tries} more tries`);
       if (await this.#resume()) {
         this.connectionState.value = 'connected';
-        this.own.confirm();
         return this.events.emit('reconnected');
       }
       if (tries > 0) await this.#pause();

@@ -1,13 +1,16 @@
 import { signal } from '@preact/signals';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { failed, ok } from '../core/result';
+import { TestTime } from '../core/TestTime';
 import { capture } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import type { ProduceOptions } from '../sfu/SendTransport';
 import type { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
 import type { SignalClient, SignalEvents } from './SignalClient';
+import { UNANSWERED } from './SignalSocket';
 import type { Transports } from './Transports';
 
 vi.mock('../platform/backgroundExecution', () => ({ executeInBackground() {} }));
@@ -16,17 +19,30 @@ vi.mock('../platform/web/capture', () => ({
   capture: { microphone: vi.fn(), camera: vi.fn(), screen: vi.fn() },
 }));
 
+const refusal = failed({ code: 403, reason: '' });
+const silence = failed({ code: UNANSWERED, reason: '' });
+
+let time: TestTime;
 let own: OwnMedia;
-let answer: unknown;
+/** What the SFU answers next; then it agrees. */
+let answers: unknown[];
+/** What it was told, as "method status". */
+let told: string[];
+let connected: ReturnType<typeof signal<boolean>>;
 let encodings: unknown[];
 let events: Events<SignalEvents>;
+let made: number;
 
 /** Sends to nobody, like the SFU client does otherwise. */
 async function produce({ source, appData }: ProduceOptions) {
   const life = new AbortController();
   const paused = signal(false);
+  told.push(`produce ${source}`);
   return {
-    ...{ id: source, source, appData, paused, signal: life.signal, track: signal({}) },
+    ...{ id: `${source}${++made}`, source, appData, paused, signal: life.signal, track: signal({}) },
+    get closed() {
+      return life.signal.aborted;
+    },
     pause: () => (paused.value = true),
     resume: () => (paused.value = false),
     close: () => life.abort(),
@@ -34,51 +50,116 @@ async function produce({ source, appData }: ProduceOptions) {
   } as unknown as Producer;
 }
 
+async function request(method: string, data: { producerId: string; appData: { mediaStatus: object } }) {
+  const { audio_status, video_status, share_status } = data.appData.mediaStatus as Record<string, number>;
+  told.push(`${method} ${data.producerId} ${audio_status ?? video_status ?? share_status}`);
+  return answers.shift() ?? ok({});
+}
+
 beforeEach(() => {
+  time = new TestTime();
   events = new Events();
-  answer = ok({});
+  connected = signal(true);
+  answers = [];
+  told = [];
   encodings = [];
+  made = 0;
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
   for (const take of Object.values(capture)) vi.mocked(take).mockResolvedValue({ stop() {} } as never);
   own = new OwnMedia(
-    { events, request: async () => answer } as unknown as SignalClient,
+    { events, connected, request } as unknown as SignalClient,
     { device, sending: { produce } } as unknown as Transports,
     { isFrontCamera: signal(true), audioInput: signal(undefined), read() {} } as unknown as MediaDevices,
     new AbortController().signal,
   );
 });
+afterEach(() => clock.use());
 
-const refusal = failed({ code: 403, reason: '' });
+const isOn = () => [
+  !own.isMyAudioMuted.value,
+  own.cwebcam.value !== undefined,
+  own.cscreen.value !== undefined,
+];
+
 test.each([
-  ['camera', ok({}), undefined],
-  ['camera', ok({ status: 1 }), '关闭摄像头失败,请稍后再试'],
-  ['camera', refusal, '关闭摄像头失败,请稍后再试'],
-  ['share', ok({ status: 0 }), undefined],
-  ['share', ok({}), '关闭共享失败，请稍后再试'],
-])('the %s goes off when the SFU agrees: %j', async (what, agreed, error) => {
-  const [on, off, sent] =
-    what === 'camera'
-      ? [own.unmuteMyVideo, own.muteMyVideo, own.cwebcam]
-      : [own.startShareScreen, own.stopShare, own.cscreen];
-  expect(await on()).toEqual(ok(undefined));
-  answer = agreed;
-  expect(await off()).toEqual(error ? failed(error) : ok(undefined));
-  expect(sent.value !== undefined).toBe(error !== undefined);
+  ['refuses', refusal],
+  ['refuses in so many words', ok({ status: 1 })],
+  ['keeps silent', silence],
+])('everything goes off at once while the SFU %s, which is told until it agrees', async (_, answer) => {
+  await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo(), own.startShareScreen()]);
+  expect(isOn()).toEqual([true, true, true]);
+  told = [];
+  answers = [answer, answer, answer];
+  const pressed = [own.muteMyAudio(), own.muteMyVideo(), own.stopShare()];
+  expect(isOn()).toEqual([false, false, false]);
+  expect(await Promise.all(pressed)).toEqual([ok(undefined), ok(undefined), ok(undefined)]);
+  const endings = ['pauseProducer mic1 2', 'closeProducer webcam2 2', 'closeProducer screen3 0'];
+  await time.advance(0);
+  expect(told).toEqual(endings);
+  await time.advance(2000);
+  expect(told).toEqual([...endings, ...endings]);
+  await time.advance(600_000);
+  expect(told).toHaveLength(6);
 });
 
-test('the microphone is opened once, and muted and unmuted when the SFU agrees', async () => {
-  expect(await own.muteMyAudio()).toEqual(failed('无麦克风设备'));
+test('while the line is cut nothing is asked, and what is on again by then stays on', async () => {
+  await own.unmuteMyAudio();
+  connected.value = false;
+  answers = [silence];
+  await own.muteMyAudio();
+  await time.advance(30_000);
+  expect(told).toEqual(['produce mic', 'pauseProducer mic1 2']);
+  expect(await own.unmuteMyVideo()).toEqual(failed('操作出错，请稍后再试'));
+  connected.value = true;
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
-  answer = refusal;
-  expect(await own.muteMyAudio()).toEqual(failed('关闭麦克风失败'));
-  expect(own.isMyAudioMuted.value).toBe(false);
-  answer = ok({});
+  await time.advance(30_000);
+  expect(told.slice(2)).toEqual(['resumeProducer mic1 1']);
+  expect(isOn()).toEqual([true, false, false]);
+});
+
+test('others are told that the new camera is on when the end of the last one comes through late', async () => {
+  await own.unmuteMyVideo();
+  answers = [refusal];
+  await own.muteMyVideo();
+  await own.unmuteMyVideo();
+  await time.advance(2000);
+  expect(told.slice(1)).toEqual(['closeProducer webcam1 2', 'produce webcam', 'closeProducer webcam1 1']);
+});
+
+test('what is switched off while it opens does not come on', async () => {
+  const stop = vi.fn();
+  let come = (_: never) => {};
+  vi.mocked(capture.microphone).mockReturnValueOnce(new Promise((done) => (come = done)));
+  const opening = own.unmuteMyAudio();
+  await time.advance(0);
+  expect(await own.muteMyAudio()).toEqual(failed('无麦克风设备'));
+  come({ stop } as never);
+  await opening;
+  expect(stop).toHaveBeenCalled();
+  expect(told).toEqual([]);
+
+  await own.unmuteMyAudio();
+  await own.muteMyAudio();
+  const resuming = own.unmuteMyAudio();
   events.emit('producerPaused', {});
-  await vi.waitFor(() => expect(own.isMyAudioMuted.value).toBe(true));
-  answer = refusal;
+  await resuming;
+  await time.advance(0);
+  expect(isOn()).toEqual([false, false, false]);
+  expect(told.at(-1)).toBe('pauseProducer mic1 2');
+});
+
+test('a microphone that the SFU does not take back is replaced, and without an answer it is off on both sides', async () => {
+  await own.unmuteMyAudio();
+  await own.muteMyAudio();
+  await time.advance(0);
+  answers = [silence];
   expect(await own.unmuteMyAudio()).toEqual(failed('打开麦克风失败'));
   expect(own.isMyAudioMuted.value).toBe(true);
-  expect(capture.microphone).toHaveBeenCalledTimes(1);
+  await time.advance(0);
+  expect(told.slice(-2)).toEqual(['resumeProducer mic1 1', 'pauseProducer mic1 2']);
+  answers = [refusal];
+  expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
+  expect(told.slice(-3)).toEqual(['resumeProducer mic1 1', 'closeProducer mic1 2', 'produce mic']);
 });
 
 test.each([
@@ -92,12 +173,13 @@ test.each([
 });
 
 test('a camera that nobody watches costs little, also when that was told before it stood', async () => {
-  events.emit('subscribedStatus', { producerId: 'webcam', subscribedStatus: 0 });
+  events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   await own.unmuteMyVideo();
   events.emit('subscribedStatus', { producerId: 'other', subscribedStatus: 0 });
-  events.emit('subscribedStatus', { producerId: 'webcam', subscribedStatus: 1 });
-  expect(encodings).toMatchObject([
-    { maxBitrate: 1_000_000, scaleResolutionDownBy: 8 },
-    { maxBitrate: 5_000_000, scaleResolutionDownBy: 1 },
-  ]);
+  events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 1 });
+  events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
+  /** From now on nobody could tell that it is watched. */
+  connected.value = false;
+  const [small, whole] = [{ scaleResolutionDownBy: 8 }, { scaleResolutionDownBy: 1 }];
+  expect(encodings).toMatchObject([small, whole, small, whole]);
 });

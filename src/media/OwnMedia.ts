@@ -1,20 +1,27 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { clock } from '../core/clock';
-import { atEnd, ifWanted } from '../core/lifetime';
+import { Events } from '../core/Events';
+import { atEnd, ifWanted, whenever } from '../core/lifetime';
 import { logger } from '../core/log';
 import { queue } from '../core/queue';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
-import { capture } from '../platform/web/capture';
+import { capture, isAllowed } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import { type MediaDevices, nextCamera } from './MediaDevices';
-import type { Notices } from './protocol';
+import { type Notices, off, type ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
-import { UNANSWERED } from './SignalSocket';
-import { cameraSize, endings, type Source, sources, unwatched, watched } from './sources';
+import { type SignalFailure, UNANSWERED } from './SignalSocket';
+import { cameraSize, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
+import { until } from './waiting';
 
 const log = logger('OwnMedia');
+
+/** The SFU is asked again after longer and longer pauses, up to this one. */
+const LONGEST_PAUSE = 30_000;
+/** By then the engine has given up. */
+const LONGEST_OUTAGE = 180_000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -23,19 +30,37 @@ const done = ok(undefined);
 /** One of the three things that a member can send. */
 class Slot {
   readonly producer = signal<Producer | undefined>(undefined);
-  /** What people press runs one after the other, so that the last press decides. */
+  /** What is switched on comes one after the other, so that there is never a second camera. */
   readonly inTurn = queue();
+  /** What the SFU is asked and told: each time what is true then. */
+  readonly line = queue();
+  #wish = new AbortController();
+
+  /** Answers a signal that ends as soon as it is switched off. */
+  switchOn(): AbortSignal {
+    if (this.#wish.signal.aborted) this.#wish = new AbortController();
+    return this.#wish.signal;
+  }
+
+  switchOff() {
+    this.#wish.abort();
+  }
 }
 
-/** The own microphone, camera and share. Whatever is under way when `life` ends captures nothing. */
+/**
+ * The own microphone, camera and share. What is switched off is off at once, whatever the SFU says, which hears of it
+ * as soon as it can. Whatever is under way when `life` ends captures nothing.
+ */
 export class OwnMedia {
   readonly #slots = { mic: new Slot(), webcam: new Slot(), screen: new Slot() };
   readonly cmic: ReadonlySignal<Producer | undefined> = this.#slots.mic.producer;
   readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
   readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
   readonly isMyAudioMuted = computed(() => this.cmic.value?.paused.value ?? true);
+  /** `lost`: something went off that nobody has switched off, and could not be opened again; the text says so. */
+  readonly events = new Events<{ lost: string }>();
   /** What is captured before the room is joined, until it is sent. */
-  readonly #early = new Map<Source, { coming: Promise<MediaStreamTrack>; isCaptured: boolean }>();
+  readonly #early = new Map<Source, { coming: Promise<MediaStreamTrack>; isSure: boolean }>();
 
   constructor(
     private signalClient: SignalClient,
@@ -43,79 +68,104 @@ export class OwnMedia {
     private devices: MediaDevices,
     private life: AbortSignal,
   ) {
-    const audience = signal<Notices['subscribedStatus'] | undefined>(undefined);
-    signalClient.events.on('subscribedStatus', (notice) => (audience.value = notice), life);
-    signalClient.events.on('producerPaused', () => void this.muteMyAudio(), life);
-    atEnd(
-      life,
+    const { events, connected } = signalClient;
+    events.on('producerPaused', () => void this.muteMyAudio(), life);
+
+    /** The camera that nobody watches. Who is cut off can't be told that somebody does. */
+    const unseen = signal<string | undefined>(undefined);
+    const follow = ({ producerId, subscribedStatus }: Notices['subscribedStatus']) => {
+      if (subscribedStatus === 0) unseen.value = producerId;
+      else if (unseen.value === producerId) unseen.value = undefined;
+    };
+    events.on('subscribedStatus', follow, life);
+    const stops = [
       effect(() => {
-        const camera = this.cwebcam.value;
-        if (!camera || camera.id !== audience.value?.producerId) return;
-        const encoding = audience.value.subscribedStatus === 0 ? unwatched : watched;
-        camera.setRtpEncodingParameters(encoding).catch((error) => log.warning(`camera encoding: ${error}`));
+        if (!connected.value) unseen.value = undefined;
       }),
-    );
+      whenever(
+        computed(() => unseen.value !== undefined && unseen.value === this.cwebcam.value?.id),
+        (meanwhile) => this.#sendLess(meanwhile),
+      ),
+    ];
+    atEnd(life, () => {
+      for (const stop of stops) stop();
+      for (const slot of Object.values(this.#slots)) slot.switchOff();
+    });
   }
 
   /** Begins to capture what is on from the start. */
   prepare(source: Source) {
     if (this.#obstacle(source)) return;
-    const early = { coming: source.capture(this.devices), isCaptured: false };
+    const early = { coming: source.capture(this.devices), isSure: false };
     this.#early.set(source, early);
     const take = (track: MediaStreamTrack) => {
-      early.isCaptured = true;
+      early.isSure = true;
       atEnd(this.life, () => track.stop());
     };
     early.coming.then(take, (error) => {
       log.warning(`${source.sending.source} is not there from the start: ${error}`);
       this.#early.delete(source);
     });
+    void isAllowed(source.sending.source === 'mic' ? 'microphone' : 'camera').then((isAllowed) => {
+      early.isSure ||= isAllowed;
+    });
   }
 
   isComing = (source: Source) => this.#early.has(source);
-  /** Whether it is there to be announced; what the person still has to allow is announced when it is sent. */
-  isCaptured = (source: Source) => this.#early.get(source)?.isCaptured;
+  /** Whether it can be announced; what the person still has to allow is announced when it is sent. */
+  isSure = (source: Source) => this.#early.get(source)?.isSure;
 
   unmuteMyAudio(): Promise<Outcome> {
-    return this.#slots.mic.inTurn(async () => {
+    const slot = this.#slots.mic;
+    const wanted = slot.switchOn();
+    return slot.inTurn(async () => {
       const producer = this.cmic.value;
-      if (!producer) return this.#open(sources.microphone);
-      const told = await this.#tellMicrophone(producer, true);
-      if (!told.ok) return failed('打开麦克风失败');
-      producer.resume();
-      return done;
+      if (!producer) return this.#open(sources.microphone, wanted);
+      const { id: producerId } = producer;
+      const appData = { mediaStatus: sources.microphone.sending.appData.mediaStatus };
+      const answer = await slot.line(async () => {
+        if (wanted.aborted) return ok({});
+        const answer = await this.signalClient.request('resumeProducer', { producerId, appData });
+        if (answer.ok && !wanted.aborted) producer.resume();
+        return answer;
+      });
+      if (answer.ok) return done;
+      if (answer.error.code === UNANSWERED) {
+        /** It may all the same be on there. */
+        void this.#tellOff(producer);
+        return failed('打开麦克风失败');
+      }
+      /** The SFU may have forgotten this one. */
+      producer.close();
+      return this.#open(sources.microphone, wanted);
     });
   }
 
-  muteMyAudio(): Promise<Outcome> {
-    return this.#slots.mic.inTurn(async () => {
-      const producer = this.cmic.value;
-      if (!producer) return failed('无麦克风设备');
-      const told = await this.#tellMicrophone(producer, false);
-      if (!told.ok) return failed('关闭麦克风失败');
-      producer.pause();
-      return done;
-    });
+  async muteMyAudio(): Promise<Outcome> {
+    this.#slots.mic.switchOff();
+    const producer = this.cmic.value;
+    if (!producer) return failed('无麦克风设备');
+    producer.pause();
+    void this.#tellOff(producer);
+    return done;
   }
 
-  unmuteMyVideo = () => this.#slots.webcam.inTurn(() => this.#open(sources.camera));
-  muteMyVideo = () => this.#slots.webcam.inTurn(() => this.#close('webcam'));
-  startShareScreen = () =>
-    this.#slots.screen.inTurn(async () => {
-      await executeInBackground(this.life);
-      return this.#open(sources.screen);
-    });
+  unmuteMyVideo = () => this.#switchOn(sources.camera);
+  muteMyVideo = () => this.#switchOff('webcam');
+  startShareScreen = () => this.#switchOn(sources.screen);
   /** Shares a picture that the person chooses, or what `capture` gives: the pictures of a whiteboard. */
   startShareImage = (capture: () => Promise<MediaStreamTrack> = sources.image.capture) =>
-    this.#slots.screen.inTurn(() => this.#open({ ...sources.image, capture }));
-  stopShare = () => this.#slots.screen.inTurn(() => this.#close('screen'));
+    this.#switchOn({ ...sources.image, capture });
+  stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {
-    return this.#slots.webcam.inTurn(async () => {
+    const slot = this.#slots.webcam;
+    return slot.inTurn(async () => {
       const camera = this.cwebcam.value;
       const { videoInputs, isFrontCamera } = this.devices;
       const next = camera && nextCamera(videoInputs.value, camera.track.value.getSettings().deviceId);
       if (!next) return failed('无法切换摄像头');
+      const wanted = slot.switchOn();
       /** A phone opens one camera at a time. */
       camera.track.value.stop();
       try {
@@ -126,54 +176,55 @@ export class OwnMedia {
         return done;
       } catch (error) {
         log.error(`switch of cameras: ${error}`);
-        await this.#giveUp(camera);
-        await this.#open(sources.camera);
+        camera.close();
+        await this.#open(sources.camera, wanted);
         return failed('无法切换摄像头');
       }
     });
   }
 
-  /** What was pressed while the line was cut may have reached the SFU, though its answer never came. */
-  confirm() {
-    for (const { producer, inTurn } of Object.values(this.#slots)) {
-      void inTurn(async () => {
-        const sent = producer.value;
-        if (sent && (await this.#isForgotten(sent))) sent.close();
-      });
-    }
+  #switchOn(source: Source): Promise<Outcome> {
+    const slot = this.#slots[source.sending.source];
+    const wanted = slot.switchOn();
+    return slot.inTurn(async () => {
+      if (source === sources.screen) await executeInBackground(this.life);
+      return this.#open(source, wanted);
+    });
   }
 
-  async #isForgotten(sent: Producer) {
-    const answer =
-      sent.source === 'mic'
-        ? await this.#tellMicrophone(sent, !sent.paused.value)
-        : await this.signalClient.request('getProducerStats', { producerId: sent.id });
-    return !answer.ok && answer.error.code !== UNANSWERED;
+  async #switchOff(source: Producer['source']): Promise<Outcome> {
+    this.#slots[source].switchOff();
+    this.#slots[source].producer.value?.close();
+    return done;
   }
 
-  #tellMicrophone({ id: producerId }: Producer, isOn: boolean) {
-    const [method, audio_status] = isOn ? (['resumeProducer', 1] as const) : (['pauseProducer', 2] as const);
-    const appData = { mediaStatus: { audio_type: 1, audio_status } } as const;
-    return this.signalClient.request(method, { producerId, appData });
-  }
-
-  async #open(source: Source): Promise<Outcome> {
+  /** Captures and sends, as long as it is `wanted`. */
+  async #open(source: Source, wanted: AbortSignal): Promise<Outcome> {
     const { sending: options, texts } = source;
-    const slot = this.#slots[options.source].producer;
-    if (slot.value?.appData === options.appData) return done;
+    const slot = this.#slots[options.source];
+    if (wanted.aborted || slot.producer.value?.appData === options.appData) return done;
     const { sending } = this.transports;
     if (this.life.aborted || !sending) return failed(texts.missing);
     const obstacle = this.#obstacle(source);
     if (obstacle) return failed(obstacle);
+    if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
       const coming = this.#early.get(source)?.coming ?? source.capture(this.devices);
       this.#early.delete(source);
-      const track = await ifWanted(this.life, coming, (late) => late.stop());
-      if (!track) return failed(texts.failed);
-      if (slot.value) await this.#giveUp(slot.value);
+      const track = await ifWanted(wanted, coming, (late) => late.stop());
+      if (!track) return done;
+      slot.producer.value?.close();
+      const stop = () => track.stop();
+      wanted.addEventListener('abort', stop);
       const codec = track.kind === 'video' ? this.#vp9 : undefined;
-      slot.value = await sending.produce({ ...options, track, codec });
-      this.#watch(slot.value, source);
+      await slot.line(async () => {
+        if (wanted.aborted) return;
+        const producer = await sending.produce({ ...options, track, codec });
+        slot.producer.value = producer;
+        this.#watch(producer, source);
+        if (wanted.aborted) producer.close();
+      });
+      wanted.removeEventListener('abort', stop);
       void this.devices.read();
       return done;
     } catch (error) {
@@ -182,6 +233,17 @@ export class OwnMedia {
       if (name === 'NotAllowedError') return failed(texts.refused);
       return failed(name === 'NotFoundError' ? texts.missing : texts.failed);
     }
+  }
+
+  /** Nobody needs a good picture that nobody sees. */
+  #sendLess(meanwhile: AbortSignal) {
+    const camera = this.cwebcam.value!;
+    const encode = (encoding: typeof watched) => {
+      if (camera.closed) return;
+      camera.setRtpEncodingParameters(encoding).catch((error) => log.warning(`camera encoding: ${error}`));
+    };
+    encode(unwatched);
+    atEnd(meanwhile, () => encode(watched));
   }
 
   get #vp9() {
@@ -196,51 +258,55 @@ export class OwnMedia {
     return kind === 'audio' || this.#vp9 ? undefined : texts.failed;
   }
 
-  /** Keeps the slot true when the sending ends by itself: the source went away, or the transport broke. */
+  /** Whatever ends a producer, the slot shows it and the SFU hears of it: a button, a source that went away, a broken transport. */
   #watch(producer: Producer, source: Source) {
     const slot = this.#slots[producer.source];
     const stop = effect(() => {
-      producer.track.value.onended = () => slot.inTurn(() => this.#giveUp(producer));
+      producer.track.value.onended = () => producer.close();
     });
     atEnd(producer.signal, () => {
       stop();
       if (slot.producer.value === producer) slot.producer.value = undefined;
-      const isBroken = this.transports.sending?.closed && !this.life.aborted;
-      if (isBroken && !producer.paused.value) void slot.inTurn(() => this.#openAgain(source));
+      if (this.life.aborted) return;
+      void this.#tellOff(producer);
+      const isBroken = this.transports.sending?.closed;
+      if (isBroken && !producer.paused.value) void this.#openAgain(source, slot.switchOn());
     });
   }
 
   /** Sends once more what a broken transport has cut off. A screen cannot be captured again without being asked for. */
-  async #openAgain(source: Source) {
-    if (source.sending.source === 'screen') return;
-    const isThere = await this.transports.whenOpen('sending', this.life).catch(() => false);
-    if (isThere) await this.#open(source);
+  async #openAgain(source: Source, wanted: AbortSignal) {
+    const { inTurn } = this.#slots[source.sending.source];
+    const outcome = await inTurn(async () => {
+      if (source.sending.source === 'screen') return failed('');
+      const isThere = await this.transports.whenOpen('sending', wanted).catch(() => undefined);
+      return isThere ? this.#open(source, wanted) : failed('');
+    });
+    if (!outcome.ok && !wanted.aborted) this.events.emit('lost', source.texts.lost);
   }
 
-  /** Ends a producer that has nothing to send any more. The SFU hears of it as soon as it can be reached. */
-  async #giveUp(producer: Producer) {
-    if (producer.signal.aborted) return;
-    producer.close();
-    const isUnheard = async () => {
-      const answer = await this.#tellEnd(producer);
-      return !answer.ok && answer.error.code === UNANSWERED;
-    };
-    while ((await isUnheard()) && (await clock.sleep(1000, this.life)));
+  /** Tells the SFU that something is off until it has heard that, or it is on again. */
+  async #tellOff(producer: Producer) {
+    const { line } = this.#slots[producer.source];
+    for (let pause = 1000; pause < LONGEST_PAUSE; ) {
+      const answer = await line(() => this.#tellOffOnce(producer));
+      if (answer.ok && !answer.value.status) return;
+      if (answer.ok || answer.error.code !== UNANSWERED) pause *= 2;
+      await clock.sleep(pause, this.life);
+      if (!(await until(() => this.signalClient.connected.value, LONGEST_OUTAGE, this.life))) return;
+    }
   }
 
-  async #close(source: Producer['source']): Promise<Outcome> {
-    const producer = this.#slots[source].producer.value;
-    if (!producer) return done;
-    const answer = await this.#tellEnd(producer);
-    /** Only the end of a share must be confirmed in so many words. */
-    const status = answer.ok ? (answer.value.status ?? (source === 'screen' ? undefined : 0)) : undefined;
-    if (status !== 0) return failed(endings[source].failed);
-    producer.close();
-    return done;
-  }
-
-  #tellEnd({ id: producerId, source }: Producer) {
-    const { mediaStatus } = endings[source];
-    return this.signalClient.request('closeProducer', { producerId, appData: { mediaStatus } });
+  /** Others see the latest status that they are told of, so it has to be that of now. */
+  async #tellOffOnce(producer: Producer): Promise<Result<{ status?: number }, SignalFailure>> {
+    const { id: producerId, source, closed, paused } = producer;
+    if (!closed && !paused.value) return ok({});
+    const now = this.#slots[source].producer.value;
+    const isOn = now && !now.paused.value;
+    const mediaStatus = isOn ? (now.appData as ProducerAppData).mediaStatus : off[source];
+    return this.signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
+      producerId,
+      appData: { mediaStatus },
+    });
   }
 }

@@ -9,6 +9,7 @@ import { IceParameters, TransportDescription } from '../sfu/records/transport';
 import type { SendTransport } from '../sfu/SendTransport';
 import type { ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
+import { UNANSWERED } from './SignalSocket';
 import { until } from './waiting';
 
 const log = logger('Transports');
@@ -94,7 +95,11 @@ export class Transports {
     const transport = this.device.createSendTransport(await this.#describe(true));
     transport.onProduce = async ({ appData, ...request }) => {
       const data = { transportId: transport.id, ...request, appData: appData as ProducerAppData };
-      return (await this.signalClient.need('produce', data)).id;
+      const answer = await this.signalClient.request('produce', data);
+      if (answer.ok) return answer.value.id;
+      /** It may have come about there, and nobody knows it by its id: it ends with the connection. */
+      if (answer.error.code === UNANSWERED) transport.close();
+      throw new Error(`produce: ${answer.error.reason}`);
     };
     this.#tie(transport);
     this.#sending.value = transport;

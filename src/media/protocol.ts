@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { ProducerSource } from '../sfu/Producer';
 import {
   MediaKind,
   type RtpCapabilities,
@@ -57,6 +58,13 @@ export type ProducerAppData =
   | { source: 'webcam'; mediaStatus: VideoStatus }
   | { share: true; fromDevice: 'MOBILE'; mediaStatus: ShareStatus };
 
+/** What is said of each source once it is off. */
+export const off = {
+  mic: { audio_type: 1, audio_status: 2 },
+  webcam: { video_type: 1, video_status: 2 },
+  screen: { share_type: 0, share_status: 0 },
+} satisfies Record<ProducerSource, AudioStatus | VideoStatus | ShareStatus>;
+
 export enum SubscribeType {
   camera = 1,
   share = 3,
@@ -65,6 +73,12 @@ export enum SubscribeType {
 interface Subscription {
   subscribeType: SubscribeType;
   memlist: string[];
+}
+
+interface Ending {
+  data: { producerId: string; appData: { mediaStatus: AudioStatus | VideoStatus | ShareStatus } };
+  /** A status other than 0 is a refusal. */
+  answer: { status?: number };
 }
 
 type Nothing = Record<string, never>;
@@ -96,12 +110,9 @@ export interface ClientRequests {
     };
     answer: { id: string };
   };
-  pauseProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
+  pauseProducer: Ending;
   resumeProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
-  closeProducer: {
-    data: { producerId: string; appData: { mediaStatus: AudioStatus | VideoStatus | ShareStatus } };
-    answer: { status?: number };
-  };
+  closeProducer: Ending;
   subscribeProduce: { data: Subscription & { spatialLayer: number }; answer: { result?: number } };
   unsubscribeProduce: { data: Subscription; answer: { result?: number } };
   setConsumerPreferredLayers: {

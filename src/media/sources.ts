@@ -2,7 +2,7 @@ import { capture } from '../platform/web/capture';
 import type { RtpEncodingParameters } from '../sfu/records/rtp';
 import type { ProduceOptions } from '../sfu/SendTransport';
 import type { MediaDevices } from './MediaDevices';
-import type { ClientRequests, ProducerAppData } from './protocol';
+import type { ProducerAppData } from './protocol';
 
 export const cameraSize = { width: 960, height: 540, frameRate: 30 };
 const shareSize = { width: 1280, height: 720, frameRate: 25 };
@@ -34,8 +34,8 @@ const shared: Partial<RtpEncodingParameters> = {
 export interface Source {
   capture: (devices: MediaDevices) => Promise<MediaStreamTrack>;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };
-  /** What is said when there is no such device, when the person refuses it, and for all else. */
-  texts: Record<'missing' | 'refused' | 'failed', string>;
+  /** What is said when there is no such device, when the person refuses it, for all else, and when it broke off. */
+  texts: Record<'missing' | 'refused' | 'failed' | 'lost', string>;
 }
 
 const share = (type: 2 | 3): Omit<Source, 'capture'> => ({
@@ -49,6 +49,7 @@ const share = (type: 2 | 3): Omit<Source, 'capture'> => ({
     missing: '共享屏幕失败,请稍后再试',
     refused: '共享屏幕失败,请稍后再试',
     failed: '共享屏幕失败,请稍后再试',
+    lost: '共享已中断，请重新共享',
   },
 });
 
@@ -65,6 +66,7 @@ export const sources = {
       missing: '没有找到麦克风设备',
       refused: '无麦克风权限, 无法使用麦克风',
       failed: '打开麦克风失败',
+      lost: '麦克风已关闭，请重新打开',
     },
   },
   camera: {
@@ -80,18 +82,9 @@ export const sources = {
       missing: '当前设备没有摄像头',
       refused: '无摄像头权限, 无法使用摄像头',
       failed: '操作出错，请稍后再试',
+      lost: '摄像头已关闭，请重新打开',
     },
   },
   screen: { capture: () => capture.screen(shareSize), ...share(2) },
   image: { capture: () => capture.image(shareSize), ...share(3) },
 } satisfies Record<string, Source>;
-
-/** How the SFU is told that a source is off, and what is said when it refuses. */
-export const endings = {
-  mic: { mediaStatus: { audio_type: 1, audio_status: 2 }, failed: '关闭麦克风失败' },
-  webcam: { mediaStatus: { video_type: 1, video_status: 2 }, failed: '关闭摄像头失败,请稍后再试' },
-  screen: { mediaStatus: { share_status: 0, share_type: 0 }, failed: '关闭共享失败，请稍后再试' },
-} satisfies Record<
-  ProduceOptions['source'],
-  { mediaStatus: ClientRequests['closeProducer']['data']['appData']['mediaStatus']; failed: string }
->;

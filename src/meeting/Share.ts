@@ -45,7 +45,7 @@ export class Share {
     this.#start(() => this.#own.startShareImage(capture), confirm);
 
   async stopSharing(): Promise<void> {
-    if (this.#own.cscreen.value) this.#tellFailure(await this.#own.stopShare());
+    if (this.#own.cscreen.value) await this.#own.stopShare();
   }
 
   /** These have started: who may be taken over gives way if another of them still shares. */

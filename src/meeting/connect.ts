@@ -47,7 +47,7 @@ export async function connect(meeting: Meeting) {
 /** Takes over what the media room tells, until the meeting is left. */
 function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
-  const { connectionState, events, remote, devices, signalClient } = meeting.roomClient.engine;
+  const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
     connectionState.subscribe((state) => {
       if (state !== 'disconnected') return;
@@ -63,6 +63,7 @@ function follow(meeting: Meeting) {
   atEnd(signal, () => stops.map((stop) => stop()));
   signalClient.events.on('conferenceReleased', () => meeting.released(), signal);
   events.on('reconnected', () => webSocketManager.renew(), signal);
+  own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
 
   /** People on the phone network are announced by the SFU, and later with their names by the push channel. */
   signalClient.events.on(

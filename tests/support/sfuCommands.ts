@@ -3,6 +3,8 @@ import { load } from './load.ts';
 
 type Alone = typeof import('../../service/sfu/alone.ts');
 
+type MediaStatus = import('../../service/sfu/index.ts').MediaStatus;
+type Failure = import('../../service/sfu/index.ts').Failure;
 type Does = { camera?: boolean; microphone?: boolean };
 const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
 
@@ -34,6 +36,19 @@ export const sfuCommands = {
     running.get(port)!.sfu.loseMedia(peerId, share);
   }) satisfies BrowserCommand<[port: number, peerId: string, share: number]>,
 
+  /** Orders what fails from now on, in place of what was ordered before. */
+  failSfu: (async (_, port, ...failures) => {
+    running.get(port)!.sfu.failures = failures;
+  }) satisfies BrowserCommand<[port: number, ...Failure[]]>,
+
+  /** What the rest of the service believes of a peer's media. */
+  sfuRecord: (async (_, port, peerId) => {
+    const told = running
+      .get(port)!
+      .told.filter((one) => one.event === 'mediaStatus' && one.peerId === peerId);
+    return Object.assign({}, ...told.map(({ status }) => status));
+  }) satisfies BrowserCommand<[port: number, peerId: string]>,
+
   stopSfu: (async (_, port) => {
     await running.get(port)?.close();
     running.delete(port);
@@ -47,6 +62,8 @@ declare module 'vitest/browser' {
     addSfuSource(port: number, roomId: string, peerId: string, does: Does): Promise<void>;
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
+    failSfu(port: number, ...failures: Failure[]): Promise<void>;
+    sfuRecord(port: number, peerId: string): Promise<MediaStatus>;
     stopSfu(port: number): Promise<void>;
   }
 }

@@ -55,6 +55,15 @@ export const capture = {
   },
 };
 
+/** Whether the person was asked before, and said yes. */
+export async function isAllowed(device: 'microphone' | 'camera') {
+  /** Not every browser knows these names. */
+  const permission = await navigator.permissions
+    ?.query({ name: device as PermissionName })
+    .catch(() => undefined);
+  return permission?.state === 'granted';
+}
+
 const take = async (from: (devices: MediaDevices) => Promise<MediaStream>) =>
   (await from(navigator.mediaDevices)).getTracks()[0]!;
 
