@@ -9,6 +9,7 @@ export const emptyRoom = () =>
   ({
     engine: {
       own: {
+        events: new Events(),
         cmic: signal(undefined),
         cwebcam: signal(undefined),
         cscreen: signal(undefined),
