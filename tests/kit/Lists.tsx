@@ -9,6 +9,7 @@ import { failed, ok } from '../../src/core/result';
 import { showNotice } from '../../src/ui/above/notice';
 import { SearchInputWidget } from '../../src/ui/fields/SearchInputWidget';
 import { EmptyView } from '../../src/ui/lists/EmptyView';
+import { GrowingList } from '../../src/ui/lists/GrowingList';
 import { MarkedText } from '../../src/ui/lists/MarkedText';
 import { Paged } from '../../src/ui/lists/Paged';
 import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
@@ -17,7 +18,7 @@ import { Panel } from '../../src/ui/pages/Panel';
 import { MyTextButton } from '../../src/ui/small/buttons';
 import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
 import { MVAvatar } from '../../src/ui/small/MVAvatar';
-import styles from './Kit.module.css';
+import styles from './Lists.module.css';
 
 const say = (text: string) => () => void showNotice(text);
 
@@ -136,6 +137,36 @@ function Members() {
   );
 }
 
+interface Message {
+  id: number;
+  text: string;
+  isMine?: boolean;
+}
+const said = (id: number, isMine = false): Message => ({
+  id,
+  text: `第 ${id} 条消息 `.repeat(1 + (id % 9)),
+  isMine,
+});
+const Bubble = ({ text, isMine }: Message) => (
+  <p class={`${styles.bubble} ${isMine ? styles.mine : ''}`}>{text}</p>
+);
+
+function Chat() {
+  const messages = useSignal(Array.from({ length: 10_000 }, (_, id) => said(id)));
+  const say = (isMine: boolean) => () => {
+    messages.value = [...messages.value, said(messages.value.length, isMine)];
+  };
+  return (
+    <>
+      <GrowingList label="聊天" items={messages.value} row={Bubble} isOwn={({ isMine }) => isMine === true} />
+      <div class={styles.row}>
+        <MyTextButton onClick={say(true)}>发送</MyTextButton>
+        <MyTextButton onClick={say(false)}>收到</MyTextButton>
+      </div>
+    </>
+  );
+}
+
 const open = (title: string, View: ComponentType) => () =>
   void navigation.show(
     '/list',
@@ -151,11 +182,13 @@ export const Lists = () => (
   <>
     <HeaderTitle>列表</HeaderTitle>
     <div class={styles.row}>
-      {Object.entries({ 通讯录: People, 历史会议: Pages, 参会人: Members }).map(([title, View]) => (
-        <MyTextButton key={title} onClick={open(title, View)}>
-          {title}
-        </MyTextButton>
-      ))}
+      {Object.entries({ 通讯录: People, 历史会议: Pages, 参会人: Members, 聊天: Chat }).map(
+        ([title, View]) => (
+          <MyTextButton key={title} onClick={open(title, View)}>
+            {title}
+          </MyTextButton>
+        ),
+      )}
     </div>
   </>
 );
