@@ -78,20 +78,14 @@ export interface Crowd {
 }
 
 export function addCrowd(site: Site, meeting: Meeting, { people, cameras, waiting, still }: Crowd) {
-  const look = (index: number) =>
-    index < cameras
-      ? { video_status: on }
-      : { mem_device_type: devices[(index % 10) - 6] ?? DeviceType.application };
-  const atTheDoor = { mem_type: MemType.waiting, audio_status: 0, video_status: 0 };
-  come(
-    site,
-    meeting,
-    Array.from({ length: people }, (_, index) => stranger(look(index))),
+  const inside = Array.from({ length: people }, (_, index) => {
+    if (index < cameras) return stranger({ video_status: on });
+    return stranger({ mem_device_type: devices[(index % 10) - 6] ?? DeviceType.application });
+  });
+  const atTheDoor = Array.from({ length: waiting }, () =>
+    stranger({ mem_type: MemType.waiting, audio_status: 0, video_status: 0 }),
   );
-  come(
-    site,
-    meeting,
-    Array.from({ length: waiting }, () => stranger(atTheDoor)),
-  );
+  come(site, meeting, inside);
+  come(site, meeting, atTheDoor);
   if (!still) laterIn(site, meeting, pace, () => live(site, meeting));
 }

@@ -92,12 +92,9 @@ export const guestsOf = (site: Site) => ({
   hear(room: Meeting, members: Member[], { event, payload }: PushMessage) {
     const react = reactions[event];
     if (!react) return;
-    // nobody mutes the host
-    const guests = members.filter((member) => isGuest(member) && member.role !== Role.host);
-    react(
-      site,
-      guests.map((member) => ({ room, member })),
-      payload,
-    );
+    const guests = members
+      .filter((member) => isGuest(member) && member.role !== Role.host) // nobody mutes the host
+      .map((member) => ({ room, member }));
+    react(site, guests, payload);
   },
 });

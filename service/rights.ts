@@ -127,7 +127,8 @@ export function mayMoveMyself(main: Meeting, to: string): boolean {
 /** Whether a member may enter this room of its meeting now. */
 export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
   const running = main.group.state === GroupState.running;
-  if (room !== main) return running && member.group_uuid === room.uuid;
+  const isWaiting = rankOf(member) === Rank.waiting;
+  if (room !== main) return running && !isWaiting && member.group_uuid === room.uuid;
   return !running || member.role === Role.host || !member.group_uuid || !!main.settings.is_allow_group_return;
 }
 

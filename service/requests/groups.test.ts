@@ -132,7 +132,13 @@ it('keeps what the host settles in a group there, but for the rules of groups an
   expect((await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0]).toMatchObject({
     settings: { is_lock: 0, is_allow_group_return: 1 },
   });
-  await zhao.act('PUT kickout', { persistent: 1, mems: [{ memid: liu.memid }] });
+  const mems = [{ memid: liu.memid }];
+  await zhao.act('PUT transfer-room', { action: 2, mems });
+  expect((await liu.pushed()).pop()).toMatchObject({
+    event: 'require.join_waiting_room',
+    payload: { conf: { uuid: main }, mem: { is_group: 0 } },
+  });
+  await zhao.act('PUT kickout', { persistent: 1, mems });
   expect(await liu.join(main)).toMatchObject({ result: 303012 });
 });
 

@@ -20,15 +20,16 @@ const tellEach = ({ site }: MemberCall<unknown>, places: Place[], event: string)
   for (const { room, member } of places) tell(site, room, [member], event);
 };
 
-/** Moves people between the meeting and its waiting room. */
+/** Moves people between the meeting and its waiting room, which is at the door of the main room. */
 function transfer({ site }: MemberCall<unknown>, { room, member }: Place, mem_type: MemType) {
   if (member.mem_type === mem_type) return;
+  const main = mainOf(site.world, room);
   takeFrom(site, room, member);
-  Object.assign(member, { mem_type, is_handsup: 0, is_spotlight: 0, join_time: now() });
-  putInto(site, room, member);
+  Object.assign(member, { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: now() });
+  putInto(site, main, member);
   awaitArrival(site, member);
   const event = mem_type === MemType.waiting ? 'require.join_waiting_room' : 'require.join_meeting';
-  tell(site, room, [member], event, entryReply(site, room, member, JoinType.join));
+  tell(site, main, [member], event, entryReply(site, main, member, JoinType.join));
 }
 
 export const memberRoutes = [
