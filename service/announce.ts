@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { MemType } from '../src/api/records/member';
+import { isGuest } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member, PushMessage } from './World';
 
@@ -10,7 +11,9 @@ export const presentIn = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
 function send(site: Site, meeting: Meeting, members: Member[], message: PushMessage) {
-  const sessions = members.flatMap(({ memid }) => site.world.presence.get(memid)?.session || []);
+  const sessions = members
+    .filter((member) => !isGuest(member))
+    .flatMap(({ memid }) => site.world.presence.get(memid)?.session ?? []);
   site.push.send(sessions, message);
   site.guests.hear(meeting, members, message);
 }

@@ -10,25 +10,28 @@ const timeToLeave = 3000;
 /** People are warned that the meeting ends soon. */
 const warning = 600;
 
-const listEvent = (member: Member, what: 'joined' | 'left') =>
-  member.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
+const listEvent = ([first]: Member[], what: 'joined' | 'left') =>
+  first?.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
 
-/** Puts members into a room, and tells the people there. */
-export function putInto(site: Site, room: Meeting, first: Member, ...more: Member[]) {
-  const memlist = [first, ...more];
-  for (const member of memlist) room.members.set(member.memid, member);
-  tellMembers(site, room, listEvent(first, 'joined'), { memlist });
+/** Puts members into a room, all of them inside or all at its door, and tells the people there. */
+export function putInto(site: Site, room: Meeting, members: Member[]) {
+  for (const member of members) room.members.set(member.memid, member);
+  tellMembers(site, room, listEvent(members, 'joined'), { memlist: members });
 }
 
-/** Takes a member out of a room, and tells the people there. */
-export function takeFrom(site: Site, room: Meeting, member: Member) {
-  const { memid } = member;
-  room.members.delete(memid);
-  tellMembers(site, room, listEvent(member, 'left'), { memlist: [{ memid }] });
+/** Takes members out of a room in the same way. */
+export function takeFrom(site: Site, room: Meeting, members: Member[]) {
+  for (const { memid } of members) room.members.delete(memid);
+  tellMembers(site, room, listEvent(members, 'left'), { memlist: members.map(({ memid }) => ({ memid })) });
+  for (const member of members) endMedia(site, room, member);
+}
+
+/** Applications leave the media room by themselves, if they do as they are told. */
+function endMedia(site: Site, room: Meeting, member: Member) {
   Object.assign(member, { audio_status: 0, video_status: 0, share_status: 0 });
-  const presence = site.world.presence.get(memid);
+  const presence = site.world.presence.get(member.memid);
   if (presence) presence.media = false;
-  const media = site.sfu.peersOf(room.uuid, memid);
+  const media = site.sfu.peersOf(room.uuid, member.memid);
   const leave = () => {
     for (const peer of media) peer.end();
   };
@@ -38,9 +41,9 @@ export function takeFrom(site: Site, room: Meeting, member: Member) {
 
 /** Moves a member into another room of its meeting: everybody's list of groups follows. */
 export function moveTo(site: Site, { room, member }: Place, target: Meeting) {
-  takeFrom(site, room, member);
+  takeFrom(site, room, [member]);
   member.is_group = Number(target !== mainOf(site.world, target));
-  putInto(site, target, member);
+  putInto(site, target, [member]);
   for (const each of roomsOf(site.world, target)) {
     tell(site, each, presentIn(each), 'conf.group_mem_change');
   }
@@ -75,7 +78,7 @@ export function changeSettings(site: Site, meeting: Meeting, changes: Settings) 
 
 export function enter(site: Site, meeting: Meeting, member: Member, presence: Presence) {
   site.world.presence.set(member.memid, presence);
-  putInto(site, meeting, member);
+  putInto(site, meeting, [member]);
   if (member.userid === meeting.creator) makeHost(site, meeting, member);
 }
 
@@ -111,7 +114,7 @@ export function remove(site: Site, memid: string) {
   const { room, member } = place;
   const main = mainOf(world, room);
   endStay(world, main, member);
-  takeFrom(site, room, member);
+  takeFrom(site, room, [member]);
   // Who was called by phone becomes no host, and keeps only those meetings open that always are.
   const everybody = everybodyIn(world, main);
   const [next] = everybody

@@ -33,8 +33,7 @@ function come(site: Site, room: Meeting, people: Member[]) {
     site.world.presence.set(memid, { session: '', machine: '', media: false, arrived: true });
   }
   for (let first = 0; first < people.length; first += 50) {
-    const [one, ...more] = people.slice(first, first + 50);
-    if (one) putInto(site, room, one, ...more);
+    putInto(site, room, people.slice(first, first + 50));
   }
   for (const member of people) send(site, { room, member });
 }

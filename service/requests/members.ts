@@ -21,15 +21,26 @@ const tellEach = ({ site }: MemberCall<unknown>, places: Place[], event: string)
 };
 
 /** Moves people between the meeting and its waiting room, which is at the door of the main room. */
-function transfer({ site }: MemberCall<unknown>, { room, member }: Place, mem_type: MemType) {
-  if (member.mem_type === mem_type) return;
-  const main = mainOf(site.world, room);
-  takeFrom(site, room, member);
-  Object.assign(member, { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: now() });
-  putInto(site, main, member);
-  awaitArrival(site, member);
+function transfer({ site, meeting }: MemberCall<unknown>, places: Place[], mem_type: MemType) {
+  const main = mainOf(site.world, meeting);
+  const moving = places.filter(({ member }) => member.mem_type !== mem_type);
+  const members = moving.map(({ member }) => member);
+  if (!members.length) return;
+  for (const room of new Set(moving.map((place) => place.room))) {
+    takeFrom(
+      site,
+      room,
+      members.filter(({ memid }) => room.members.has(memid)),
+    );
+  }
+  const changes = { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: now() };
+  for (const member of members) Object.assign(member, changes);
+  putInto(site, main, members);
   const event = mem_type === MemType.waiting ? 'require.join_waiting_room' : 'require.join_meeting';
-  tell(site, main, [member], event, entryReply(site, main, member, JoinType.join));
+  for (const member of members) {
+    awaitArrival(site, member);
+    tell(site, main, [member], event, entryReply(site, main, member, JoinType.join));
+  }
 }
 
 export const memberRoutes = [
@@ -134,7 +145,7 @@ export const memberRoutes = [
       if (places.some(({ member }) => member.role === Role.host))
         throw new Refusal(ResultCode.denied, '不能移动主持人');
       const target = call.input.action === 1 ? MemType.meeting : MemType.waiting;
-      for (const place of places) transfer(call, place, target);
+      transfer(call, places, target);
     },
   ),
 
