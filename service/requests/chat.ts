@@ -11,7 +11,7 @@ import type { Member } from '../World';
 const message = {
   msg_to_type: v.picklist([MemType.meeting, MemType.waiting]),
   receiver: optionalText,
-  content: v.object({ msg: v.pipe(text, v.minLength(1), v.maxLength(5000)) }),
+  content: v.object({ msg: v.pipe(text, v.minLength(1), v.maxLength(50_000)) }),
 };
 type Message = v.InferOutput<v.ObjectSchema<typeof message, undefined>>;
 
