@@ -204,6 +204,21 @@ test('a meeting that is not reached says why, and hanging up ends the attempt', 
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
+test('who steps back while joining has not joined', async () => {
+  const page = await visit(5);
+  const opened = page.waitForEvent('websocket');
+  await page.reload();
+  const push = await opened;
+  const asked = new Promise<Route>((hold) => void page.route('**/cc/v1/conferences/join', hold));
+  await page.getByRole('button', { name: /产品周会/ }).click();
+  const late = await asked;
+  await page.keyboard.press('Escape');
+  const left = push.waitForEvent('framesent', ({ payload }) => String(payload).includes('"leave"'));
+  await late.continue();
+  await left;
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
 test('who stays without the push channel in a meeting is offered to reconnect', async () => {
   const page = await visit(9);
   let isCut = false;

@@ -296,7 +296,10 @@ export class Meeting {
 
   /** Opens the media room anew in which the person was. */
   #enterAgain(devices: Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>, readyNotice?: string) {
-    this.#continueIn(this.replyAt(JoinType.join), { ...this.entry, ...devices, readyNotice });
+    const reply = this.replyAt(JoinType.join);
+    // whoever had a device on was allowed to
+    const join_param = { ...reply.join_param, is_audio_off: 0, is_video_off: 0 };
+    this.#continueIn({ ...reply, join_param }, { ...this.entry, ...devices, readyNotice });
   }
 
   #continueIn(reply: CreateMeetSucModel, entry: Entry) {

@@ -1,6 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
+import { navigation } from '../../core/navigation';
+import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
 import { MeetingHomeViewModel } from './MeetingHomeViewModel';
 
@@ -45,4 +48,19 @@ test('the scheduled meetings go on after a page that failed', async () => {
   expect(uuids()).toBe('a b c');
   await orders.nextPage();
   expect(orders.hasMore.value).toBe(false);
+});
+
+test('a list that did not come at first comes with the next look', async () => {
+  const time = new TestTime();
+  const life = new AbortController();
+  navigation.show('/bottomTabbar', () => null);
+  const model = new MeetingHomeViewModel(life.signal);
+  await reply({}, { status: 503 });
+  model.follow();
+  await expect.poll(() => model.orders.hasFailed.value).toBe(true);
+  await reply(page('a'));
+  await time.advance(60_000);
+  await expect.poll(() => model.orders.rows.value.length).toBe(1);
+  life.abort();
+  clock.use();
 });
