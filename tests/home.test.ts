@@ -248,6 +248,18 @@ test('who stays without the push channel in a meeting is offered to reconnect', 
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
+test('a sign-in that the host calls off ends as soon as home is in sight', async () => {
+  const page = await visit(8);
+  await enterNumber(page, '10000001');
+  await onPage(page, '/InMeeting');
+  await page.evaluate(() => window.host!.call('pushTokenExpired'));
+  expect(await pages(page)).toContain('/InMeeting');
+  await leave(page);
+  await page.getByText('您的账号登录状态已过期，重新登录').waitFor();
+  await press(page, '确定');
+  await onPage(page, '/welcomeLogin');
+});
+
 test('the host application shows pages over its own, each once, and is in front again afterwards', async () => {
   const page = await visit(6, { device: 'pad' });
   await page.evaluate(async () => {

@@ -148,11 +148,20 @@ const refresh = operation(
 /** A session is renewed when no more than these milliseconds are left of it. */
 const RENEWED_BEFORE_END = 48;
 
+/** The renewal that is under way, for whoever asks meanwhile under the same sign-in. */
+let renewal: { of: AbortSignal; done: Promise<Outcome<void>> } | undefined;
+
 /** Renews the session when its time is over; before that there is nothing to do. */
 export async function updateSession(): Promise<Outcome<void>> {
   const expiry = fromWire(userDefault.userExpireat.value);
   if (!expiry || expiry.getTime() - clock.now() > RENEWED_BEFORE_END) return ok(undefined);
+  if (renewal?.of !== session.signal) renewal = { of: session.signal, done: renew() };
+  return renewal.done;
+}
+
+async function renew(): Promise<Outcome<void>> {
   const renewed = await refresh();
+  renewal = undefined;
   if (!renewed.ok) return renewed;
   const { token, activitytimeout } = renewed.value;
   userDefault.sessionid.value = token;

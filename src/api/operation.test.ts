@@ -3,6 +3,7 @@ import { useService } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
+import { logTo } from '../core/log';
 import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
@@ -41,10 +42,13 @@ test.each([
   ['a broken server', 500, { result: 500 }, '0000001'],
   ['no list', 200, { result: 0, data: {} }, '0000000'],
   ['a code that is text', 200, { result: '0', data: [] }, '0'],
-])('%s fails with a code', async (_, status, body, result) => {
+])('%s fails with a code and leaves one line in the log', async (_, status, body, result) => {
+  const lines: string[] = [];
+  logTo((_level, _module, line) => lines.push(line));
   await server.reply(RUNNING, status, body);
   expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result } });
   expect(expired).not.toHaveBeenCalled();
+  expect(lines).toEqual([`GET ${RUNNING}: ${status === 200 ? result : status}`]);
 });
 
 test('a refusal carries the part of its message that is for people, and the first object of its data', async () => {

@@ -12,7 +12,7 @@ import {
   text,
   Unreadable,
 } from './records/record';
-import { type Reply, type Request, send } from './transport';
+import { noteFailure, type Reply, type Request, send } from './transport';
 
 /** Who writes something hears of it this long after the reply came. */
 export const WRITE_REPLY_DELAY = 500;
@@ -109,6 +109,11 @@ export function understand<T>(body: unknown, read: (reply: Envelope) => T): Outc
   }
 }
 
+function noted<T>(asked: Request, outcome: Outcome<T>): Outcome<T> {
+  if (!outcome.ok) noteFailure(asked, outcome.error.result);
+  return outcome;
+}
+
 /** Sends under the session of `signal` and answers the reply's body. */
 async function exchange(
   request: Request,
@@ -140,7 +145,7 @@ export function operation<Args = void, T = Envelope>(
     const reply = await exchange(asked, signal, saysLogout);
     if (reply.ok && asked.method !== 'GET') await clock.sleep(WRITE_REPLY_DELAY, signal);
     if (signal.aborted) return new Promise(() => {});
-    return reply.ok ? understand(reply.value, read) : reply;
+    return reply.ok ? noted(asked, understand(reply.value, read)) : reply;
   };
 }
 
@@ -153,7 +158,8 @@ export function rawOperation<Args, T = unknown>(
   read: (body: unknown) => Outcome<T> = (body) => ok(body as T),
 ): (args: Args) => Promise<Outcome<T>> {
   return async (args) => {
-    const reply = await exchange(request(args), session.signal, ({ status }) => status === 401);
-    return reply.ok ? read(reply.value) : reply;
+    const asked = request(args);
+    const reply = await exchange(asked, session.signal, ({ status }) => status === 401);
+    return reply.ok ? noted(asked, read(reply.value)) : reply;
   };
 }

@@ -2,10 +2,13 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
 import { readJson } from '../core/localLists';
+import { logger } from '../core/log';
 import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import type { JsonObject } from './records/record';
+
+const log = logger('Request');
 
 const ANSWER_TIMEOUT = 30_000;
 
@@ -31,7 +34,10 @@ export interface Reply {
 
 /** A path whose segments are encoded; nothing when one is empty or would climb. */
 export function path(texts: TemplateStringsArray, ...segments: (string | undefined)[]): string | undefined {
-  if (segments.some((segment) => !segment || segment === '.' || segment === '..')) return undefined;
+  if (segments.some((segment) => !segment || segment === '.' || segment === '..')) {
+    log.warning(`${texts.join('…')} lacks a part and is not sent`);
+    return undefined;
+  }
   return texts.map((text, i) => text + encodeURIComponent(segments[i] ?? '')).join('');
 }
 
@@ -75,13 +81,17 @@ function headers(): Record<string, string> {
   };
 }
 
+/** One line for a request that failed: its status, the service's result code, or what else went wrong. */
+export const noteFailure = ({ method, path }: Request, why: string | number) =>
+  log.warning(`${method} ${path}: ${why}`);
+
 /** Sends one request; without an answer, or when `signal` ends first, there is no reply. */
 export async function send(request: Request, signal?: AbortSignal): Promise<Reply | undefined> {
   const over = new AbortController();
   const stopWaiting = clock.after(ANSWER_TIMEOUT, () => over.abort());
   try {
     const address = addressOf(request);
-    if (!isTrusted(address)) return undefined;
+    if (!isTrusted(address)) return void noteFailure(request, 'not sent unencrypted');
     const { body } = request;
     const response = await fetch(address.href, {
       method: request.method,
@@ -90,8 +100,11 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
       signal: endsWith(signal, over.signal),
     });
     stopWaiting();
+    if (!response.ok) noteFailure(request, response.status);
     return { status: response.status, body: readJson(await response.text()) };
-  } catch {
+  } catch (error) {
+    const why = over.signal.aborted ? 'no answer in time' : (error as Error).message;
+    if (!signal?.aborted) noteFailure(request, why);
     return undefined;
   } finally {
     stopWaiting();

@@ -29,6 +29,7 @@ test('signing out forgets the person and keeps the phone number and the device',
   userDefault.saveLoginInfo({ id: 7, utel: '13800000001', username: '张三', token: 'secret', company: '' });
   userDefault.saveLoginInfo({ id: 7, utel: '', token: '' });
   expect([userDefault.userTel.value, userDefault.sessionid.value]).toEqual(['13800000001', 'secret']);
+  expect([...stored.values()].filter((text) => text.includes('secret'))).toHaveLength(1);
   userDefault.isDarkTheme.value = true;
   userDefault.deviceType.value = 2;
   setMeetingHistory({ meetingid: '1000-0001', currentdate: 1, theme: '例会' });

@@ -105,7 +105,7 @@ export class UserDefault {
   }
 
   /** Remembers who signed in. A field that the record leaves out or empty keeps what was stored. */
-  saveLoginInfo(user: { [field in UserField]?: string | number | null }) {
+  saveLoginInfo({ token, ...user }: { [field in UserField]?: string | number | null }) {
     const keep = (
       setting: Setting<string | undefined> | Setting<string>,
       value: unknown,
@@ -121,7 +121,7 @@ export class UserDefault {
       keep(this.userName, user.username, true);
       keep(this.userAvatar, user.avatar, true);
       keep(this.userGender, user.gender);
-      keep(this.sessionid, user.token);
+      keep(this.sessionid, token);
       keep(this.userBirthday, user.birthday);
       keep(this.userExpireat, user.activitytimeout);
       keep(this.userAdress, user.adress, true);

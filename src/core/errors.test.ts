@@ -11,6 +11,11 @@ test.each([
     '{"body":"{\\"zaktoken\\":***,\\"confid\\":\\"1\\"}"}',
   ],
   ["{ pwd: 'a b', token: abc }", '{ pwd: ***, token: *** }'],
+  [
+    '{"meetingpwd":"1","live_password":"2","isoffvideo":"0"}',
+    '{"meetingpwd":***,"live_password":***,"isoffvideo":"0"}',
+  ],
+  ['authorization: Bearer ab.c-d_e=, 401', 'authorization: Bearer ***, 401'],
   ["Unexpected token '<' at position 0", "Unexpected token '<' at position 0"],
 ])('no secret is left in %s', (text, masked) => {
   expect(maskSecrets(text)).toBe(masked);

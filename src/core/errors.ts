@@ -1,5 +1,6 @@
 const SECRETS =
-  'pwd|password|passwd|token|satoken|apptoken|randomcode|zoomsecret|zaktoken|zoomkey|hostkey|pushToken|sessionid|arg';
+  '\\w*(?:pwd|password|passwd|token|secret)|randomcode|zoomkey|hostkey|livestreamkey|sessionid|arg';
+const IN_HEADER = /(\bBearer\s+)[^\s"',;]+/gi;
 /** name=value, in addresses, forms and cookies. */
 const IN_QUERY = new RegExp(`(\\b(?:${SECRETS})=)[^&#;\\s"']*`, 'gi');
 /** "name": "value", also in a text of JSON within another, where each quote has its backslashes. */
@@ -10,7 +11,7 @@ const IN_RECORD = new RegExp(
 
 /** The text with the values of passwords, codes and tokens replaced. */
 export function maskSecrets(text: string): string {
-  return text.replace(IN_QUERY, '$1***').replace(IN_RECORD, '$1***');
+  return [IN_HEADER, IN_QUERY, IN_RECORD].reduce((masked, secret) => masked.replace(secret, '$1***'), text);
 }
 
 /** Hands an error that nobody can answer to the crash capture, while the caller goes on. */

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { EventBus } from './EventBus';
 import { userDefault } from './UserDefault';
 
@@ -16,8 +17,8 @@ let telling = false;
 export const session = {
   /** The own member's token during a meeting; it goes before the session's. */
   meetingToken: '',
-  /** The host says that the sign-in is over; the home page deals with it when it opens. */
-  isPushTokenExpired: false,
+  /** The host says that the sign-in is over; the home page deals with it as soon as it is in sight. */
+  isPushTokenExpired: signal(false),
 
   get token(): string {
     return session.meetingToken || userDefault.sessionid.value || '';
@@ -32,6 +33,7 @@ export const session = {
   signOut(forget = () => userDefault.loginOut()) {
     endRequests();
     session.meetingToken = '';
+    session.isPushTokenExpired.value = false;
     forget();
   },
 

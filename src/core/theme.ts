@@ -1,3 +1,4 @@
+import { showSystemBars } from '../platform/systemBars';
 import { clock } from './clock';
 import { userDefault } from './UserDefault';
 
@@ -11,6 +12,7 @@ function show(dark: boolean) {
   const theme = dark ? 'dark' : 'light';
   document.documentElement.dataset.theme = theme;
   document.querySelector('meta[name=theme-color]')?.setAttribute('content', BARS[theme]);
+  showSystemBars(dark ? 'light' : 'dark', BARS[theme]);
 }
 
 /** Chooses between following the system and a theme of one's own. */

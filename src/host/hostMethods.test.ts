@@ -103,15 +103,13 @@ test('the host is shown a sign-in task, and told how ending it went', async () =
 });
 
 test('a pushed invitation and a lost push token concern only who is signed in', () => {
-  session.isPushTokenExpired = false;
   call('savePushToken', 'push');
   call('invitePush', { confid: '1' });
   call('pushTokenExpired');
-  expect([userDefault.pushToken.value, session.isPushTokenExpired]).toEqual(['push', true]);
+  expect([userDefault.pushToken.value, session.isPushTokenExpired.value]).toEqual(['push', true]);
   session.signOut();
-  session.isPushTokenExpired = false;
   userDefault.notificationData.value = 'old';
   call('invitePush', { confid: '1' });
   call('pushTokenExpired');
-  expect([userDefault.notificationData.value, session.isPushTokenExpired]).toEqual(['', false]);
+  expect([userDefault.notificationData.value, session.isPushTokenExpired.value]).toEqual(['', false]);
 });

@@ -156,7 +156,7 @@ export const hostMethods: OwnMethods = {
   }),
 
   pushTokenExpired() {
-    if (userDefault.loginState.value) session.isPushTokenExpired = true;
+    if (userDefault.loginState.value) session.isPushTokenExpired.value = true;
   },
 
   invitePush(args: unknown) {

@@ -73,6 +73,11 @@ export interface HostChannels {
     lock(ways: { landscape: boolean; portrait: boolean }): void;
   };
 
+  /** The system's own bars: the application shows through the upper one, the lower one has this colour. */
+  systemBars: {
+    show(style: { icons: 'dark' | 'light'; navigationBar: string }): void;
+  };
+
   /** Where the sound goes: "speaker", "earpiece", or a name with "bluetooth", "headset" or "headphones" in it. */
   audioRoute: {
     selectedAudioOutput(): string;

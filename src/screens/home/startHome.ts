@@ -1,3 +1,4 @@
+import { computed } from '@preact/signals';
 import { httpGetAccInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { EventBus } from '../../core/EventBus';
@@ -28,11 +29,14 @@ export const openPushChannel = () =>
 /** Begins what lasts as long as somebody is signed in. Answers whether the sign-in still holds. */
 export function startHome(life: AbortSignal): boolean {
   userDefault.isInBackground.value = false;
-  if (session.isPushTokenExpired) {
-    session.isPushTokenExpired = false;
-    void sessionExpired();
-    return false;
-  }
+  const isOver = computed(
+    () => session.isPushTokenExpired.value && navigation.current.value === '/bottomTabbar',
+  );
+  atEnd(
+    life,
+    whenever(isOver, () => void sessionExpired()),
+  );
+  if (isOver.value) return false;
   void httpGetAccInfo();
   openKeptInvitation();
   followInvitations(life);
