@@ -146,6 +146,27 @@ test('one member record that cannot be read costs nobody else', async () => {
   expect(meeting.members.memberList.value.map(({ memid }) => memid)).toEqual(['self', 'B']);
 });
 
+test('who shares gives way to a share that is fetched late, if it still runs', async () => {
+  await somebodyAt('inMeeting');
+  meeting.members.add([{ memid: 'A' }]);
+  meeting.changeSettings({ share_priviledge_type: 3 });
+  const stop = vi.spyOn(meeting.share, 'stopSharing').mockResolvedValue();
+  const message = (mem_seq: number, event: string, share_status: number) => ({
+    event,
+    mem_seq,
+    uuid: 'U',
+    payload: { memlist: [{ memid: 'A', share_status, share_type: 2 }] },
+  });
+  const started = message(2, 'user.share_started', 1);
+  const stopped = message(3, 'user.share_stoped', 0);
+  answer({ '/msg': data(...[started, stopped].map((content) => ({ content }))) });
+  meeting.inbox.receive([stopped]);
+  await time.advance(0);
+  expect(stop).not.toHaveBeenCalled();
+  meeting.inbox.receive([message(4, 'user.share_started', 1)]);
+  expect(stop).toHaveBeenCalledTimes(1);
+});
+
 test('who was away learns that the meeting is recorded, once for each recording', async () => {
   await somebodyAt('inMeeting');
   const { recording } = meeting;
