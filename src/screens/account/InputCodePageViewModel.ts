@@ -20,8 +20,8 @@ export class InputCodePageViewModel {
   readonly #type;
   readonly road = computed(() => codeRoads[this.#type.value]);
   /** What a code sets going can't be taken back: until the answer comes, the page stays. */
-  readonly #isAsking = signal(false);
-  readonly mainBtnAble = computed(() => this.code.value.length === 4 && !this.#isAsking.value);
+  #isAsking = false;
+  readonly mainBtnAble = computed(() => this.code.value.length === 4);
   /** While it counts, no other code can be asked for. */
   readonly secondsLeft = signal<number | undefined>(undefined);
   readonly isRequested = signal(false);
@@ -54,14 +54,14 @@ export class InputCodePageViewModel {
   });
 
   clickMainBtnAction = async () => {
-    if (!this.mainBtnAble.value) return;
+    if (!this.mainBtnAble.value || this.#isAsking) return;
     const proof = { tel: this.tel, code: this.code.value };
     const { ask, goOn, refusals } = this.road.value;
     this.stopTiming();
     this.#refused.value = '';
-    this.#isAsking.value = true;
+    this.#isAsking = true;
     const reply = await whileBusy(ask(proof));
-    this.#isAsking.value = false;
+    this.#isAsking = false;
     if (reply.ok) return goOn(proof);
     const { result } = reply.error;
     if (refusals?.[result]) refusals[result]();
@@ -70,7 +70,7 @@ export class InputCodePageViewModel {
   };
 
   clickBack = () => {
-    if (!this.#isAsking.value) this.page.close();
+    if (!this.#isAsking) this.page.close();
   };
 
   clickRightBtnAction() {

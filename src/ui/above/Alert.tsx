@@ -9,12 +9,23 @@ import { openLayer } from './Layers';
 /** What an alert was closed for is done this long afterwards, when the page below is in front again. */
 const AFTER_CLOSING = 500;
 
-/** Opens an alert; a tap outside doesn't close it. Answers a moment after closing, nothing when nobody answered. */
+/** The questions that wait for an answer or for what follows it, and to whom they belong. */
+const asked = new Map<string, AbortSignal | undefined>();
+
+/**
+ * Opens an alert; a tap outside doesn't close it. Answers a moment after closing, nothing when nobody answered. Until
+ * then the same question is not asked again: who presses a button twice gets no second answer.
+ */
 export async function openAlert<T>(
+  question: object,
   ...[draw, owner]: Parameters<typeof openLayer<T>>
 ): Promise<T | undefined> {
+  const key = JSON.stringify(question);
+  if (asked.has(key) && !asked.get(key)?.aborted) return undefined;
+  asked.set(key, owner);
   const answer = await openLayer<T>(draw, owner);
   if (answer !== undefined) await clock.sleep(AFTER_CLOSING);
+  if (asked.get(key) === owner) asked.delete(key);
   return answer;
 }
 

@@ -47,18 +47,26 @@ test('the busy indicator closes itself and nothing else', async () => {
   expect([await text(), page.signal.aborted]).toEqual(['', false]);
 });
 
-test('an alert answers half a second after it has closed', async () => {
+test('an alert answers half a second after it has closed, and is not asked again before', async () => {
   let answer: unknown = 'none yet';
-  showAlert({ content: '加入讨论组', confirm: '加入', cancel: '稍后' }).then((given) => {
+  const question = { content: '加入讨论组', confirm: '加入', cancel: '稍后' };
+  showAlert(question).then((given) => {
     answer = given;
   });
   await drawn();
   (root.querySelector('button') as HTMLElement).click();
   expect(await text()).toBe('');
   await time.advance(499);
-  expect(answer).toBe('none yet');
+  expect([answer, await showAlert(question)]).toEqual(['none yet', undefined]);
   await time.advance(1);
   expect(answer).toBe(false);
+
+  const owners = [new AbortController(), new AbortController()];
+  for (const owner of owners) {
+    showAlert(question, owner.signal);
+    expect(await text()).toBe('加入讨论组稍后加入');
+    owner.abort();
+  }
 });
 
 test('a notice stays above what opens later, for two seconds', async () => {

@@ -17,9 +17,14 @@ export interface Question {
  */
 export function showAlert(question: Question, owner?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
-  return openAlert<boolean>((close) => {
-    const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
-    if (cancel) buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
-    return <Alert title={title} content={content} buttons={buttons} />;
-  }, owner);
+  return openAlert<boolean>(
+    question,
+    (close) => {
+      const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
+      if (cancel)
+        buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
+      return <Alert title={title} content={content} buttons={buttons} />;
+    },
+    owner,
+  );
 }

@@ -29,4 +29,4 @@ function RadioAlert({ content, close }: { content: string; close: (again?: boole
  * nothing when it was cancelled.
  */
 export const showRadioAlert = (content: string, owner?: AbortSignal) =>
-  openAlert<boolean>((close) => <RadioAlert content={content} close={close} />, owner);
+  openAlert<boolean>({ content }, (close) => <RadioAlert content={content} close={close} />, owner);

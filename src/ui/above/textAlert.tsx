@@ -41,4 +41,4 @@ function TextAlert({ close, ...question }: TextQuestion & { close: (text?: strin
 
 /** Asks for a line of text. Answers it half a second after closing, or nothing when it was cancelled. */
 export const showTextAlert = (question: TextQuestion, owner?: AbortSignal) =>
-  openAlert<string>((close) => <TextAlert {...question} close={close} />, owner);
+  openAlert<string>(question, (close) => <TextAlert {...question} close={close} />, owner);
