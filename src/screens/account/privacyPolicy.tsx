@@ -1,5 +1,6 @@
 import { AppConfig } from '../../core/AppConfig';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
+import styles from './privacyPolicy.module.css';
 
 export async function openPrivacyPolicy() {
   const { openWebPage } = await import('../../ui/web/MyWebViewPage');
@@ -7,8 +8,8 @@ export async function openPrivacyPolicy() {
 }
 
 /** The link in a line of text. */
-export const PrivacyPolicy = () => (
-  <MyOnlyTextButton style={{ fontSize: 'inherit' }} onClick={openPrivacyPolicy}>
-    《隐私政策》
+export const PrivacyPolicy = ({ children = '《隐私政策》' }: { children?: string }) => (
+  <MyOnlyTextButton class={styles.link} onClick={openPrivacyPolicy}>
+    {children}
   </MyOnlyTextButton>
 );

@@ -11,7 +11,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import { HeaderTitle } from '../../ui/small/HeaderTitle';
-import { openPrivacyPolicy } from '../account/privacyPolicy';
+import { PrivacyPolicy } from '../account/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
 
@@ -61,9 +61,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
       </div>
       <p class={styles.agreement}>
         点击"加入",即表示您同意我们的
-        <MyOnlyTextButton class={styles.link} onClick={openPrivacyPolicy}>
-          隐私政策
-        </MyOnlyTextButton>
+        <PrivacyPolicy>隐私政策</PrivacyPolicy>
       </p>
       <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.join}>
         加入会议

@@ -39,7 +39,19 @@ export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
 
   return (
     <main class={styles.page}>
-      <div class={styles.slides} ref={slides} onScroll={follow}>
+      <div
+        class={styles.slides}
+        ref={slides}
+        aria-label="介绍"
+        role="slider"
+        tabIndex={0}
+        aria-valuemin={1}
+        aria-valuemax={SLIDES.length}
+        aria-valuenow={current.value + 1}
+        aria-valuetext={SLIDES[current.value]?.title}
+        onScroll={follow}
+        onKeyDown={turn}
+      >
         {SLIDES.map(({ title, subtitle, picture }) => (
           <section key={title} class={styles.slide}>
             <h1>{title}</h1>
@@ -48,17 +60,7 @@ export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
           </section>
         ))}
       </div>
-      <div
-        class={styles.dots}
-        role="slider"
-        tabIndex={0}
-        aria-label="介绍"
-        aria-valuemin={1}
-        aria-valuemax={SLIDES.length}
-        aria-valuenow={current.value + 1}
-        aria-valuetext={SLIDES[current.value]?.title}
-        onKeyDown={turn}
-      >
+      <div class={styles.dots} aria-hidden="true">
         {SLIDES.map(({ title }, at) => (
           <i key={title} class={at === current.value ? styles.current : undefined} />
         ))}

@@ -1,6 +1,6 @@
 import { isTv } from '../../core/screen';
 
-const CONTROLS = 'button, a[href], input, textarea, select, iframe, [tabindex], [contenteditable]';
+const CONTROLS = 'button, a[href], input, textarea, select, [tabindex], [contenteditable]';
 /** What people type into. */
 export const TEXT =
   'input:not([type=checkbox], [type=radio], [type=range], [type=file]), textarea, [contenteditable]';

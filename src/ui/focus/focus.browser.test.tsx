@@ -8,6 +8,7 @@ import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
 import { showPopMenu } from '../above/popMenu';
 import { showTextAlert } from '../above/textAlert';
+import { LongText } from '../moving/LongText';
 import { Scope } from './Scope';
 import { steerFocus } from './steerFocus';
 
@@ -173,6 +174,32 @@ test('down from the field of an alert lies the button that confirms', async () =
   expect(focused()).toBe('确定');
   await press('{Escape}');
   expect(await answer).toBeUndefined();
+});
+
+test('a text that is longer than its place takes the focus and scrolls to its end', async () => {
+  const text = signal('短');
+  const Notice = () => <LongText class="notice">{text.value}</LongText>;
+  show([button('甲'), <Notice key="text" />, button('乙')]);
+  const place = root.querySelector<HTMLElement>('.notice')!;
+  place.style.height = '100px';
+  await press('{ArrowDown}');
+  expect(focused()).toBe('乙');
+  text.value = '很长的通知。'.repeat(500);
+  await expect.poll(() => place.tabIndex).toBe(0);
+  await press('{ArrowUp}{ArrowDown}');
+  expect([document.activeElement, place.scrollTop]).toEqual([place, 50]);
+  while (document.activeElement === place) await press('{ArrowDown}');
+  expect([focused(), place.scrollTop]).toEqual(['乙', place.scrollHeight - 100]);
+});
+
+test('a web page within ours takes the focus in vain', async () => {
+  const page =
+    '<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 20)</script>';
+  show([button('返回'), <iframe key="page" title="隐私政策" srcdoc={page} sandbox="allow-scripts" />]);
+  let taken = 0;
+  window.addEventListener('blur', () => taken++, { signal: life.signal });
+  await expect.poll(() => taken).toBeGreaterThan(0);
+  await expect.poll(focused).toBe('返回');
 });
 
 test('a held Enter presses once', async () => {

@@ -75,6 +75,13 @@ export function onFocus({ target }: FocusEvent) {
     left.set(scope, { control, box: control.getBoundingClientRect() });
 }
 
+/** On a TV nothing brings the focus back from a web page within ours that has taken it by itself. */
+export function onBlur() {
+  clock.after(0, () => {
+    if (isTv.value && document.activeElement?.matches('iframe')) enter(activeScope());
+  });
+}
+
 /** Somebody pressed something: the focus is where they want it. */
 export function stayHere() {
   provisional = false;

@@ -7,7 +7,7 @@ interface Props {
   children: ComponentChildren;
 }
 
-/** A text in a place of its own. When it is longer than that, the up and down keys scroll it before they go on. */
+/** A text in a place of its own. When it is longer than that it takes the focus, and the arrow keys scroll it. */
 export function LongText({ class: look, children }: Props) {
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
@@ -19,15 +19,8 @@ export function LongText({ class: look, children }: Props) {
     sizes.observe(element.firstElementChild as Element);
     return () => sizes.disconnect();
   }, []);
-  const scroll = (event: KeyboardEvent) => {
-    const { scrollTop, scrollHeight, clientHeight } = event.currentTarget as HTMLElement;
-    const way = { ArrowUp: -scrollTop, ArrowDown: scrollHeight - clientHeight - scrollTop }[event.key];
-    if (!way || Math.abs(way) < 1) return;
-    event.preventDefault();
-    place.current?.scrollBy({ top: (Math.sign(way) * clientHeight) / 2, behavior: 'smooth' });
-  };
   return (
-    <div ref={place} class={`${styles.place} ${look ?? ''}`} role="document" onKeyDown={scroll}>
+    <div ref={place} class={`${styles.place} ${look ?? ''}`} role="document">
       <div>{children}</div>
     </div>
   );

@@ -6,7 +6,6 @@ import { clock } from '../../core/clock';
 import { watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { PullToRefresh } from '../lists/PullToRefresh';
-import { LongText } from './LongText';
 import { Movable } from './Movable';
 import { Pager } from './Pager';
 import { Slider } from './Slider';
@@ -133,24 +132,6 @@ test('a slider tells where it was let go, and shows that until the value follows
   await time.advance(500);
   clock.use();
   expect(told).toEqual([40, 65]);
-});
-
-test('a long text is scrolled to its end before the keys go on', async () => {
-  const text = signal('短');
-  const Notice = () => <LongText class="notice">{text.value}</LongText>;
-  render(<Notice />, root);
-  const place = root.firstElementChild as HTMLElement;
-  place.style.height = '100px';
-  expect(place.tabIndex).toBe(-1);
-  text.value = '很长的通知。'.repeat(100);
-  await expect.poll(() => place.tabIndex).toBe(0);
-  place.focus();
-  const goesOn = () =>
-    place.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true, cancelable: true }));
-  expect(goesOn()).toBe(false);
-  await expect.poll(() => place.scrollTop).toBeGreaterThan(0);
-  place.scrollTo({ top: place.scrollHeight, behavior: 'auto' });
-  await expect.poll(goesOn).toBe(true);
 });
 
 test('a pager turns by keys, draws only what is near, and stays within its pages', async () => {

@@ -12,7 +12,10 @@ function webAddress(address: string): string | undefined {
   }
 }
 
-/** Shows a page of the service's own web site, such as the privacy policy. It cannot reach the application. */
+/**
+ * Shows a page of the service's own web site, such as the privacy policy. It cannot reach the application,
+ * and the keys never get into it, from where they would not return.
+ */
 export function openWebPage(address: string, title: string) {
   const src = webAddress(address);
   if (!src) return;
@@ -24,7 +27,7 @@ export function openWebPage(address: string, title: string) {
         title={title || '网页'}
         sandbox="allow-scripts allow-popups"
         referrerpolicy="no-referrer"
-        data-autofocus
+        tabIndex={-1}
       />
     </TitledPage>
   ));

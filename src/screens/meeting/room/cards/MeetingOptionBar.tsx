@@ -1,5 +1,6 @@
 import { ChevronRight, Hand, X } from 'lucide';
 import type { ComponentChildren } from 'preact';
+import { LongText } from '../../../../ui/moving/LongText';
 import { MyOnlyIconButton, MyTextButton } from '../../../../ui/small/buttons';
 import { Icon } from '../../../../ui/small/Icon';
 import { gotoCardChat } from '../../chat/gotoChat';
@@ -117,7 +118,7 @@ function BroadcastCard({ room: { cards } }: Props) {
     <section class={`${styles.card} ${styles.broadcast}`}>
       <div class={styles.lines}>
         <b class={styles.title}>主持人发送了一条广播</b>
-        <p class={styles.long}>{text}</p>
+        <LongText class={styles.long}>{text}</LongText>
       </div>
       <MyOnlyIconButton icon={X} label="关闭" class={styles.close} onClick={() => cards.hideBroadcast()} />
     </section>
