@@ -40,6 +40,8 @@ export interface Presence {
   media: boolean;
   /** Whoever is let in has to come: into the media room, or with a report of its devices. */
   arrived: boolean;
+  /** The host has muted this member, or asked it to speak, since everybody was last muted or not. */
+  muted?: boolean;
   /** Ends the wait for its return. */
   giveUp?: () => void;
 }

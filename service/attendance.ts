@@ -72,6 +72,9 @@ export function changeSettings(site: Site, meeting: Meeting, changes: Settings) 
     if (!held.length) continue;
     const settings: Settings = Object.fromEntries(held);
     Object.assign(room.settings, settings);
+    if ('is_mute_all' in settings) {
+      for (const memid of room.members.keys()) delete site.world.presence.get(memid)?.muted;
+    }
     tellMeeting(site, room, 'conf.setting_changed', { settings });
   }
 }

@@ -4,7 +4,7 @@ import { tell, tellMembers } from './announce';
 import { remove } from './attendance';
 import { identify } from './identity';
 import type { PushHost } from './Push';
-import { sharesToEnd } from './rights';
+import { mayPublish, sharesToEnd } from './rights';
 import { whereIs } from './rooms';
 import type { Site } from './Site';
 import type { MediaStatus, SfuHost } from './sfu';
@@ -110,6 +110,11 @@ export const sfuHost = (site: Site): SfuHost => ({
     const room = site.world.meetings.get(uuid);
     const member = room?.members.get(memid);
     if (room && member) updateMedia(site, room, member, status);
+  },
+  mayPublish(uuid, memid, source) {
+    const room = site.world.meetings.get(uuid);
+    const member = room?.members.get(memid);
+    return !!room && !!member && mayPublish(site.world, { room, member }, source);
   },
   left(uuid, memid, status) {
     // It may be in another room by now.

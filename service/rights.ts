@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { GroupState, MeetChatSetType, type Settings, SharePrivilege } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
+import type { ProducerSource } from '../src/sfu/Producer';
 import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type Call, type Reply, type Route, route } from './router';
@@ -155,6 +156,16 @@ export function chatRefusal(
     default:
       return receiver && '当前不允许私人聊天';
   }
+}
+
+/** Whoever was muted speaks again where all may do so by themselves, or once the host has asked for it. */
+export function mayPublish(world: World, { room, member }: Place, source: ProducerSource): boolean {
+  const rank = rankOf(member);
+  if (rank === Rank.waiting) return false;
+  if (source === 'screen') return !sharesToEnd(room, member).includes(member);
+  const { is_mute_all, is_allow_unmute_self } = room.settings;
+  const isMuted = world.presence.get(member.memid)?.muted ?? is_mute_all === 1;
+  return source !== 'mic' || rank >= Rank.coHost || !isMuted || is_allow_unmute_self === 1;
 }
 
 /** Whose share must end now that `member` has started one: its own, or those of others. */

@@ -45,7 +45,11 @@ function transfer({ site, meeting }: MemberCall<unknown>, places: Place[], mem_t
 
 export const memberRoutes = [
   memberRoute(`PUT ${meeting}/mute`, Rank.coHost, { mute: flag, mems: someOf }, (call) => {
-    tellEach(call, managed(call, call.input.mems), call.input.mute ? 'require.mute' : 'request.unmute');
+    const muted = Boolean(call.input.mute);
+    const places = managed(call, call.input.mems);
+    for (const { member } of places)
+      Object.assign(call.site.world.presence.get(member.memid) ?? {}, { muted });
+    tellEach(call, places, muted ? 'require.mute' : 'request.unmute');
   }),
 
   memberRoute(`PUT ${meeting}/video`, Rank.coHost, { video_off: flag, mems: someOf }, (call) => {

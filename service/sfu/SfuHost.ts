@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { ProducerSource } from '../../src/sfu/Producer';
 import { integer } from '../../src/sfu/records/fields';
 
 /** What a member's camera, microphone and share do, in the numbers of the media protocol. */
@@ -18,6 +19,8 @@ export type MediaStatus = v.InferOutput<typeof MediaStatus>;
 export interface SfuHost {
   joined(roomId: string, peerId: string): void;
   mediaStatus(roomId: string, peerId: string, status: MediaStatus): void;
+  /** Whether a peer may turn this on. */
+  mayPublish(roomId: string, peerId: string, source: ProducerSource): boolean;
   /** `status` is that of the client's "leave", or 0 when its connection stayed lost. */
   left(roomId: string, peerId: string, status: number): void;
 }

@@ -9,6 +9,7 @@ export async function startSfu() {
   const sfu = new Sfu(server, {
     joined: (_, peerId) => told.push({ event: 'joined', peerId }),
     mediaStatus: (_, peerId, status) => told.push({ event: 'mediaStatus', peerId, status }),
+    mayPublish: () => true,
     left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));

@@ -21,8 +21,16 @@ const AppData = v.looseObject({ mediaStatus: v.optional(MediaStatus, {}) });
 const OwnProducer = v.object({ producerId: v.string(), appData: v.optional(AppData, {}) });
 const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.string()) };
 
-const sourceOf = ({ kind, type }: Pick<Publication, 'kind' | 'type'>): ProducerSource =>
-  kind === 'audio' ? 'mic' : type === SubscribeType.share ? 'screen' : 'webcam';
+const sourceOf = ({ kind, appData }: Pick<Publication, 'kind' | 'appData'>): ProducerSource =>
+  kind === 'audio' ? 'mic' : 'share' in appData ? 'screen' : 'webcam';
+
+/** Whoever may not turn something on is off for the others, too. */
+function mayPublish({ peer, host }: Call, publication: Pick<Publication, 'kind' | 'appData'>) {
+  const source = sourceOf(publication);
+  const may = host.mayPublish(peer.room.id, peer.id, source);
+  if (!may) host.mediaStatus(peer.room.id, peer.id, off[source]);
+  return may;
+}
 
 /** `answer` gives nothing to refuse the request. */
 const request = <Schema extends v.GenericSchema>(
@@ -79,9 +87,11 @@ export const requests = {
       rtpParameters: RtpParameters,
       appData: v.optional(AppData, {}),
     }),
-    ({ peer, relay, host }, { transportId, kind, rtpParameters, appData }) => {
+    (call, { transportId, kind, rtpParameters, appData }) => {
+      const { peer, relay, host } = call;
       const options = producerOptions(kind, rtpParameters);
       if (!options || peer.transports.get('send') !== transportId) return undefined;
+      if (!mayPublish(call, { kind, appData })) return undefined;
       const cname = rtpParameters.rtcp.cname || peer.id;
       const id = peer.room.publish(peer, { kind, cname, appData });
       relay.produce(id, transportId, options);
@@ -152,7 +162,8 @@ export const requests = {
 
 function setPaused(call: Call, data: v.InferOutput<typeof OwnProducer>, paused: boolean) {
   const { peer, relay, host } = call;
-  if (!peer.publications.has(data.producerId)) return undefined;
+  const publication = peer.publications.get(data.producerId);
+  if (!publication || !(paused || mayPublish(call, publication))) return undefined;
   relay.setPaused(data.producerId, paused);
   host.mediaStatus(peer.room.id, peer.id, data.appData.mediaStatus);
   return {};

@@ -1,7 +1,6 @@
-import { on, once } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
 import { startSfu } from './alone';
+import { connect, publication } from './testing';
 
 vi.setConfig({ testTimeout: 20_000 });
 
@@ -10,18 +9,6 @@ beforeEach(async () => {
   started = await startSfu();
 });
 afterEach(() => started.close());
-
-/** A peer that asks one thing after the other, and gets the whole frames. */
-function connect(address: string, roomId: string, peerId: string) {
-  const socket = new WebSocket(`${address}/?${new URLSearchParams({ roomId, peerId })}`, 'protoo');
-  const opened = once(socket, 'open');
-  const frames = on(socket, 'message');
-  return async (method: string, data = {}) => {
-    await opened;
-    socket.send(JSON.stringify({ request: true, id: 1, method, data }));
-    return JSON.parse(String((await frames.next()).value[0]));
-  };
-}
 
 const served = expect.objectContaining({ response: true, ok: true });
 const refused = expect.objectContaining({ response: true, errorCode: 400 });
@@ -45,17 +32,7 @@ test('whatever somebody publishes costs their own connection at most', async () 
   const join = async (name: string) => {
     const ask = connect(started.sfu.address('room', name), 'room', name);
     const { id: transportId } = (await ask('createWebRtcTransport', { producing: true })).data;
-    const publish = (ssrc: number) =>
-      ask('produce', {
-        transportId,
-        kind: 'video',
-        rtpParameters: {
-          codecs: [],
-          headerExtensions: [],
-          encodings: [{ ssrc }],
-          rtcp: { cname: name, reducedSize: true },
-        },
-      });
+    const publish = (ssrc: number) => ask('produce', publication(transportId, 'video', ssrc));
     return { publish, restart: () => ask('restartIce', { transportId }) };
   };
   const [li, rogue] = [await join('li'), await join('rogue')];

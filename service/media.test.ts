@@ -1,0 +1,59 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { SharePrivilege } from '../src/api/records/meeting';
+import { clock } from '../src/core/clock';
+import { TestTime } from '../src/core/TestTime';
+import { type Service, startService } from './Service';
+import { connect, publication } from './sfu/testing';
+import { Person } from './testing';
+
+vi.setConfig({ testTimeout: 20_000 });
+
+const time = new TestTime(Date.now());
+let service: Service;
+let zhang: Person;
+let li: Person;
+beforeAll(async () => {
+  service = await startService();
+  [zhang, li] = await Person.signInAll(service, 1, 2);
+  for (const person of [zhang, li]) await person.join('10000001');
+});
+afterAll(async () => {
+  await service.close();
+  clock.use();
+});
+
+it('lets people speak and share as the host wants, and ends what somebody does who is sent to wait', async () => {
+  const room = { memid: li.memid, uuid: li.uuid, conf_type: 1 };
+  const askForAddress = () => li.call('POST /zc/v1/join-conference', room);
+  const [{ wss_url }] = (await askForAddress()).data;
+  const ask = connect(wss_url, li.uuid, li.memid);
+  const { id } = (await ask('createWebRtcTransport', { producing: true })).data;
+  let ssrc = 0;
+  const may = async (what: 'speak' | 'share') => {
+    const [kind, appData] =
+      what === 'speak' ? (['audio', {}] as const) : (['video', { share: true }] as const);
+    return 'ok' in (await ask('produce', publication(id, kind, ++ssrc, appData)));
+  };
+  const mems = [{ memid: li.memid }];
+  const muteAll = (mute: number) => zhang.act('PUT mute-all', { mute, is_allow_unmute_self: 0 });
+  const letShare = (share_priviledge_type: SharePrivilege) =>
+    zhang.act('PUT settings', { share_priviledge_type });
+
+  for (const [wish, what, follows] of [
+    [() => muteAll(1), 'speak', false],
+    [() => zhang.act('PUT mute', { mute: 0, mems }), 'speak', true],
+    [() => zhang.act('PUT mute', { mute: 1, mems }), 'speak', false],
+    [() => muteAll(0), 'speak', true],
+    [() => letShare(SharePrivilege.onlyHost), 'share', false],
+    [() => letShare(SharePrivilege.allTakeOver), 'share', true],
+    [() => zhang.act('PUT transfer-room', { action: 2, mems }), 'speak', false],
+  ] as const) {
+    await wish();
+    expect(await may(what), String(wish)).toBe(follows);
+  }
+  expect((await askForAddress()).data).toEqual([]);
+  await time.advance(3000);
+  expect(await connect(wss_url, li.uuid, li.memid)('getRouterRtpCapabilities')).toMatchObject({
+    method: 'conferenceReleased',
+  });
+});
