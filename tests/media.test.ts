@@ -50,3 +50,17 @@ test('what is refused from the start is not announced as on', async () => {
   const status = { audio_type: 1, audio_status: 2, video_type: 1, video_status: 2 };
   expect(service.told).toContainEqual({ event: 'mediaStatus', peerId: 'refused', status });
 });
+
+test('what was allowed before is announced as chosen, and what the person still has to allow is not', async () => {
+  const never = `navigator.mediaDevices.getUserMedia = () => new Promise(() => {});`;
+  for (const [name, allowed, is] of [
+    ['known', ['camera', 'microphone'], 1],
+    ['new', [], 2],
+  ] as const) {
+    const context = await browser.newContext({ permissions: [...allowed] });
+    const page = await openModule(context, new URL('./support/mediaPage.ts', import.meta.url), never);
+    await page.evaluate((url) => tested.join(url, true), service.address('room', name));
+    const status = { audio_type: 1, audio_status: is, video_type: 1, video_status: is };
+    expect(service.told).toContainEqual({ event: 'mediaStatus', peerId: name, status });
+  }
+});

@@ -288,7 +288,7 @@ export class OwnMedia {
   /** Tells the SFU that something is off until it has heard that, or it is on again. */
   async #tellOff(producer: Producer) {
     const { line } = this.#slots[producer.source];
-    for (let pause = 1000; pause < LONGEST_PAUSE; ) {
+    for (let pause = 500; pause < LONGEST_PAUSE; ) {
       const answer = await line(() => this.#tellOffOnce(producer));
       if (answer.ok && !answer.value.status) return;
       if (answer.ok || answer.error.code !== UNANSWERED) pause *= 2;

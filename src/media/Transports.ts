@@ -72,7 +72,8 @@ export class Transports {
   /** Connects again what is not connected, and replaces what was beyond repair. */
   mend() {
     for (const transport of this.#inState('connecting', 'disconnected', 'failed', 'closed')) {
-      this.#mend(transport).catch((error) => log.warning(`could not mend a transport: ${error}`));
+      const open = transport === this.sending ? () => this.#openSending() : () => this.#openReceiving();
+      this.#mend(transport, open).catch((error) => log.warning(`could not mend a transport: ${error}`));
     }
   }
 
@@ -84,11 +85,14 @@ export class Transports {
     return this.#all.filter(({ peerConnectionState }) => states.includes(peerConnectionState.value));
   }
 
-  async #mend(transport: SendTransport | RecvTransport) {
-    if (transport === this.sending && transport.closed) return this.#openSending();
-    if (transport.closed) return this.#openReceiving();
-    const answer = await this.signalClient.need('restartIce', { transportId: transport.id });
-    await transport.restartIce(v.parse(IceParameters, answer));
+  async #mend(transport: SendTransport | RecvTransport, openAnother: () => Promise<void>) {
+    if (transport.closed) return openAnother();
+    const answer = await this.signalClient.request('restartIce', { transportId: transport.id });
+    if (answer.ok) return transport.restartIce(v.parse(IceParameters, answer.value));
+    if (answer.error.code === UNANSWERED) return;
+    /** The SFU has forgotten it. */
+    transport.close();
+    await openAnother();
   }
 
   async #openSending() {

@@ -2,14 +2,14 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
-import type { Browser, Page } from 'playwright-core';
+import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { build } from 'vite';
 
 /**
  * A page with nothing on it but what this module exports, as the global `tested`. What a test evaluates counts as
  * a touch of the person; `script` runs without one.
  */
-export async function openModule(browser: Browser, module: URL, script = ''): Promise<Page> {
+export async function openModule(browser: Browser | BrowserContext, module: URL, script = ''): Promise<Page> {
   const built = await build({
     configFile: false,
     logLevel: 'warn',
