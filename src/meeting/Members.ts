@@ -41,6 +41,7 @@ export class Members {
   readonly #customOrder = signal(false);
   readonly #lockedMemid = signal<string>();
   readonly #activeSpeakerId = signal<string>();
+  readonly #otherSpeakerId = signal<string>();
   readonly #spotlightedSpeaker = signal<string>();
   readonly #speaking = signal<readonly string[]>([]);
 
@@ -97,6 +98,7 @@ export class Members {
       spotlighted: this.spotlightList.value.map(memidOf),
       spotlightedSpeaker: this.#spotlightedSpeaker.value,
       activeSpeakerId: this.#activeSpeakerId.value,
+      otherSpeakerId: this.#otherSpeakerId.value,
       otherWithCamera: this.#otherWithCamera.value?.memid,
     }),
   );
@@ -165,8 +167,11 @@ export class Members {
   changeSpeakActivity(speakers: readonly string[]) {
     batch(() => {
       this.#speaking.value = speakers;
-      const speaker = nextSpeaker(speakers, this.#activeSpeakerId.value, this.#mainVideoMemid.value);
+      const mainView = this.#mainVideoMemid.value;
+      const others = speakers.filter((memid) => memid !== this.selfMember.memid);
+      const speaker = nextSpeaker(speakers, this.#activeSpeakerId.value, mainView);
       this.#activeSpeakerId.value = speaker;
+      this.#otherSpeakerId.value = nextSpeaker(others, this.#otherSpeakerId.value, mainView);
       if (this.getMemberModel(speaker)?.is_spotlight) this.#spotlightedSpeaker.value = speaker;
     });
   }
@@ -213,7 +218,7 @@ export class Members {
   #seat(members: readonly Member[]) {
     batch(() => {
       this.#seats.value = members;
-      for (const choice of [this.#lockedMemid, this.#activeSpeakerId]) {
+      for (const choice of [this.#lockedMemid, this.#activeSpeakerId, this.#otherSpeakerId]) {
         if (!this.getMemberModel(choice.value)) choice.value = undefined;
       }
     });

@@ -6,16 +6,19 @@ export interface MainViewFacts {
   /** The latest speaker of those who were spotlighted when they spoke. */
   spotlightedSpeaker?: string;
   activeSpeakerId?: string;
+  /** The latest speaker besides the person. */
+  otherSpeakerId?: string;
   /** Another member who can be seen. */
   otherWithCamera?: string;
 }
 
 /** Who is in the main view; nobody means the person at this device. */
 export function mainVideoMemid(facts: MainViewFacts): string | undefined {
-  const { lockedMemid, spotlighted, spotlightedSpeaker, activeSpeakerId, otherWithCamera } = facts;
+  const { lockedMemid, spotlighted, spotlightedSpeaker, otherWithCamera } = facts;
   if (lockedMemid) return lockedMemid;
-  if (spotlighted.length === 0) return activeSpeakerId ?? otherWithCamera;
-  return spotlighted.find((memid) => memid === spotlightedSpeaker) ?? spotlighted[0];
+  if (spotlighted.length) return spotlighted.find((memid) => memid === spotlightedSpeaker) ?? spotlighted[0];
+  /** Nobody needs to look at themselves while there are others to see. */
+  return otherWithCamera ? (facts.otherSpeakerId ?? otherWithCamera) : facts.activeSpeakerId;
 }
 
 /** The next active speaker. Who speaks in the main view keeps it, however loud others are. */

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { MeetGroup } from '../../api/records/meeting';
 import { Member } from '../Member';
+import { Members } from '../Members';
 import { galleryMembers } from './gallery';
 import { groupToJoin, mustChooseGroup } from './groups';
 import { mainVideoMemid, nextSpeaker } from './mainView';
@@ -56,10 +57,26 @@ test.each([
     'A',
   ],
   ['somebody who can be seen, until one speaks', { otherWithCamera: 'C' }, 'C'],
-  ['who speaks, before who can be seen', { activeSpeakerId: 'S', otherWithCamera: 'C' }, 'S'],
+  [
+    'who else speaks, before who can be seen',
+    { activeSpeakerId: 'I', otherSpeakerId: 'S', otherWithCamera: 'C' },
+    'S',
+  ],
   ['the locked one, before all', { lockedMemid: 'L', spotlighted: ['A'], activeSpeakerId: 'S' }, 'L'],
 ])('main view: %s', (_, facts, memid) => {
   expect(mainVideoMemid({ spotlighted: [], ...facts })).toBe(memid);
+});
+
+test('the own voice takes the main view only while nobody else can be seen', () => {
+  const members = new Members({ memid: 'I' });
+  members.reload([{ memid: 'I' }, { memid: 'A' }, { memid: 'B', video_status: 1 }]);
+  const heard = (...speakers: string[]) => {
+    members.changeSpeakActivity(speakers);
+    return members.mainMember.value.memid;
+  };
+  expect([heard('I'), heard('A'), heard('I', 'A'), heard('I')]).toEqual(['B', 'A', 'A', 'A']);
+  members.update([{ memid: 'B', video_status: 2 }]);
+  expect([heard('I'), heard('A')]).toEqual(['I', 'A']);
 });
 
 test.each([
