@@ -1,12 +1,10 @@
-import { execFileSync } from 'node:child_process';
 import { preact } from '@preact/preset-vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { designLengths } from './scripts/design-lengths.ts';
+import { chromiumPath } from './tests/support/browser.ts';
 import { serviceCommands } from './tests/support/serviceCommands.ts';
 import { sfuCommands } from './tests/support/sfuCommands.ts';
-
-const chromium = process.env.CHROMIUM ?? execFileSync('which', ['chromium'], { encoding: 'utf8' }).trim();
 
 /** Meetings with real media need the processor for themselves. */
 const oneAfterTheOther = (groupOrder: number) => ({ maxWorkers: 2, sequence: { groupOrder } });
@@ -50,7 +48,7 @@ export default defineConfig({
             commands: { ...serviceCommands, ...sfuCommands },
             provider: playwright({
               launchOptions: {
-                executablePath: chromium,
+                executablePath: chromiumPath,
                 args: [
                   '--use-fake-device-for-media-stream=device-count=2',
                   '--use-fake-ui-for-media-stream',
@@ -69,6 +67,7 @@ export default defineConfig({
           name: 'system',
           ...oneAfterTheOther(2),
           include: ['tests/**/*.test.ts'],
+          globalSetup: 'tests/support/build.ts',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },

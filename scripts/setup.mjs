@@ -18,10 +18,12 @@ export function installPackages() {
 const found = (command) => spawnSync('which', [command]).status === 0;
 const hasFont = () => spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim();
 
-/** The tests run in Chromium, with a Chinese font. */
+/** The tests run in Chromium, much quicker in the one without windows, and with a Chinese font. */
 export function installBrowser() {
-  if (process.env.CHROMIUM || (found('chromium') && hasFont())) return;
-  const packages = ['chromium', 'fonts-noto-cjk'];
+  const browsers = ['chromium-headless-shell', 'chromium'];
+  const hasBrowser = browsers.some(found);
+  if (process.env.CHROMIUM || (hasBrowser && hasFont())) return;
+  const packages = [...browsers, 'fonts-noto-cjk'];
   if (process.getuid?.() === 0 && found('apt-get')) {
     console.log('Installing Chromium and a Chinese font ...');
     const options = {
@@ -30,7 +32,7 @@ export function installBrowser() {
     };
     execFileSync('apt-get', ['update', '-qq'], options);
     execFileSync('apt-get', ['install', '-y', '-qq', ...packages], options);
-  } else if (!found('chromium')) {
+  } else if (!hasBrowser) {
     console.error(
       `The tests need Chromium: sudo apt-get install ${packages.join(' ')}, or set CHROMIUM to its path.`,
     );

@@ -7,7 +7,6 @@ const report = 'node_modules/.cache/tests.json';
 installPackages();
 installBrowser();
 run('npm', ['run', '--silent', 'check']);
-run('npx', ['vite', 'build', '--logLevel', 'info']);
 rmSync(report, { force: true });
 const { status } = spawnSync(
   'npx',

@@ -8,7 +8,7 @@ import { createRouter } from './router';
 import { routes } from './routes';
 import { Site } from './Site';
 
-const application = fileURLToPath(new URL('../dist', import.meta.url));
+const built = fileURLToPath(new URL('../dist', import.meta.url));
 
 export interface Service {
   url: string;
@@ -16,8 +16,15 @@ export interface Service {
   close(): Promise<void>;
 }
 
-/** Starts the local meeting service on the loopback address; port 0 takes a free one. */
-export async function startService({ port = 0, log = (_: string) => {} } = {}): Promise<Service> {
+/**
+ * Starts the local meeting service on the loopback address; port 0 takes a free one. `application` is the folder that
+ * it serves to browsers.
+ */
+export async function startService({
+  port = 0,
+  log = (_: string) => {},
+  application = built,
+} = {}): Promise<Service> {
   // Node's own 5 seconds would close connections under requests that are just being sent.
   const server = createServer({ keepAliveTimeout: 60_000 });
   const site = new Site(server, log);

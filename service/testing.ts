@@ -4,6 +4,16 @@ import type { PushMessage } from './World';
 // biome-ignore lint/suspicious/noExplicitAny: replies are what a test is about to check
 type Json = any;
 
+/** What a service offers below `/dev/`: with a body it is told something, else asked. */
+export async function dev(service: { url: string }, path: string, body?: object): Promise<Json> {
+  const response = await fetch(`${service.url}/dev/${path}`, {
+    method: body ? 'POST' : 'GET',
+    headers: { 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+  });
+  return response.json();
+}
+
 /** Sample user `as` of a service, with a push socket; remembers what was pushed. */
 export class Person {
   #events: PushMessage[] = [];
@@ -21,7 +31,7 @@ export class Person {
   }
 
   static async signIn(service: { url: string }, as: number): Promise<Person> {
-    const user = await (await fetch(`${service.url}/dev/user?as=${as}`)).json();
+    const user = await dev(service, `user?as=${as}`);
     const address = `${service.url.replace('http', 'ws')}/wss?token=${user.token}&userid=${user.id}`;
     const socket = new WebSocket(address);
     const person = new Person(service, user, socket);

@@ -1,6 +1,7 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp, type Visit } from './support/app';
+import { fill, focused, keys, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 const PASSWORD = 'meeting_1';
@@ -14,12 +15,7 @@ async function signedOut(visit?: Visit): Promise<Page> {
   return page;
 }
 
-const onPage = (page: Page, name: string) => page.locator(`[data-page="${name}"]`).waitFor();
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const fill = (page: Page, field: string, text: string) =>
-  page.getByPlaceholder(field).filter({ visible: true }).fill(text);
-const newestCode = async (tel: string) =>
-  (await (await fetch(`${app.url}/dev/sms?utel=${tel}`)).json()).code as string;
+const newestCode = async (tel: string): Promise<string> => (await app.dev(`sms?utel=${tel}`)).code;
 
 /** Asks for a code on the code page and types the one that was sent. */
 async function proveNumber(page: Page, tel: string, button: string) {
@@ -91,7 +87,7 @@ test('a password, then a code signs in; wrong ones and no network leave everythi
   await fill(page, '请输入验证码', code);
   await page.getByRole('button', { name: '完成', exact: true }).dblclick();
   await onPage(page, '/bottomTabbar');
-  expect(await page.locator('[data-page]').count()).toBe(1);
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
 test('signing out is complete at once, and the next user sees nothing of the last', async () => {
@@ -106,8 +102,7 @@ test('signing out is complete at once, and the next user sees nothing of the las
   await page.locator('[data-page="/SetSelfInfo"]').waitFor({ state: 'detached' });
   expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('只属于我的公司');
 
-  // the service answers the old sign-out only long after the new sign-in
-  await page.route('**/logout?*', (request) => setTimeout(() => request.continue(), 5000));
+  const signingOut = new Promise<Route>((hold) => void page.route('**/logout?*', hold));
   await press(page, '退出登录');
   await press(page, '退出');
   await onPage(page, '/welcomeLogin');
@@ -115,9 +110,10 @@ test('signing out is complete at once, and the next user sees nothing of the las
   await press(page, '切换账号');
   await enterPhone(page, '13800000005');
   await signInWithPassword(page, '13800000005');
-  await page.waitForTimeout(3000);
-  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/只属于我的公司|13800000004/);
+  // the service answers the old sign-out only after the new sign-in
+  await Promise.all([page.waitForResponse('**/logout?*'), (await signingOut).continue()]);
   await (await openDrawer(page)).getByText('13800000005').waitFor();
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/只属于我的公司|13800000004/);
 });
 
 test('a password is set on registering, after forgetting it, and when signed in', async () => {
@@ -165,7 +161,7 @@ test('a password is set on registering, after forgetting it, and when signed in'
 
 test('the phone number is changed, and the account closed', async () => {
   const [before, after] = ['13800000006', '13900000006'];
-  const page = await app.visit({ query: { as: '6' } });
+  const page = await app.signIn(6);
   const openSafety = async () => {
     await openDrawer(page);
     await press(page, '系统设置');
@@ -199,7 +195,7 @@ test('the phone number is changed, and the account closed', async () => {
 });
 
 test('an expired session is told once, and leads to the sign-in', async () => {
-  const page = await app.visit({ device: 'tv', query: { as: '7' } });
+  const page = await app.signIn(7, { device: 'tv' });
   const drawer = await openDrawer(page);
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('tarsel.7.curren_sessionid')!));
   const headers = { authorization: `Bearer ${token}` };
@@ -215,45 +211,38 @@ test('an expired session is told once, and leads to the sign-in', async () => {
 test('on a TV the remote alone signs in, and out', async () => {
   const tel = '13800000008';
   const page = await signedOut({ device: 'tv' });
-  const focused = () =>
-    page.evaluate(() => {
-      const { activeElement: control } = document;
-      return control?.getAttribute('placeholder') ?? control?.textContent;
-    });
   /** Moves on until the control has the focus. */
   const go = async (key: string, name: string) => {
-    for (let steps = 0; steps < 6 && (await focused()) !== name; steps++) await page.keyboard.press(key);
-    expect(await focused()).toBe(name);
+    for (let steps = 0; steps < 6 && (await focused(page)) !== name; steps++) await keys(page, key);
+    expect(await focused(page)).toBe(name);
   };
   const type = async (text: string) => {
-    await page.keyboard.press('Enter');
+    await keys(page, 'Enter');
     await page.keyboard.type(text);
   };
-  await expect.poll(focused).toBe('请输入手机号/座机号');
+  await expect.poll(() => focused(page)).toBe('请输入手机号/座机号');
   await type(tel);
-  await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('Enter');
+  await keys(page, 'ArrowDown', 'Enter');
   await go('ArrowDown', '下一步');
-  await page.keyboard.press('Enter');
-  await expect.poll(focused).toBe('请输入密码');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('请输入密码');
   await type(PASSWORD);
   await go('ArrowDown', '登录');
-  await page.keyboard.press('Enter');
-  await expect.poll(focused).toBe('请输入验证码');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('请输入验证码');
   await go('ArrowRight', '获取验证码');
-  await page.keyboard.press('Enter');
-  await expect.poll(focused).toBe('请输入验证码');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('请输入验证码');
   await type(await newestCode(tel));
   await go('ArrowDown', '完成');
-  await page.keyboard.press('Enter');
+  await keys(page, 'Enter');
 
-  await expect.poll(focused).toBe('加入会议');
-  await page.keyboard.press('ArrowUp');
-  await page.keyboard.press('Enter');
+  await expect.poll(() => focused(page)).toBe('加入会议');
+  await keys(page, 'ArrowUp', 'Enter');
   await page.getByLabel('我的').waitFor();
   await go('ArrowDown', '退出登录');
-  await page.keyboard.press('Enter');
-  await expect.poll(focused).toBe('退出');
-  await page.keyboard.press('Enter');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('退出');
+  await keys(page, 'Enter');
   await onPage(page, '/welcomeLogin');
 });

@@ -1,42 +1,15 @@
-import type { Page, Route, WebSocketRoute } from 'playwright-core';
+import type { Route, WebSocketRoute } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { toWire } from '../src/core/dates';
 import { useApp } from './support/app';
+import { focused, inRoom, join, keys, leave, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 
-const onPage = (page: Page, name: string) => page.locator(`[data-page="${name}"]`).waitFor();
-const pages = (page: Page) =>
-  page.evaluate(() =>
-    [...document.querySelectorAll<HTMLElement>('[data-page]')].map((one) => one.dataset.page),
-  );
-const press = (page: Page, name: string) =>
-  page.getByRole('button', { name, exact: true }).filter({ visible: true }).click();
-const visit = async (as: number, more: Parameters<typeof app.visit>[0] = {}) => {
-  const page = await app.visit({ ...more, query: { as: String(as), ...more.query } });
-  await onPage(page, '/bottomTabbar');
-  return page;
-};
-
-const inRoom = (page: Page, number: string) =>
-  page.locator('[data-page="/InMeeting"]').getByText(number).waitFor();
-
-async function leave(page: Page) {
-  await page.keyboard.press('Escape');
-  await press(page, '离开会议');
-  await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
-}
-
-async function enterNumber(page: Page, number: string) {
-  await press(page, '加入会议');
-  await page.getByPlaceholder('请输入会议号').fill(number);
-  await press(page, '加入会议');
-}
-
 test('two people meet by number, the second after typing the password until it is right', async () => {
-  const [zhang, li] = [await visit(1), await visit(2)];
-  for (const page of [zhang, li]) await enterNumber(page, '10000001');
+  const [zhang, li] = [await app.signIn(1), await app.signIn(2)];
+  for (const page of [zhang, li]) await join(page);
   await zhang.getByText('李四').first().waitFor();
   await li.getByText('张三').first().waitFor();
   await leave(li);
@@ -71,8 +44,8 @@ test('a refusal keeps what was typed, and a meeting without its host is kept for
     settings: { is_allow_join_before_host: 0 },
   };
   const [{ confid }] = (await zhang.call('POST /cc/v1/reserve', order)).data;
-  const page = await visit(2);
-  await enterNumber(page, '99999999');
+  const page = await app.signIn(2);
+  await join(page, '99999999');
   await page.getByText('303001,会议不存在或已结束').waitFor();
   const number = page.getByPlaceholder('请输入会议号');
   expect(await number.inputValue()).toBe('9999-9999');
@@ -88,8 +61,8 @@ test('a refusal keeps what was typed, and a meeting without its host is kept for
 test('who waits reads what the host writes, and is let in, sent back and removed', async () => {
   const host = await Person.signIn(app, 1);
   const [{ conf }] = (await host.create({ theme: '设计评审', settings: { is_enable_waiting_room: 1 } })).data;
-  const page = await visit(2);
-  await enterNumber(page, conf.confid);
+  const page = await app.signIn(2);
+  await join(page, conf.confid);
   await page.getByText('主持人正在处理您的入会请求').waitFor();
   const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
   const mems = [{ memid: memlist[1].memid }];
@@ -109,8 +82,8 @@ test('who waits reads what the host writes, and is let in, sent back and removed
 test('the way into a group says where it leads', async () => {
   const host = await Person.signIn(app, 1);
   const [{ conf }] = (await host.create()).data;
-  const page = await visit(2);
-  await enterNumber(page, conf.confid);
+  const page = await app.signIn(2);
+  await join(page, conf.confid);
   await inRoom(page, conf.confid.slice(0, 4));
   for (const state of [2, 3]) {
     const groups = { operator: host.memid, state, mode: 1, group_num: 1 };
@@ -125,7 +98,7 @@ test('the way into a group says where it leads', async () => {
 
 test('an invitation is found in the address, in a later link and on the clipboard, and comes as a call', async () => {
   const arg = btoa('10000002|123456');
-  const page = await visit(3, { query: { arg } });
+  const page = await app.signIn(3, { query: { arg } });
   const card = page.getByRole('dialog', { name: '会议邀请' });
   await card.getByText('会议号码 1000-0002').waitFor();
   await press(page, '取消');
@@ -158,7 +131,7 @@ test('an invitation is found in the address, in a later link and on the clipboar
 });
 
 test('meetings that start and end come and go on the home page, and a call waits for it', async () => {
-  const page = await visit(8);
+  const page = await app.signIn(8);
   const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
   await page.evaluate(
     (kept) => localStorage.setItem('tarsel.8.notificationData', kept),
@@ -185,7 +158,7 @@ test('meetings that start and end come and go on the home page, and a call waits
 });
 
 test('a meeting that is not reached says why, and hanging up ends the attempt', async () => {
-  const page = await visit(5);
+  const page = await app.signIn(5);
   const running = page.getByRole('button', { name: /产品周会/ });
   const refuse = (route: Route) => route.fulfill({ json: { result: 303500, msg: '会议服务器繁忙' } });
   await page.route('**/zc/v1/**', refuse);
@@ -205,7 +178,7 @@ test('a meeting that is not reached says why, and hanging up ends the attempt', 
 });
 
 test('who steps back while joining has not joined', async () => {
-  const page = await visit(5);
+  const page = await app.signIn(5);
   const opened = page.waitForEvent('websocket');
   await page.reload();
   const push = await opened;
@@ -220,7 +193,7 @@ test('who steps back while joining has not joined', async () => {
 });
 
 test('who stays without the push channel in a meeting is offered to reconnect', async () => {
-  const page = await visit(9);
+  const page = await app.signIn(9);
   let isCut = false;
   const sockets: WebSocketRoute[] = [];
   await page.routeWebSocket(/\/wss/, (socket) => {
@@ -249,9 +222,7 @@ test('who stays without the push channel in a meeting is offered to reconnect', 
 });
 
 test('a sign-in that the host calls off ends as soon as home is in sight', async () => {
-  const page = await visit(8);
-  await enterNumber(page, '10000001');
-  await onPage(page, '/InMeeting');
+  const page = await app.enter(8);
   await page.evaluate(() => window.host!.call('pushTokenExpired'));
   expect(await pages(page)).toContain('/InMeeting');
   await leave(page);
@@ -261,7 +232,7 @@ test('a sign-in that the host calls off ends as soon as home is in sight', async
 });
 
 test('the host application shows pages over its own, each once, and is in front again afterwards', async () => {
-  const page = await visit(6, { device: 'pad' });
+  const page = await app.signIn(6, { device: 'pad' });
   await page.evaluate(async () => {
     void window.host!.open('/MeetingPadTransition');
     void window.host!.open('/MeetingPadTransition');
@@ -279,27 +250,19 @@ test('the host application shows pages over its own, each once, and is in front 
 });
 
 test('on a TV the remote alone joins a meeting and leaves it', async () => {
-  const page = await visit(4, { device: 'tv' });
-  const focused = () =>
-    page.evaluate(() => {
-      const control = document.activeElement as HTMLInputElement;
-      return control.ariaLabel || control.textContent;
-    });
-  const keys = async (...names: string[]) => {
-    for (const name of names) await page.keyboard.press(name);
-  };
-  await expect.poll(focused).toBe('加入会议');
-  await keys('Enter');
-  await expect.poll(focused).toBe('请输入会议号');
-  await keys('Enter', ...'10000001', 'Enter');
-  await expect.poll(focused).toBe('屏幕名称');
-  await keys('ArrowDown', 'ArrowDown');
-  await expect.poll(focused).toBe('加入会议');
-  await keys('Enter');
+  const page = await app.signIn(4, { device: 'tv' });
+  await expect.poll(() => focused(page)).toBe('加入会议');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('请输入会议号');
+  await keys(page, 'Enter', ...'10000001', 'Enter');
+  await expect.poll(() => focused(page)).toBe('屏幕名称');
+  await keys(page, 'ArrowDown', 'ArrowDown');
+  await expect.poll(() => focused(page)).toBe('加入会议');
+  await keys(page, 'Enter');
   await inRoom(page, '1000-0001');
-  await keys('Escape');
+  await keys(page, 'Escape');
   await page.getByRole('button', { name: '离开会议' }).waitFor();
-  await keys('ArrowDown', 'Enter');
-  await expect.poll(focused).toBe('加入会议');
+  await keys(page, 'ArrowDown', 'Enter');
+  await expect.poll(() => focused(page)).toBe('加入会议');
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });

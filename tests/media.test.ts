@@ -34,9 +34,13 @@ test('whoever only listens is told that the browser is silent, and hears with th
 });
 
 test('whoever closes the window has left', async () => {
-  const page = await openModule(browser, new URL('./support/mediaPage.ts', import.meta.url));
+  const opener = await openModule(browser, new URL('./support/mediaPage.ts', import.meta.url));
+  const opened = opener.waitForEvent('popup');
+  await opener.evaluate(() => void open(location.href));
+  const page = await opened;
+  await page.waitForFunction(() => 'tested' in window);
   await page.evaluate((url) => tested.join(url), service.address('room', 'guest'));
-  await page.close();
+  await page.evaluate(() => void setTimeout(close));
   await expect.poll(() => service.told).toContainEqual({ event: 'left', peerId: 'guest', status: 2 });
 });
 

@@ -1,32 +1,15 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
-import { useApp, type Visit } from './support/app';
+import { useApp } from './support/app';
+import { inRoom, keys, open, press } from './support/steps';
 
 const app = useApp();
 
 const panel = (page: Page) => page.getByRole('dialog');
-const press = (page: Page, name: string) => panel(page).getByRole('button', { name, exact: true }).click();
-
-async function join(as: number, device: Visit['device']) {
-  const page = await app.visit({ device, query: { as: String(as) } });
-  await page.locator('[data-page="/bottomTabbar"]').waitFor();
-  await page.evaluate(() => void window.host?.open('/EnterMeeting'));
-  await page.getByPlaceholder('请输入会议号').fill('10000001');
-  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).click();
-  await page.locator('[data-page="/InMeeting"]').waitFor();
-  return page;
-}
-
-/** Opens a panel as the room does, and answers what it was closed with once it is. */
-async function open(page: Page, name: string, args?: object) {
-  const result = page.evaluate(([route, given]) => window.host?.open(route, given), [name, args] as const);
-  await panel(page).waitFor();
-  return { result };
-}
 
 test('on a phone a hand is raised with a reason, and a sheet dragged down is gone', async () => {
-  const li = await join(2, 'phone');
+  const li = await app.enter(2);
   const raising = await open(li, '/MeetingHomeMoreSet');
   await press(li, '举手');
   await li.getByPlaceholder('10个文字以内').fill('有问题');
@@ -50,7 +33,7 @@ test('on a phone a hand is raised with a reason, and a sheet dragged down is gon
 });
 
 test('on a phone the host application is told of the layout, and tells it', async () => {
-  const page = await join(3, 'phone');
+  const page = await app.enter(3);
   const choosing = await open(page, '/MeetingLayout');
   const layout = { layoutType: '9', polling: '1', pollTime: '30' };
   await page.evaluate((given) => window.host?.call('initMeetingLayout', given), layout);
@@ -66,21 +49,18 @@ test('on a phone the host application is told of the layout, and tells it', asyn
 });
 
 test('on a TV the remote alone chooses a layout and the way to go', async () => {
-  const zhang = await join(1, 'tv');
-  const keys = async (...names: string[]) => {
-    for (const name of names) await zhang.keyboard.press(name);
-  };
+  const zhang = await app.enter(1, { device: 'tv' });
   const choosing = await open(zhang, '/MeetingLayout', { layoutType: '4', polling: '0', pollTime: '0' });
-  await keys('ArrowRight', 'Enter', 'ArrowDown', 'Enter');
+  await keys(zhang, 'ArrowRight', 'Enter', 'ArrowDown', 'Enter');
   await zhang.getByPlaceholder('输入10-100 (s)').waitFor();
-  await keys('ArrowDown', '9', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'Enter');
+  await keys(zhang, 'ArrowDown', '9', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'Enter');
   await zhang.getByText('设置分屏失败, 请确定巡检时长是否在10-100之间').waitFor();
   await zhang.getByLabel('设置时长').fill('90');
   await press(zhang, '确定');
   expect(await choosing.result).toEqual({ layoutType: '6', polling: '1', pollTime: '90' });
 
   const going = await open(zhang, '/EndMeeting');
-  await keys('ArrowDown', 'ArrowDown', 'Enter');
+  await keys(zhang, 'ArrowDown', 'ArrowDown', 'Enter');
   expect(await going.result).toBe('endingMeeting');
 });
 
@@ -94,13 +74,13 @@ test('a sheet follows the meeting, and goes when its member moves into a group',
       mode: 1,
       group_num: 1,
     });
-  const li = await join(2, 'pad');
+  const li = await app.enter(2, { device: 'pad' });
   const moving = await open(li, '/MeetingHomeMoreSet');
   await groups(2);
   await groups(3);
   await press(li, '加入分组讨论');
   expect(await moving.result).toBeUndefined();
-  await li.locator('[data-page="/InMeeting"]').getByText('讨论组1').first().waitFor();
+  await inRoom(li, '讨论组1');
 
   await open(li, '/EndMeeting');
   expect(await panel(li).getByRole('button').allTextContents()).toEqual(['', '离开会议']);

@@ -2,28 +2,9 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
+import { control, focused, inRoom, isOn, join, keys, leave, press } from './support/steps';
 
 const app = useApp();
-
-const visible = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).filter({ visible: true });
-/** Controls of the room take no second press for a while. */
-const press = async (page: Page, name: string | RegExp) => {
-  await page.waitForTimeout(600);
-  await visible(page, name).click();
-};
-const isOn = (page: Page, name: string) => visible(page, name).getAttribute('aria-pressed');
-
-const visit = (as: number, device: 'phone' | 'pad' | 'tv' = 'pad') =>
-  app.visit({ device, query: { as: String(as) } });
-
-async function enter(page: Page) {
-  await visible(page, '加入会议').click();
-  await page.getByPlaceholder('请输入会议号').fill('10000001');
-  await visible(page, '加入会议').click();
-  await page.locator('[data-page="/InMeeting"]').getByText('1000-0001').waitFor();
-  return page;
-}
 
 /** How many pictures move on screen. */
 const pictures = (page: Page) =>
@@ -58,11 +39,11 @@ function watchReceived(page: Page) {
 }
 
 test('two people see each other, turn devices on and off, share, leave and end', async () => {
-  const zhang = await enter(await visit(1));
-  const li = await enter(await visit(2, 'phone'));
+  const zhang = await app.enter(1, { device: 'pad' });
+  const li = await app.enter(2);
   for (const name of ['麦克风', '摄像头']) {
     await press(zhang, name);
-    await expect.poll(() => isOn(zhang, name)).toBe('true');
+    await expect.poll(() => isOn(zhang, name)).toBe(true);
   }
   await expect.poll(() => pictures(li)).toBe(1);
   await press(zhang, '摄像头');
@@ -82,24 +63,19 @@ test('two people see each other, turn devices on and off, share, leave and end',
   await press(zhang, '停止');
   await expect.poll(() => pictures(li)).toBe(0);
 
-  await press(li, '离开');
-  await press(li, '离开会议');
-  await li.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
-  const again = await enter(li);
+  await leave(li);
+  await join(li);
+  await inRoom(li);
   await press(zhang, '离开');
   await press(zhang, '结束会议');
-  await again.getByText('会议已结束').waitFor();
+  await li.getByText('会议已结束').waitFor();
 });
 
 test('only those on screen are received, also while the pages are turned', async () => {
-  await fetch(`${app.url}/dev/crowd`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ confid: '10000001', people: 30, cameras: 30 }),
-  });
-  const page = await visit(3, 'phone');
+  await app.dev('crowd', { confid: '10000001', people: 30, cameras: 30 });
+  const page = await app.signIn(3);
   const received = watchReceived(page);
-  await enter(page);
+  await join(page);
   const isSeen = (count: number) =>
     expect.poll(async () => [received.size, await pictures(page)]).toEqual([count, count]);
   await isSeen(1);
@@ -109,7 +85,7 @@ test('only those on screen are received, also while the pages are turned', async
     ['画廊', 4],
     ['发言者', 1],
   ] as const) {
-    await visible(page, turn).click();
+    await press(page, turn);
     await isSeen(tiles);
   }
 });
@@ -117,7 +93,7 @@ test('only those on screen are received, also while the pages are turned', async
 test('what the host asks for is opened with a yes, and what is open already stays so; a recording is accepted once', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
-  const li = await enter(await visit(2));
+  const li = await app.enter(2, { device: 'pad' });
   const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
   const mems = memlist.filter(({ username }: { username: string }) => username === '李四');
   const ask = () => host.act('PUT mute', { mute: 0, mems: [{ memid: mems[0].memid }] });
@@ -128,10 +104,10 @@ test('what the host asks for is opened with a yes, and what is open already stay
   await expect.poll(() => li.locator('[aria-label="麦克风"]').getAttribute('aria-pressed')).toBe('true');
   await li.getByRole('button', { name: '解除静音' }).click();
   await li.waitForTimeout(1000);
-  expect([await isOn(li, '麦克风'), await li.getByRole('alertdialog').count()]).toEqual(['true', 0]);
+  expect([await isOn(li, '麦克风'), await li.getByRole('alertdialog').count()]).toEqual([true, 0]);
 
   await host.act('POST cloud-recording', { action: 1 });
-  await visible(li, '继续参会').click();
+  await press(li, '继续参会');
   await li.waitForTimeout(1000);
   expect(await li.getByRole('alertdialog').count()).toBe(0);
   await host.act('POST cloud-recording', { action: 4 });
@@ -141,66 +117,56 @@ test('what the host asks for is opened with a yes, and what is open already stay
 test('a member follows the cards into a group and back', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
-  const li = await enter(await visit(2));
+  const li = await app.enter(2, { device: 'pad' });
   const groups = (body: object) =>
     host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, { operator: host.memid, ...body });
   await groups({ state: 4, mode: 1, group_num: 1 });
   await li.getByText('分组讨论已开始').waitFor();
-  await visible(li, '加入').click();
-  const room = li.locator('[data-page="/InMeeting"]');
-  await room.getByText('讨论组1').waitFor();
+  await press(li, '加入');
+  await inRoom(li, '讨论组1');
   await groups({ state: 1 });
   await li.getByText('主持人已结束了分组讨论').waitFor();
-  await visible(li, '返回').click();
-  await room.getByText('1000-0001').waitFor();
+  await press(li, '返回');
+  await inRoom(li);
   host.socket.close();
 });
 
 test('on a TV the remote alone does it all', async () => {
-  const page = await enter(await visit(4, 'tv'));
-  const focused = () => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
-  const keys = async (...names: string[]) => {
-    for (const name of names) await page.keyboard.press(name);
-  };
-  /** Presses the control that has the focus, once it can be pressed again. */
-  const enterKey = async () => {
-    await page.waitForTimeout(600);
-    await keys('Enter');
-  };
-  await expect.poll(focused).toBe('工具栏');
-  await keys('ArrowDown');
+  const page = await app.enter(4, { device: 'tv' });
+  await expect.poll(() => focused(page)).toBe('工具栏');
+  await keys(page, 'ArrowDown');
   for (const name of ['麦克风', '摄像头']) {
-    expect(await focused()).toBe(name);
-    await enterKey();
-    await expect.poll(() => isOn(page, name)).toBe('true');
-    await keys('ArrowRight');
+    expect(await focused(page)).toBe(name);
+    await keys(page, 'Enter');
+    await expect.poll(() => isOn(page, name)).toBe(true);
+    await keys(page, 'ArrowRight');
   }
-  await enterKey();
-  await expect.poll(focused).toBe('关闭');
-  await keys('ArrowDown', 'Enter');
-  await expect.poll(() => isOn(page, '共享')).toBe('true');
-  await enterKey();
-  await visible(page, '停止').waitFor();
-  await keys('Enter');
-  await expect.poll(() => isOn(page, '共享')).toBe('false');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('关闭');
+  await keys(page, 'ArrowDown', 'Enter');
+  await expect.poll(() => isOn(page, '共享')).toBe(true);
+  await keys(page, 'Enter');
+  await control(page, '停止').waitFor();
+  await keys(page, 'Enter');
+  await expect.poll(() => isOn(page, '共享')).toBe(false);
 
-  await keys('ArrowUp', 'ArrowRight');
+  await keys(page, 'ArrowUp', 'ArrowRight');
   await page.getByRole('listitem').first().waitFor();
-  await keys('Enter');
-  await visible(page, '麦克风').waitFor({ state: 'detached' });
+  await keys(page, 'Enter');
+  await control(page, '麦克风').waitFor({ state: 'detached' });
   const li = await Person.signIn(app, 2);
   await li.join('10000001');
   await li.act('POST chat', { msg_to_type: 1, receiver: '', content: { msg: '开始吧' } });
-  await visible(page, /开始吧/).waitFor();
-  await keys('Enter');
-  await visible(page, '麦克风').waitFor();
-  await keys('ArrowDown');
-  expect(await focused()).toBe('麦克风');
-  await keys('ArrowUp', 'ArrowUp');
-  expect(await focused()).toBe('离开');
+  await control(page, /开始吧/).waitFor();
+  await keys(page, 'Enter');
+  await control(page, '麦克风').waitFor();
+  await keys(page, 'ArrowDown');
+  expect(await focused(page)).toBe('麦克风');
+  await keys(page, 'ArrowUp', 'ArrowUp');
+  expect(await focused(page)).toBe('离开');
   li.socket.close();
-  await enterKey();
-  await visible(page, '离开会议').waitFor();
-  await keys('ArrowDown', 'Enter');
+  await keys(page, 'Enter');
+  await control(page, '离开会议').waitFor();
+  await keys(page, 'ArrowDown', 'Enter');
   await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
+import { focused, keys, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 const crashes = () =>
@@ -9,20 +10,20 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   const page = await app.visit();
   const sent: string[] = [];
   page.on('request', (request) => sent.push(request.resourceType()));
-  await page.getByRole('button', { name: '拒绝' }).click();
+  await press(page, '拒绝');
   await page.getByRole('button', { name: '不同意并退出' }).waitFor();
   await page.evaluate(() => window.host!.open('/EnterMeeting'));
-  expect(await page.locator('[data-page]').count()).toBe(1);
+  expect(await pages(page)).toHaveLength(1);
   await page.evaluate(() => Promise.reject(new Error('before the consent')).catch(() => {}));
   expect(sent.filter((type) => type === 'fetch')).toEqual([]);
-  await page.getByRole('button', { name: '不同意并退出' }).click();
+  await press(page, '不同意并退出');
   await page.waitForURL('about:blank');
 
   const again = await app.visit({ context: page.context() });
-  await again.getByRole('button', { name: '同意', exact: true }).click();
+  await press(again, '同意');
   await again.getByRole('alertdialog').waitFor({ state: 'detached' });
   const later = await app.visit({ context: page.context() });
-  await later.locator('[data-page="/login"]').waitFor();
+  await onPage(later, '/login');
 });
 
 test('neither a missing network nor a silent host keeps anybody from agreeing, or a call from its answer', async () => {
@@ -35,7 +36,7 @@ test('neither a missing network nor a silent host keeps anybody from agreeing, o
   const code = /(services|hostMethods)[^/]*\.js/;
   await page.route(code, (route) => route.abort());
   await Promise.all([page.waitForRequest(/hostMethods/), page.reload()]);
-  await page.getByRole('button', { name: '同意', exact: true }).click();
+  await press(page, '同意');
   await page.getByRole('alertdialog').waitFor({ state: 'detached' });
 
   const call = { id: 7, channel: 'application', method: 'savePushToken', arguments: 'token' };
@@ -48,29 +49,27 @@ test('neither a missing network nor a silent host keeps anybody from agreeing, o
 
 test('on a TV the remote alone goes through the introduction', async () => {
   const page = await app.visit({ device: 'tv' });
-  const focused = () => page.evaluate(() => document.activeElement?.textContent);
-  await expect.poll(focused).toBe('同意');
-  await page.keyboard.press('Escape');
-  await page.keyboard.press('ArrowLeft');
-  expect(await focused()).toBe('拒绝');
-  await page.keyboard.press('Enter');
-  await expect.poll(focused).toBe('同意并继续');
-  await page.keyboard.press('Enter');
-  await expect.poll(focused).toBe('立即体验');
-  await page.keyboard.press('ArrowUp');
+  await expect.poll(() => focused(page)).toBe('同意');
+  await keys(page, 'Escape');
+  await keys(page, 'ArrowLeft');
+  expect(await focused(page)).toBe('拒绝');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('同意并继续');
+  await keys(page, 'Enter');
+  await expect.poll(() => focused(page)).toBe('立即体验');
+  await keys(page, 'ArrowUp');
   const slide = page.getByRole('slider', { name: '介绍' });
   for (const title of ['共享协助', '信息分享', '视频会议']) {
-    await page.keyboard.press('ArrowRight');
+    await keys(page, 'ArrowRight');
     await expect.poll(() => slide.getAttribute('aria-valuetext')).toBe(title);
   }
-  await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('Enter');
-  await page.locator('[data-page="/login"]').waitFor();
+  await keys(page, 'ArrowDown');
+  await keys(page, 'Enter');
+  await onPage(page, '/login');
 });
 
 test('after the consent every uncaught error is reported once, without secrets, and the application goes on', async () => {
-  const page = await app.visit({ query: { as: '1' } });
-  await page.locator('[data-page="/bottomTabbar"]').waitFor();
+  const page = await app.signIn(1);
   await page.evaluate(() => {
     setTimeout(() => {
       throw new Error('GET /x?pwd=abc&token=def failed');
@@ -86,38 +85,37 @@ test('after the consent every uncaught error is reported once, without secrets, 
 });
 
 test('Back never leaves the application, nor the wrong page open', async () => {
-  const page = await app.visit({ query: { as: '1' } });
+  const page = await app.signIn(1);
   await page.locator('[data-page="/bottomTabbar"]').click({ position: { x: 2, y: 2 } });
   await page.evaluate(() => void window.host!.open('/EnterMeeting'));
-  await page.locator('[data-page="/EnterMeeting"]').waitFor();
+  await onPage(page, '/EnterMeeting');
   for (let step = 0; step < 3; step++) {
     await page.goBack();
     await page.waitForFunction(() => history.state === 'guard');
     await page.locator('[data-page="/EnterMeeting"]').waitFor({ state: 'detached' });
   }
-  await page.locator('[data-page="/bottomTabbar"]').waitFor();
+  await onPage(page, '/bottomTabbar');
   expect(page.url()).toContain(app.url);
 });
 
 test('a page that the host opens without what it needs is reported and changes nothing', async () => {
-  const page = await app.visit({ query: { as: '1' } });
-  await page.locator('[data-page="/bottomTabbar"]').waitFor();
+  const page = await app.signIn(1);
   expect(await page.evaluate(() => window.host!.open('/passwordLogin'))).toBeUndefined();
-  expect(await page.locator('[data-page]').count()).toBe(1);
+  expect(await pages(page)).toHaveLength(1);
   expect(await page.evaluate(crashes)).toHaveLength(1);
 });
 
 test('nobody is in a meeting without its page, whether it is slow or cannot be loaded', async () => {
-  const page = await app.visit({ query: { as: '2' } });
+  const page = await app.signIn(2);
   const join = async () => {
     await page.evaluate(() => void window.host!.open('/EnterMeeting'));
     await page.getByPlaceholder('请输入会议号').fill('10000001');
-    await page.getByRole('button', { name: '加入会议' }).click();
+    await press(page, '加入会议');
   };
   await page.route('**/InRoomPage*.js', (route) => route.abort());
   await join();
   await page.getByText('离开会议', { exact: true }).waitFor();
-  await expect.poll(() => page.locator('[data-page]').count()).toBe(1);
+  await expect.poll(() => pages(page)).toHaveLength(1);
 
   let load = () => {};
   const wanted = new Promise<void>((done) => {
@@ -127,15 +125,15 @@ test('nobody is in a meeting without its page, whether it is slow or cannot be l
   await page.route('**/InRoomPage*.js', (route) => wanted.then(() => route.continue()));
   await join();
   await page.locator('[data-page="/InMeeting"]').waitFor();
-  await page.keyboard.press('Escape');
+  await keys(page, 'Escape');
   load();
   await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
 });
 
 test('the on-screen keyboard makes nothing smaller, also when the device is turned', async () => {
   const page = await app.visit();
-  await page.getByRole('button', { name: '同意', exact: true }).click();
-  await page.getByRole('button', { name: '立即体验' }).click();
+  await press(page, '同意');
+  await press(page, '立即体验');
   await page.getByPlaceholder('请输入手机号/座机号').click();
   const unit = () => page.evaluate(() => document.documentElement.style.getPropertyValue('--dh'));
   const sizes = [];

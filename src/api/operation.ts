@@ -143,7 +143,7 @@ export function operation<Args = void, T = Envelope>(
     const { signal } = session;
     const asked = request(args);
     const reply = await exchange(asked, signal, saysLogout);
-    if (reply.ok && asked.method !== 'GET') await clock.sleep(WRITE_REPLY_DELAY, signal);
+    if (reply.ok && asked.method !== 'GET') await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
     if (signal.aborted) return new Promise(() => {});
     return reply.ok ? noted(asked, understand(reply.value, read)) : reply;
   };

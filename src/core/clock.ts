@@ -14,6 +14,7 @@ const system: TimeSource = {
 };
 
 let time = system;
+let isPatient = true;
 
 /** The one clock: whoever waits or asks for the time does it here. */
 export const clock = {
@@ -69,6 +70,13 @@ export const clock = {
         signal,
       );
     });
+  },
+
+  /** How long to wait for the sake of people alone: `ms`, or nothing once `hurry` was called. */
+  pause: (ms: number) => (isPatient ? ms : 0),
+  /** From now on nobody is waited for: tests would only lose time. */
+  hurry() {
+    isPatient = false;
   },
 
   /** Puts another source of time in place; without an argument the system's own. */

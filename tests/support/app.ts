@@ -1,7 +1,10 @@
 import type { Browser, BrowserContext, Page } from 'playwright-core';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, beforeEach, inject } from 'vitest';
 import { type Service, startService } from '../../service/Service';
+import { dev } from '../../service/testing';
+import { groupedMeetingNumber } from '../../src/core/meetingNumber';
 import { launch } from './browser';
+import { inRoom, join, onPage } from './steps';
 
 const SCREENS = {
   phone: { width: 375, height: 812 },
@@ -11,41 +14,75 @@ const SCREENS = {
 
 export interface Visit {
   device?: keyof typeof SCREENS;
-  /** Parameters of the address, `as` among them. */
+  /** Parameters of the address. */
   query?: Record<string, string>;
   /** An earlier visitor's, to come back with what was stored. */
   context?: BrowserContext;
 }
 
-/** The built application and a service of its own, for one test file. */
+/**
+ * The application and a service of its own, for one test file. Whoever came in a test has left after it, and the next
+ * one finds the sample data anew, unless somebody is there for all of them.
+ */
 export function useApp() {
   let service: Service;
   let browser: Browser;
 
   beforeAll(async () => {
-    service = await startService();
+    service = await startService({ application: inject('application') });
     browser = await launch('--enable-spatial-navigation');
   });
   afterAll(async () => {
     await browser?.close();
     await service?.close();
   });
+  beforeEach(() => {
+    const before = browser.contexts();
+    return async () => {
+      const came = browser.contexts().filter((one) => !before.includes(one));
+      await Promise.all(came.map((one) => one.close()));
+      if (!before.length) await app.dev('reset', {});
+    };
+  });
 
-  return {
+  const app = {
     get url() {
       return service.url;
     },
+    /** What the service offers below `/dev/`: with a body it is told something, else asked. */
+    dev: (path: string, body?: object) => dev(service, path, body),
+
     /** Opens the application as somebody new would see it. */
     async visit({ device = 'phone', query = {}, context }: Visit = {}): Promise<Page> {
       const own = context ?? (await newVisitor(browser, device));
       const page = await own.newPage();
       const address = new URL(service.url);
-      for (const [key, value] of Object.entries({ device, ...query })) address.searchParams.set(key, value);
+      const parameters = { device, hurry: '', ...query };
+      for (const [key, value] of Object.entries(parameters)) address.searchParams.set(key, value);
       await page.goto(address.href);
       await page.waitForFunction(() => window.host ?? window.hostPort);
       return page;
     },
+
+    /** Sample user `as`, counted from 1, on the home page. */
+    async signIn(as: number, { query, ...more }: Visit = {}): Promise<Page> {
+      const page = await app.visit({ ...more, query: { as: String(as), ...query } });
+      await onPage(page, '/bottomTabbar');
+      return page;
+    },
+
+    /** Sample user `as` in a meeting. */
+    async enter(
+      as: number,
+      { number = '10000001', ...more }: Visit & { number?: string } = {},
+    ): Promise<Page> {
+      const page = await app.signIn(as, more);
+      await join(page, number);
+      await inRoom(page, groupedMeetingNumber(number));
+      return page;
+    },
   };
+  return app;
 }
 
 const newVisitor = (browser: Browser, device: keyof typeof SCREENS) =>

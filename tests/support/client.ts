@@ -1,5 +1,6 @@
 import { afterAll, beforeAll } from 'vitest';
 import { type Service, startService } from '../../service/Service';
+import { dev } from '../../service/testing';
 import { AppConfig } from '../../src/core/AppConfig';
 import { getSystemInfoModel, systemInfoModel } from '../../src/core/SystemTool';
 import { session } from '../../src/core/session';
@@ -26,14 +27,7 @@ export function useService() {
   });
   afterAll(() => service.close());
 
-  const dev = async (path: string, body?: object) =>
-    (
-      await fetch(`${service.url}/dev/${path}`, {
-        method: body ? 'POST' : 'GET',
-        headers: { 'content-type': 'application/json' },
-        body: body && JSON.stringify(body),
-      })
-    ).json();
+  const tell = (path: string, body?: object) => dev(service, path, body);
 
   return {
     get url() {
@@ -42,16 +36,16 @@ export function useService() {
     get service() {
       return service;
     },
-    dev,
+    dev: tell,
     /** Signs in a sample user, counted from 1, on a device of their own. */
     async signIn(as: number) {
       session.signOut();
       const device = { manufacturer: 'TEST', model: 'Box', sdkInt: 30, id: `machine-${as}` };
       systemInfoModel.value = getSystemInfoModel(device);
-      userDefault.saveLoginInfo(await dev(`user?as=${as}`));
+      userDefault.saveLoginInfo(await tell(`user?as=${as}`));
     },
     /** Orders the service's next reply to a path. */
     reply: (path: string, status: number, body: unknown, delay = 0) =>
-      dev('reply', { path, status, body, delay }),
+      tell('reply', { path, status, body, delay }),
   };
 }

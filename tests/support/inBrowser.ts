@@ -19,10 +19,11 @@ export async function openModule(browser: Browser | BrowserContext, module: URL,
   const html = `<meta charset="utf-8"><script>${output[0].code};${script}</script>`;
   const server = createServer((_, response) => {
     response.setHeader('content-type', 'text/html').end(html);
-  }).listen(0, '127.0.0.1');
+  })
+    .listen(0, '127.0.0.1')
+    .unref();
   await once(server, 'listening');
   const page = await browser.newPage();
   await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/`);
-  server.close();
   return page;
 }

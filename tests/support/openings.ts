@@ -13,8 +13,3 @@ interface Opening {
 
 /** In `routes.testing.ts`, beside `routes.ts`: one for each of its pages, or why there is nothing to walk over. */
 export type Openings = { [Name in RouteName]?: Opening | 'goes on by itself' };
-
-export async function joinByNumber(page: Page, number: string) {
-  await page.getByPlaceholder('请输入会议号').fill(number);
-  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).click();
-}

@@ -1,3 +1,4 @@
+import { clock } from '../../core/clock';
 import { startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { logLines } from '../../platform/fileLog';
@@ -9,6 +10,7 @@ export { storeOfAddress } from './device';
 
 /** What only a plain browser offers: parameters of the address, and a console in the host's place. */
 const address = new URLSearchParams(location.search);
+if (address.has('hurry')) clock.hurry();
 
 /** `?theme=dark` or `light`, and `?as=3`: the consent given and the sample user signed in. Answers whether one is. */
 export async function applyAddress(): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { Person } from '../../../service/testing';
-import { joinByNumber, type Openings } from '../../../tests/support/openings';
+import type { Openings } from '../../../tests/support/openings';
+import { joinByNumber } from '../../../tests/support/steps';
 
 export default {
   '/EnterMeeting': {},

@@ -20,7 +20,7 @@ function next() {
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {
     navigation.prepare(next());
-    clock.after(SHOWN, () => navigation.replace(page, next()), page.signal);
+    clock.after(clock.pause(SHOWN), () => navigation.replace(page, next()), page.signal);
   }, [page]);
   return (
     <main class={styles.page}>

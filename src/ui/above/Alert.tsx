@@ -24,7 +24,7 @@ export async function openAlert<T>(
   if (asked.has(key) && !asked.get(key)?.aborted) return undefined;
   asked.set(key, owner);
   const answer = await openLayer<T>(draw, owner);
-  if (answer !== undefined) await clock.sleep(AFTER_CLOSING);
+  if (answer !== undefined) await clock.sleep(clock.pause(AFTER_CLOSING));
   if (asked.get(key) === owner) asked.delete(key);
   return answer;
 }

@@ -21,6 +21,7 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
       class={`${styles.page} ${ground} ${transition}`}
       hidden={hidden}
       aria-hidden={covered}
+      aria-busy={!isLoaded}
       data-page={page.name}
       onAnimationEnd={({ target, currentTarget }) => target === currentTarget && setStands(true)}
     >

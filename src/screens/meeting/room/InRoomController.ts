@@ -85,7 +85,7 @@ export class InRoomController {
    */
   press = (action: () => unknown) => () => {
     const now = clock.elapsed();
-    if (now - this.#lastClickTime < FAST) return;
+    if (now - this.#lastClickTime < clock.pause(FAST)) return;
     this.#lastClickTime = now;
     void action();
   };
