@@ -14,6 +14,7 @@ import { MarkedText } from '../../src/ui/lists/MarkedText';
 import { Paged } from '../../src/ui/lists/Paged';
 import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
 import { SectionList } from '../../src/ui/lists/SectionList';
+import type { Key } from '../../src/ui/lists/sections';
 import { Panel } from '../../src/ui/pages/Panel';
 import { MyTextButton } from '../../src/ui/small/buttons';
 import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
@@ -115,6 +116,12 @@ function Members() {
     here.value = [...here.value, ...waiting.value];
     waiting.value = [];
   };
+  const move = (name: Key, before: Key | undefined) => {
+    const others = here.value.filter((other) => other !== name);
+    const at = others.indexOf(before as string);
+    others.splice(at < 0 ? others.length : at, 0, String(name));
+    here.value = others;
+  };
   const waitingRoom = {
     title: '等待室',
     count: `（${waiting.value.length}）`,
@@ -126,7 +133,7 @@ function Members() {
       <SectionList
         sections={[
           ...(waiting.value.length ? [waitingRoom] : []),
-          { title: '会议中', count: `（${here.value.length}）`, items: here.value },
+          { title: '会议中', count: `（${here.value.length}）`, items: here.value, onMove: move },
         ]}
         keyOf={(name) => name}
         rowHeight={60}

@@ -2,7 +2,9 @@ import { type Signal, signal } from '@preact/signals';
 import { type ComponentProps, render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
+import { TestTime } from '../../core/TestTime';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
 import { SectionList } from './SectionList';
@@ -86,4 +88,40 @@ test('what changes in one row draws that row alone', async () => {
   shown.value = [{ items: ['丙', '甲', '乙'] }];
   await expect.poll(() => root.textContent).toBe('丙甲静音');
   expect(drawn).toEqual(['乙', '丙']);
+});
+
+test('a row is dragged before another, whoever comes and goes meanwhile: by a mouse at once, by a held finger', async () => {
+  const time = new TestTime();
+  const moves: unknown[] = [];
+  const onMove = (...move: unknown[]) => moves.push(move);
+  const shown = show([{ items: ['甲', '乙', '丙', '丁', '戊'], onMove }]);
+  const row = (name: string) => [...root.querySelectorAll('li')].find((li) => li.textContent === name);
+  let y = 0;
+  const point = async (type: string, to: number, pointerType: string, on: EventTarget = window) => {
+    y = to;
+    on.dispatchEvent(new PointerEvent(type, { clientX: 20, clientY: y, bubbles: true, pointerType }));
+    await new Promise(requestAnimationFrame);
+  };
+  const take = (name: string, by: string) => {
+    const li = row(name) as HTMLElement;
+    return point('pointerdown', li.getBoundingClientRect().top + 30, by, li);
+  };
+  const rowPixels = (row('甲') as HTMLElement).offsetHeight;
+
+  await take('乙', 'mouse');
+  await point('pointermove', y + 2 * rowPixels, 'mouse');
+  shown.value = [{ items: ['新', '甲', '乙', '丙', '戊'], onMove }];
+  await point('pointermove', y, 'mouse');
+  await point('pointerup', y, 'mouse');
+  expect(moves).toEqual([['乙', '戊']]);
+
+  await take('戊', 'touch');
+  await point('pointermove', y - 3 * rowPixels, 'touch');
+  await point('pointerup', y, 'touch');
+  await take('戊', 'touch');
+  await time.advance(500);
+  await point('pointermove', y - 3 * rowPixels, 'touch');
+  await point('pointerup', y, 'touch');
+  expect(moves.slice(1)).toEqual([['戊', '甲']]);
+  clock.use();
 });

@@ -6,7 +6,9 @@ import { scrollerOf } from '../focus/scroller';
 import { SectionHead } from './SectionHead';
 import { SectionIndexBar } from './SectionIndexBar';
 import styles from './SectionList.module.css';
+import { SectionRows } from './SectionRows';
 import { type Key, layOut, placeAt, type Section } from './sections';
+import { useDragging } from './useDragging';
 
 interface Props<T> {
   sections: readonly Section<T>[];
@@ -27,14 +29,9 @@ const SPARE_ROWS = 10;
 /** The list is drawn anew each time that it moved by so many rows. */
 const ROWS_A_STEP = 5;
 
-type RowProps<T> = Pick<Props<T>, 'row'> & { item: T };
-const Content = <T,>({ item, row }: RowProps<T>) => <>{row(item)}</>;
-/** The same element as before is not drawn again. */
-const Row = <T,>({ item, row }: RowProps<T>) => useMemo(() => <Content item={item} row={row} />, [item, row]);
-
 /** What is out of sight. Room of its own, not a margin, lets a browser hold what people see while rows come above. */
-const Gap = ({ height, as: Element = 'div' }: { height: number; as?: 'div' | 'li' }) =>
-  height > 0 ? <Element aria-hidden="true" style={{ height: `${height}px` }} /> : null;
+const Gap = ({ height }: { height: number }) =>
+  height > 0 ? <div style={{ height: `${height}px` }} /> : null;
 
 /** A list in what scrolls around it, drawn only where it is in sight. Sections have heads that stay at the top. */
 export function SectionList<T>(props: Props<T>) {
@@ -78,6 +75,7 @@ export function SectionList<T>(props: Props<T>) {
     return () => life.abort();
   }, [places, step]);
 
+  const { held, grab } = useDragging(list, places, keyOf, rowPixels);
   const scrollTo = (index: number) =>
     scrollerOf(list.current)?.scrollBy(0, (places[index]?.top ?? 0) - top());
   const fold = (index: number, key: Key) => {
@@ -93,7 +91,7 @@ export function SectionList<T>(props: Props<T>) {
   const drawn = places.slice(first).filter(({ top }) => top < to);
   const end = places[places.length - 1]?.end ?? 0;
   return (
-    <div ref={list} style={{ '--head': `${headPixels}px` }}>
+    <div ref={list} class={styles.list} style={{ '--head': `${headPixels}px` }}>
       {hasIndexBar && (
         <SectionIndexBar
           labels={sections.map(({ title }) => title ?? '')}
@@ -102,7 +100,8 @@ export function SectionList<T>(props: Props<T>) {
         />
       )}
       <Gap height={drawn[0]?.top ?? 0} />
-      {drawn.map(({ key, section, items, start }, at) => {
+      {drawn.map((place, at) => {
+        const { key, section, items, start } = place;
         const rowAt = (y: number) => Math.max(0, Math.min(items.length, Math.floor((y - start) / rowPixels)));
         const index = first + at;
         return (
@@ -116,15 +115,16 @@ export function SectionList<T>(props: Props<T>) {
                 onFold={canFold ? () => fold(index, key) : undefined}
               />
             )}
-            <ul class={styles.rows}>
-              <Gap as="li" height={rowAt(from) * rowPixels} />
-              {items.slice(rowAt(from), rowAt(to)).map((item) => (
-                <li key={keyOf(item)} class={styles.row} style={{ height: `${rowPixels}px` }}>
-                  <Row item={item} row={row} />
-                </li>
-              ))}
-              <Gap as="li" height={(items.length - rowAt(to)) * rowPixels} />
-            </ul>
+            <SectionRows
+              place={place}
+              from={rowAt(from)}
+              to={rowAt(to)}
+              row={row}
+              keyOf={keyOf}
+              rowPixels={rowPixels}
+              held={held?.section === key ? held : undefined}
+              grab={grab}
+            />
           </section>
         );
       })}

@@ -10,6 +10,8 @@ export interface Section<T> {
   /** A button at the right edge of its head. */
   action?: { title: string; run: () => void };
   items: readonly T[];
+  /** Lets its rows be dragged: this one was put before that one, or at the end. */
+  onMove?: (row: Key, before: Key | undefined) => void;
 }
 
 /** Where a section stands in its list, in pixels: its head, its first row, its end. */
@@ -45,3 +47,7 @@ export function placeAt(places: readonly Place<unknown>[], y: number): number {
   const at = places.findIndex(({ end }) => end > y + 1);
   return Math.max(0, at < 0 ? places.length - 1 : at);
 }
+
+/** Before which of the others a row comes that is dragged to this height. */
+export const slotAt = ({ start, items }: Place<unknown>, top: number, rowPixels: number): number =>
+  Math.max(0, Math.min(items.length - 1, Math.round((top - start) / rowPixels)));
