@@ -109,9 +109,11 @@ const Person = (name: string) => (
   </button>
 );
 
+const CROWD = people(5000, 3);
+
 function Members() {
   const waiting = useSignal(people(3));
-  const here = useSignal(people(5000, 3));
+  const here = useSignal(CROWD);
   const admit = () => {
     here.value = [...here.value, ...waiting.value];
     waiting.value = [];
@@ -158,8 +160,10 @@ const Bubble = ({ text, isMine }: Message) => (
   <p class={`${styles.bubble} ${isMine ? styles.mine : ''}`}>{text}</p>
 );
 
+const OLD_MESSAGES = Array.from({ length: 10_000 }, (_, id) => said(id));
+
 function Chat() {
-  const messages = useSignal(Array.from({ length: 10_000 }, (_, id) => said(id)));
+  const messages = useSignal(OLD_MESSAGES);
   const say = (isMine: boolean) => () => {
     messages.value = [...messages.value, said(messages.value.length, isMine)];
   };

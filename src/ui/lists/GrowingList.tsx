@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import styles from './GrowingList.module.css';
 
 interface Props<T> {
@@ -38,48 +38,57 @@ function Row<T>({ item, above, row }: RowProps<T>) {
  */
 export function GrowingList<T>({ label, items, row, isOwn }: Props<T>) {
   const scroller = useRef<HTMLDivElement>(null);
-  /** The pages in sight or close to it. */
-  const near = useSignal<ReadonlySet<number>>(new Set());
-  const heights = useRef(new Map<number, number>());
+  const heights = useRef<number[]>([]);
   const count = Math.ceil(items.length / PAGE);
+  /** The pages that are drawn: those in sight, and as much above and below. */
+  const drawn = useSignal({ from: count - 2, to: count });
+  const { from, to } = drawn.value;
   const last = items[items.length - 1];
 
-  useEffect(() => {
-    const root = scroller.current as HTMLElement;
-    const sight = new IntersectionObserver(
-      (entries) => {
-        const now = new Set(near.value);
-        for (const { target, isIntersecting, boundingClientRect } of entries) {
-          const page = Number((target as HTMLElement).dataset.page);
-          if (isIntersecting) now.add(page);
-          else if (now.delete(page)) heights.current.set(page, boundingClientRect.height);
-        }
-        near.value = now;
-      },
-      { root, rootMargin: '100% 0px' },
-    );
-    for (const page of root.querySelectorAll('[data-page]')) sight.observe(page);
-    return () => sight.disconnect();
-  }, [count]);
+  const heightOf = (page: number) =>
+    heights.current[page] ?? Math.min(PAGE, items.length - page * PAGE) * GUESS;
+  const gap = (first: number, end: number) => {
+    let height = 0;
+    for (let page = first; page < end; page++) height += heightOf(page);
+    return <div style={{ height: `${height}px` }} />;
+  };
+
+  const look = () => {
+    const element = scroller.current as HTMLElement;
+    for (const page of element.querySelectorAll('ul'))
+      heights.current[Number(page.dataset.page)] = page.getBoundingClientRect().height;
+    const below = -element.scrollTop - element.clientHeight;
+    const above = -element.scrollTop + 2 * element.clientHeight;
+    const now = { from: count, to: count };
+    for (let height = 0; now.from > 0 && height < above; ) {
+      now.from--;
+      height += heightOf(now.from);
+      if (height < below) now.to = now.from;
+    }
+    if (now.from !== from || now.to !== to) drawn.value = now;
+  };
+  useLayoutEffect(look, [count]);
   useLayoutEffect(() => {
     if (last && isOwn?.(last)) scroller.current?.scrollTo(0, 0);
   }, [last]);
 
+  const pages = [];
+  for (let page = Math.max(0, from); page < Math.min(to, count); page++) {
+    const first = page * PAGE;
+    pages.push(
+      <ul key={page} data-page={page}>
+        {items.slice(first, first + PAGE).map((item, at) => (
+          <Row key={at} item={item} above={items[first + at - 1]} row={row} />
+        ))}
+      </ul>,
+    );
+  }
   return (
-    <div ref={scroller} class={styles.scroller}>
+    <div ref={scroller} class={styles.scroller} onScroll={look}>
       <div role="log" aria-label={label} class={styles.list}>
-        {Array.from({ length: count }, (_, page) => {
-          const from = page * PAGE;
-          const rows = items.slice(from, from + PAGE);
-          const isDrawn = near.value.has(page) || page >= count - 2;
-          const height = heights.current.get(page) ?? rows.length * GUESS;
-          return (
-            <ul key={page} data-page={page} style={isDrawn ? undefined : { height: `${height}px` }}>
-              {isDrawn &&
-                rows.map((item, at) => <Row key={at} item={item} above={items[from + at - 1]} row={row} />)}
-            </ul>
-          );
-        })}
+        {gap(0, from)}
+        {pages}
+        {gap(to, count)}
       </div>
     </div>
   );
