@@ -50,7 +50,7 @@ export interface HostChannels {
   files: {
     /** The application's own directory on the external storage. */
     getExternalStorageDirectory(): string;
-    /** Writes a file and the folders that its path lacks, over an earlier one. */
+    /** Writes a file whole or not at all, over an earlier one, and the folders that its path lacks. */
     write(file: { path: string; content: string }): void;
     /** Shows a file in whatever opens its kind. */
     open(file: { path: string }): void;

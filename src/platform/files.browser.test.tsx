@@ -1,12 +1,14 @@
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { clock } from '../core/clock';
 import { getSystemInfoModel, systemInfoModel } from '../core/SystemTool';
+import { TestTime } from '../core/TestTime';
 import type { MessagePortLike } from '../host/HostPort';
 import { Layers } from '../ui/above/Layers';
 
 /** A host that answers as a test says, and refuses the rest. */
-const answers: Record<string, unknown> = {};
+let answers: Record<string, unknown> = {};
 let asked: { method: string; arguments?: unknown }[] = [];
 const port: MessagePortLike = {
   onmessage: null,
@@ -19,7 +21,7 @@ const port: MessagePortLike = {
   },
 };
 window.hostPort = port;
-const { exportFolder, mayStore, saveFile, saveToGallery } = await import('./files');
+const { exportFile, exportFolder, saveToGallery } = await import('./files');
 
 const root = document.body.appendChild(document.createElement('div'));
 const level = (sdkInt: number) => {
@@ -28,9 +30,13 @@ const level = (sdkInt: number) => {
 
 beforeEach(() => {
   asked = [];
+  answers = {};
   render(<Layers />, root);
 });
-afterEach(() => render(null, root));
+afterEach(() => {
+  render(null, root);
+  clock.use();
+});
 
 test.each([
   [true, '/storage/emulated/0/Android/data/app/files', '/storage/emulated/0/mivorayun/download'],
@@ -44,30 +50,52 @@ test.each([
   expect(exportFolder(directory, 'download', shared)).toBe(folder);
 });
 
-test('an export is written whole, into its folder whatever its name, and a failure is told', async () => {
+const bytes = new Uint8Array([0, 255, 10, 128]);
+const exported = (make = async (): Promise<Blob | null> => new Blob([bytes])) =>
+  exportFile('会议纪要', '../周会\n.png', make);
+
+test('an export is written whole, into its folder whatever its name', async () => {
+  level(30);
+  Object.assign(answers, { getExternalStorageDirectory: '/files', write: null });
+  const path = '/files/mivorayun/会议纪要/..周会.png';
+  expect(await exported()).toBe(path);
+  expect(asked.pop()).toEqual({ method: 'write', arguments: { path, content: 'AP8KgA==' } });
+  expect(asked.map(({ method }) => method)).not.toContain('request');
+});
+
+test('an export that fails says so', async () => {
+  clock.use(new TestTime()); // notices stay
   level(30);
   answers.getExternalStorageDirectory = '/files';
-  const bytes = new Uint8Array([0, 255, 10, 128]);
-  expect(await saveFile('会议纪要', '../周会\n.png', new Blob([bytes]))).toBeUndefined();
-  answers.write = null;
-  const path = '/files/mivorayun/会议纪要/..周会.png';
-  expect(await saveFile('会议纪要', '../周会\n.png', new Blob([bytes]))).toBe(path);
-  expect(asked.pop()).toEqual({ method: 'write', arguments: { path, content: 'AP8KgA==' } });
-  expect(await saveToGallery('白板.png', new Blob([bytes]))).toBe(false);
-  answers.saveToGallery = null;
-  expect(await saveToGallery('白板.png', new Blob([bytes]))).toBe(true);
-  expect(await mayStore()).toBe(true);
-  expect(asked.map(({ method }) => method)).not.toContain('request');
+  const failures = [
+    async () => null,
+    async () => new Blob(),
+    () => Promise.reject(new Error('no memory')),
+    undefined, // the host refuses to write it
+  ];
+  for (const [index, make] of failures.entries()) {
+    expect(await exported(make)).toBeUndefined();
+    await expect.poll(() => page.getByText('导出失败，请重试').all().length).toBe(index + 1);
+  }
+  expect(asked.map(({ method }) => method)).toEqual(['getExternalStorageDirectory', 'write']);
 });
 
 test('an old device asks people, and shows the way to the settings once it no longer does', async () => {
   level(29);
+  Object.assign(answers, { getExternalStorageDirectory: '/storage/emulated/0/app', write: null });
   answers.request = 'denied';
-  expect(await mayStore()).toBe(false);
+  expect(await exported()).toBeUndefined();
   answers.request = 'permanentlyDenied';
   expect(await saveToGallery('白板.png', new Blob())).toBe(false);
   await page.getByRole('button', { name: '前往设置' }).click();
   await expect.poll(() => asked.map(({ method }) => method)).toEqual(['request', 'request', 'openSettings']);
   answers.request = 'granted';
-  expect(await mayStore()).toBe(true);
+  expect(await exported()).toBe('/storage/emulated/0/mivorayun/会议纪要/..周会.png');
+});
+
+test('a picture that the host does not take is not in the gallery', async () => {
+  level(30);
+  expect(await saveToGallery('白板.png', new Blob([bytes]))).toBe(false);
+  answers.saveToGallery = null;
+  expect(await saveToGallery('白板.png', new Blob([bytes]))).toBe(true);
 });

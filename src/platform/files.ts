@@ -1,6 +1,8 @@
 import { logger } from '../core/log';
 import { systemInfoModel } from '../core/SystemTool';
 import { hasHost, hostChannel } from '../host/channels';
+import { whileBusy } from '../ui/above/busy';
+import { showNotice } from '../ui/above/notice';
 import { requestPermission } from './permission';
 import { dataUrl, download } from './web/localFiles';
 
@@ -26,20 +28,39 @@ const safe = (name: string) => name.replace(/[/\\\p{Cc}]/gu, '');
 const base64 = async (file: Blob) => (await dataUrl(file)).replace(/^.*,/, '');
 
 /** Asks, where it has to be asked for, whether files may be saved. */
-export const mayStore = async () => !isShared() || requestPermission('storage');
+const mayStore = async () => !isShared() || requestPermission('storage');
 
-/** Saves an export. Answers where people find it, or nothing when it could not be written. */
-export async function saveFile(folder: Folder, name: string, file: Blob): Promise<string | undefined> {
+/** Answers where people find the file. */
+async function save(folder: Folder, name: string, file: Blob): Promise<string> {
   if (!hasHost) {
     download(safe(name), file);
     return `下载/${safe(name)}`;
   }
+  const path = `${exportFolder(await channel.call('getExternalStorageDirectory'), folder)}/${safe(name)}`;
+  await channel.call('write', { path, content: await base64(file) });
+  return path;
+}
+
+/**
+ * Saves what `make` makes, once people have allowed it. Answers where they find it, or nothing when it is nowhere: then
+ * they know why.
+ */
+export async function exportFile(
+  folder: Folder,
+  name: string,
+  make: () => Promise<Blob | null>,
+): Promise<string | undefined> {
+  if (!(await mayStore())) return undefined;
+  const makeAndSave = async () => {
+    const file = await make();
+    if (!file?.size) throw new Error('it is empty');
+    return save(folder, name, file);
+  };
   try {
-    const path = `${exportFolder(await channel.call('getExternalStorageDirectory'), folder)}/${safe(name)}`;
-    await channel.call('write', { path, content: await base64(file) });
-    return path;
+    return await whileBusy(makeAndSave(), '导出中...');
   } catch (error) {
     log.error(`an export was not written: ${error}`);
+    void showNotice('导出失败，请重试', 'fail');
     return undefined;
   }
 }
