@@ -99,7 +99,7 @@ export interface HostChannels {
 
   resourceUsage: {
     /** The application's share of the processor in percent, and memory in kilobytes. */
-    getResourceUsage(): { cpuInUseByApp: number; memoryInUseByApp: number; allMemory: number };
+    getResourceUsage(): { cpuInUseByApp?: number; memoryInUseByApp: number; allMemory: number };
   };
 
   captcha: {

@@ -43,12 +43,13 @@ export class Quality {
   async measureCpu(): Promise<CpuUsage> {
     const resource = await getResourceUsage().catch(() => undefined);
     if (!resource) return this.#cpuUsage;
-    const { cpuInUseByApp = 0, memoryInUseByApp, allMemory } = resource;
-    this.#peakAppCpu = Math.max(this.#peakAppCpu, cpuInUseByApp);
+    const { cpuInUseByApp, memoryInUseByApp, allMemory } = resource;
+    this.#peakAppCpu = Math.max(this.#peakAppCpu, cpuInUseByApp ?? 0);
+    const text = (usage: number) => (cpuInUseByApp === undefined ? '-' : `${usage.toFixed(2)} %`);
     this.#cpuUsage = {
       system_max_usage: '-',
-      meeting_avg_usage: `${cpuInUseByApp.toFixed(2)} %`,
-      meeting_max_usage: `${this.#peakAppCpu.toFixed(2)} %`,
+      meeting_avg_usage: text(cpuInUseByApp ?? 0),
+      meeting_max_usage: text(this.#peakAppCpu),
       meeting_min_usage: '-',
       memoryInUseByApp,
       allMemory,

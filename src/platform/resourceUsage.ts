@@ -7,7 +7,7 @@ const channel = hostChannel('resourceUsage', {
   getResourceUsage() {
     const { memory } = performance as Performance & { memory?: Memory };
     const { usedJSHeapSize = 0, jsHeapSizeLimit = 0 } = memory ?? {};
-    return { cpuInUseByApp: 0, memoryInUseByApp: usedJSHeapSize / 1024, allMemory: jsHeapSizeLimit / 1024 };
+    return { memoryInUseByApp: usedJSHeapSize / 1024, allMemory: jsHeapSizeLimit / 1024 };
   },
 });
 

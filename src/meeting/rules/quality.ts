@@ -38,11 +38,11 @@ export function sampleOf(remote: unknown, local: Iterable<Report>, isSent: boole
   const stream = reports.find(({ type }) => type === (isSent ? 'outbound-rtp' : 'inbound-rtp')) ?? {};
   const pair = reports.filter(({ type }) => type === 'candidate-pair').pop() ?? {};
   const text = (value: unknown) => String(value ?? 0);
-  const rate = (Number(packetsLost) / Number(packetCount)).toFixed(3);
   return {
     bitrate: text(bitrate),
-    lossRate: packetsLost === undefined || packetCount === undefined ? 0 : Number(Number(rate).toFixed(2)),
-    jitter: text(isSent ? jitter : stream.jitter),
+    lossRate: packetsLost && packetCount ? Number((Number(packetsLost) / Number(packetCount)).toFixed(2)) : 0,
+    // the browser's own is in seconds
+    jitter: text(isSent ? jitter : Math.round(Number(stream.jitter ?? 0) * 1000)),
     rtt: Math.ceil((Number(pair.totalRoundTripTime) / Number(pair.responsesReceived)) * 1000) || 0,
     frameWidth: text(stream.frameWidth),
     frameHeight: text(stream.frameHeight),

@@ -4,8 +4,17 @@ import { userDefault } from '../../../core/UserDefault';
 /** How long it goes on counting after the time ran out. */
 const LONGEST_OVERTIME = 3600;
 
+export interface CountDownState {
+  /** That are left, or have passed since the time was up. */
+  seconds: number;
+  isOver: boolean;
+  isPaused: boolean;
+}
+
 interface Run {
   length: number;
+  /** Also after the time is up. */
+  countsOn: boolean;
   /** Both on the clock of the room. */
   startedAt: number;
   pausedAt?: number;
@@ -21,11 +30,11 @@ export function countDownAt(passed: number, length: number, countsOn: boolean) {
 /** The time for which somebody may speak. */
 export class SpeakingCountDown {
   readonly #run = signal<Run>();
-  readonly state = computed(() => {
+  readonly state = computed((): CountDownState | undefined => {
     const run = this.#run.value;
     if (!run) return undefined;
     const passed = (run.pausedAt ?? this.second.value) - run.startedAt;
-    const at = countDownAt(passed, run.length, userDefault.speakTimeoutSet.value);
+    const at = countDownAt(passed, run.length, run.countsOn);
     return at && { ...at, isPaused: run.pausedAt !== undefined };
   });
   /** 1:30 */
@@ -42,7 +51,8 @@ export class SpeakingCountDown {
   /** For as long as the person has chosen last. */
   start() {
     const length = Math.floor(Number(userDefault.speakCountDownTime.value));
-    if (length > 0) this.#run.value = { length, startedAt: this.second.value };
+    const countsOn = userDefault.speakTimeoutSet.value;
+    if (length > 0) this.#run.value = { length, countsOn, startedAt: this.second.value };
   }
 
   pause() {
@@ -54,7 +64,7 @@ export class SpeakingCountDown {
     const run = this.#run.value;
     if (run?.pausedAt === undefined) return;
     const startedAt = run.startedAt + this.second.value - run.pausedAt;
-    this.#run.value = { length: run.length, startedAt };
+    this.#run.value = { ...run, startedAt, pausedAt: undefined };
   }
 
   finish() {

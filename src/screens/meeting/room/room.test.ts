@@ -63,6 +63,8 @@ test('a count-down runs, pauses, and goes on counting if that was chosen', async
   expect(text()).toBe('0:03');
 
   userDefault.speakTimeoutSet.value = false;
+  await time.advance(1000);
+  expect(text()).toBe('0:04');
   countDown.start();
   await time.advance(3000);
   expect(text()).toBe('off');

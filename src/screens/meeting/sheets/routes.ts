@@ -51,7 +51,7 @@ declare module '../../../core/navigation' {
     '/CreateCountDown': { result: 'startCountDown' };
     /** Of the room, or of the host's own meeting screen. */
     '/MeetingCountDown': {
-      args: { countDown: SpeakingCountDown };
+      args: { countDown: SpeakingCountDown } | { ofHost: unknown };
       result: 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
     };
   }
@@ -64,4 +64,9 @@ export default [
   route('/MeetingLayout', () => import('./MeetingLayoutContent'), { ...look, fromHost, toHost }),
   route('/MeetingInfoContent', () => import('./MeetingInfoContent'), look),
   route('/EndMeeting', () => import('./EndMeetingContent'), look),
+  route('/CreateCountDown', () => import('./CreateCountDownContent'), look),
+  route('/MeetingCountDown', () => import('./CountDownHandleContent'), {
+    ...look,
+    fromHost: (ofHost) => ({ ofHost }),
+  }),
 ];

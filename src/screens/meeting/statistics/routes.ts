@@ -1,4 +1,4 @@
-import type { Route } from '../../../core/navigation';
+import { route } from '../../../core/navigation';
 
 declare module '../../../core/navigation' {
   interface Routes {
@@ -6,4 +6,9 @@ declare module '../../../core/navigation' {
   }
 }
 
-export default [] as Route[];
+export default [
+  route('/MeetingStatisticsContent', () => import('./MeetingStatisticsPage'), {
+    transition: 'panel',
+    overlay: true,
+  }),
+];

@@ -1,7 +1,8 @@
-import { useSignal } from '@preact/signals';
+import { type Signal, useSignal } from '@preact/signals';
 import { ChevronRight, Clock, Pause } from 'lucide';
-import { isLandscape } from '../../../../core/screen';
-import { Movable } from '../../../../ui/moving/Movable';
+import { useRef } from 'preact/hooks';
+import { designSize, isLandscape } from '../../../../core/screen';
+import { Movable, type Place } from '../../../../ui/moving/Movable';
 import { Icon } from '../../../../ui/small/Icon';
 import { gotoGroups } from '../../groups/gotoGroups';
 import { gotoCountDown } from '../../sheets/gotoCountDown';
@@ -12,9 +13,36 @@ interface Props {
   room: InRoomController;
 }
 
+/** What movable things keep free at every edge, in units of the design. */
+const MARGIN = 16;
+
+/** Where something of this size is first; from the upper left corner, or the lower one if `top` is negative. */
+function firstPlace(size: { width: number; height: number }, left: number, top: number): Place {
+  const room = {
+    x: designSize.peek().width - 2 * MARGIN - size.width,
+    y: designSize.peek().height - 2 * MARGIN - size.height,
+  };
+  const y = top < 0 ? room.y + top + MARGIN : top - MARGIN;
+  return { x: Math.min(1, Math.max(0, (left - MARGIN) / room.x)), y: y / room.y };
+}
+
+/** A place that is chosen anew when the device is turned. */
+function usePlace(choose: () => Place): Signal<Place> {
+  const place = useSignal(choose());
+  const turned = useRef(isLandscape.value);
+  if (turned.current !== isLandscape.value) {
+    turned.current = isLandscape.value;
+    place.value = choose();
+  }
+  return place;
+}
+
 /** How long somebody may still speak, or has spoken for too long. */
 export function CountDownWidget({ room }: Props) {
-  const place = useSignal({ x: 1, y: isLandscape.peek() ? 0.5 : 0.75 });
+  const place = usePlace(() => {
+    const size = { width: 99, height: 40 };
+    return isLandscape.peek() ? firstPlace(size, 20, 100) : firstPlace(size, Number.POSITIVE_INFINITY, -166);
+  });
   const { state, text } = room.countDown;
   if (!state.value) return null;
   return (
@@ -34,7 +62,7 @@ export function CountDownWidget({ room }: Props) {
 
 /** The way to the groups, for whoever may go there. */
 export function GroupWidget({ room }: Props) {
-  const place = useSignal({ x: 0, y: 0.6 });
+  const place = usePlace(() => firstPlace({ width: 44, height: 88 }, 0, isLandscape.peek() ? 100 : -266));
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
   const isDiscussing = room.isDiscussing.value;

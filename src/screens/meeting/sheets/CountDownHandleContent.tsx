@@ -1,0 +1,56 @@
+import { useEffect, useState } from 'preact/hooks';
+import { atEnd } from '../../../core/lifetime';
+import type { Page } from '../../../core/navigation';
+import { userDefault } from '../../../core/UserDefault';
+import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { Sheet } from '../../../ui/pages/Sheet';
+import { MyTextButton } from '../../../ui/small/buttons';
+import styles from './CountDownHandleContent.module.css';
+import { HostCountDown } from './HostCountDown';
+
+type CountDownPage = Page<'/MeetingCountDown'>;
+
+/** The room's count-down, or the one that the host tells of. */
+function follow({ args, signal }: CountDownPage) {
+  if ('countDown' in args) return args.countDown;
+  const countDown = new HostCountDown(args.ofHost, signal);
+  methodChannelManager.handle({ initCountDownHandle: countDown.initCountDown }, signal);
+  return countDown;
+}
+
+const clockText = (seconds: number) =>
+  [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+
+/** Pauses, continues or ends the count-down that runs, and goes with it. */
+export default function CountDownHandleContent({ page }: { page: CountDownPage }) {
+  const [{ state }] = useState(() => follow(page));
+  useEffect(
+    () =>
+      atEnd(
+        page.signal,
+        state.subscribe((now) => now || page.close()),
+      ),
+    [page, state],
+  );
+  const { isOver, isPaused, seconds } = state.value ?? {};
+  const length = `(${clockText(Number(userDefault.speakCountDownTime.value))})`;
+  const title = isOver ? '倒计时 - 已超时' : isPaused ? '倒计时 - 已暂停' : '倒计时';
+  return (
+    <Sheet
+      page={page}
+      title={title}
+      titleClass={isOver ? styles.over : undefined}
+      subTitle={isOver && !isPaused ? clockText(seconds ?? 0) + length : length}
+    >
+      <MyTextButton
+        class={`${styles.button} ${styles.plain}`}
+        onClick={() => page.close(isPaused ? 'continueCountDown' : 'pauseCountDown')}
+      >
+        {isPaused ? '继续' : '暂停'}
+      </MyTextButton>
+      <MyTextButton class={styles.button} onClick={() => page.close('finishCountDown')}>
+        结束倒计时
+      </MyTextButton>
+    </Sheet>
+  );
+}

@@ -1,0 +1,92 @@
+import { useSignal } from '@preact/signals';
+import type { Page } from '../../../core/navigation';
+import { userDefault } from '../../../core/UserDefault';
+import { showNotice } from '../../../ui/above/notice';
+import { Wheel, Wheels } from '../../../ui/moving/Wheel';
+import { Panel } from '../../../ui/pages/Panel';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+
+const STEP = 5;
+const twoDigits = (step: number) =>
+  Array.from({ length: 60 / step }, (_, at) => String(at * step).padStart(2, '0'));
+const MINUTES = twoDigits(1);
+const SECONDS = twoDigits(STEP);
+
+const textOf = (seconds: number) =>
+  seconds < 60 ? `${seconds}秒` : `${Math.floor(seconds / 60)}分${seconds % 60}秒`;
+
+interface PickerProps {
+  seconds: number;
+  onPicked: (seconds: number) => void;
+}
+
+function CountDownTimePicker({ seconds, onPicked }: PickerProps) {
+  const [minute, rest] = [Math.floor(seconds / 60), seconds % 60];
+  return (
+    <Wheels>
+      <Wheel
+        label="分"
+        unit="分"
+        loops
+        items={MINUTES}
+        index={minute}
+        onChange={(next) => onPicked(next * 60 + rest)}
+      />
+      <Wheel
+        label="秒"
+        unit="秒"
+        loops
+        items={SECONDS}
+        index={rest / STEP}
+        onChange={(next) => onPicked(minute * 60 + next * STEP)}
+      />
+    </Wheels>
+  );
+}
+
+/** Chooses for how long somebody may speak. */
+export default function CreateCountDownContent({ page }: { page: Page<'/CreateCountDown'> }) {
+  const { speakCountDownTime, speakTimeoutSet } = userDefault;
+  const keepTiming = useSignal(speakTimeoutSet.value);
+  const seconds = useSignal(Math.floor(Number(speakCountDownTime.value)) || 0);
+  const start = () => {
+    if (!seconds.value) return void showNotice('倒计时时长不可为0秒');
+    speakTimeoutSet.value = keepTiming.value;
+    if (speakCountDownTime.save(String(seconds.value))) page.close('startCountDown');
+    else void showNotice('开始失败,请重新尝试');
+  };
+  return (
+    <Panel
+      page={page}
+      title="倒计时"
+      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      actions={<MyOnlyTextButton onClick={start}>开始</MyOnlyTextButton>}
+    >
+      <RowSection
+        title="设置"
+        rows={[
+          {
+            title: '发言超时后，计时器继续计时',
+            switchOn: keepTiming.value,
+            switchChange: (on) => {
+              keepTiming.value = on;
+            },
+          },
+          {
+            title: '倒计时时长',
+            value: textOf(seconds.value),
+            below: () => (
+              <CountDownTimePicker
+                seconds={seconds.value}
+                onPicked={(picked) => {
+                  seconds.value = picked;
+                }}
+              />
+            ),
+          },
+        ]}
+      />
+    </Panel>
+  );
+}

@@ -1,0 +1,27 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { clock } from '../../../core/clock';
+import { TestTime } from '../../../core/TestTime';
+import { HostCountDown } from './HostCountDown';
+
+let time: TestTime;
+beforeEach(() => {
+  time = new TestTime();
+});
+afterEach(() => clock.use());
+
+test('the overtime of the host counts on only while it runs', async () => {
+  const life = new AbortController();
+  const { state, initCountDown } = new HostCountDown({ state: '2', timeOutCount: '65' }, life.signal);
+  await time.advance(2000);
+  expect(state.value).toEqual({ isOver: true, isPaused: false, seconds: 67 });
+  initCountDown({ state: '3' });
+  await time.advance(5000);
+  initCountDown({ state: 'later' });
+  initCountDown('{"state":"0"}');
+  expect(state.value).toEqual({ isOver: true, isPaused: true, seconds: 67 });
+  initCountDown({ state: '2' });
+  await time.advance(1000);
+  expect(state.value.seconds).toBe(68);
+  life.abort();
+  expect(time.waiting).toBe(0);
+});

@@ -1,0 +1,31 @@
+import { signal } from '@preact/signals';
+import { isObject } from '../../../api/records/record';
+import { clock } from '../../../core/clock';
+import type { CountDownState } from '../room/SpeakingCountDown';
+
+/** The count-down of the host application's own meeting screen, which tells where it stands. */
+export class HostCountDown {
+  readonly state = signal<CountDownState>({ seconds: 0, isOver: false, isPaused: false });
+
+  constructor(given: unknown, life: AbortSignal) {
+    this.initCountDown(given);
+    clock.every(1000, () => this.#count(), life);
+  }
+
+  /** "0" runs, "1" is paused; "2" and "3" are the same once the time is up. */
+  initCountDown = (given: unknown) => {
+    const state = isObject(given) ? ['0', '1', '2', '3'].indexOf(String(given.state)) : -1;
+    if (!isObject(given) || state < 0) return;
+    const overtime = Number.parseInt(String(given.timeOutCount), 10);
+    this.state.value = {
+      isOver: state > 1,
+      isPaused: state % 2 === 1,
+      seconds: Number.isNaN(overtime) ? this.state.value.seconds : overtime,
+    };
+  };
+
+  #count() {
+    const { isOver, isPaused, seconds } = this.state.value;
+    if (isOver && !isPaused) this.state.value = { ...this.state.value, seconds: seconds + 1 };
+  }
+}

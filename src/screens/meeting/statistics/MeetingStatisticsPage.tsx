@@ -1,0 +1,109 @@
+import { ChevronDown } from 'lucide';
+import { useState } from 'preact/hooks';
+import { AppConfig } from '../../../core/AppConfig';
+import { currentNetType } from '../../../core/network';
+import { designSize, isPad } from '../../../core/screen';
+import type { Stream } from '../../../meeting/Quality';
+import { Panel } from '../../../ui/pages/Panel';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyIconButton } from '../../../ui/small/buttons';
+import { SegmentBar } from '../../../ui/small/SegmentBar';
+import { inMeeting } from '../inMeeting';
+import styles from './MeetingStatisticsPage.module.css';
+import { MeetingStatisticsViewModel } from './MeetingStatisticsViewModel';
+import { formatBytesForAndroid } from './sizes';
+
+const TABS = ['全体', '音频', '视频', '共享'];
+const NETWORKS = { MOBILE: '数据网络', WIFI: 'Wi-Fi', NONE: '无网络', OTHER: '-' };
+
+interface UsageProps {
+  title: string;
+  text: string;
+  /** From 0 to 1. */
+  share: number;
+}
+
+const Usage = ({ title, text, share }: UsageProps) => (
+  <section class={styles.usage}>
+    <h2>{title}</h2>
+    <p>
+      {AppConfig.title}
+      <span class={styles.value}>{text}</span>
+    </p>
+    <div class={styles.bar} aria-hidden="true">
+      <div style={{ width: `${share * 100}%` }} />
+    </div>
+  </section>
+);
+
+interface Props {
+  model: MeetingStatisticsViewModel;
+}
+
+function Overview({ model }: Props) {
+  const { meeting_avg_usage: cpu = '-', memoryInUseByApp = 0, allMemory = 0 } = model.usage.value;
+  const memory = [memoryInUseByApp, allMemory].map(formatBytesForAndroid).join('/');
+  return (
+    <>
+      <Usage title="CPU" text={cpu} share={Number.parseFloat(cpu) / 100 || 0} />
+      <Usage title="内存" text={memory} share={memoryInUseByApp / allMemory || 0} />
+      <RowSection
+        rows={[
+          { title: '网络类型', rightTitle: NETWORKS[currentNetType.value] },
+          { title: '连接方式', rightTitle: '云服务' },
+          { title: '版本', rightTitle: AppConfig.version },
+        ]}
+      />
+    </>
+  );
+}
+
+function Figures({ model, title, stream }: Props & { title: string; stream: Stream }) {
+  const { bitrate, latency, jitter, max_loss, resolution, frame_rate } = model.figures(stream);
+  const hasPicture = !stream.startsWith('audio');
+  return (
+    <RowSection
+      title={title}
+      rows={[
+        { title: '位率', rightTitle: bitrate },
+        { title: '延迟', rightTitle: latency },
+        { title: '抖动', rightTitle: jitter },
+        { title: '最大丢失', rightTitle: max_loss },
+        hasPicture && { title: '分辨率', rightTitle: resolution },
+        hasPicture && { title: '帧率', rightTitle: frame_rate },
+      ]}
+    />
+  );
+}
+
+/** How well sound and pictures come and go, and what the application uses of the device. */
+export default inMeeting<'/MeetingStatisticsContent'>(({ page, meeting }) => {
+  const [model] = useState(() => new MeetingStatisticsViewModel(meeting.quality, page.signal));
+  const { kind } = model;
+  const width = designSize.value.width / (isPad.value ? 2 : 1);
+  return (
+    <Panel
+      page={page}
+      title="统计信息"
+      showDivider={false}
+      leading={<MyOnlyIconButton icon={ChevronDown} size={24} label="关闭" onClick={() => page.close()} />}
+    >
+      <div class={styles.tabs}>
+        <SegmentBar
+          items={TABS}
+          selectedIndex={model.selected.value}
+          onSelect={model.changeSwitchIndex}
+          itemWidth={(width - 32) / TABS.length}
+        />
+      </div>
+      {kind ? (
+        <div key={kind}>
+          <Figures model={model} title="接收" stream={`${kind}_input`} />
+          <Figures model={model} title="发送" stream={`${kind}_output`} />
+        </div>
+      ) : (
+        <Overview model={model} />
+      )}
+    </Panel>
+  );
+});

@@ -1,0 +1,61 @@
+import { signal } from '@preact/signals';
+import { CpuUsage, type UploadQosModel } from '../../../api/records/qos';
+import { clock } from '../../../core/clock';
+import { ifWanted } from '../../../core/lifetime';
+import type { Quality, Stream } from '../../../meeting/Quality';
+import { unmeasured } from '../../../meeting/rules/quality';
+
+const PERIOD = 3000;
+/** Processor and memory are asked for less often. */
+const USAGE_EVERY = 4;
+
+const MEDIA = ['audio', 'video', 'screen_share'] as const;
+export type Media = (typeof MEDIA)[number];
+
+const streams = (kind: Media): [received: Stream, sent: Stream] => [`${kind}_input`, `${kind}_output`];
+
+/** Measures what the chosen tab shows, as long as the page is open. */
+export class MeetingStatisticsViewModel {
+  /** 0 is the overview, then one for each kind of media. */
+  readonly selected = signal(0);
+  readonly usage = signal(CpuUsage.read({ meeting_avg_usage: '0.00 %' }));
+  readonly #figures = new Map(MEDIA.flatMap(streams).map((stream) => [stream, signal(unmeasured)]));
+  #ticks = 0;
+
+  constructor(
+    private readonly quality: Pick<Quality, 'measure' | 'measureCpu'>,
+    private readonly life: AbortSignal,
+  ) {
+    void this.#measure();
+    clock.every(PERIOD, () => this.#tick(), life);
+  }
+
+  get kind(): Media | undefined {
+    return MEDIA[this.selected.value - 1];
+  }
+
+  figures = (stream: Stream): UploadQosModel => this.#figures.get(stream)!.value;
+
+  changeSwitchIndex = (index: number) => {
+    this.selected.value = index;
+    void this.#measure();
+  };
+
+  #tick() {
+    this.#ticks++;
+    if (this.kind || this.#ticks % USAGE_EVERY === 0) void this.#measure();
+  }
+
+  async #measure() {
+    const kind = this.kind;
+    if (!kind) {
+      const usage = await ifWanted(this.life, this.quality.measureCpu());
+      if (usage) this.usage.value = usage;
+      return;
+    }
+    for (const stream of streams(kind)) {
+      const figures = await ifWanted(this.life, this.quality.measure(stream));
+      if (figures) this.#figures.get(stream)!.value = figures;
+    }
+  }
+}
