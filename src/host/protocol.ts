@@ -198,6 +198,9 @@ export interface PageMethods {
   /** "/MeetingLayout" */
   initMeetingLayout(layout: HostLayout): void;
 
+  /** "/MeetingCountDown" */
+  initCountDownHandle(countDown: HostCountDown): void;
+
   /** "/MeetingPadTransition": shows a page in the host's place, and calls "back" when that closes without a result. */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
 
@@ -237,6 +240,7 @@ export interface HostRoutes {
   '/MeetingShareAlert'(share: { shareState: string }): ShareAction;
   /** On a phone "changeMeetingLayout" is called in place of an answer. */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
+  '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
 }
 
 /** Somebody in a meeting that the host runs. */
@@ -250,6 +254,12 @@ interface HostLayout {
   layoutType: string;
   polling: string;
   pollTime: string;
+}
+
+/** "0" runs, "1" is paused, "2" and "3" the same once the time is up; then also the seconds since, as text. */
+interface HostCountDown {
+  state: string;
+  timeOutCount?: string;
 }
 
 /** The address is one of the web, or the picture itself as a data address. */
