@@ -18,6 +18,7 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
+import { catchUp } from './catchUp';
 import { connect } from './connect';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
@@ -36,7 +37,6 @@ import { reload } from './reload';
 import { Share } from './Share';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
-import { isStillHere } from './whereabouts';
 
 const QUALITY_PERIOD = 60_000;
 /** How long somebody on the way into another room waits for the network. */
@@ -156,14 +156,14 @@ export class Meeting {
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
-    if (await isStillHere(this)) announce(this.reply, 'join');
+    if (await catchUp(this)) announce(this.reply, 'join');
   }
 
   /** The SFU has closed the media room, for everybody or for this person alone. */
   released() {
     this.#isReleased = true;
     this.inbox.run(async () => {
-      if (await isStillHere(this)) this.#enterAgain(this.#devicesNow);
+      if (await catchUp(this)) this.#enterAgain(this.#devicesNow);
     });
   }
 

@@ -6,7 +6,7 @@ import { reload } from './reload';
  * After a time in which nothing could be heard: loads everything anew, and takes the person where the service has them
  * by now. Answers whether they are still where they were.
  */
-export async function isStillHere(meeting: Meeting): Promise<boolean> {
+export async function catchUp(meeting: Meeting): Promise<boolean> {
   const { stage, members, waitingRoom, selfMember } = meeting;
   const { name } = stage.value;
   if (name !== 'inMeeting' && name !== 'waitingRoom') return false;
