@@ -8,6 +8,7 @@ import { PagedList } from '../../src/core/PagedList';
 import { failed, ok } from '../../src/core/result';
 import { showNotice } from '../../src/ui/above/notice';
 import { SearchInputWidget } from '../../src/ui/fields/SearchInputWidget';
+import { ChoicePanel } from '../../src/ui/lists/ChoicePanel';
 import { EmptyView } from '../../src/ui/lists/EmptyView';
 import { GrowingList } from '../../src/ui/lists/GrowingList';
 import { MarkedText } from '../../src/ui/lists/MarkedText';
@@ -189,6 +190,26 @@ const open = (title: string, View: ComponentType) => () =>
     { transition: 'panel', overlay: true },
   );
 
+function addMembers() {
+  navigation.show(
+    '/choice',
+    ({ page }) => (
+      <ChoicePanel
+        page={page}
+        title="添加成员"
+        sections={[{ items: people(200).map((title, id) => ({ id, title })) }]}
+        several
+        confirm="添加"
+        onDone={(chosen) => {
+          page.close();
+          showNotice(chosen.map(({ title }) => title).join('、'));
+        }}
+      />
+    ),
+    { transition: 'panel', overlay: true },
+  );
+}
+
 export const Lists = () => (
   <>
     <HeaderTitle>列表</HeaderTitle>
@@ -200,6 +221,7 @@ export const Lists = () => (
           </MyTextButton>
         ),
       )}
+      <MyTextButton onClick={addMembers}>添加成员</MyTextButton>
     </div>
   </>
 );

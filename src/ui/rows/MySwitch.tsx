@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
+import { isRefused } from '../../core/result';
 import styles from './MySwitch.module.css';
 
 /**
@@ -11,9 +12,6 @@ export type SwitchChange = (on: boolean) => unknown;
 
 /** The new value may come later than the answer, as a push does: so long is it waited for, in milliseconds. */
 const WAITS_FOR_VALUE = 1000;
-
-const isRefused = (answer: unknown) =>
-  answer === false || (answer as { ok?: boolean } | undefined)?.ok === false;
 
 /**
  * The position shown, and how to flip it. The truth stays with the owner: the asked position is shown until the

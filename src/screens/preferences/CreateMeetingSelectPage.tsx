@@ -1,0 +1,28 @@
+import { IdCard } from 'lucide';
+import type { Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { ChoicePanel } from '../../ui/lists/ChoicePanel';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { LISTS, type List } from './choices';
+
+const saveMeetType = (id: string) => {
+  userDefault.createMeetType.value = id === '1';
+};
+
+/** Chooses the value of one setting, and leaves it to who asked how that is saved. */
+export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateMeetingSelect'> }) {
+  const { showType = 'meetType', selectId, save = showType === 'meetType' && saveMeetType } = page.args ?? {};
+  const { title, caption, options, otherwise = -1 }: List = LISTS[showType];
+  return (
+    <ChoicePanel
+      page={page}
+      title={title}
+      sections={[{ title: caption, items: options }]}
+      empty={<EmptyView icon={IdCard} text="暂无可使用的账户" />}
+      chosen={selectId === undefined ? [] : [selectId]}
+      note={selectId === undefined ? undefined : options[otherwise]?.note}
+      choose={({ id }) => !save || save(id)}
+      onDone={([option]) => page.close(option)}
+    />
+  );
+}

@@ -1,0 +1,53 @@
+import type { Option } from '../../ui/lists/ChoicePanel';
+
+type Choice = Option & { id: string };
+
+export interface List {
+  title: string;
+  caption: string;
+  options: readonly Choice[];
+  /** What is noted of a value that is none of the options. */
+  otherwise?: number;
+}
+
+const numbered = (first: number, titles: string[], notes = titles.map((title) => `已选择 ${title}`)) =>
+  titles.map((title, at): Choice => ({ id: `${first + at}`, title, note: notes[at] }));
+
+export const LISTS = {
+  meetType: {
+    title: '类型',
+    caption: '选择召开的会议类型',
+    options: numbered(0, ['视频会议', '网络研讨会']),
+    otherwise: 1,
+  },
+  meetAccont: { title: '账户', caption: '选择开始使用的账户', options: [] },
+  muteType: {
+    title: '成员静音',
+    caption: '选择成员静音类型',
+    options: numbered(0, ['不静音', '全体静音', '多于6人静音']),
+    otherwise: 0,
+  },
+  recordType: {
+    title: '云录制',
+    caption: '选择云录制类型',
+    options: numbered(1, ['演讲者模式', '画廊模式']),
+    otherwise: 1,
+  },
+  groupAllot: {
+    title: '分配方式',
+    caption: '选择分组内成员的分配方式',
+    options: numbered(0, ['自动分配', '手动分配', '允许参会人选择讨论组'], []),
+  },
+  groupCreate: {
+    title: '创建',
+    caption: '选择创建分组的类型',
+    options: numbered(
+      0,
+      ['分组显示', '分组讨论'],
+      ['创建时仅分组，不开始分组讨论', '创建分组并开始分组讨论'],
+    ),
+    otherwise: 0,
+  },
+} satisfies Record<string, List>;
+
+export type SetSelectShowType = keyof typeof LISTS;

@@ -1,0 +1,5 @@
+import type { Openings } from '../../../tests/support/openings';
+
+export default {
+  '/CreateMeetingSelect': { args: { showType: 'muteType', selectId: '1' } },
+} satisfies Openings;

@@ -1,0 +1,53 @@
+import { type ComponentProps, render } from 'preact';
+import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { watchScreen } from '../../core/screen';
+import { ChoicePanel } from './ChoicePanel';
+import '../theme.css';
+
+let root: HTMLElement;
+afterEach(() => {
+  render(null, root);
+  root.remove();
+});
+
+const options = ['不静音', '全体静音', '多于6人静音'].map((title, id) => ({
+  id,
+  title,
+  note: `已选择 ${title}`,
+}));
+function show(look: Partial<ComponentProps<typeof ChoicePanel>>) {
+  const onDone = vi.fn((chosen: readonly { id: unknown }[]) => chosen.map(({ id }) => id));
+  const top = { close: vi.fn(), onBack: undefined as (() => boolean) | undefined };
+  watchScreen();
+  root = document.body.appendChild(document.createElement('div'));
+  render(
+    <ChoicePanel page={top} title="成员静音" sections={[{ items: options }]} onDone={onDone} {...look} />,
+    root,
+  );
+  return { top, done: () => onDone.mock.results.map(({ value }) => value) };
+}
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('the tick moves when the choice was taken, and leaving hands it over', async () => {
+  const { top, done } = show({ chosen: [0], choose: async ({ id }) => id !== 1 });
+  await press('全体静音');
+  expect(root.querySelector('[aria-pressed=true]')?.textContent).toBe('不静音');
+  top.onBack?.();
+  expect([top.close.mock.calls.length, done()]).toEqual([1, []]);
+  await press('多于6人静音');
+  await expect.element(page.getByText('已选择 多于6人静音')).toBeVisible();
+  await press('返回');
+  expect(done()).toEqual([[2]]);
+});
+
+test('several are handed over in the order of ticking, by their button alone', async () => {
+  const { top, done } = show({ several: true, confirm: '添加' });
+  await expect.element(page.getByText('添加')).toBeDisabled();
+  for (const name of ['多于6人静音', '不静音', '全体静音', '多于6人静音'])
+    await page.getByLabelText(name).click();
+  top.onBack?.();
+  expect(done()).toEqual([]);
+  await press('添加');
+  expect(done()).toEqual([[0, 1]]);
+});

@@ -1,0 +1,114 @@
+import { useSignal } from '@preact/signals';
+import { Check, ChevronLeft } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import { isRefused } from '../../core/result';
+import { Panel } from '../pages/Panel';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../small/buttons';
+import { CheckBox } from '../small/CheckBox';
+import { Icon } from '../small/Icon';
+import styles from './ChoicePanel.module.css';
+import { SectionList } from './SectionList';
+import type { Key, Section } from './sections';
+
+export interface Option {
+  id: Key;
+  title: string;
+  /** Stands below the list while this one is chosen. */
+  note?: string;
+}
+
+interface Props<T extends Option> {
+  page: Pick<Page, 'close' | 'onBack'>;
+  title: string;
+  subtitle?: string;
+  sections: readonly Section<T>[];
+  /** In place of the list when there is nothing to choose from. */
+  empty?: ComponentChildren;
+  /** Which are ticked at first. */
+  chosen?: readonly Key[];
+  several?: boolean;
+  /** Asked before a tick moves; answering `false` or a failed result refuses. */
+  choose?: (option: T) => unknown;
+  /** The button that hands over what is chosen. Without it whoever leaves does so, if they have chosen anything. */
+  confirm?: string;
+  /** Closes the page with its result. */
+  onDone: (chosen: readonly T[]) => void;
+  /** Stands below the list until something is chosen. */
+  note?: string;
+}
+
+/** Chooses one or several of a list, however long that is. */
+export function ChoicePanel<T extends Option>(props: Props<T>) {
+  const { page, title, subtitle, sections, empty, several, choose, confirm, onDone } = props;
+  const options = sections.flatMap(({ items }) => items);
+  const before = useRef(options.filter(({ id }) => props.chosen?.includes(id))).current;
+  const chosen = useSignal<readonly T[]>(before);
+  const note = chosen.value[0]?.note ?? props.note;
+  const isAsking = useRef(false);
+
+  const pick = async (option: T) => {
+    if (isAsking.current) return;
+    isAsking.current = true;
+    try {
+      if (isRefused(await choose?.(option))) return;
+    } finally {
+      isAsking.current = false;
+    }
+    const others = chosen.value.filter(({ id }) => id !== option.id);
+    const isOff = several && others.length < chosen.value.length;
+    chosen.value = several ? [...others, ...(isOff ? [] : [option])] : [option];
+  };
+  const isAsBefore =
+    chosen.value.length === before.length && chosen.value.every((option) => before.includes(option));
+  const leave = () => {
+    if (confirm || chosen.value === before) page.close();
+    else onDone(chosen.value);
+    return true;
+  };
+  page.onBack = leave;
+
+  const row = (option: T) => {
+    const isChosen = chosen.value.some(({ id }) => id === option.id);
+    const name = <span class={styles.name}>{option.title}</span>;
+    return several ? (
+      <CheckBox class={styles.option} checked={isChosen} onChange={() => pick(option)}>
+        {name}
+      </CheckBox>
+    ) : (
+      <button type="button" class={styles.option} aria-pressed={isChosen} onClick={() => pick(option)}>
+        {name}
+        {isChosen && <Icon icon={Check} />}
+      </button>
+    );
+  };
+  return (
+    <Panel
+      page={{ close: leave }}
+      title={title}
+      subtitle={subtitle}
+      leading={
+        confirm ? (
+          <MyOnlyTextButton onClick={leave}>取消</MyOnlyTextButton>
+        ) : (
+          <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={leave} />
+        )
+      }
+      actions={
+        confirm && (
+          <MyOnlyTextButton disabled={isAsBefore} onClick={() => onDone(chosen.value)}>
+            {confirm}
+          </MyOnlyTextButton>
+        )
+      }
+    >
+      {options.length ? (
+        <SectionList sections={sections} keyOf={({ id }) => id} rowHeight={several ? 60 : 44} row={row} />
+      ) : (
+        empty
+      )}
+      {note && <p class={styles.note}>{note}</p>}
+    </Panel>
+  );
+}
