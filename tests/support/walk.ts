@@ -80,7 +80,10 @@ export async function walk(): Promise<string[]> {
     const [toNear, toFar, toStart, toEnd] = seen(to, key);
     const aside = Math.max(toStart - end, start - toEnd);
     const isUpright = key === 'ArrowUp' || key === 'ArrowDown';
-    if (toNear + toFar <= near + far || (!isUpright && aside > toNear - far))
+    // The letters of a list stand beside all of its rows.
+    const isBeside =
+      isUpright || aside <= toNear - far || [from, to].some((one) => one.closest('[aria-label=索引]'));
+    if (toNear + toFar <= near + far || !isBeside)
       faults.add(`${WORDS[key]} jumps from ${nameOf(from)} to ${nameOf(to)}, which does not lie there`);
     const leftOut = controls().find((other) => {
       const [otherNear, otherFar, otherStart, otherEnd] = seen(other, key);

@@ -53,6 +53,14 @@ test('five thousand rows draw a few, and the focus walks through all of them', a
   await press('ArrowDown', 40);
   expect(focused()).toBe('乙10');
   await expect.poll(() => root.querySelector('[aria-current=true]')?.textContent).toBe('乙');
+
+  await press('ArrowRight', 1);
+  expect(focused()).toBe('乙');
+  await press('ArrowUp', 1);
+  await press('Enter', 1);
+  await expect.poll(() => root.querySelector('[aria-current=true]')?.textContent).toBe('甲');
+  await press('ArrowLeft', 1);
+  expect(focused()).toBe('甲0');
 });
 
 test('five thousand sections draw a few; a remote control folds one and walks past heads that stay', async () => {

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { units } from '../../core/screen';
+import { controlsOf, focusOn } from '../focus/controls';
 import { scrollerOf } from '../focus/scroller';
 import { SectionHead } from './SectionHead';
 import { SectionIndexBar } from './SectionIndexBar';
@@ -85,13 +86,37 @@ export function SectionList<T>(props: Props<T>) {
     folded.value = others;
   };
 
+  const firstInSight = () => {
+    const edge = list.current!.getBoundingClientRect().top + top() + headPixels - 1;
+    const rows = [...list.current!.querySelectorAll('li')];
+    return rows.filter((row) => row.getBoundingClientRect().top >= edge).flatMap(controlsOf)[0];
+  };
+  /** Right leads from any row to the letters, at whatever height they stand, and left back to the list. */
+  const crossOver = (event: KeyboardEvent) => {
+    const from = event.target as Element;
+    const row = from.closest('li');
+    const letter = list.current?.querySelector<HTMLElement>('nav [aria-current=true]');
+    let next: HTMLElement | undefined;
+    if (event.key === 'ArrowRight' && row && controlsOf(row).pop() === from) next = letter ?? undefined;
+    if (event.key === 'ArrowLeft' && from.closest('nav')) next = firstInSight();
+    if (!next) return;
+    event.preventDefault();
+    focusOn(next);
+  };
+
   const from = gone.value - spare;
   const to = gone.value + step + window.innerHeight + spare;
   const first = placeAt(places, from);
   const drawn = places.slice(first).filter(({ top }) => top < to);
   const end = places[places.length - 1]?.end ?? 0;
   return (
-    <div ref={list} class={styles.list} style={{ '--head': `${headPixels}px` }}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the rows
+    <div
+      ref={list}
+      class={`${styles.list} ${hasIndexBar ? styles.indexed : ''}`}
+      style={{ '--head': `${headPixels}px` }}
+      onKeyDown={hasIndexBar ? crossOver : undefined}
+    >
       {hasIndexBar && (
         <SectionIndexBar
           labels={sections.map(({ title }) => title ?? '')}
