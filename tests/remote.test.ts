@@ -4,6 +4,7 @@ import type { RouteName } from '../src/core/navigation';
 import { routes } from '../src/screens/routes';
 import { useApp } from './support/app';
 import type { Openings } from './support/openings';
+import { open, pages } from './support/steps';
 import { walk } from './support/walk';
 
 const files = import.meta.glob<Openings>('../src/screens/**/routes.testing.ts', {
@@ -20,21 +21,19 @@ beforeAll(async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
-const onTop = () =>
-  page.evaluate(() => [...document.querySelectorAll('[data-page]')].pop()?.getAttribute('data-page'));
-
 /** Opens a page and what it lies on, unless that is there from the page before. */
-async function open(name: RouteName) {
+async function show(name: RouteName) {
   const opening = openings[name];
   if (typeof opening !== 'object')
     throw new Error(`${name} has no opening in the routes.testing.ts beside its routes.ts`);
   const { over = HOME, args, by } = opening;
+  const isOnTop = async () => (await pages(page)).pop() === over;
   if (name === HOME) await page.reload();
   else {
-    if ((await onTop()) !== over) await page.keyboard.press('Escape');
-    if ((await onTop()) !== over) await open(over);
+    if (!(await isOnTop())) await page.keyboard.press('Escape');
+    if (!(await isOnTop())) await show(over);
     if (by) await by(page);
-    else await page.evaluate(([route, given]) => void window.host?.open(route, given), [name, args] as const);
+    else await open(page, name, args);
   }
   await page.locator(`[data-page="${name}"] :focus`).waitFor();
 }
@@ -43,8 +42,7 @@ test.each(routes.map(({ name }) => name as RouteName))(
   'a remote control finds its way on %s',
   async (name) => {
     if (openings[name] === 'goes on by itself') return;
-    await open(name);
+    await show(name);
     expect(await page.evaluate(walk)).toEqual([]);
-    await page.keyboard.press('Escape');
   },
 );
