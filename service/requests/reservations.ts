@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
+import { occurrences } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
@@ -7,7 +8,6 @@ import { account, count, optionalText, recordOf, text, whole } from '../input';
 import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
 import { invitation } from '../records';
-import { occurrences } from '../recurrence';
 import { requireOwnNumber } from '../rights';
 import { findMeeting, freeNumber } from '../rooms';
 import { type Call, route } from '../router';

@@ -32,7 +32,11 @@ export const formatToDigital = format((p) => p.year + p.month + p.day + p.hour +
 export const formatToDigitalyyyyMMdd = format((p) => p.year + p.month + p.day);
 /** 03月05日 */
 export const formatyueri = format((p) => `${p.month}月${p.day}日`);
-export const getCurrentWeek = (d: Date) => `周${'日一二三四五六'[d.getDay()]}`;
+/** Beginning with Monday. */
+export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
+export const getCurrentWeek = (d: Date) => WEEKDAYS[(d.getDay() + 6) % 7] as string;
+/** Which of its weekdays a day of a month is. */
+export const ORDINALS = ['第一个', '第二个', '第三个', '第四个', '第五个', '最后一个'];
 
 const isDay = (d: Date, now: number, offset: number) => {
   const day = new Date(now);

@@ -1,3 +1,4 @@
+import { ORDINALS, WEEKDAYS } from '../../core/dates';
 import { Wheel, Wheels } from '../moving/Wheel';
 
 interface Props {
@@ -15,8 +16,6 @@ const upTo = (count: number) => Array.from({ length: count }, (_, at) => String(
 const COUNTS = upTo(20);
 const INTERVALS = [upTo(60), upTo(20), upTo(12)];
 const UNITS = ['天', '周', '月'];
-const ORDINALS = ['第一个', '第二个', '第三个', '第四个', '第五个', '最后一个'];
-const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
 type Offered = [label: string, items: readonly string[]];
 
