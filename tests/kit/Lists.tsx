@@ -1,4 +1,4 @@
-import { useSignal } from '@preact/signals';
+import { signal, useSignal } from '@preact/signals';
 import { History, Users } from 'lucide';
 import type { ComponentType } from 'preact';
 import { useState } from 'preact/hooks';
@@ -15,6 +15,7 @@ import { MarkedText } from '../../src/ui/lists/MarkedText';
 import { Paged } from '../../src/ui/lists/Paged';
 import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
 import { SectionList } from '../../src/ui/lists/SectionList';
+import { searchMembers } from '../../src/ui/lists/searchMembers';
 import type { Key } from '../../src/ui/lists/sections';
 import { Panel } from '../../src/ui/pages/Panel';
 import { MyTextButton } from '../../src/ui/small/buttons';
@@ -210,6 +211,34 @@ function addMembers() {
   );
 }
 
+const GROUPS = signal(
+  ['第一组', '第二组', '未分配'].map((title, at) => ({ title, items: people(20, at * 20) })),
+);
+
+function search() {
+  const page = searchMembers({
+    title: '分组',
+    sections: GROUPS,
+    nameOf: (name) => name,
+    keyOf: (name) => name,
+    rowHeight: 60,
+    canFold: true,
+    row: (name, mark) => (
+      <button
+        type="button"
+        class={styles.person}
+        onClick={() => {
+          page.close();
+          showNotice(name);
+        }}
+      >
+        <MVAvatar name={name} />
+        <MarkedText text={name} mark={mark} each />
+      </button>
+    ),
+  });
+}
+
 export const Lists = () => (
   <>
     <HeaderTitle>列表</HeaderTitle>
@@ -221,6 +250,7 @@ export const Lists = () => (
           </MyTextButton>
         ),
       )}
+      <MyTextButton onClick={search}>搜索成员</MyTextButton>
       <MyTextButton onClick={addMembers}>添加成员</MyTextButton>
     </div>
   </>

@@ -1,14 +1,28 @@
 import styles from './MarkedText.module.css';
 
+interface Props {
+  text: string;
+  mark: string;
+  /** Marks every character that the search has, wherever it stands. */
+  each?: boolean;
+}
+
 /** A text with the first match of a search in red. */
-export function MarkedText({ text, mark }: { text: string; mark: string }) {
-  const at = mark ? text.indexOf(mark) : -1;
-  if (at < 0) return <>{text}</>;
+export function MarkedText({ text, mark, each }: Props) {
+  const first = mark ? text.indexOf(mark) : -1;
+  const matched = [text.slice(0, first), mark, text.slice(first + mark.length)];
+  const parts = each ? [...text] : first < 0 ? [text] : matched;
   return (
-    <>
-      {text.slice(0, at)}
-      <mark class={styles.mark}>{mark}</mark>
-      {text.slice(at + mark.length)}
-    </>
+    <span>
+      {parts.map((part, at) =>
+        (each ? mark.includes(part) : at === 1) ? (
+          <mark key={at} class={styles.mark}>
+            {part}
+          </mark>
+        ) : (
+          part
+        ),
+      )}
+    </span>
   );
 }

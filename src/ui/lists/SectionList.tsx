@@ -11,7 +11,7 @@ import { SectionRows } from './SectionRows';
 import { type Key, layOut, placeAt, type Section } from './sections';
 import { useDragging } from './useDragging';
 
-interface Props<T> {
+export interface ListProps<T> {
   sections: readonly Section<T>[];
   keyOf: (item: T) => Key;
   /** Asked again for a row only when its item changes, a signal that it read, or this function itself. */
@@ -35,7 +35,7 @@ const Gap = ({ height }: { height: number }) =>
   height > 0 ? <div style={{ height: `${height}px` }} /> : null;
 
 /** A list in what scrolls around it, drawn only where it is in sight. Sections have heads that stay at the top. */
-export function SectionList<T>(props: Props<T>) {
+export function SectionList<T>(props: ListProps<T>) {
   const { sections, keyOf, row, rowHeight, headerHeight = 33, canFold, hasIndexBar } = props;
   const list = useRef<HTMLDivElement>(null);
   const rowPixels = rowHeight * units.value.dh;
