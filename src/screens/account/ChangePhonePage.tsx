@@ -4,7 +4,6 @@ import { userDefault } from '../../core/UserDefault';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
 import { MASKS, masked } from '../../ui/fields/mask';
 import { MyTextButton } from '../../ui/small/buttons';
-import styles from './ChangePhonePage.module.css';
 import { SignInPage } from './SignInPage';
 
 /** Takes the new phone number, once the old one was proven. */
@@ -24,8 +23,13 @@ export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }
           </>
         }
       />
-      <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={next} />
-      <p class={styles.note}>修改登录账号后，原账号将无法用于登录</p>
+      <LoginInputView
+        text={tel}
+        placeholder="请输入手机号/座机号"
+        isDigital
+        note="修改登录账号后，原账号将无法用于登录"
+        onSubmit={next}
+      />
       <MyTextButton disabled={!tel.value} onClick={next}>
         下一步
       </MyTextButton>

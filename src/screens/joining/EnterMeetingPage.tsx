@@ -44,35 +44,37 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
       back={false}
       left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
     >
-      <HeaderTitle>会议号码</HeaderTitle>
-      <div class={styles.row}>
-        <MyTextField
-          {...field}
-          text={model.confid}
-          hintText="请输入会议号"
-          mask={MASKS.meetingNumber}
-          autoFocus
+      <div class={styles.form}>
+        <HeaderTitle>会议号码</HeaderTitle>
+        <div class={styles.row}>
+          <MyTextField
+            {...field}
+            text={model.confid}
+            hintText="请输入会议号"
+            mask={MASKS.meetingNumber}
+            autoFocus
+          />
+          {hasHistory && <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />}
+        </div>
+        <HeaderTitle>屏幕名称</HeaderTitle>
+        <div class={styles.row}>
+          <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
+        </div>
+        <p class={styles.agreement}>
+          点击"加入",即表示您同意我们的
+          <PrivacyPolicy>隐私政策</PrivacyPolicy>
+        </p>
+        <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.join}>
+          加入会议
+        </MyTextButton>
+        <RowSection
+          title="入会选项"
+          rows={[
+            optionRow('入会时摄像头关闭', joinMeetVideoOpen, false),
+            optionRow('入会时麦克风关闭', joinMeetMute, true),
+          ]}
         />
-        {hasHistory && <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />}
       </div>
-      <HeaderTitle>屏幕名称</HeaderTitle>
-      <div class={styles.row}>
-        <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
-      </div>
-      <p class={styles.agreement}>
-        点击"加入",即表示您同意我们的
-        <PrivacyPolicy>隐私政策</PrivacyPolicy>
-      </p>
-      <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.join}>
-        加入会议
-      </MyTextButton>
-      <RowSection
-        title="入会选项"
-        rows={[
-          optionRow('入会时摄像头关闭', joinMeetVideoOpen, false),
-          optionRow('入会时麦克风关闭', joinMeetMute, true),
-        ]}
-      />
     </TitledPage>
   );
 }

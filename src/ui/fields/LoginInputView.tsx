@@ -8,6 +8,8 @@ interface Props extends Pick<TextFieldProps, 'text' | 'mask' | 'isPassword' | 'i
   /** A phone number, shown in groups. */
   isDigital?: boolean;
   errorStr?: string;
+  /** What stands below the line when nothing can be wrong. */
+  note?: string;
   autoFocus?: boolean;
   /** A control beside the field. */
   right?: ComponentChildren;
@@ -18,6 +20,7 @@ export function LoginInputView({
   placeholder,
   isDigital,
   errorStr,
+  note,
   autoFocus = true,
   right,
   ...field
@@ -39,9 +42,13 @@ export function LoginInputView({
         {right}
       </div>
       <div class={`${styles.line} ${filled ? styles.filled : ''}`} />
-      <p class={styles.error} role="alert">
-        {filled && errorStr}
-      </p>
+      {note ? (
+        <p class={styles.note}>{note}</p>
+      ) : (
+        <p class={styles.error} role="alert">
+          {filled && errorStr}
+        </p>
+      )}
     </div>
   );
 }

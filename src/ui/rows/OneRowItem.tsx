@@ -105,7 +105,7 @@ export function RowSection({ title, rows, note, opened }: SectionProps) {
   const own = useSignal<string | undefined>(undefined);
   const shown = rows.filter((row): row is RowItem => Boolean(row));
   return (
-    <section class={styles.section}>
+    <section class={`${styles.section} ${title ? '' : styles.plain}`}>
       {title && <HeaderTitle>{title}</HeaderTitle>}
       <div class={styles.rows}>
         {shown.map((row) => (
