@@ -181,11 +181,15 @@ test('a connection beyond repair is replaced', async () => {
 test('a camera that breaks the connection does not silence the microphone', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
   await arrives(li.getMember('zhang'), 'audio');
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  const lost = new Promise((told) => zhang.engine.own.events.on('lost', told));
   const beyondRepair = new Error('Session error code: ERROR_CONTENT');
   vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(beyondRepair);
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: false, error: '操作出错，请稍后再试' });
   await patiently(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
   await arrives(li.getMember('zhang'), 'audio');
+  /** Nobody can share a screen again unasked. */
+  expect(await lost).toBe('共享已中断，请重新共享');
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
 }, 30_000);
 

@@ -11,6 +11,7 @@ import { VideoViews } from './VideoViews';
 let asked: string[];
 /** How the next requests fail. */
 let failures: ('refused' | 'unanswered')[];
+const connected = signal(true);
 let peers: Record<string, Peer>;
 let views: VideoViews;
 let events: Events<{ reconnected: undefined }>;
@@ -18,6 +19,7 @@ let events: Events<{ reconnected: undefined }>;
 beforeEach(() => {
   asked = [];
   failures = [];
+  connected.value = true;
   events = new Events();
   peers = { a: new Peer('a'), b: new Peer('b') };
   const engine = {
@@ -25,6 +27,7 @@ beforeEach(() => {
     signal: new AbortController().signal,
     remote: { getMember: (id: string) => peers[id] },
     signalClient: {
+      connected,
       async request(method: string, { memlist, consumerId, spatialLayer }: Record<string, unknown>) {
         const whom = memlist ?? consumerId;
         asked.push(
@@ -82,25 +85,29 @@ test('a refused list is asked for one by one, and each member judged by itself',
   expect(await heard()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
 });
 
-test.each([
-  ['refused', ['unsubscribe a', 'unsubscribe a'], ['subscribe b 0']],
-  ['unanswered', ['unsubscribe a'], ['subscribe b 0', 'unsubscribe a']],
-] as const)('a member whose end was %s can be seen again', async (failure, asked, afterReconnection) => {
-  show('b');
-  for (const then of ['reconnected', 'shown'] as const) {
+test.each([['refused', 'refused'] as const, ['unanswered'] as const])(
+  'whose end was %s is asked for again when shown again',
+  async (...inTurn) => {
     const { hide } = show('a');
     await heard();
-    failures = [failure, failure];
+    failures = inTurn;
     hide();
-    expect(await heard()).toEqual(asked);
-    failures = [];
-    if (then === 'reconnected') {
-      events.emit('reconnected');
-      expect((await heard()).sort()).toEqual(afterReconnection);
-    }
-  }
-  expect(await show('a').shown).toBe(true);
-  expect(await heard()).toEqual(['subscribe a 0']);
+    expect(await heard()).toEqual(['unsubscribe a', 'unsubscribe a']);
+    expect(await show('a').shown).toBe(true);
+    expect(await heard()).toEqual(['subscribe a 0']);
+  },
+);
+
+test('what was missed while the line was cut is made up for after the reconnection', async () => {
+  const { hide } = show('a');
+  await heard();
+  connected.value = false;
+  failures = ['unanswered', 'unanswered'];
+  hide();
+  expect(await show('b').shown).toBe(false);
+  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+  events.emit('reconnected');
+  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
 });
 
 test('who is shown again while the end is refused stays', async () => {

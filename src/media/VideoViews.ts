@@ -11,13 +11,14 @@ interface View {
   spatialLayer: number;
 }
 
-/** One member's pictures, as the SFU was asked for them. */
+/** What the SFU says for each member. */
+type Verdicts = Map<string, 'agreed' | 'refused' | 'unanswered'>;
+
+/** How some members' pictures were asked for. */
 interface Subscription {
   spatialLayer: number;
-  isAgreed: Promise<boolean>;
+  verdicts: Promise<Verdicts>;
 }
-
-type Verdict = 'agreed' | 'refused' | 'unanswered';
 
 /** The members whose camera (or whose share) is on screen: the SFU sends the pictures of no others. */
 export class VideoViews {
@@ -56,7 +57,8 @@ export class VideoViews {
       void this.#tell();
     });
     await this.#tell();
-    return this.#subscribed.get(peerId)?.isAgreed ?? false;
+    const verdicts = await this.#subscribed.get(peerId)?.verdicts;
+    return verdicts?.get(peerId) === 'agreed';
   }
 
   /** A member on the phone network has turned the camera off: asks for nothing until it is on again. */
@@ -92,24 +94,26 @@ export class VideoViews {
     if (gone.length) void this.#stop([...new Set(gone)]);
     for (const spatialLayer of [0, 1, 2]) {
       const memlist = added.filter(([, layer]) => layer === spatialLayer).map(([peerId]) => peerId);
-      if (memlist.length) this.#start(memlist, spatialLayer);
+      if (memlist.length) void this.#start(memlist, spatialLayer);
     }
   }
 
-  #start(memlist: string[], spatialLayer: number) {
+  async #start(memlist: string[], spatialLayer: number) {
     const { signalClient } = this.engine;
     const request = (memlist: string[]) =>
       signalClient.request('subscribeProduce', { subscribeType: this.type, memlist, spatialLayer });
     const verdicts = askForEach(memlist, request, (peerId) => this.#subscribed.has(peerId));
+    const subscription = { spatialLayer, verdicts };
     for (const peerId of memlist) {
-      const isAgreed = verdicts.then((each) => each.get(peerId) === 'agreed');
-      const subscription = { spatialLayer, isAgreed };
       this.#leftOver.delete(peerId);
       this.#subscribed.set(peerId, subscription);
-      void isAgreed.then((agreed) => {
-        if (!agreed && this.#subscribed.get(peerId) === subscription) this.#subscribed.delete(peerId);
-      });
     }
+    for (const [peerId, verdict] of await verdicts) {
+      const isLatest = this.#subscribed.get(peerId) === subscription;
+      if (verdict !== 'agreed' && isLatest) this.#subscribed.delete(peerId);
+    }
+    /** Who waits for a share asks again by themselves. */
+    if (this.type === SubscribeType.camera) this.#repeat(await verdicts);
   }
 
   async #stop(memlist: string[]) {
@@ -121,9 +125,17 @@ export class VideoViews {
     const request = (memlist: string[]) =>
       signalClient.request('unsubscribeProduce', { subscribeType: this.type, memlist });
     const isStillGone = (peerId: string) => !this.#subscribed.has(peerId);
-    for (const [peerId, verdict] of await askForEach(memlist, request, isStillGone)) {
+    const verdicts = await askForEach(memlist, request, isStillGone);
+    for (const [peerId, verdict] of verdicts) {
       if (verdict === 'unanswered' && isStillGone(peerId)) this.#leftOver.add(peerId);
     }
+    this.#repeat(verdicts);
+  }
+
+  /** What got no answer is asked again; on a dead line that waits for the reconnection. */
+  #repeat(verdicts: Verdicts) {
+    const isUnanswered = [...verdicts.values()].includes('unanswered');
+    if (isUnanswered && this.engine.signalClient.connected.value) void this.#tell();
   }
 
   #subscribeAgain() {
@@ -159,15 +171,16 @@ async function askForEach(
   request: (memlist: string[]) => Promise<Result<{ result?: number }, SignalFailure>>,
   isStillMeant: (peerId: string) => boolean,
 ) {
-  const ask = async (memlist: string[]): Promise<Verdict> => {
+  const verdicts: Verdicts = new Map();
+  const ask = async (memlist: string[]) => {
     const answer = await request(memlist);
-    if (answer.ok) return answer.value.result ? 'refused' : 'agreed';
-    return answer.error.code === UNANSWERED ? 'unanswered' : 'refused';
+    const failure = !answer.ok && answer.error.code === UNANSWERED ? 'unanswered' : 'refused';
+    const verdict = answer.ok && !answer.value.result ? 'agreed' : failure;
+    for (const peerId of memlist) verdicts.set(peerId, verdict);
+    return verdict;
   };
-  const together = await ask(memlist);
-  const each = memlist.map(async (peerId): Promise<[string, Verdict]> => {
-    const isAskedAgain = together === 'refused' && isStillMeant(peerId);
-    return [peerId, isAskedAgain ? await ask([peerId]) : together];
-  });
-  return new Map(await Promise.all(each));
+  if ((await ask(memlist)) === 'refused') {
+    await Promise.all(memlist.filter(isStillMeant).map((peerId) => ask([peerId])));
+  }
+  return verdicts;
 }
