@@ -261,9 +261,8 @@ test.each([1, 2, 3])(
         await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo()]);
         loseLittleTime();
       }
-      const method = requests[random(requests.length)]!;
-      const times = press < 5 ? 0 : random(3);
-      await commands.failSfu(port, { method, silent: random(4) === 0, times });
+      const failures = requests.map((method) => ({ method, silent: random(10) === 0, times: random(2) }));
+      if (press >= 5) await commands.failSfu(port, ...failures);
       const name = Object.keys(presses)[random(6)] as keyof typeof presses;
       pressed.push(presses[name](engine));
       looking.abort();

@@ -258,7 +258,7 @@ export class OwnMedia {
     return kind === 'audio' || this.#vp9 ? undefined : texts.failed;
   }
 
-  /** Whatever ends a producer, the slot shows it and the SFU hears of it: a button, a source that went away, a broken transport. */
+  /** Whatever ends a producer, be it its source or a broken transport: the slot shows it, and the SFU hears of it. */
   #watch(producer: Producer, source: Source) {
     const slot = this.#slots[producer.source];
     const stop = effect(() => {
