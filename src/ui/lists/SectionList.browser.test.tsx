@@ -98,6 +98,27 @@ test('what changes in one row draws that row alone', async () => {
   expect(drawn).toEqual(['乙', '丙']);
 });
 
+test('people go on seeing the same rows when others come above them', async () => {
+  const waiting = numbered('等候', 3);
+  const here = numbered('会中', 1000);
+  const shown = show([waiting, here]);
+  const scroller = root.firstElementChild as HTMLElement;
+  const seen = () => {
+    const { left, bottom } = scroller.getBoundingClientRect();
+    return document.elementFromPoint(left + 20, bottom - 20)?.textContent;
+  };
+  scroller.scrollTop = 9000;
+  await expect.poll(seen).toMatch('会中');
+  const before = seen();
+  shown.value = [{ ...waiting, items: [...waiting.items, '新'] }, here];
+  await expect.poll(() => scroller.scrollTop).toBeGreaterThan(9000);
+  expect(seen()).toBe(before);
+  shown.value = [waiting, { ...here, items: ['新', ...here.items] }];
+  await new Promise(requestAnimationFrame);
+  await new Promise(requestAnimationFrame);
+  expect(seen()).toBe(before);
+});
+
 test('a row is dragged before another, whoever comes and goes meanwhile: by a mouse at once, by a held finger', async () => {
   const time = new TestTime();
   const moves: unknown[] = [];
