@@ -78,6 +78,7 @@ test('a password, then a code signs in; wrong ones and no network leave everythi
   await press(page, '获取验证码');
   await press(page, '验证');
   await page.getByText('获取验证码成功').waitFor();
+  await expect.poll(() => focused(page)).toBe('请输入验证码');
   const code = await newestCode('13800000001');
   const wrong = code === '0000' ? '1111' : '0000';
   await fill(page, '请输入验证码', wrong);

@@ -2,6 +2,7 @@ import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
+import { focusWanted } from '../../ui/focus/scopes';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import styles from './InputCodePage.module.css';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
@@ -16,6 +17,10 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
   };
   const { title, mainBtnTitle, rightBtnTitle = '语音验证码' } = vm.road.value;
   const left = vm.secondsLeft.value;
+  const getCode = async () => {
+    await vm.clickGetVCode();
+    if (vm.secondsLeft.value) focusWanted();
+  };
   return (
     <SignInPage page={page} back={vm.clickBack}>
       <LoginTitleView title={title} subTitle={vm.subTitle.value} tel={vm.tel} />
@@ -23,12 +28,13 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
         text={vm.code}
         placeholder="请输入验证码"
         mask="9999"
+        autocomplete="one-time-code"
         isShowClear={isTv.value ? false : 'always'}
         errorStr={vm.errorStr.value}
         onSubmit={vm.clickMainBtnAction}
         right={
           left === undefined ? (
-            <MyOnlyTextButton onClick={vm.clickGetVCode}>
+            <MyOnlyTextButton onClick={getCode}>
               {vm.isRequested.value ? '重新获取' : '获取验证码'}
             </MyOnlyTextButton>
           ) : (

@@ -37,3 +37,18 @@ test('another code can be asked for after a minute, or as soon as one failed to 
   await time.advance(3000);
   expect(time.waiting).toBe(0);
 });
+
+test('pressed again while it asks, the button keeps the focus and asks no second time', async () => {
+  const time = new TestTime();
+  AppConfig.api = 'http://localhost';
+  const fetch = vi.fn(async () => ({ status: 200, text: async () => '{"result":702502}' }));
+  vi.stubGlobal('fetch', fetch);
+  const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
+  const vm = new InputCodePageViewModel(new Page('/inputCodePage', args, 'right', false));
+  vm.code.value = '1111';
+  vm.clickMainBtnAction();
+  vm.clickMainBtnAction();
+  expect(vm.mainBtnAble.value).toBe(true);
+  await time.advance(600);
+  expect([fetch.mock.calls.length, vm.errorStr.value]).toEqual([1, '请输入正确的验证码']);
+});

@@ -36,6 +36,7 @@ export function PasswordSignIn({ page, tel, register, switchAccount }: Props) {
         text={password}
         placeholder="请输入密码"
         isPassword
+        autocomplete="current-password"
         onSubmit={() => password.value && login()}
       />
       <MyTextButton disabled={!password.value} onClick={login}>

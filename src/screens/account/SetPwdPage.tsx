@@ -29,12 +29,14 @@ export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
         text={vm.password}
         placeholder="请输入密码"
         isPassword
+        autocomplete="new-password"
         errorStr={vm.inputErrorStr.value}
       />
       <LoginInputView
         text={vm.confirmation}
         placeholder="确认密码"
         isPassword
+        autocomplete="new-password"
         errorStr={vm.confirmInputErrorStr.value}
         autoFocus={false}
         onSubmit={submit}

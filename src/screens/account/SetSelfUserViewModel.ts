@@ -70,7 +70,7 @@ export class SetSelfUserViewModel {
     const { stored, ...field } = infos[type];
     const text = await navigation.open('/SetOneInfo', { ...field, defaultStr });
     if (text === undefined) return;
-    if (type === 'username' && !text) showNotice('昵称不能为空');
+    if (type === 'username' && !text.trim()) showNotice('昵称不能为空');
     else this.#change({ [type]: text });
   }
 

@@ -11,7 +11,7 @@ export class EnterMeetingViewModel {
   readonly confid = signal('');
   readonly screenName = signal(userDefault.userName.value ?? '');
   readonly isCanTouchJoin = computed(
-    () => this.confid.value.length >= MIN_DIGITS && this.screenName.value !== '',
+    () => this.confid.value.length >= MIN_DIGITS && this.screenName.value.trim() !== '',
   );
 
   constructor(private readonly life: AbortSignal) {

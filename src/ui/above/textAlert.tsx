@@ -16,7 +16,7 @@ interface TextQuestion extends Pick<TextFieldProps, 'hintText' | 'maxL' | 'mask'
 function TextAlert({ close, ...question }: TextQuestion & { close: (text?: string) => void }) {
   const { title, content, confirm, allowEmpty, isPassword, hintText, maxL, mask } = question;
   const text = useSignal(question.text ?? '');
-  const idle = !allowEmpty && text.value === '';
+  const idle = !allowEmpty && text.value.trim() === '';
   const submit = () => idle || close(text.value);
   const buttons = [
     { text: '取消', press: () => close() },

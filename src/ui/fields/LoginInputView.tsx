@@ -3,7 +3,9 @@ import styles from './LoginInputView.module.css';
 import { MyTextField, type TextFieldProps } from './MyTextField';
 import { groupedPhone, MASKS } from './mask';
 
-interface Props extends Pick<TextFieldProps, 'text' | 'mask' | 'isPassword' | 'isShowClear' | 'onSubmit'> {
+type FieldProps = 'text' | 'mask' | 'autocomplete' | 'isPassword' | 'isShowClear' | 'onSubmit';
+
+interface Props extends Pick<TextFieldProps, FieldProps> {
   placeholder: string;
   /** A phone number, shown in groups. */
   isDigital?: boolean;
@@ -31,6 +33,7 @@ export function LoginInputView({
       <div class={styles.field}>
         <MyTextField
           mask={isDigital ? MASKS.phone : undefined}
+          autocomplete={isDigital ? 'tel' : undefined}
           isShowClear="always"
           {...field}
           class={styles.input}

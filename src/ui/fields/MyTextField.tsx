@@ -18,6 +18,8 @@ export interface TextFieldProps {
   /** A pattern of `MASKS`. */
   mask?: string;
   inputType?: 'text' | 'numeric' | 'tel' | 'email' | 'url';
+  /** What it holds, for browsers and keyboards that can help. */
+  autocomplete?: 'tel' | 'current-password' | 'new-password' | 'one-time-code';
   /** It grows with its text up to so many lines, and then scrolls. */
   maxLines?: number;
   /** Says how much of `maxL` is written. */
@@ -66,7 +68,7 @@ export function MyTextField(props: TextFieldProps) {
     'aria-label': props.label ?? hintText,
     maxLength: mask ? undefined : maxL,
     inputMode: props.inputType ?? (mask ? 'numeric' : undefined),
-    autocomplete: 'off',
+    autocomplete: props.autocomplete ?? 'off',
     spellcheck: false,
     onInput: read,
     onCompositionStart: () => {

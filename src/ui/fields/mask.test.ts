@@ -5,7 +5,9 @@ test.each<[keyof typeof MASKS, typed: string, shown: string]>([
   ['phone', '138', '138'],
   ['phone', '1381', '138 1'],
   ['phone', '138 1234 5678', '138 1234 5678'],
-  ['phone', '１３a8-1', '81'],
+  ['phone', '１３a8-1', '138 1'],
+  ['phone', '+86 138-0000-0001', '138 0000 0001'],
+  ['phone', '（＋８６）13800000001', '138 0000 0001'],
   ['meetingNumber', '12345678901234', '1234-5678-901'],
   ['meetingPassword', '12345678901', '1234567890'],
 ])('%s mask of %s', (mask, typed, shown) => {

@@ -8,9 +8,10 @@ export const MASKS = {
   meetingPassword: '9999999999',
 };
 
-/** The digits that a pattern takes from what was typed. */
+/** The digits that a pattern takes from what was typed or pasted, full-width ones too, without a country's +86. */
 export function digitsFor(pattern: string, typed: string): string {
-  return typed.replace(/\D/g, '').slice(0, pattern.split('9').length - 1);
+  const plain = typed.normalize('NFKC').replace(/^\D*\+\s*86/, '');
+  return plain.replace(/\D/g, '').slice(0, pattern.split('9').length - 1);
 }
 
 /** How the digits are shown. */

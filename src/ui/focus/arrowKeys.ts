@@ -56,13 +56,16 @@ function isInSight(control: Element, from: Element): boolean {
   });
 }
 
+/** What people see as the control: with a box to tick also the words beside it. */
+const boxOf = (control: Element): Box => (control.closest('label') ?? control).getBoundingClientRect();
+
 /** Where an arrow key leads in a part of the page. */
 function nextIn(part: Element, from: Element, direction: Direction): HTMLElement | undefined {
   const boxes = controlsOf(part)
     .filter((control) => control !== from)
-    .map((control) => [control, control.getBoundingClientRect()] as [HTMLElement, Box]);
+    .map((control) => [control, boxOf(control)] as [HTMLElement, Box]);
   for (;;) {
-    const next = nearest<HTMLElement>(from.getBoundingClientRect(), boxes, direction);
+    const next = nearest<HTMLElement>(boxOf(from), boxes, direction);
     if (!next || isInSight(next, from)) return next;
     boxes.splice(
       boxes.findIndex(([control]) => control === next),

@@ -45,6 +45,14 @@ export function enter(scope: HTMLElement, byKey = false) {
   if (place !== document.activeElement) focusOn(place);
 }
 
+/** Gives the focus to what the page on top wants it for, once what lay above has gone. */
+export function focusWanted() {
+  clock.after(0, () => {
+    const wanted = controlsOf(activeScope()).find((control) => control.matches('[data-autofocus]'));
+    if (wanted) focusOn(wanted);
+  });
+}
+
 /** What the focus was meant for may come later: looks again, but not with every change. */
 function lookAgain() {
   if (looking || !(isTv.value || current?.querySelector('[data-autofocus]'))) return;
