@@ -9,15 +9,15 @@ interface Reply {
 
 /** A list whose replies come when the test gives them; `shown` tells what people see of it. */
 function begin() {
-  const asked: { page: number; answer: (reply: Result<Reply, string>) => void }[] = [];
+  const asked: { page: number; answer: (reply: Result<Reply, { msg: string }>) => void }[] = [];
   const list = new PagedList({
-    load: (page) => new Promise<Result<Reply, string>>((answer) => asked.push({ page, answer })),
+    load: (page) => new Promise<Result<Reply, { msg: string }>>((answer) => asked.push({ page, answer })),
     rowsOf: ({ data }) => data,
     pagesOf: ({ pages }) => pages,
     keyOf: ({ id }) => id,
   });
   const reply = async (at: number, reply: Reply | 'failed') => {
-    asked[at]?.answer(reply === 'failed' ? failed('') : ok(reply));
+    asked[at]?.answer(reply === 'failed' ? failed({ msg: '网络请求出错' }) : ok(reply));
     await new Promise((done) => setTimeout(done));
   };
   const shown = () => list.rows.value.map(({ id, theme = '' }) => `${id}${theme}`).join(' ');
@@ -30,20 +30,20 @@ test('a page that failed is asked for again, and one without rows is the last', 
   const first = list.reload();
   await reply(0, 'failed');
   expect(await first).toBe(false);
-  expect([list.page.value, list.hasFailed.value]).toEqual([0, true]);
+  expect([list.page.value, list.failure.value?.msg]).toEqual([0, '网络请求出错']);
 
   list.nextPage();
   list.nextPage();
   await reply(1, rows('a', 'b'));
   list.nextPage();
   await reply(2, 'failed');
-  expect([shown(), list.hasFailed.value, list.hasMore.value]).toEqual(['a b', true, true]);
+  expect([shown(), list.failure.value?.msg, list.hasMore.value]).toEqual(['a b', '网络请求出错', true]);
   list.nextPage();
   await reply(3, rows('c'));
   list.nextPage();
   await reply(4, {});
   expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 2, 3]);
-  expect([shown(), list.hasFailed.value, list.hasMore.value]).toEqual(['a b c', false, false]);
+  expect([shown(), list.failure.value, list.hasMore.value]).toEqual(['a b c', undefined, false]);
 });
 
 test('the service may tell how many pages there are', async () => {

@@ -2,9 +2,14 @@ import { batch, signal } from '@preact/signals';
 import { Attempts, ifWanted } from './lifetime';
 import type { Result } from './result';
 
+/** Why something did not come, in words for people. */
+interface Failure {
+  msg: string;
+}
+
 interface Source<Row, Reply> {
   /** Asks for one page; they count from 1. */
-  load: (page: number) => Promise<Result<Reply, unknown>>;
+  load: (page: number) => Promise<Result<Reply, Failure>>;
   rowsOf: (reply: Reply) => readonly Row[] | undefined;
   /** How many pages there are, if the service tells; else the first one without rows is the last. */
   pagesOf?: (reply: Reply) => number | undefined;
@@ -20,8 +25,8 @@ export class PagedList<Row, Reply = unknown> {
   readonly hasMore = signal(true);
   /** The page that is on its way, else 0. */
   readonly loading = signal(0);
-  /** The last page that was asked for did not come. */
-  readonly hasFailed = signal(false);
+  /** Why the last page that was asked for did not come, if so. */
+  readonly failure = signal<Failure | undefined>(undefined);
   readonly #loads = new Attempts();
 
   constructor(private readonly source: Source<Row, Reply>) {}
@@ -43,13 +48,15 @@ export class PagedList<Row, Reply = unknown> {
   async #load(page: number): Promise<boolean | undefined> {
     const attempt = this.#loads.next();
     this.loading.value = page;
-    this.hasFailed.value = false;
+    this.failure.value = undefined;
     const reply = await ifWanted(attempt, this.source.load(page));
     if (!reply) return undefined;
     batch(() => {
       this.loading.value = 0;
-      this.hasFailed.value = !reply.ok;
-      if (!reply.ok) return;
+      if (!reply.ok) {
+        this.failure.value = reply.error;
+        return;
+      }
       const rows = this.source.rowsOf(reply.value) ?? [];
       this.#take(page, rows, page < (this.source.pagesOf?.(reply.value) ?? (rows.length ? Infinity : 0)));
     });

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { addMonths, daysInMonth, fromWire, isCurrentDay, isTomorrow, isYesterday, toWire } from './dates';
+import {
+  addMonths,
+  convertToShortTime,
+  daysInMonth,
+  fromWire,
+  isCurrentDay,
+  isTomorrow,
+  isYesterday,
+  toWire,
+} from './dates';
 
 const now = new Date(2024, 2, 5, 9, 7, 3).getTime();
 
@@ -34,3 +43,10 @@ test('the wire speaks the time of UTC+8 wherever the device is', () => {
   expect(toWire(date as Date)).toBe('2024-03-05 01:07:03');
   expect(fromWire('soon')).toBeUndefined();
 });
+
+test.each([
+  [3725, '1小时2分5秒'],
+  [7260, '2小时1分'],
+  [36_000, '10小时'],
+  [59, '59秒'],
+])('%i seconds are %s', (seconds, text) => expect(convertToShortTime(seconds)).toBe(text));

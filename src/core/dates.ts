@@ -93,3 +93,11 @@ export function durationTransform(seconds: number): string {
   const rest = `${two(Math.floor(whole / 60) % 60)}:${two(whole % 60)}`;
   return whole < 3600 ? rest : `${Math.floor(whole / 3600)}:${rest}`;
 }
+
+/** Seconds as people say them: 1小时2分5秒, without the parts that are 0. */
+export function convertToShortTime(seconds: number): string {
+  const parts = { 小时: Math.floor(seconds / 3600), 分: Math.floor(seconds / 60) % 60, 秒: seconds % 60 };
+  return Object.entries(parts)
+    .map(([unit, count]) => (count ? `${count}${unit}` : ''))
+    .join('');
+}

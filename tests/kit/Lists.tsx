@@ -74,7 +74,7 @@ function Pages() {
         if (page % 2 || asked.has(page))
           return ok(page > 5 ? [] : Array.from({ length: 30 }, (_, at) => `会议 ${page * 30 + at - 29}`));
         asked.add(page);
-        return failed('');
+        return failed({ msg: '网络请求出错' });
       },
       rowsOf: (names) => names,
       keyOf: (name) => name,

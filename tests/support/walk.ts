@@ -104,12 +104,21 @@ export async function walk(): Promise<string[]> {
     }
     return undefined;
   }
+  /** A long list draws a row anew when it comes back in sight: that row is still the control that it was. */
+  function recognise(control: Element) {
+    const before = [...ways.keys()].find((one) => !one.isConnected && nameOf(one) === nameOf(control));
+    if (!before || ways.has(control)) return;
+    ways.set(control, waysFrom(before)).delete(before);
+    for (const known of ways.values())
+      for (const [key, to] of known) if (to === before) known.set(key, control);
+    if (start === before) start = control;
+  }
   const untried = (control: Element) => KEYS.find((key) => !waysFrom(control).has(key));
 
-  const start = document.activeElement as Element;
-  let at = start;
+  let start = document.activeElement as Element;
   for (let steps = 0; steps < MOST_STEPS; steps++) {
-    at = document.activeElement as Element;
+    controls().forEach(recognise);
+    const at = document.activeElement as Element;
     const way = wayTo(at, (control) => untried(control) !== undefined);
     if (way) await go(way[0] ?? (untried(at) as Key));
     else {

@@ -1,9 +1,21 @@
-import type { Route } from '../../core/navigation';
+import type { MeetHistoryModel } from '../../api/records/history';
+import type { MemberDataModel } from '../../api/records/member';
+import { route } from '../../core/navigation';
 
 declare module '../../core/navigation' {
   interface Routes {
     '/HistoryHome': object;
+    /** Takes the text to search for. */
+    '/SearchHistoryHome': { args: string };
+    '/HistoryDetail': { args: MeetHistoryModel };
+    /** Takes every stay of everybody. */
+    '/HistoryMeetMemberList': { args: { userList: readonly MemberDataModel[] } };
   }
 }
 
-export default [] as Route[];
+export default [
+  route('/HistoryHome', () => import('./HistoryHome')),
+  route('/SearchHistoryHome', () => import('./SearchHistoryHome')),
+  route('/HistoryDetail', () => import('./HistoryDetailPage')),
+  route('/HistoryMeetMemberList', () => import('./HistoryMeetMemberList')),
+];

@@ -57,7 +57,7 @@ test('a list that did not come at first comes with the next look', async () => {
   const model = new MeetingHomeViewModel(life.signal);
   await reply({}, { status: 503 });
   model.follow();
-  await expect.poll(() => model.orders.hasFailed.value).toBe(true);
+  await expect.poll(() => model.orders.failure.value).toBeDefined();
   await reply(page('a'));
   await time.advance(60_000);
   await expect.poll(() => model.orders.rows.value.length).toBe(1);

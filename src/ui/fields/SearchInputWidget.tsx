@@ -16,17 +16,31 @@ export const SearchInputWidget = ({
   placeholder,
   autofocus = true,
   onCancel = navigation.back,
-  ...field
+  text,
+  onSubmit,
 }: Props) => (
   <search class={styles.bar}>
     <div class={styles.box}>
       <Icon icon={Search} size={18} />
-      <MyTextField {...field} hintText={placeholder} isShowClear="always" autoFocus={autofocus} />
+      <MyTextField
+        text={text}
+        hintText={placeholder}
+        isShowClear="always"
+        autoFocus={autofocus}
+        onSubmit={
+          onSubmit &&
+          ((submitted) => {
+            // the keyboard makes room for what is found
+            (document.activeElement as HTMLElement).blur();
+            onSubmit(submitted);
+          })
+        }
+      />
     </div>
     <MyOnlyTextButton
       class={styles.cancel}
       onClick={() => {
-        field.text.value = '';
+        text.value = '';
         onCancel();
       }}
     >

@@ -24,7 +24,7 @@ function show(...pages: (string[] | undefined)[]) {
     load: async (at) => {
       const isRetry = asked.includes(at);
       asked.push(at);
-      return pages[at - 1] || isRetry ? ok(pages[at - 1] ?? [`${at}`]) : failed('');
+      return pages[at - 1] || isRetry ? ok(pages[at - 1] ?? [`${at}`]) : failed({ msg: '网络请求出错' });
     },
     rowsOf: (rows) => rows,
     keyOf: (name) => name,
@@ -54,6 +54,7 @@ test('pages come until the place is full, and one that failed when it is asked f
 
 test('a list that did not come is not called empty', async () => {
   const asked = show(undefined, []);
+  await expect.element(page.getByText('网络请求出错')).toBeVisible();
   await page.getByText('重新加载').click();
   await expect.element(page.getByText('已没有更多数据')).toBeVisible();
   expect(asked).toEqual([1, 1, 2]);

@@ -2,17 +2,20 @@ import { CloudOff } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { PagedList } from '../../core/PagedList';
+import { LoadingDialog } from '../above/busy';
 import { MyOnlyTextButton } from '../small/buttons';
 import { Spinner } from '../small/Spinner';
 import { EmptyView } from './EmptyView';
 import styles from './Paged.module.css';
 
 interface Props {
-  list: Pick<PagedList<unknown>, 'rows' | 'page' | 'hasMore' | 'loading' | 'hasFailed' | 'nextPage'>;
+  list: Pick<PagedList<unknown>, 'rows' | 'page' | 'hasMore' | 'loading' | 'failure' | 'nextPage'>;
   /** In place of the rows when there are none. */
   empty: ComponentChildren;
   /** Whether there is nothing to show; what a page shows may not be the list's rows alone. */
   isEmpty?: boolean;
+  /** Said while the first page is on its way. */
+  waiting?: string;
   /** Below the last row. */
   end?: ComponentChildren;
   children: ComponentChildren;
@@ -36,20 +39,34 @@ export function Paged({
   list,
   empty,
   isEmpty = !list.rows.value.length,
+  waiting = '加载中...',
   end = '已没有更多数据',
   children,
 }: Props) {
   const isKnown = list.page.value > 0;
-  const hasFailed = list.hasFailed.value && list.hasMore.value;
+  const failure = list.hasMore.value ? list.failure.value : undefined;
   if (isEmpty && isKnown) return <>{empty}</>;
-  if (isEmpty && hasFailed)
-    return <EmptyView icon={CloudOff} text="加载失败" btnTitle="重新加载" onPressed={list.nextPage} />;
+  if (isEmpty && failure)
+    return (
+      <EmptyView
+        icon={CloudOff}
+        text={failure.msg || '加载失败'}
+        btnTitle="重新加载"
+        onPressed={list.nextPage}
+      />
+    );
+  if (isEmpty)
+    return (
+      <div class={styles.waiting}>
+        <LoadingDialog title={waiting} />
+      </div>
+    );
   return (
     <>
-      {!isEmpty && children}
+      {children}
       <div class={styles.end}>
         {list.loading.value > list.page.value && <Spinner />}
-        {hasFailed && <MyOnlyTextButton onClick={list.nextPage}>加载失败，重新加载</MyOnlyTextButton>}
+        {failure && <MyOnlyTextButton onClick={list.nextPage}>加载失败，重新加载</MyOnlyTextButton>}
         {!list.hasMore.value && end}
         {isKnown && list.hasMore.value && <LoadMore rows={list.rows.value} onEnd={list.nextPage} />}
       </div>

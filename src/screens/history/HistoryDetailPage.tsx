@@ -1,0 +1,60 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { httpGetMeetingHistoryMember } from '../../api/history';
+import type { MeetHistoryModel } from '../../api/records/history';
+import type { MemberDataModel } from '../../api/records/member';
+import { convertToShortTime, formatToNormal2 } from '../../core/dates';
+import { navigation, type Page } from '../../core/navigation';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
+import styles from './HistoryDetailPage.module.css';
+import { timeText } from './pastMeetings';
+
+const TYPES: { [conf_type: number]: string } = { 2: '音频会议', 4: '网络研讨会' };
+
+const durationOf = ({ start_time, end_time }: MeetHistoryModel) =>
+  start_time && end_time && end_time >= start_time ? convertToShortTime(end_time - start_time) : '未知';
+
+const namesIn = (stays: readonly MemberDataModel[]) => new Set(stays.map(({ username }) => username)).size;
+
+type Attendance = Awaited<ReturnType<typeof httpGetMeetingHistoryMember>>;
+
+function attendeesRow(reply: Attendance | undefined, load: () => void): RowItem {
+  if (!reply) return { title: '加载中...' };
+  if (!reply.ok) return { title: reply.error.msg, rightTitle: '重新加载', onPressed: load };
+  const { data: userList = [] } = reply.value;
+  return {
+    title: `${namesIn(userList)}人`,
+    rightTitle: '查看',
+    onPressed: () => void navigation.open('/HistoryMeetMemberList', { userList }),
+  };
+}
+
+/** One past meeting, and the way to who attended. */
+export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail'> }) {
+  const meeting = page.args;
+  const attendance = useSignal<Attendance | undefined>(undefined);
+  const load = async () => {
+    attendance.value = undefined;
+    attendance.value = await httpGetMeetingHistoryMember(meeting.uuid);
+  };
+  useEffect(() => void load(), []);
+  const facts = {
+    创建人: meeting.creator_name || '无',
+    会议号: meeting.confid,
+    日期: timeText(meeting.start_time, formatToNormal2),
+    时长: durationOf(meeting),
+    时区: 'CMT+08:00，北京',
+    会议类型: TYPES[meeting.conf_type ?? 0] ?? '视频会议',
+  };
+  return (
+    <TitledPage title="详情">
+      <h2 class={styles.theme}>{meeting.theme}</h2>
+      <RowSection
+        title="会议信息"
+        rows={Object.entries(facts).map(([title, rightTitle]) => ({ title, rightTitle }))}
+      />
+      <RowSection title="参会人" rows={[attendeesRow(attendance.value, load)]} />
+    </TitledPage>
+  );
+}

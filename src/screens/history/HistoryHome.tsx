@@ -1,0 +1,37 @@
+import { History, Search } from 'lucide';
+import { useEffect, useState } from 'preact/hooks';
+import { navigation } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { Paged } from '../../ui/lists/Paged';
+import { PullToRefresh } from '../../ui/lists/PullToRefresh';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { askSearch } from './askSearch';
+import { MeetingsByDay } from './MeetingsByDay';
+import { pastMeetings } from './pastMeetings';
+
+async function search() {
+  const text = await askSearch('主题、会议号、主持人等');
+  if (text) void navigation.open('/SearchHistoryHome', text);
+}
+
+/** The meetings that are over. */
+export default function HistoryHome() {
+  const [meetings] = useState(() => pastMeetings());
+  useEffect(() => void meetings.reload(), [meetings]);
+  const end = meetings.page.value === 1 ? 'Tarsel云会议为您保存30天内的会议历史' : '已加载全部数据';
+  return (
+    <TitledPage title="历史会议" right={<MyOnlyIconButton icon={Search} label="搜索" onClick={search} />}>
+      <PullToRefresh onRefresh={meetings.reload}>
+        <Paged
+          list={meetings}
+          empty={<EmptyView icon={History} text="暂无会议历史" />}
+          end={isTv.value ? '' : end}
+        >
+          <MeetingsByDay meetings={meetings.rows.value} />
+        </Paged>
+      </PullToRefresh>
+    </TitledPage>
+  );
+}

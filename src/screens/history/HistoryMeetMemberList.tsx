@@ -1,0 +1,131 @@
+import {
+  ArrowDownUp,
+  ChevronRight,
+  Crown,
+  Download,
+  FileDown,
+  type IconNode,
+  MicVocal,
+  UserCheck,
+} from 'lucide';
+import { useCallback, useState } from 'preact/hooks';
+import { Role } from '../../api/records/member';
+import { formatToNormal3, formatToTime1 } from '../../core/dates';
+import type { Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { userDefault } from '../../core/UserDefault';
+import { showActionSheet } from '../../ui/above/actionSheet';
+import { type PopMenuRow, showPopMenu } from '../../ui/above/popMenu';
+import { SectionList } from '../../ui/lists/SectionList';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { Icon } from '../../ui/small/Icon';
+import { MVAvatar } from '../../ui/small/MVAvatar';
+import { convertToShortTime, getTitle, type Order, orders } from './attendance';
+import styles from './HistoryMeetMemberList.module.css';
+import { type AttendanceRow, HistoryMeetMemberListViewModel } from './HistoryMeetMemberListViewModel';
+import { timeText } from './pastMeetings';
+
+const ROW_HEIGHT = 60;
+const BADGES: { [role: number]: IconNode } = { [Role.host]: Crown, [Role.coHost]: MicVocal };
+
+/** Somebody with their first stay, or one of the others; pressed, it shows those or hides them. */
+function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggle: () => void }) {
+  const badge = BADGES[stay.role ?? 0];
+  const canOpen = stays.length > 1;
+  const press = (button: Element) => {
+    toggle();
+    requestAnimationFrame(() => button.scrollIntoView({ block: 'nearest' }));
+  };
+  return (
+    <button
+      type="button"
+      class={styles.cell}
+      aria-expanded={canOpen ? isOpen : undefined}
+      aria-disabled={!canOpen}
+      // what it opens comes into sight with it
+      style={{ scrollMarginBottom: `calc(${(stays.length - 1) * ROW_HEIGHT} * var(--dh))` }}
+      onClick={({ currentTarget }) => canOpen && press(currentTarget)}
+    >
+      {stay === stays[0] && (
+        <>
+          {canOpen && <Icon icon={ChevronRight} size={16} class={styles.arrow} />}
+          <span class={styles.picture}>
+            <MVAvatar name={stay.username} size={44} />
+            {badge && (
+              <span class={styles.badge}>
+                <Icon icon={badge} size={12} />
+              </span>
+            )}
+          </span>
+          <span class={styles.title}>{getTitle(stay, userDefault.userid.value)}</span>
+        </>
+      )}
+      <span class={styles.times}>
+        {timeText(stay.joinTime, formatToTime1)}-{timeText(stay.leftTime, formatToTime1)}
+      </span>
+      <span class={styles.duration}>{convertToShortTime(stay)}</span>
+    </button>
+  );
+}
+
+/** A small menu; on a TV a sheet from below. */
+const showMenu = (button: Element, title: string, rows: readonly PopMenuRow[], header?: string) =>
+  void (isTv.value ? showActionSheet(title, rows) : showPopMenu(button, rows, { header }));
+
+/** Who attended a meeting, and when. */
+export default function HistoryMeetMemberList({ page }: { page: Page<'/HistoryMeetMemberList'> }) {
+  const [model] = useState(() => new HistoryMeetMemberListViewModel(page.args.userList));
+  const sort = (button: Element) => {
+    const choose = (title: Order) => () => {
+      model.order.value = title;
+    };
+    const rows = orders.map((title) => ({
+      title,
+      run: choose(title),
+      checked: title === model.order.value,
+    }));
+    showMenu(button, '选择排序方式', rows, '选择排序方式');
+  };
+  const exportAs = (button: Element) =>
+    showMenu(button, '选择操作', [
+      { title: '导出', rightIcon: FileDown, run: () => void model.exportFile(true) },
+      { title: '去重导出', rightIcon: UserCheck, run: () => void model.exportFile(false) },
+    ]);
+  const row = useCallback(
+    (shown: AttendanceRow) => <AttendanceCell {...shown} toggle={() => model.toggle(shown)} />,
+    [model],
+  );
+  return (
+    <TitledPage
+      title="会议历史"
+      right={
+        <>
+          <MyOnlyIconButton
+            icon={Download}
+            label="导出"
+            onClick={({ currentTarget }) => exportAs(currentTarget)}
+          />
+          <MyOnlyIconButton
+            icon={ArrowDownUp}
+            label="排序"
+            onClick={({ currentTarget }) => sort(currentTarget)}
+          />
+        </>
+      }
+    >
+      <p class={styles.columns}>
+        <span>{model.firstJoinTime && formatToNormal3(new Date(model.firstJoinTime * 1000))}</span>
+        <span>入会时间</span>
+        <span>离会时间</span>
+        <span>在会时长</span>
+      </p>
+      <SectionList
+        sections={[{ items: model.rows.value }]}
+        keyOf={({ stay }) => stay.id}
+        rowHeight={ROW_HEIGHT}
+        row={row}
+      />
+    </TitledPage>
+  );
+}

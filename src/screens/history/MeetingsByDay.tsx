@@ -1,0 +1,19 @@
+import { useCallback, useMemo } from 'preact/hooks';
+import { SectionList } from '../../ui/lists/SectionList';
+import { HistoryCell } from './HistoryCell';
+import { byDay, type PastMeeting } from './pastMeetings';
+
+interface Props {
+  meetings: readonly PastMeeting[];
+  /** Marked in the themes. */
+  searched?: string;
+}
+
+export function MeetingsByDay({ meetings, searched = '' }: Props) {
+  const days = useMemo(() => byDay(meetings), [meetings]);
+  const row = useCallback(
+    (meeting: PastMeeting) => <HistoryCell meeting={meeting} searched={searched} />,
+    [searched],
+  );
+  return <SectionList sections={days} keyOf={({ uuid = '' }) => uuid} rowHeight={60} row={row} />;
+}

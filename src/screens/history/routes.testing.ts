@@ -1,0 +1,17 @@
+import type { Openings } from '../../../tests/support/openings';
+import { keys, press } from '../../../tests/support/steps';
+
+export default {
+  '/HistoryHome': {},
+  '/SearchHistoryHome': {
+    over: '/HistoryHome',
+    by: async (page) => {
+      await press(page, '搜索');
+      await keys(page, 'Enter');
+      await page.keyboard.insertText('周会');
+      await keys(page, 'Enter');
+    },
+  },
+  '/HistoryDetail': { over: '/HistoryHome', by: (page) => press(page, /产品需求评审$/) },
+  '/HistoryMeetMemberList': { over: '/HistoryDetail', by: (page) => press(page, /查看/) },
+} satisfies Openings;
