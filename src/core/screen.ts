@@ -11,6 +11,8 @@ export const isPad = computed(() => deviceClass.value !== DeviceClass.phone);
 export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
 
 const size = signal({ width: 375, height: 812 });
+/** The on-screen keyboard takes a part of the window. */
+export const isKeyboardOpen = signal(false);
 export const isLandscape = computed(() => size.value.width > size.value.height);
 
 /** The size that every page was drawn for, by device and orientation. */
@@ -48,6 +50,7 @@ export function watchScreen(changed = () => {}, root = document.documentElement)
     if (!width || !innerHeight) return;
     const before = size.value;
     const height = fullHeight(width, innerHeight);
+    isKeyboardOpen.value = innerHeight < height;
     if (width === before.width && height === before.height) return;
     size.value = { width, height };
     changed();

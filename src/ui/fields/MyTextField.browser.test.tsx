@@ -38,19 +38,41 @@ test('a masked field keeps the caret behind the same digit', async () => {
   expect(withCaret()).toBe('13|8 1234 5678');
 });
 
+function compose(type: string, value: string, field: HTMLInputElement | HTMLTextAreaElement = input()) {
+  field.value = value;
+  field.dispatchEvent(
+    type === 'input' ? new InputEvent(type, { isComposing: true }) : new CompositionEvent(type),
+  );
+}
+
 test('what an input method still composes is not reported', () => {
   render(<MyTextField text={text} hintText="名称" />, root);
-  const compose = (type: string, value: string) => {
-    input().value = value;
-    input().dispatchEvent(
-      type === 'input' ? new InputEvent(type, { isComposing: true }) : new CompositionEvent(type),
-    );
-  };
   compose('compositionstart', '');
   compose('input', 'zhang');
   expect([text.value, input().value]).toEqual(['', 'zhang']);
   compose('compositionend', '张');
   expect(text.value).toBe('张');
+});
+
+test('a field of many lines tells everything at once, and shows what is put there meanwhile', async () => {
+  render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
+  const field = root.querySelector('textarea') as HTMLTextAreaElement;
+  compose('compositionstart', '', field);
+  compose('input', 'ni', field);
+  expect(text.value).toBe('ni');
+  text.value = '早\nni';
+  await expect.poll(() => field.value).toBe('早\nni');
+  compose('input', '早\nnihao', field);
+  expect(text.value).toBe('早\nnihao');
+  text.value = '';
+  await expect.poll(() => field.value).toBe('');
+});
+
+test('the keyboard sends where the owner wants that; with the shift key it begins a new line', async () => {
+  const sent: string[] = [];
+  render(<MyTextField text={text} hintText="消息" maxLines={3} onSubmit={(all) => sent.push(all)} />, root);
+  await userEvent.type(root.querySelector('textarea') as HTMLElement, '一{Shift>}{Enter}{/Shift}二{Enter}');
+  expect(sent).toEqual(['一\n二']);
 });
 
 test('the clear button empties the field and gives it the focus', async () => {

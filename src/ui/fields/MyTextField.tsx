@@ -9,7 +9,10 @@ import { digitsFor, masked } from './mask';
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TextFieldProps {
-  /** Follows what is typed, once an input method has finished; with a mask its digits alone. */
+  /**
+   * Follows what is typed, once an input method has finished; a field of many lines doesn't wait for that. With a mask
+   * its digits alone.
+   */
   text: Signal<string>;
   /** Shown while the field is empty, and its name unless `label` is. */
   hintText: string;
@@ -29,7 +32,7 @@ export interface TextFieldProps {
   /** A button that empties the field, while it is typed in or always. */
   isShowClear?: boolean | 'always';
   autoFocus?: boolean;
-  /** Enter, or the keyboard's action key. */
+  /** Enter, or the keyboard's action key. Without it, Enter begins a new line where there are many. */
   onSubmit?: (text: string) => void;
   onFocus?: (has: boolean) => void;
   class?: string;
@@ -51,17 +54,22 @@ function rewrite(field: Field, mask: string, maxL = mask.length): string {
 export function MyTextField(props: TextFieldProps) {
   const { text, hintText, maxL, mask, maxLines = 1, isPassword, isShowClear, onSubmit, onFocus } = props;
   const field = useRef<Field>(null);
-  const composing = useRef(false);
+  /** While an input method composes: the text as it was last told. */
+  const composing = useRef<string | undefined>(undefined);
   const hidden = useSignal(isPassword === true);
   const grows = maxLines > 1;
 
   const read = () => {
     const input = field.current as Field;
-    if (!composing.current) text.value = mask ? rewrite(input, mask, maxL) : input.value;
+    const isComposing = composing.current !== undefined;
+    if (!isComposing || grows) text.value = mask ? rewrite(input, mask, maxL) : input.value;
+    if (isComposing) composing.current = text.value;
     if (grows && input.form) input.form.dataset.text = input.value;
   };
-  // What an input method is still composing stays as it is.
-  const value = composing.current ? field.current?.value : mask ? masked(mask, text.value) : text.value;
+  // What an input method is still composing stays as it is, unless somebody else has changed the text.
+  if (composing.current !== text.value) composing.current = undefined;
+  const shown = mask ? masked(mask, text.value) : text.value;
+  const value = composing.current === undefined ? shown : field.current?.value;
   const common = {
     value,
     placeholder: hintText,
@@ -72,10 +80,10 @@ export function MyTextField(props: TextFieldProps) {
     spellcheck: false,
     onInput: read,
     onCompositionStart: () => {
-      composing.current = true;
+      composing.current = text.value;
     },
     onCompositionEnd: () => {
-      composing.current = false;
+      composing.current = undefined;
       read();
     },
     onFocus: () => onFocus?.(true),
@@ -93,7 +101,18 @@ export function MyTextField(props: TextFieldProps) {
       }}
     >
       {grows ? (
-        <textarea {...common} {...focus} ref={field as never} rows={1} />
+        <textarea
+          {...common}
+          {...focus}
+          ref={field as never}
+          rows={1}
+          enterkeyhint={onSubmit ? 'send' : undefined}
+          onKeyPress={(event) => {
+            if (!onSubmit || event.key !== 'Enter' || event.shiftKey) return;
+            event.preventDefault();
+            onSubmit(text.value);
+          }}
+        />
       ) : (
         <input
           {...common}

@@ -35,8 +35,8 @@ function show(count: number) {
   return {
     scroller,
     drawn,
-    say: async (message: number) => {
-      messages.value = [...messages.value, message];
+    say: async (...more: number[]) => {
+      messages.value = [...messages.value, ...more];
       await frames(2);
     },
     /** What stands at the upper or lower edge of the list. */
@@ -71,6 +71,6 @@ test('who has scrolled up sees the same, whatever comes, until they write someth
   const before = [seen('top'), seen('bottom')];
   for (let message = 1000; message < 1060; message++) await say(message);
   expect([seen('top'), seen('bottom')]).toEqual(before);
-  await say(-1);
-  expect(seen('bottom')).toBe('-1');
+  await say(-1, 1060);
+  expect(seen('bottom')).toBe('1060');
 });

@@ -43,7 +43,7 @@ export function GrowingList<T>({ label, items, row, isOwn }: Props<T>) {
   /** The pages that are drawn: those in sight, and as much above and below. */
   const drawn = useSignal({ from: count - 2, to: count });
   const { from, to } = drawn.value;
-  const last = items[items.length - 1];
+  const seen = useRef(items.length);
 
   const heightOf = (page: number) =>
     heights.current[page] ?? Math.min(PAGE, items.length - page * PAGE) * GUESS;
@@ -69,8 +69,9 @@ export function GrowingList<T>({ label, items, row, isOwn }: Props<T>) {
   };
   useLayoutEffect(look, [count]);
   useLayoutEffect(() => {
-    if (last && isOwn?.(last)) scroller.current?.scrollTo(0, 0);
-  }, [last]);
+    if (isOwn && items.slice(seen.current).some(isOwn)) scroller.current?.scrollTo(0, 0);
+    seen.current = items.length;
+  }, [items]);
 
   const pages = [];
   for (let page = Math.max(0, from); page < Math.min(to, count); page++) {
