@@ -201,6 +201,19 @@ export interface PageMethods {
   /** "/MeetingCountDown" */
   initCountDownHandle(countDown: HostCountDown): void;
 
+  /** "/LiveMeetChat": who the person is there, and what was written so far, a list of `LiveChatModel` as JSON. */
+  initLiveChat(chat: {
+    memid: string;
+    meetingid: string;
+    username: string;
+    /** "1" lets viewers write. */
+    chatScope?: string;
+    liveChatData?: string;
+  }): void;
+  /** A new message, `LiveChatModel` of `api/records/member` as JSON; also the person's own. */
+  liveChatData(message: string): void;
+  changeChatScope(scope: string): void;
+
   /** "/MeetingPadTransition": shows a page in the host's place, and calls "back" when that closes without a result. */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
 
@@ -241,6 +254,8 @@ export interface HostRoutes {
   /** On a phone "changeMeetingLayout" is called in place of an answer. */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
   '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
+  /** Calls "back" when people want to leave it. */
+  '/LiveMeetChat'(): void;
 }
 
 /** Somebody in a meeting that the host runs. */

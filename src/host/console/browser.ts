@@ -1,8 +1,9 @@
 import { clock } from '../../core/clock';
+import { navigation } from '../../core/navigation';
 import { startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { logLines } from '../../platform/fileLog';
-import { application, askedOfHost, callOfHost } from '../channels';
+import { application, askedOfHost, callOfHost, hostChannel } from '../channels';
 import { permissions, readCalendar } from './device';
 
 export { guardHistory } from '../../platform/web/back';
@@ -25,6 +26,9 @@ export async function applyAddress(): Promise<boolean> {
   await startServices();
   return true;
 }
+
+/** Takes back the screen that it gave to a page. */
+hostChannel('application', { back: () => navigation.pages.value.slice(-1)[0]?.close() });
 
 const host = {
   /** Calls the application as the host does. */
