@@ -1,27 +1,41 @@
 import { computed, signal } from '@preact/signals';
 import { httpSendChatMsg } from '../api/participants';
-import type { ChatDataModel, MemberDataModel } from '../api/records/member';
+import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
+import { Draft } from './Draft';
 import type { Meeting } from './Meeting';
-
-/** `msg_to_type`: where a message is read. */
-export enum ChatRoom {
-  meeting = 1,
-  other = 2,
-  /** Between those who wait and the host. */
-  waitingRoom = 3,
-}
+import type { Member } from './Member';
+import type { ChatRoom } from './rules/chat';
 
 type Receiver = Pick<MemberDataModel, 'memid' | 'mem_type' | 'username'>;
+type Messages = readonly ChatDataModel[];
 
 /** Who waits does not know the host, and writes to whoever it is. */
 const HOST: Receiver = { memid: 'host', mem_type: 1, username: '' };
 
-export class Chat {
-  readonly #messages = signal<readonly ChatDataModel[]>([]);
-  readonly meetingChatList = this.#in(ChatRoom.meeting);
-  readonly waitingChatList = this.#in(ChatRoom.waitingRoom);
+const WAITING_ROOM = 'waitingRoom';
+const NOTHING: Messages = [];
 
-  constructor(private readonly meeting: Meeting) {}
+/** What is written in a meeting, and between its host and those who wait. */
+export class Chat {
+  /** By the uuid of the meeting or group in which it was written; all rooms in which the person has been. */
+  readonly #written = signal<{ readonly [where: string]: Messages }>({});
+  readonly meetingChatList = computed(() => this.#written.value[this.meeting.uuid] ?? NOTHING);
+  readonly waitingChatList = computed(() => this.#written.value[WAITING_ROOM] ?? NOTHING);
+
+  readonly draft: Draft;
+  /** To whom alone the person writes, in each chat. */
+  readonly chosen = signal<{ readonly [Room in ChatRoom]?: Member }>({});
+
+  constructor(
+    private readonly meeting: Meeting,
+    /** That of the room from which the person comes. What was read there stays there when they pass the door. */
+    before?: Chat,
+  ) {
+    this.draft = before?.draft ?? new Draft();
+    if (!before || before.meeting.isAtTheDoor || meeting.isAtTheDoor) return;
+    this.#written.value = before.#written.value;
+    this.chosen.value = before.chosen.value;
+  }
 
   /** To everybody in the room, or to one of them. The message comes back by the push channel. */
   sendChatMessage(text: string, room: ChatRoom, receiver?: Receiver) {
@@ -29,16 +43,21 @@ export class Chat {
   }
 
   waitRoomToHostSendChatMessage(text: string) {
-    return this.#send(text, ChatRoom.waitingRoom, HOST);
+    return this.#send(text, MemType.waiting, HOST);
   }
 
-  receive(messages: readonly ChatDataModel[]) {
-    this.#messages.value = [...this.#messages.value, ...messages];
-    for (const message of messages) this.meeting.events.emit('ReceiveChat', message);
+  receive(messages: Messages) {
+    for (const message of messages) {
+      const { msg_to_type } = message;
+      if (msg_to_type === MemType.meeting) this.#add(this.meeting.uuid, message);
+      if (msg_to_type === MemType.waiting) this.#add(WAITING_ROOM, message);
+      this.meeting.events.emit('ReceiveChat', message);
+    }
   }
 
-  #in(room: ChatRoom) {
-    return computed(() => this.#messages.value.filter(({ msg_to_type }) => msg_to_type === room));
+  #add(where: string, message: ChatDataModel) {
+    const written = this.#written.value;
+    this.#written.value = { ...written, [where]: [...(written[where] ?? NOTHING), message] };
   }
 
   async #send(text: string, room: ChatRoom, receiver: Receiver): Promise<boolean> {

@@ -80,7 +80,7 @@ export class Meeting {
   readonly members: Members;
   readonly groups: Groups;
   readonly waitingRoom = new WaitingRoom();
-  readonly chat = new Chat(this);
+  readonly chat: Chat;
   readonly own = new OwnDevices(this);
   readonly share = new Share(this);
   readonly recording: Recording;
@@ -115,6 +115,7 @@ export class Meeting {
     this.uuid = conf.uuid ?? '';
     this.#info.value = conf;
     this.members = new Members(mem);
+    this.chat = new Chat(this, from?.chat);
     this.groups = new Groups(this, from?.groups);
     this.recording = new Recording(this, from?.uuid === this.uuid ? from.recording : undefined);
     this.roomClient = surroundings.openRoom();
@@ -122,6 +123,11 @@ export class Meeting {
 
   get selfMember() {
     return this.members.selfMember;
+  }
+
+  /** In its waiting room, not inside. */
+  get isAtTheDoor() {
+    return this.reply.join_param?.join_type === JoinType.waitingRoom;
   }
 
   /** Who asks what of which meeting. */
@@ -135,7 +141,7 @@ export class Meeting {
     webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
     watchSilence(this);
     announce(this.reply, 'join');
-    if (this.reply.join_param?.join_type === JoinType.waitingRoom) return this.#arrive('waitingRoom');
+    if (this.isAtTheDoor) return this.#arrive('waitingRoom');
     this.#stage.value = this.entry.connecting;
     void connect(this);
   }

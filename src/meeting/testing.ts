@@ -28,11 +28,16 @@ export const emptyRoom = () =>
     joinMeetingWithParams: async () => {},
   }) as unknown as RoomClientRepository;
 
-/** A meeting in which the person at this device is `self`. */
-export function aMeeting(reply: CreateMeetSucModel = {}, surroundings: Partial<Surroundings> = {}): Meeting {
+/** A meeting in which the person at this device is `self`, who may come `from` another room of it. */
+export function aMeeting(
+  reply: CreateMeetSucModel = {},
+  surroundings: Partial<Surroundings> = {},
+  from?: Meeting,
+): Meeting {
   return new Meeting(
     { conf: { uuid: 'U' }, mem: { memid: 'self', mem_type: 1 }, ...reply },
     { muteOnJoin: true, videoOffOnJoin: true, connecting: { name: 'connecting', to: 'meeting' } },
     { openRoom: emptyRoom, enter() {}, ...surroundings },
+    from,
   );
 }

@@ -1,8 +1,7 @@
 import { signal } from '@preact/signals';
-import type { ChatDataModel } from '../../../api/records/member';
+import { type ChatDataModel, MemType } from '../../../api/records/member';
 import { clock } from '../../../core/clock';
 import { Attempts } from '../../../core/lifetime';
-import { ChatRoom } from '../../../meeting/Chat';
 import type { Meeting } from '../../../meeting/Meeting';
 
 const SHOWN_FOR = 5000;
@@ -22,7 +21,7 @@ export class WaitingRoomViewModel {
   }
 
   #receive(message: ChatDataModel) {
-    if (message.msg_to_type !== ChatRoom.waitingRoom) return;
+    if (message.msg_to_type !== MemType.waiting) return;
     if (message.sender === this.meeting.selfMember.memid) return;
     this.bubble.value = message;
     this.isUnread.value = true;

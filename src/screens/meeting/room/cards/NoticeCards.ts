@@ -1,10 +1,9 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { GroupState, type MeetGroupInfo } from '../../../../api/records/meeting';
-import type { ChatDataModel } from '../../../../api/records/member';
+import { type ChatDataModel, MemType } from '../../../../api/records/member';
 import { clock } from '../../../../core/clock';
 import { Attempts, atEnd } from '../../../../core/lifetime';
 import { userDefault } from '../../../../core/UserDefault';
-import { ChatRoom } from '../../../../meeting/Chat';
 import type { Meeting } from '../../../../meeting/Meeting';
 import { Departure } from '../Departure';
 
@@ -44,7 +43,7 @@ export class NoticeCards {
   readonly chat = computed(() => {
     const message = this.#chat.value;
     if (!message) return undefined;
-    const fromWaitingRoom = message.msg_to_type === ChatRoom.waitingRoom;
+    const fromWaitingRoom = message.msg_to_type === MemType.waiting;
     return {
       sender: message.sender_name ?? '',
       receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
@@ -130,8 +129,8 @@ export class NoticeCards {
   #receiveChat(message: ChatDataModel) {
     const { selfMember } = this.meeting;
     const concerns =
-      message.msg_to_type === ChatRoom.meeting ||
-      (message.msg_to_type === ChatRoom.waitingRoom && selfMember.isHost);
+      message.msg_to_type === MemType.meeting ||
+      (message.msg_to_type === MemType.waiting && selfMember.isHost);
     if (!concerns || message.sender === selfMember.memid || !userDefault.showChatPrompt.value) return;
     this.#chat.value = message;
     const hide = () => {

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { JoinType } from '../api/records/meeting';
+import { MemType } from '../api/records/member';
+import type { Meeting } from './Meeting';
+import { aMeeting } from './testing';
+
+const goTo = (uuid: string, from?: Meeting, join_type = JoinType.join) =>
+  aMeeting({ conf: { uuid }, join_param: { join_type } }, {}, from);
+const say = ({ chat }: Meeting, msg: string, msg_to_type = MemType.meeting) =>
+  chat.receive([{ msg_to_type, content: { msg } }]);
+const read = ({ chat: { meetingChatList, waitingChatList } }: Meeting) =>
+  [meetingChatList, waitingChatList].map((list) => list.value.map(({ content }) => content?.msg).join(' '));
+
+test('each room has its chat, which is there again on the return; nothing read passes the door, unlike a draft', () => {
+  const main = goTo('M');
+  say(main, '一');
+  say(main, '等', MemType.waiting);
+  main.chat.draft.text.value = '没写完';
+  const group = goTo('G', main);
+  say(group, '二');
+  expect(read(group)).toEqual(['二', '等']);
+  const back = goTo('M', group);
+  say(back, '三');
+  expect([read(back), read(goTo('G', back)), read(main)]).toEqual([
+    ['一 三', '等'],
+    ['二', '等'],
+    ['一', '等'],
+  ]);
+  const outside = goTo('M', back, JoinType.waitingRoom);
+  say(outside, '稍等', MemType.waiting);
+  const again = goTo('M', outside);
+  expect([read(outside), read(again)]).toEqual([
+    ['', '稍等'],
+    ['', ''],
+  ]);
+  expect(again.chat.draft.text.value).toBe('没写完');
+});

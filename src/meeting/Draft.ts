@@ -1,0 +1,48 @@
+import { signal } from '@preact/signals';
+import { clock } from '../core/clock';
+
+/** Who presses again so soon does it by mistake. */
+const FAST = 600;
+
+/** What somebody is writing. It goes only to whom the person meant, and comes back when it could not be sent. */
+export class Draft {
+  readonly text = signal('');
+  /** Those whose names were seen while it was written. */
+  readonly #receivers = new Set<string>();
+  #pressedAt = Number.NEGATIVE_INFINITY;
+
+  /** The text has changed while it was to go to this receiver. */
+  writtenFor(receiver: string) {
+    if (this.text.value) this.#receivers.add(receiver);
+    else this.#receivers.clear();
+  }
+
+  /** The person has seen to whom it goes, and wants that. */
+  readdress(receiver: string) {
+    this.#receivers.clear();
+    this.writtenFor(receiver);
+  }
+
+  /**
+   * Sends it; `post` answers whether that went well. Answers false when some of it was written for another receiver:
+   * then it is sent when the person presses again.
+   */
+  press(receiver: string, post: (text: string) => Promise<boolean>): boolean {
+    const now = clock.elapsed();
+    if (!this.text.value || now - this.#pressedAt < clock.pause(FAST)) return true;
+    this.#pressedAt = now;
+    const isMeant = [...this.#receivers].every((one) => one === receiver);
+    if (isMeant) void this.#send(receiver, post);
+    else this.readdress(receiver);
+    return isMeant;
+  }
+
+  async #send(receiver: string, post: (text: string) => Promise<boolean>) {
+    const text = this.text.value;
+    this.text.value = '';
+    this.#receivers.clear();
+    if (await post(text)) return;
+    this.text.value = [text, this.text.value].filter(Boolean).join('\n');
+    this.writtenFor(receiver);
+  }
+}
