@@ -1,0 +1,74 @@
+import { signal } from '@preact/signals';
+import { type ChatDataModel, LiveChatModel } from '../../../api/records/member';
+import {
+  all,
+  isObject,
+  readable,
+  readableOf,
+  required,
+  sparseRecord,
+  type TypeOf,
+  text,
+} from '../../../api/records/record';
+import { sendLiveChatMessage } from '../../../api/webinar';
+import { readJson } from '../../../core/localLists';
+import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { Draft } from '../../../meeting/Draft';
+import { showNotice } from '../../../ui/above/notice';
+
+const OPEN = '1';
+
+/** Who the person is, and where; what viewers may, and what was written so far. */
+const LiveChat = sparseRecord({
+  ...all(required(text), 'memid', 'meetingid', 'username'),
+  ...all(text, 'chatScope', 'liveChatData'),
+});
+
+const asMessage = ({ content, frommemid, fromusername = '未知' }: LiveChatModel): ChatDataModel => ({
+  sender: frommemid,
+  sender_name: fromusername,
+  content: { msg: content },
+});
+
+/** The chat of a webinar that the host application runs: it tells who the person is, and everything that is written. */
+export class LiveMeetChatViewModel {
+  readonly draft = new Draft();
+  readonly messages = signal<readonly ChatDataModel[]>([]);
+  /** Viewers may write. */
+  readonly isOpen = signal(true);
+  /** Unknown until the host has told. */
+  readonly self = signal<TypeOf<typeof LiveChat>>();
+
+  constructor(life: AbortSignal) {
+    const { initLiveChat, liveChatData, changeChatScope } = this;
+    methodChannelManager.handle({ initLiveChat, liveChatData, changeChatScope }, life);
+  }
+
+  initLiveChat = (given: unknown) => {
+    const chat = readable(LiveChat, given);
+    if (!chat) return;
+    this.self.value = chat;
+    this.changeChatScope(chat.chatScope);
+    const written = readable(readableOf(LiveChatModel), readJson(chat.liveChatData));
+    this.messages.value = (written ?? []).map(asMessage);
+  };
+
+  liveChatData = (given: unknown) => {
+    const message = readable(LiveChatModel, readJson(readable(text, given)));
+    if (message) this.messages.value = [...this.messages.value, asMessage(message)];
+  };
+
+  changeChatScope = (scope: unknown) => {
+    if (typeof scope === 'string') this.isOpen.value = scope === OPEN;
+  };
+
+  sendMessage = async (content: string): Promise<boolean> => {
+    const { memid = '', meetingid = '', username = '' } = this.self.value ?? {};
+    const who = { tomeetingid: meetingid, frommemid: memid, fromusername: username };
+    const sent = await sendLiveChatMessage({ ...who, content, isExpression: false });
+    const reply = sent.ok ? sent.value : sent.error;
+    if (isObject(reply) && reply.result === 0) return true;
+    void showNotice(`发送失败, ${isObject(reply) ? (reply.msg ?? '') : ''}`);
+    return false;
+  };
+}

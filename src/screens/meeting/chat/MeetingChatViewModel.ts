@@ -1,0 +1,85 @@
+import { computed, signal } from '@preact/signals';
+import { MemType } from '../../../api/records/member';
+import { type ArgsOf, navigation } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import type { Member } from '../../../meeting/Member';
+import { chatAddress } from '../../../meeting/rules/chat';
+import type { Receiver } from './ChatInputBar';
+import type { Chosen } from './routes';
+
+const ROLES: Record<number, string | undefined> = { 1: '(主持人)', 2: '(主讲人)' };
+export const roleShowText = ({ username, role }: Member) => username + (ROLES[role] ?? '');
+
+/** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
+export class MeetingChatViewModel {
+  /** 0 the meeting's chat, 1 that with the waiting room, if the person may have that. */
+  readonly switchIndex = signal(0);
+  readonly isSelecting = signal(false);
+
+  readonly address = computed(() => {
+    const { selfMember, settings, members, chat } = this.meeting;
+    return chatAddress({
+      role: selfMember.role,
+      privilege: settings.value.chat_priviledge_type,
+      room: this.switchIndex.value ? MemType.waiting : MemType.meeting,
+      chosen: chat.chosen.value,
+      host: members.hostMember.value,
+    });
+  });
+  readonly isWaitingRoom = computed(() => this.address.value.room === MemType.waiting);
+  readonly messages = computed(() => {
+    const { meetingChatList, waitingChatList } = this.meeting.chat;
+    return this.isWaitingRoom.value ? waitingChatList.value : meetingChatList.value;
+  });
+  readonly haveSwitch = computed(() => {
+    const { selfMember, waitingRoom } = this.meeting;
+    return selfMember.isHost && (this.isWaitingRoom.value || waitingRoom.waitingMembers.value.length > 0);
+  });
+  readonly receiver = computed(() => this.#describe(this.address.value.receiver));
+
+  constructor(
+    private readonly meeting: Meeting,
+    { switchIndex, sendToModel }: ArgsOf<'/MeetingChat'> = {},
+  ) {
+    this.switchIndex.value = switchIndex ?? 0;
+    const { chat } = meeting;
+    if (sendToModel) chat.chosen.value = { [MemType.meeting]: sendToModel };
+    else if (!chat.draft.text.value) chat.chosen.value = {};
+  }
+
+  sendMessage = (text: string) => {
+    const { room, receiver } = this.address.value;
+    return this.meeting.chat.sendChatMessage(text, room, receiver === 'everybody' ? undefined : receiver);
+  };
+
+  choose = async () => {
+    const { room, receiver: selected } = this.address.value;
+    this.isSelecting.value = true;
+    const chosen = await navigation.open('/MeetChatSelect', { room, selected });
+    this.isSelecting.value = false;
+    if (!chosen) return;
+    const { chat } = this.meeting;
+    chat.chosen.value = { ...chat.chosen.value, [room]: chosen === 'everybody' ? undefined : chosen };
+    chat.draft.readdress(this.receiver.value.id);
+  };
+
+  #describe(receiver: Chosen | undefined): Receiver {
+    const { uuid, members, waitingRoom, groups } = this.meeting;
+    const isWaitingRoom = this.isWaitingRoom.value;
+    const waiting = waitingRoom.waitingMembers.value;
+    if (!receiver)
+      return { id: '', name: '主持人', isAlone: true, refusal: '主持人不在会议中，暂时无法发送' };
+    if (receiver !== 'everybody') {
+      const { memid, username } = receiver;
+      const isHere = isWaitingRoom
+        ? waiting.some((one) => one.memid === memid)
+        : members.getMemberModel(memid);
+      const refusal = isHere ? undefined : `${username}不在${isWaitingRoom ? '等待室' : '会议'}中`;
+      return { id: memid, name: roleShowText(receiver), isAlone: true, refusal };
+    }
+    if (!isWaitingRoom) return { id: uuid, name: '所有人' };
+    /** In a group nobody tells who waits; the service knows. */
+    const isEmpty = groups.isMainMeeting.value && !waiting.length;
+    return { id: 'waitingRoom', name: '等待室', refusal: isEmpty ? '等待室中没有人' : undefined };
+  }
+}

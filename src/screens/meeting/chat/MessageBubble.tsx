@@ -1,0 +1,58 @@
+import { Lock } from 'lucide';
+import { type ChatDataModel, MemType } from '../../../api/records/member';
+import { Icon } from '../../../ui/small/Icon';
+import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../../../ui/web/written';
+import styles from './MessageBubble.module.css';
+import { type Part, partsOfMessage } from './parts';
+
+const SCHEMES = { email: 'mailto:', url: 'https://', tel: 'tel:' };
+const ACTIONS = { email: clickedEmailAction, url: clickedUrlAction, tel: clickedTelAction };
+
+/** A link with the browser's own ways, and with ours when it is pressed. */
+const Found = ({ text, kind = 'url' }: Part) => (
+  <a
+    href={/^https?:/.test(text) ? text : SCHEMES[kind] + text}
+    target="_blank"
+    rel="noopener noreferrer"
+    onClick={(event) => {
+      event.preventDefault();
+      ACTIONS[kind](text);
+    }}
+  >
+    {text}
+  </a>
+);
+
+interface Props {
+  message: ChatDataModel;
+  isOwn: boolean;
+  /** Says who writes to whom. */
+  hasTitle: boolean;
+}
+
+function Title({ message, isOwn }: Omit<Props, 'hasTitle'>) {
+  const { msg_to_type, receiver, receiver_name, sender_name = '成员' } = message;
+  const isWaitingRoom = msg_to_type === MemType.waiting;
+  const everybody = isWaitingRoom ? '等待室' : '所有人';
+  // Who waits writes to the host without knowing the name.
+  const one = isOwn ? receiver_name || (isWaitingRoom && '主持人') : '我';
+  return (
+    <div class={styles.title}>
+      {receiver && <Icon icon={Lock} size={14} />}
+      {!isOwn && <b>{sender_name}</b>}
+      发送给
+      <b>{receiver ? one : everybody}</b>
+    </div>
+  );
+}
+
+export function MessageBubble({ message, isOwn, hasTitle }: Props) {
+  return (
+    <div class={`${styles.bubble} ${isOwn ? styles.own : ''} ${hasTitle ? styles.titled : ''}`}>
+      {hasTitle && <Title message={message} isOwn={isOwn} />}
+      <p class={styles.text}>
+        {partsOfMessage(message).map((part, at) => (part.kind ? <Found key={at} {...part} /> : part.text))}
+      </p>
+    </div>
+  );
+}

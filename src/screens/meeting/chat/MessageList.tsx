@@ -1,0 +1,42 @@
+import { MessagesSquare } from 'lucide';
+import { useCallback } from 'preact/hooks';
+import type { ChatDataModel } from '../../../api/records/member';
+import { isKeyboardOpen } from '../../../core/screen';
+import { EmptyView } from '../../../ui/lists/EmptyView';
+import { GrowingList } from '../../../ui/lists/GrowingList';
+import { MessageBubble } from './MessageBubble';
+import styles from './MessageList.module.css';
+
+type TitleRule = (message: ChatDataModel, above: ChatDataModel | undefined, isOwn: boolean) => boolean;
+
+/** Whoever goes on writing to the same people is named once. */
+const whenNew: TitleRule = (message, above) =>
+  (['sender', 'receiver', 'msg_to_type'] as const).some((key) => message[key] !== above?.[key]);
+
+interface Props {
+  messages: readonly ChatDataModel[];
+  /** The person's own id among the senders. */
+  self: string;
+  hasTitle?: TitleRule;
+}
+
+/** What was written in a chat, the newest at the end. */
+export function MessageList({ messages, self, hasTitle = whenNew }: Props) {
+  const isOwn = useCallback(({ sender }: ChatDataModel) => sender === self, [self]);
+  const row = useCallback(
+    (message: ChatDataModel, above: ChatDataModel | undefined) => (
+      <MessageBubble
+        message={message}
+        isOwn={isOwn(message)}
+        hasTitle={hasTitle(message, above, isOwn(message))}
+      />
+    ),
+    [isOwn, hasTitle],
+  );
+  if (messages.length) return <GrowingList label="聊天" items={messages} row={row} isOwn={isOwn} />;
+  return (
+    <div class={styles.empty}>
+      {!isKeyboardOpen.value && <EmptyView icon={MessagesSquare} text="暂无聊天内容" />}
+    </div>
+  );
+}

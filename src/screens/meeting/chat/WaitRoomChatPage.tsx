@@ -1,0 +1,22 @@
+import type { Page } from '../../../core/navigation';
+import { ChatFrame } from './ChatFrame';
+import { ChatInputBar } from './ChatInputBar';
+import { MessageList } from './MessageList';
+
+const HOST = { id: 'host', name: '主持人', isAlone: true };
+
+/** Between somebody who waits and the host. */
+export default function WaitRoomChatPage({ page }: { page: Page<'/WaitRoomChat'> }) {
+  const { chat, selfMember } = page.args.meeting;
+  return (
+    <ChatFrame>
+      <MessageList messages={chat.waitingChatList.value} self={selfMember.memid} />
+      <ChatInputBar
+        draft={chat.draft}
+        receiver={HOST}
+        send={(text) => chat.waitRoomToHostSendChatMessage(text)}
+        sendsByKey
+      />
+    </ChatFrame>
+  );
+}

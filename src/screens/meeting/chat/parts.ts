@@ -1,0 +1,38 @@
+import type { ChatDataModel } from '../../../api/records/member';
+
+type Kind = 'email' | 'url' | 'tel';
+/** A piece of a message; with a `kind` something can be done with it. */
+export interface Part {
+  text: string;
+  kind?: Kind;
+}
+
+/** Bounded, so that no message takes long. */
+const PATTERNS: Record<Kind, string> = {
+  email: String.raw`\b[\w.-]{1,64}@[\w.-]{1,255}\.\w{2,4}\b`,
+  url: String.raw`\b(?:https?://)?[\w.-]{1,100}\.[a-z]{2,6}\b[\w@:+.~#?&/=%-]*`,
+  tel: String.raw`[\d()-]{5,18}`,
+};
+const KINDS = Object.keys(PATTERNS) as Kind[];
+const ANY = new RegExp(KINDS.map((kind) => `(?<${kind}>${PATTERNS[kind]})`).join('|'), 'g');
+
+export function partsOf(text: string): Part[] {
+  const parts: Part[] = [];
+  let end = 0;
+  for (const { 0: found, index, groups = {} } of text.matchAll(ANY)) {
+    if (index > end) parts.push({ text: text.slice(end, index) });
+    parts.push({ text: found, kind: KINDS.find((kind) => groups[kind]) });
+    end = index + found.length;
+  }
+  if (end < text.length) parts.push({ text: text.slice(end) });
+  return parts;
+}
+
+const known = new WeakMap<ChatDataModel, Part[]>();
+
+/** Each message is searched once, however often it is drawn. */
+export function partsOfMessage(message: ChatDataModel): Part[] {
+  const parts = known.get(message) ?? partsOf(message.content?.msg ?? '[无法显示的消息]');
+  known.set(message, parts);
+  return parts;
+}
