@@ -42,8 +42,12 @@ class MVMeetingManager {
   }
 
   /** Joins a scheduled meeting that is running. */
-  joinBeHostMeeting(who: Parameters<typeof httpJoinBeHostMeeting>[0], signal?: AbortSignal): Joined {
-    return this.#join(httpJoinBeHostMeeting(who), { muteOnJoin: false, videoOffOnJoin: false }, signal);
+  joinBeHostMeeting(
+    who: Parameters<typeof httpJoinBeHostMeeting>[0],
+    media: Media,
+    signal?: AbortSignal,
+  ): Joined {
+    return this.#join(httpJoinBeHostMeeting(who), media, signal);
   }
 
   /** Creates a meeting and enters it. When it runs already, the reply holds its `confid`, to join by. */

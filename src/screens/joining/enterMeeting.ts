@@ -9,8 +9,11 @@ import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 
 /** One of the manager's ways into a meeting, as long as it is wanted. */
-type Way = (manager: typeof meetingManager, wanted: AbortSignal) => ReturnType<typeof manager.joinMeeting>;
-type Entered = CreateMeetSucModel | undefined;
+export type Way = (
+  manager: typeof meetingManager,
+  wanted: AbortSignal,
+) => ReturnType<typeof manager.joinMeeting>;
+export type Entered = CreateMeetSucModel | undefined;
 
 /** What follows refusals that need more than a notice, by result code: perhaps another try, which then answers. */
 export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<Entered>>>;

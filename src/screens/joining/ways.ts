@@ -1,12 +1,23 @@
 import type { HttpErrorModel } from '../../api/failures';
-import { CreateMeetModel, type CreateMeetSucModel } from '../../api/records/meeting';
+import { CreateMeetModel } from '../../api/records/meeting';
 import { readable } from '../../api/records/record';
+import type { OrderModel } from '../../api/records/reservation';
 import { ResultCode } from '../../api/resultCodes';
 import { showBeJoinAlert } from '../../api/showBeJoinAlert';
+import { deleteBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
+import { showAlert } from '../../ui/above/alerts';
 import { showTextAlert } from '../../ui/above/textAlert';
 import { MASKS } from '../../ui/fields/mask';
-import { enterMeeting, isPushChannelLost, known, type Refusals, showFailure } from './enterMeeting';
+import {
+  type Entered,
+  enterMeeting,
+  isPushChannelLost,
+  known,
+  type Refusals,
+  showFailure,
+  type Way,
+} from './enterMeeting';
 
 interface Who {
   confid: string;
@@ -20,20 +31,19 @@ const asChosen = () => ({
   videoOffOnJoin: !userDefault.joinMeetVideoOpen.value,
 });
 
-/** Joins, asking for the password as long as it takes. `life` ends with the page. */
-export async function joinByNumber(
-  who: Who,
+/** Joins, asking for the password as long as it takes. */
+async function joinWith(
+  password: string,
+  join: (password: string) => Way,
   life: AbortSignal,
   refusals: Refusals = {},
-  media = asChosen(),
-): Promise<CreateMeetSucModel | undefined> {
+): Promise<Entered> {
   if ((await isPushChannelLost()) || life.aborted) return undefined;
   const tryPassword = (content: string) => async () => {
-    const password = await inputPassword(content, life);
-    return password ? joinByNumber({ ...who, password }, life, refusals, media) : undefined;
+    const typed = await inputPassword(content, life);
+    return typed ? joinWith(typed, join, life, refusals) : undefined;
   };
-  const join = known((manager, wanted) => manager.joinMeeting({ password: '', ...who }, media, wanted));
-  return enterMeeting(join, life, {
+  return enterMeeting(known(join(password)), life, {
     [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error)),
     [ResultCode.passwordNeeded]: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
     [ResultCode.wrongPassword]: tryPassword('密码错误\n请重新输入密码'),
@@ -41,12 +51,61 @@ export async function joinByNumber(
   });
 }
 
+/** Joins by number. `life` ends with the page. */
+export const joinByNumber = (
+  { password = '', ...who }: Who,
+  life: AbortSignal,
+  refusals?: Refusals,
+  media = asChosen(),
+): Promise<Entered> =>
+  joinWith(
+    password,
+    (password) => (manager, wanted) => manager.joinMeeting({ ...who, password }, media, wanted),
+    life,
+    refusals,
+  );
+
 /** Joins as oneself, unheard and unseen at first: from home, a link or a copied invitation. */
 export const joinQuietly = (confid = '', password = '', life: AbortSignal) =>
   joinByNumber({ confid, password, username: userDefault.userName.value ?? '' }, life, undefined, {
     muteOnJoin: true,
     videoOffOnJoin: true,
   });
+
+/** Joins one's own meeting, which asks its creator for no password. */
+export const joinOwn = (confid: string, life: AbortSignal) =>
+  joinByNumber({ confid, username: userDefault.userName.value ?? '' }, life);
+
+/** Joins a meeting that was kept for later; one that is over is kept no longer. */
+export const joinKept = ({ uuid = '', password = '' }: OrderModel, life: AbortSignal) =>
+  joinWith(
+    password,
+    (password) => (manager, wanted) => {
+      const who = { uuid, password, username: userDefault.userName.value ?? '' };
+      return manager.joinBeHostMeeting(who, asChosen(), wanted);
+    },
+    life,
+    {
+      [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, true)),
+      [ResultCode.noSuchMeeting]: async (error) => {
+        deleteBeJoinMeeting(uuid);
+        showFailure(error);
+        return undefined;
+      },
+    },
+  );
+
+/** Begins a meeting of one's own, new or planned. One that runs already is offered to join. */
+export async function beginMeeting(way: Way, life: AbortSignal): Promise<Entered> {
+  if ((await isPushChannelLost()) || life.aborted) return undefined;
+  const begun = await enterMeeting(way, life);
+  if (!begun?.confid) return begun;
+  const joins = await showAlert(
+    { title: '提示', content: '会议已存在，是否直接加入会议', confirm: '加入', cancel: '取消' },
+    life,
+  );
+  return joins ? joinOwn(begun.confid, life) : undefined;
+}
 
 const inputPassword = (content: string, owner: AbortSignal) =>
   showTextAlert(
@@ -61,10 +120,10 @@ const inputPassword = (content: string, owner: AbortSignal) =>
     owner,
   );
 
-/** Answers whether the meeting was kept for later. */
-export async function sayThatHostIsAway(error: HttpErrorModel): Promise<boolean> {
+/** Answers whether the meeting was kept for later; `isExist` when it is already. */
+export async function sayThatHostIsAway(error: HttpErrorModel, isExist = false): Promise<boolean> {
   const meeting = readable(CreateMeetModel, error.data?.conf);
-  if (meeting) return showBeJoinAlert(meeting);
+  if (meeting) return showBeJoinAlert(meeting, isExist);
   showFailure(error);
   return false;
 }
