@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { Check, ChevronRight } from 'lucide';
+import type { ComponentChildren } from 'preact';
 import { MyTextField, type TextFieldProps } from '../fields/MyTextField';
 import { HeaderTitle } from '../small/HeaderTitle';
 import { Icon } from '../small/Icon';
@@ -95,13 +96,15 @@ export function OneRowItem(row: RowItem & Opened) {
 interface SectionProps extends Opened {
   title?: string;
   /** Rows that are not there now may be `false`. */
-  rows: readonly (RowItem | false | undefined)[];
+  rows?: readonly (RowItem | false | undefined)[];
   /** A note below the rows. */
   note?: string;
+  /** What is no row, on the same ground below them. */
+  children?: ComponentChildren;
 }
 
 /** A captioned group of rows, of which one at a time is open beneath. */
-export function RowSection({ title, rows, note, opened }: SectionProps) {
+export function RowSection({ title, rows = [], note, opened, children }: SectionProps) {
   const own = useSignal<string | undefined>(undefined);
   const shown = rows.filter((row): row is RowItem => Boolean(row));
   return (
@@ -111,6 +114,7 @@ export function RowSection({ title, rows, note, opened }: SectionProps) {
         {shown.map((row) => (
           <OneRowItem key={row.key ?? row.title} {...row} opened={opened ?? own} />
         ))}
+        {children}
       </div>
       {note && <p class={styles.note}>{note}</p>}
     </section>

@@ -1,0 +1,61 @@
+import { useSignal } from '@preact/signals';
+import { navigation, type Page } from '../../../core/navigation';
+import { MyTextField } from '../../../ui/fields/MyTextField';
+import { TitledPage } from '../../../ui/pages/TitledPage';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CheckBox } from '../../../ui/small/CheckBox';
+import { countOf, countText, FIELDS, introductionOf, withCount } from './liveOptions';
+import styles from './webinar.module.css';
+
+/** Changes the options of a webinar; they stay as they are unless it is done with 完成. */
+export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeetInviteEdit'> }) {
+  const options = useSignal(page.args);
+  const introduction = useSignal(introductionOf(page.args));
+  const { needFillIn } = options.value;
+
+  const tick = (letter: string) => {
+    const isOn = (one: string) => needFillIn.includes(one) !== (one === letter);
+    const letters = FIELDS.map(([one]) => one).filter(isOn);
+    options.value = { ...options.value, needFillIn: letters.join('') };
+  };
+  const chooseCount = async () => {
+    const chosen = await navigation.open('/SelectLiveInviteInfo', countOf(options.value));
+    if (chosen) options.value = withCount(options.value, chosen);
+  };
+  const done = () => page.close({ ...options.value, introduction: introduction.value });
+  return (
+    <TitledPage
+      title="编辑直播选项"
+      back={false}
+      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      right={<MyOnlyTextButton onClick={done}>完成</MyOnlyTextButton>}
+    >
+      <RowSection title="入会需填">
+        <div class={styles.fields}>
+          {FIELDS.map(([letter, title]) => (
+            <CheckBox key={letter} checked={needFillIn.includes(letter)} onChange={() => tick(letter)}>
+              {title}
+            </CheckBox>
+          ))}
+        </div>
+      </RowSection>
+      <RowSection
+        title="高级选项"
+        rows={[{ title: '显示人数', rightTitle: countText(options.value), onPressed: chooseCount }]}
+      />
+      <RowSection title="直播简介">
+        <div class={styles.introduction}>
+          <MyTextField
+            text={introduction}
+            label="直播简介"
+            hintText="请输入（0-500字）"
+            maxL={500}
+            maxLines={8}
+            isShowCount
+          />
+        </div>
+      </RowSection>
+    </TitledPage>
+  );
+}

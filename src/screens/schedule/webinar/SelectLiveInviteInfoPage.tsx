@@ -1,0 +1,34 @@
+import { useSignal } from '@preact/signals';
+import { ChevronLeft } from 'lucide';
+import type { Page } from '../../../core/navigation';
+import { Panel } from '../../../ui/pages/Panel';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyIconButton } from '../../../ui/small/buttons';
+import { COUNTS } from './liveOptions';
+
+/** Chooses what a webinar tells of its viewers' number. */
+export default function SelectLiveInviteInfoPage({ page }: { page: Page<'/SelectLiveInviteInfo'> }) {
+  const chosen = useSignal(page.args);
+  const leave = () => {
+    page.close(chosen.value);
+    return true;
+  };
+  page.onBack = leave;
+  const rows = COUNTS.map(({ id, title, subTitle }) => ({
+    title,
+    subTitle,
+    checked: id === chosen.value,
+    onPressed() {
+      chosen.value = id;
+    },
+  }));
+  return (
+    <Panel
+      page={{ close: leave }}
+      title="选择显示内容"
+      leading={<MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={leave} />}
+    >
+      <RowSection rows={rows} />
+    </Panel>
+  );
+}

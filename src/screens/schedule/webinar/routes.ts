@@ -1,0 +1,23 @@
+import type { Signal } from '@preact/signals';
+import { route } from '../../../core/navigation';
+import type { MeetingLiveOptionsModel } from './liveOptions';
+
+declare module '../../../core/navigation' {
+  interface Routes {
+    /** Shows the options of a webinar that is being prepared; whoever prepares it keeps them. */
+    '/LiveMeetOptions': { args: Signal<MeetingLiveOptionsModel> };
+    /** Answers the changed options. */
+    '/LiveMeetInviteEdit': { args: MeetingLiveOptionsModel; result: MeetingLiveOptionsModel };
+    /** Takes and answers an id of `COUNTS`. */
+    '/SelectLiveInviteInfo': { args: string; result: string };
+  }
+}
+
+export default [
+  route('/LiveMeetOptions', () => import('./LiveMeetOptionsPage'), { transition: 'up' }),
+  route('/LiveMeetInviteEdit', () => import('./LiveMeetInviteEditPage'), { transition: 'up' }),
+  route('/SelectLiveInviteInfo', () => import('./SelectLiveInviteInfoPage'), {
+    transition: 'panel',
+    overlay: true,
+  }),
+];
