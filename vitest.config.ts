@@ -68,6 +68,7 @@ export default defineConfig({
           ...oneAfterTheOther(2),
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/support/build.ts',
+          isolate: false,
           testTimeout: 60_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },

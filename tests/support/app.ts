@@ -20,30 +20,37 @@ export interface Visit {
   context?: BrowserContext;
 }
 
+/** For all files that a worker tests, one after the other; they end with it. */
+let started: Promise<[Service, Browser]> | undefined;
+const start = () => {
+  started ??= Promise.all([
+    startService({ application: inject('application') }),
+    launch('--enable-spatial-navigation'),
+  ]);
+  return started;
+};
+
 /**
- * The application and a service of its own, for one test file. Whoever came in a test has left after it, and the next
- * one finds the sample data anew, unless somebody is there for all of them.
+ * The application and its service, for one test file. Whoever came in a test has left after it, and the next one finds
+ * the sample data anew, unless somebody is there for all of them.
  */
 export function useApp() {
   let service: Service;
   let browser: Browser;
 
   beforeAll(async () => {
-    service = await startService({ application: inject('application') });
-    browser = await launch('--enable-spatial-navigation');
+    [service, browser] = await start();
   });
-  afterAll(async () => {
-    await browser?.close();
-    await service?.close();
-  });
+  const cleanUp = async (staying: BrowserContext[]) => {
+    const leaving = browser.contexts().filter((one) => !staying.includes(one));
+    await Promise.all(leaving.map((one) => one.close()));
+    if (!staying.length) await app.dev('reset', {});
+  };
   beforeEach(() => {
-    const before = browser.contexts();
-    return async () => {
-      const came = browser.contexts().filter((one) => !before.includes(one));
-      await Promise.all(came.map((one) => one.close()));
-      if (!before.length) await app.dev('reset', {});
-    };
+    const staying = browser.contexts();
+    return () => cleanUp(staying);
   });
+  afterAll(() => cleanUp([]));
 
   const app = {
     get url() {

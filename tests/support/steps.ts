@@ -20,8 +20,12 @@ export const press = (page: Page, name: string | RegExp) => control(page, name).
 export const isOn = (page: Page, name: string) =>
   control(page, name).evaluate((one) => (one.ariaPressed ?? one.ariaChecked) === 'true');
 
-/** Types into the field with this placeholder. */
-export const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
+/** Taps the field with this placeholder and writes a text into it. */
+export async function fill(page: Page, field: string, text: string) {
+  const found = top(page).getByPlaceholder(field);
+  await found.click(); // from then on the page leaves the focus there
+  await found.fill(text);
+}
 
 /** Waits until a page of this name stands. */
 export const onPage = (page: Page, name: RouteName) =>
