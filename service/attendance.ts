@@ -13,10 +13,17 @@ const warning = 600;
 const listEvent = ([first]: Member[], what: 'joined' | 'left') =>
   first?.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
 
+/** Who is in which group has changed: whoever looks at that, in any room, asks for it again. */
+export function tellGroups(site: Site, meeting: Meeting) {
+  if (!meeting.group.group_list_info?.length) return;
+  for (const room of roomsOf(site.world, meeting)) tell(site, room, presentIn(room), 'conf.group_mem_change');
+}
+
 /** Puts members into a room, all of them inside or all at its door, and tells the people there. */
 export function putInto(site: Site, room: Meeting, members: Member[]) {
   for (const member of members) room.members.set(member.memid, member);
   tellMembers(site, room, listEvent(members, 'joined'), { memlist: members });
+  tellGroups(site, room);
 }
 
 /** Takes members out of a room in the same way. */
@@ -39,14 +46,11 @@ function endMedia(site: Site, room: Meeting, member: Member) {
   else site.later(timeToLeave, leave);
 }
 
-/** Moves a member into another room of its meeting: everybody's list of groups follows. */
+/** Moves a member into another room of its meeting. */
 export function moveTo(site: Site, { room, member }: Place, target: Meeting) {
   takeFrom(site, room, [member]);
   member.is_group = Number(target !== mainOf(site.world, target));
   putInto(site, target, [member]);
-  for (const each of roomsOf(site.world, target)) {
-    tell(site, each, presentIn(each), 'conf.group_mem_change');
-  }
 }
 
 /** Gives members new values, and tells everybody in their room. */
@@ -118,6 +122,7 @@ export function remove(site: Site, memid: string) {
   const main = mainOf(world, room);
   endStay(world, main, member);
   takeFrom(site, room, [member]);
+  tellGroups(site, room);
   // Who was called by phone becomes no host, and keeps only those meetings open that always are.
   const everybody = everybodyIn(world, main);
   const [next] = everybody

@@ -1,7 +1,7 @@
 import { GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
-import { presentIn, tell, tellMeeting, tellMembers } from './announce';
-import { changeSettings } from './attendance';
+import { presentIn, tellMeeting, tellMembers } from './announce';
+import { changeSettings, tellGroups } from './attendance';
 import { Refusal } from './Refusal';
 import { everybodyIn, groupsOf, newMeeting, roomsOf } from './rooms';
 import type { Site } from './Site';
@@ -67,7 +67,7 @@ export function assign(site: Site, main: Meeting, members: Member[], to: string)
       tellMembers(site, room, 'conf.group_move', { memid: member.memid, uuid: to });
     }
   }
-  for (const room of roomsOf(site.world, main)) tell(site, room, presentIn(room), 'conf.group_mem_change');
+  tellGroups(site, main);
 }
 
 /** Newcomers go where the fewest are, when the host wants it so. */

@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import * as groups from '../api/groups';
 import { httpGetMeetingInfo } from '../api/meeting';
+import type { Outcome } from '../api/operation';
 import {
   GroupAction,
   type GroupMode,
@@ -8,17 +9,23 @@ import {
   type MeetGroup,
   type MeetGroupInfo,
 } from '../api/records/meeting';
+import { ok } from '../core/result';
 import type { Meeting } from './Meeting';
-import { groupToJoin, mustChooseGroup, ownGroup } from './rules/groups';
+import { OtherRooms } from './OtherRooms';
+import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups';
 
 /** The `conf_type` of a breakout group, which is a meeting of its own. */
 const GROUP = 5;
+
+/** In the main meeting before or after a discussion, there while it runs, or inside a group. */
+export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
 
 /** The breakout groups of the main meeting, seen from there or from inside one of them. */
 export class Groups {
   /** The main meeting's record of its groups, brought along into a group. */
   readonly #mainMeetingGroup = signal<MeetGroup>();
   readonly #groupInviteList = signal<readonly MeetGroupInfo[]>([]);
+  readonly #otherRooms: OtherRooms;
   readonly #facts = computed(() => ({
     group: this.group.value,
     settings: this.meeting.settings.value,
@@ -31,6 +38,26 @@ export class Groups {
     const { group } = this.meeting.meetingInfo.value;
     return this.isMainMeeting.value ? group : (this.#mainMeetingGroup.value ?? group);
   });
+  readonly groupState = computed((): MeetGroupState => {
+    if (!this.isMainMeeting.value) return 'groupIn';
+    return this.group.value?.state === GroupState.running ? 'groupOut' : 'unStart';
+  });
+  /** Everybody of the whole meeting, wherever they are. */
+  readonly everybody = computed(() => {
+    const { members } = this.meeting;
+    const here = members.memberList.value;
+    if (this.groupState.value === 'unStart') return here;
+    return [...here, ...this.#otherRooms.members.value.filter(({ memid }) => !members.getMemberModel(memid))];
+  });
+  /** The groups with their members, and who belongs to none. */
+  readonly split = computed(() =>
+    this.meeting.members.find(
+      ['group_uuid'],
+      splitUp,
+      this.group.value?.group_list_info ?? [],
+      this.everybody.value,
+    ),
+  );
   /** Groups that asked the host to come, the latest first. */
   readonly groupInviteList = computed(() => this.#groupInviteList.value);
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
@@ -45,6 +72,7 @@ export class Groups {
   ) {
     this.#mainMeetingGroup.value = before?.group.value;
     this.#groupInviteList.value = before?.groupInviteList.value ?? [];
+    this.#otherRooms = new OtherRooms(meeting);
   }
 
   /** Inside a group: how the main meeting describes them by now. */
@@ -81,6 +109,25 @@ export class Groups {
     groups.httpDeleteMeetingGroup({ ...this.meeting.at, group_uuid });
   changeMeetingGroupName = (group_name: string, group_uuid: string) =>
     groups.httpEditMeetingGroup({ ...this.meeting.at, group_name, group_uuid });
+
+  /** Takes the person into a group, at once if a discussion runs there. */
+  joinGroup = async (group: MeetGroupInfo): Promise<Outcome<unknown>> => {
+    const { memid, group_uuid } = this.meeting.selfMember;
+    const outcome =
+      group_uuid === group.uuid
+        ? ok(undefined)
+        : await this.moveMeetingGroupMembers([memid], { from: group_uuid || undefined, to: group.uuid });
+    const isRunning = this.group.value?.state === GroupState.running;
+    if (outcome.ok && isRunning) void this.meeting.joinMeetingGroupDiscussion(group);
+    return outcome;
+  };
+
+  /** Takes the person back to the main meeting. The host belongs to no group then, the others still to theirs. */
+  leaveGroup = async () => {
+    const { memid, group_uuid, isHost } = this.meeting.selfMember;
+    if (isHost && group_uuid) void this.moveMeetingGroupMembers([memid], { from: group_uuid });
+    if (!this.isMainMeeting.value) await this.meeting.backMainMeeting();
+  };
 
   /** Moves members from one group to another; without a group it is the main meeting. */
   moveMeetingGroupMembers = (mems: string[], { from = this.mainUuid, to = this.mainUuid }) =>

@@ -23,6 +23,8 @@ const nobody = {
   is_spotlight: 0,
   spotlight_seq: 0,
   group_uuid: '',
+  /** 1 while they sit in a group; they may belong to another. */
+  is_group: 0,
   /** Pinned to the front of the gallery, on this device only. */
   isTop: false,
 };

@@ -13,6 +13,7 @@ const countChanges = () => ({
   is_spotlight: signal(0),
   share_status: signal(0),
   video_status: signal(0),
+  group_uuid: signal(0),
   isTop: signal(0),
 });
 type Listed = keyof ReturnType<typeof countChanges>;
@@ -47,13 +48,13 @@ export class Members {
 
   /** Everybody in the meeting, in the order of the gallery. */
   readonly memberList = steady(() =>
-    this.#find(['isTop', 'role', 'is_spotlight'], memberOrder, {
+    this.find(['isTop', 'role', 'is_spotlight'], memberOrder, {
       customOrder: this.#customOrder.value,
       lockedMemid: this.#lockedMemid.value,
     }),
   );
   readonly hostMember = computed(() =>
-    this.#find(['role'], (members) => members.find(({ isHost }) => isHost)),
+    this.find(['role'], (members) => members.find(({ isHost }) => isHost)),
   );
   readonly coHostList = this.#those('role', ({ isCoHost }) => isCoHost);
   readonly handsUpMembers = this.#those('is_handsup', ({ isHandUp }) => isHandUp);
@@ -66,12 +67,12 @@ export class Members {
   /** Whoever shares, the earliest first. */
   readonly sharingMembers = this.#those('share_status', (member) => member.share_status !== 0, 'shareNumber');
   readonly anyCameraOpen = computed(() =>
-    this.#find(['video_status'], (members) => members.some(({ isCameraOpen }) => isCameraOpen)),
+    this.find(['video_status'], (members) => members.some(({ isCameraOpen }) => isCameraOpen)),
   );
 
   /** Who has a tile in the gallery. */
   readonly showMemberArr = steady(() =>
-    this.#find(
+    this.find(
       ['video_status'],
       galleryMembers,
       {
@@ -88,7 +89,7 @@ export class Members {
   readonly speaking = computed(() => this.#speaking.value);
   readonly activeSpeakerId = computed(() => this.#activeSpeakerId.value);
   readonly #otherWithCamera = computed(() =>
-    this.#find(['video_status'], (members) =>
+    this.find(['video_status'], (members) =>
       members.find(({ isSelf, isCameraOpen }) => !isSelf && isCameraOpen),
     ),
   );
@@ -176,6 +177,22 @@ export class Members {
     });
   }
 
+  /**
+   * What `rule` finds among the members. It follows its facts, who is here, and the changes of `fields`: far cheaper
+   * than following them on each of a thousand members.
+   */
+  find<T, Facts = undefined>(
+    fields: readonly Listed[],
+    rule: (members: readonly Member[], facts: Facts) => T,
+    facts = undefined as Facts,
+    members?: readonly Member[],
+  ): T {
+    for (const field of fields) this.#changes[field].value;
+    // Whole records come with new seats, also when the same people sit there.
+    const here = this.#seats.value;
+    return untracked(() => rule(members ?? here, facts));
+  }
+
   /** The members that these whole records tell of, each once. */
   #recognise(records: readonly MemberDataModel[]): Member[] {
     const recognised = new Map([[this.selfMember.memid, this.selfMember]]);
@@ -192,23 +209,9 @@ export class Members {
     return [...told];
   }
 
-  /**
-   * What `rule` finds among the members. It follows its facts, who is here, and the changes of `fields`: far cheaper
-   * than following them on each of a thousand members.
-   */
-  #find<T, Facts = undefined>(
-    fields: readonly Listed[],
-    rule: (members: readonly Member[], facts: Facts) => T,
-    facts = undefined as Facts,
-    members = this.#seats.value,
-  ): T {
-    for (const field of fields) this.#changes[field].value;
-    return untracked(() => rule(members, facts));
-  }
-
   #those(field: Listed, condition: (member: Member) => boolean, order?: 'spotlight_seq' | 'shareNumber') {
     return steady(() =>
-      this.#find([field], (members) => {
+      this.find([field], (members) => {
         const those = members.filter(condition);
         return order ? those.sort((one, other) => one[order] - other[order]) : those;
       }),

@@ -83,7 +83,10 @@ const ofMembers: Record<string, Handler> = {
   'user.left': ({ members }, payload) => members.remove(memidsOf(payload)),
   'user.joined_waiting_room': ({ waitingRoom }, { memlist = [] }) => waitingRoom.add(memlist),
   'user.left_waiting_room': ({ waitingRoom }, payload) => waitingRoom.remove(memidsOf(payload)),
-  'user.role_changed': (meeting, { memlist = [] }) => changeRoles(meeting, memlist),
+  'user.role_changed': (meeting, { memlist = [] }) => {
+    changeRoles(meeting, memlist);
+    meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  },
   'user.handsup': changing(({ mem_type, handsup_reason = '' }) =>
     mem_type === MemType.meeting ? { is_handsup: 1, handsup_reason } : {},
   ),

@@ -14,7 +14,7 @@ export async function gotoCreateGroup(room: InRoomController) {
 export async function selectGroup(room: InRoomController) {
   const groups = room.meeting.groups.group.value?.group_list_info ?? [];
   const group = await openPanel(room, '/JoinSelectGroup', { groups, invited: false });
-  if (group && (await moveTo(room, group))) await showNotice('操作成功', 'complete');
+  if (group && (await join(room, group))) await showNotice('操作成功', 'complete');
 }
 
 /** The host follows an invitation; the service answers by sending the host there. */
@@ -23,13 +23,11 @@ export async function hostJoinGroup(room: InRoomController) {
   const groups = room.meeting.groups.groupInviteList.value;
   const group =
     groups.length > 1 ? await openPanel(room, '/JoinSelectGroup', { groups, invited: true }) : groups[0];
-  if (group) await moveTo(room, group);
+  if (group) await join(room, group);
 }
 
-async function moveTo({ meeting }: InRoomController, { uuid }: MeetGroupInfo): Promise<boolean> {
-  const { groups, selfMember } = meeting;
-  const from = selfMember.group_uuid || undefined;
-  const outcome = await whileBusy(groups.moveMeetingGroupMembers([selfMember.memid], { from, to: uuid }));
+async function join({ meeting }: InRoomController, group: MeetGroupInfo): Promise<boolean> {
+  const outcome = await whileBusy(meeting.groups.joinGroup(group));
   if (!outcome.ok) void showNotice(outcome.error.msg, 'fail');
   return outcome.ok;
 }

@@ -1,10 +1,10 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { clock } from '../../../core/clock';
-import { Attempts } from '../../../core/lifetime';
+import { Attempts, atEnd } from '../../../core/lifetime';
 
 const NOTICE = 50;
 
-/** A move to another room that is announced, and happens when its time has come unless it is stopped. */
+/** A move to another room: announced as soon as there is a reason, it happens in time if that still holds. */
 export class Departure {
   readonly #at = signal<number>();
   readonly #timer: Attempts;
@@ -15,13 +15,17 @@ export class Departure {
 
   constructor(
     private readonly second: ReadonlySignal<number>,
+    /** Another one announces the move anew. */
+    reason: ReadonlySignal<string | boolean | undefined>,
     private readonly leave: () => void,
     life: AbortSignal,
   ) {
     this.#timer = new Attempts(life);
+    const stop = effect(() => (reason.value ? this.#announce() : this.stop()));
+    atEnd(life, stop);
   }
 
-  announce() {
+  #announce() {
     this.#at.value = this.second.peek() + NOTICE;
     clock.after((NOTICE + 1) * 1000, this.leave, this.#timer.next());
   }

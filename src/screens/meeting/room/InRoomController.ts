@@ -1,5 +1,4 @@
 import { computed, effect, signal } from '@preact/signals';
-import { GroupState } from '../../../api/records/meeting';
 import { clock } from '../../../core/clock';
 import { durationTransform } from '../../../core/dates';
 import { atEnd } from '../../../core/lifetime';
@@ -42,10 +41,7 @@ export class InRoomController {
   readonly selfIsHost = computed(() => this.meeting.selfMember.isHost);
   readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
   /** Groups talk, and the person may go there. */
-  readonly isDiscussing = computed(() => {
-    const { isMainMeeting, group } = this.meeting.groups;
-    return isMainMeeting.value && group.value?.state === GroupState.running;
-  });
+  readonly isDiscussing = computed(() => this.meeting.groups.groupState.value === 'groupOut');
   /** The member whose share is on screen, unless the person has left it. */
   readonly sharePeer = computed(() => {
     const peer = this.meeting.share.sharePeer.value;

@@ -140,14 +140,14 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
   expect(enter).toHaveBeenLastCalledWith(GROUPS[0]);
 
   meeting.changeInfo({ conf_type: 5 });
-  meeting.events.emit('MeetingGroupDiscussionStart', GROUPS[1]);
+  meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
   await time.advance(50_000);
   expect([cards.groupMove.value, cards.toGroup.left.value]).toEqual([GROUPS[1], 0]);
   await time.advance(1000);
   expect(enter).toHaveBeenLastCalledWith(GROUPS[1]);
   expect(cards.groupMove.value).toBeUndefined();
 
-  meeting.events.emit('MeetingGroupDiscussionEnd');
+  meeting.groups.endDiscussion();
   await time.advance(38_000);
   expect(cards.toMain.left.value).toBe(12);
   cards.gotoMainMeeting();
@@ -169,7 +169,6 @@ test('nobody is moved on when the reason for it is gone', async () => {
   expect(toMain.left.value).toBeUndefined();
 
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
-  meeting.events.emit('MeetingGroupDiscussionStart', GROUPS[1]);
   expect(toGroup.left.value).toBe(50);
   meeting.groups.changeList(() => [GROUPS[0]!]);
   expect(toGroup.left.value).toBeUndefined();

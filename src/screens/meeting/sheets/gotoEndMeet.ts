@@ -8,7 +8,7 @@ export function gotoEndMeet(room: InRoomController) {
     leaveMeeting: () => meeting.leaveMeeting(),
     endingMeeting: () => end(room),
     stopBo: () => end(room),
-    leaveBO: () => leaveGroup(room),
+    leaveBO: () => meeting.groups.leaveGroup(),
   });
 }
 
@@ -17,11 +17,4 @@ async function end({ meeting }: InRoomController) {
   if (!meeting.selfMember.isHost) return showNotice('您无权结束会议', 'fail');
   const outcome = await meeting.endMeeting();
   if (!outcome.ok) await showNotice(`结束会议失败，${outcome.error.msg},${outcome.error.result}`, 'fail');
-}
-
-async function leaveGroup({ meeting }: InRoomController) {
-  const { selfMember, groups } = meeting;
-  const { memid, group_uuid, isHost } = selfMember;
-  if (isHost) void groups.moveMeetingGroupMembers([memid], { from: group_uuid });
-  await meeting.backMainMeeting();
 }

@@ -1,8 +1,8 @@
-import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { GroupState, type MeetGroupInfo } from '../../../../api/records/meeting';
 import { type ChatDataModel, MemType } from '../../../../api/records/member';
 import { clock } from '../../../../core/clock';
-import { Attempts, atEnd } from '../../../../core/lifetime';
+import { Attempts } from '../../../../core/lifetime';
 import { userDefault } from '../../../../core/UserDefault';
 import type { Meeting } from '../../../../meeting/Meeting';
 import { Departure } from '../Departure';
@@ -19,7 +19,6 @@ export class NoticeCards {
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
   readonly #broadcast = signal<string>();
-  readonly #moveTo = signal<MeetGroupInfo>();
   readonly toMain: Departure;
   readonly toGroup: Departure;
 
@@ -66,10 +65,21 @@ export class NoticeCards {
     return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
   });
 
+  /** The own group, while the person sits in another one. */
+  readonly #otherGroup = computed(() => {
+    const { isMainMeeting, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
+    const group = isNeedShowJoinGroupDiscussion.value;
+    return isMainMeeting.value || group?.uuid === this.meeting.uuid ? undefined : group;
+  });
   /** The group to which the host has moved the person. */
   readonly groupMove = computed(() =>
-    this.toGroup.left.value === undefined ? undefined : this.#moveTo.value,
+    this.toGroup.left.value === undefined ? undefined : this.#otherGroup.value,
   );
+  /** The person sits in a group whose discussion has ended. */
+  readonly #isGroupOver = computed(() => {
+    const { isMainMeeting, group } = this.meeting.groups;
+    return !isMainMeeting.value && group.value?.state === GroupState.ended;
+  });
   readonly broadcast = computed(() => this.#broadcast.value);
 
   constructor(
@@ -78,14 +88,13 @@ export class NoticeCards {
     life: AbortSignal,
   ) {
     this.#chatTimer = new Attempts(life);
-    this.toMain = new Departure(second, () => this.gotoMainMeeting(), life);
-    this.toGroup = new Departure(second, () => this.gotoGroup(), life);
-    atEnd(life, effect(this.#stopWithoutReason));
+    this.toMain = new Departure(second, this.#isGroupOver, () => this.gotoMainMeeting(), life);
+    const target = computed(() => this.#otherGroup.value?.uuid);
+    this.toGroup = new Departure(second, target, () => this.gotoGroup(), life);
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), life);
     events.on('ReceiveBroadcast', ({ content }) => this.#receiveBroadcast(content?.msg), life);
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), life);
-    events.on('MeetingGroupDiscussionEnd', () => this.#endDiscussion(), life);
     events.on(
       'MeetingGroupInviteHost',
       () => {
@@ -117,11 +126,11 @@ export class NoticeCards {
 
   gotoMainMeeting() {
     this.toMain.stop();
-    void this.meeting.backMainMeeting();
+    void this.meeting.groups.leaveGroup();
   }
 
   /** Enters the group to which the person belongs, or that one. */
-  gotoGroup(group = this.groupMove.value ?? this.meeting.groups.isNeedShowJoinGroupDiscussion.value) {
+  gotoGroup(group = this.meeting.groups.isNeedShowJoinGroupDiscussion.value) {
     this.toGroup.stop();
     if (group) void this.meeting.joinMeetingGroupDiscussion(group);
   }
@@ -143,25 +152,8 @@ export class NoticeCards {
     if (!this.meeting.selfMember.isHost) this.#broadcast.value = text;
   }
 
-  /** Nobody goes back once the discussion runs again, nor into a group to which they belong no more. */
-  readonly #stopWithoutReason = () => {
-    const { group, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
-    if (group.value?.state === GroupState.running) this.toMain.stop();
-    if (isNeedShowJoinGroupDiscussion.value?.uuid !== this.#moveTo.value?.uuid) this.toGroup.stop();
-  };
-
   #startDiscussion(group: MeetGroupInfo | undefined) {
-    const { groups, selfMember } = this.meeting;
     this.#postponed.value = false;
-    if (!group) return;
-    if (selfMember.isHost) return this.gotoGroup(group);
-    const isThere = groups.isMainMeeting.value || group.uuid === this.meeting.uuid;
-    if (isThere || this.toMain.left.value !== undefined) return;
-    this.#moveTo.value = group;
-    this.toGroup.announce();
-  }
-
-  #endDiscussion() {
-    if (!this.meeting.groups.isMainMeeting.value) this.toMain.announce();
+    if (group && this.meeting.selfMember.isHost) this.gotoGroup(group);
   }
 }

@@ -1,0 +1,123 @@
+import { effect } from '@preact/signals';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { GroupState } from '../api/records/meeting';
+import type { MemberDataModel } from '../api/records/member';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import type { Meeting } from './Meeting';
+import { aMeeting } from './testing';
+
+const list = [
+  { uuid: 'G1', name: '一组' },
+  { uuid: 'G2', name: '二组' },
+];
+const SELF = { memid: 'self', mem_type: 1 };
+
+interface Request {
+  path: string;
+  body: unknown;
+  reply: (body: object) => Promise<unknown>;
+}
+
+let time: TestTime;
+let meeting: Meeting;
+/** What was asked of the service and waits for a reply. */
+let asked: Request[];
+beforeEach(() => {
+  AppConfig.api = 'http://localhost';
+  time = new TestTime();
+  asked = [];
+  vi.stubGlobal(
+    'fetch',
+    (address: string, { body }: { body?: string }) =>
+      new Promise((answer) => {
+        const reply = (data: object) => {
+          answer({ status: 200, text: async () => JSON.stringify({ result: 0, ...data }) });
+          return time.advance(0);
+        };
+        asked.push({ path: new URL(address).pathname, body: body && JSON.parse(body), reply });
+      }),
+  );
+});
+afterEach(() => {
+  meeting.leaveMeeting();
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+function discussing(self: MemberDataModel = {}, state = GroupState.running) {
+  meeting = aMeeting({ conf: { uuid: 'U', group: { state, group_list_info: list } } });
+  meeting.members.reload([
+    { ...SELF, ...self },
+    { memid: 'A', group_uuid: 'G1' },
+  ]);
+  return meeting;
+}
+
+/** Who is in which group, and in none, as somebody sees it from now on. */
+function look({ groups }: Meeting) {
+  const ids = (members: readonly { memid: string }[]) => members.map(({ memid }) => memid).join('');
+  const seen = { now: '' };
+  const stop = effect(() => {
+    const { groups: all, unassigned } = groups.split.value;
+    seen.now = [...all.map(({ members }) => members), unassigned].map(ids).join(' ');
+  });
+  return { seen, stop };
+}
+
+test('people in other rooms are asked for while somebody looks, and again when something has changed', async () => {
+  const { events, members, groups } = discussing();
+  const { seen, stop } = look(meeting);
+  expect([seen.now, asked.length]).toEqual(['A  self', 1]);
+  const change = () => events.emit('MeetingGroupOrGroupMemberChange');
+  change();
+  change();
+  const all = [SELF, { memid: 'A', group_uuid: 'G2' }, { memid: 'B', group_uuid: 'G2' }, { memid: 'C' }];
+  await asked[0]!.reply({ data: all });
+  // who is here is known better by the pushes
+  expect([seen.now, asked.length]).toEqual(['A B selfC', 2]);
+  const b = groups.everybody.value.find(({ memid }) => memid === 'B');
+  members.update([{ memid: 'A', group_uuid: '' }]);
+  members.remove(['A']);
+  await asked[1]!.reply({ data: [SELF, { memid: 'B', group_uuid: 'G1' }] });
+  expect([seen.now, asked.length]).toEqual(['B  self', 3]);
+  expect(groups.everybody.value).toContain(b);
+  stop();
+  change();
+  await asked[2]!.reply({ data: all });
+  expect(asked.length).toBe(3);
+  expect(groups.everybody.value).toHaveLength(2);
+});
+
+test('before a discussion everybody is here, and whole records tell their groups anew', () => {
+  const { members } = discussing({}, GroupState.created);
+  const { seen, stop } = look(meeting);
+  expect(seen.now).toBe('A  self');
+  members.reload([SELF, { memid: 'A', group_uuid: 'G2' }]);
+  expect(seen.now).toBe(' A self');
+  members.update([{ memid: 'A', group_uuid: 'gone' }]);
+  expect([seen.now, asked.length]).toEqual(['  selfA', 0]);
+  stop();
+});
+
+const REFUSED = { result: 303403, msg: '主持人不允许自行选择讨论组' };
+test.each([
+  ['enters it when the service has agreed', {}, GroupState.running, {}, 'U', true],
+  ['comes from another one', { group_uuid: 'G1' }, GroupState.running, {}, 'G1', true],
+  ['need not ask when they belong there', { group_uuid: 'G2' }, GroupState.running, {}, undefined, true],
+  ['stays when refused', {}, GroupState.running, REFUSED, 'U', false],
+  ['waits for the discussion', {}, GroupState.created, {}, 'U', false],
+] as const)('who joins a group %s', async (_, self, state, answer, form, enters) => {
+  discussing(self, state);
+  const enter = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
+  const joined = meeting.groups.joinGroup(list[1]!);
+  if (form) {
+    expect(asked[0]!.body).toEqual({ operator: 'self', mems: ['self'], form, to: 'G2' });
+    await asked[0]!.reply(answer);
+    expect(enter).not.toHaveBeenCalled();
+    await time.advance(500);
+  }
+  expect([(await joined).ok, asked.length]).toEqual([answer !== REFUSED, form ? 1 : 0]);
+  expect(enter).toHaveBeenCalledTimes(enters ? 1 : 0);
+});
