@@ -1,14 +1,21 @@
 import { X } from 'lucide';
+import type { ComponentChildren } from 'preact';
 import { MyOnlyIconButton } from '../small/buttons';
 import { PanelFrame, type PanelFrameProps } from './PanelFrame';
 import styles from './Sheet.module.css';
 
-type Props = PanelFrameProps & { subTitle?: string; titleClass?: string };
+type Props = PanelFrameProps & {
+  subTitle?: string;
+  titleClass?: string;
+  /** Stands before the title. */
+  picture?: ComponentChildren;
+};
 
 /** A card with a few things to choose from. The remote begins on its close button. */
-export const Sheet = ({ subTitle, titleClass = '', children, ...frame }: Props) => (
+export const Sheet = ({ subTitle, titleClass = '', picture, children, ...frame }: Props) => (
   <PanelFrame fits="content" {...frame}>
     <header class={styles.header}>
+      {picture}
       <div class={styles.texts}>
         <h1 class={`${styles.title} ${titleClass}`}>{frame.title}</h1>
         {subTitle && <p class={styles.subTitle}>{subTitle}</p>}

@@ -14,7 +14,7 @@ export const SegmentBar = ({ items, selectedIndex, onSelect, itemWidth, label }:
   <div class={styles.bar} role="tablist" aria-label={label}>
     {items.map((item, index) => (
       <button
-        key={item}
+        key={index}
         type="button"
         role="tab"
         aria-selected={index === selectedIndex}
