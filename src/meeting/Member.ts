@@ -51,6 +51,10 @@ export class Member extends live(nobody) {
   get isMicOpen() {
     return this.audio_status === DeviceStatus.on;
   }
+  /** Connected with its sound, and silent. */
+  get isMuted() {
+    return this.audio_status > DeviceStatus.on;
+  }
   get isCameraOpen() {
     return this.video_status === DeviceStatus.on;
   }

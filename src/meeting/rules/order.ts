@@ -32,3 +32,19 @@ export function moved<M extends { memid: string }>(members: readonly M[], memid:
   if (from >= 0) others.splice(from < index ? index - 1 : index, 0, members[from]!);
   return others;
 }
+
+/**
+ * Where a member lands that is dragged before another, or to the end: nowhere if it would leave the pinned ones or
+ * push in among them.
+ */
+export function landing<M extends Pick<Member, 'memid' | 'isTop'>>(
+  members: readonly M[],
+  memid: string,
+  before?: string,
+): number | undefined {
+  const indexOf = (wanted?: string) => members.findIndex((member) => member.memid === wanted);
+  const [from, to] = [indexOf(memid), before === undefined ? members.length : indexOf(before)];
+  if (from < 0 || to < 0) return undefined;
+  const pinned = members.filter(({ isTop }) => isTop).length;
+  return (from < pinned ? to <= pinned : to >= pinned) ? to : undefined;
+}

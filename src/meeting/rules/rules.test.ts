@@ -5,7 +5,7 @@ import { Members } from '../Members';
 import { galleryMembers } from './gallery';
 import { groupToJoin, mustChooseGroup } from './groups';
 import { mainVideoMemid, nextSpeaker } from './mainView';
-import { memberOrder, moved } from './order';
+import { landing, memberOrder, moved } from './order';
 import { figures, sampleOf } from './quality';
 import { shareAuthority } from './share';
 import { speakerButton } from './speaker';
@@ -43,6 +43,18 @@ describe('the order of the gallery', () => {
     ['X', 0, 'ABCDEF'],
   ])('%s dragged to %d', (memid, index, order) => {
     expect(names(moved(people(), memid, index))).toBe(order);
+  });
+
+  test.each([
+    ['A', 'C', 2],
+    ['A', 'D', undefined],
+    ['E', 'C', 2],
+    ['E', 'B', undefined],
+    ['C', undefined, 6],
+    ['C', 'X', undefined],
+    ['X', 'C', undefined],
+  ])('behind the pinned A and B, %s dragged before %s lands at %s', (memid, before, index) => {
+    expect(landing(people('AB'), memid, before)).toBe(index);
   });
 });
 

@@ -1,5 +1,6 @@
 import type { MeetGroupInfo } from '../../../api/records/meeting';
 import type { Route } from '../../../core/navigation';
+import type { Member } from '../../../meeting/Member';
 
 declare module '../../../core/navigation' {
   interface Routes {
@@ -11,6 +12,7 @@ declare module '../../../core/navigation' {
       args: { groups: readonly MeetGroupInfo[]; invited: boolean };
       result: MeetGroupInfo;
     };
+    '/MoveGroupMember': { args: { member: Member } };
   }
 }
 

@@ -4,15 +4,13 @@ import type { Page } from '../../../core/navigation';
 import { isPad } from '../../../core/screen';
 import type { Meeting } from '../../../meeting/Meeting';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
-import { showTextAlert } from '../../../ui/above/textAlert';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { Icon } from '../../../ui/small/Icon';
+import { raiseHand } from '../members/raiseHand';
 import styles from './MeetingHomeMoreSet.module.css';
 import { moreTiles } from './moreTiles';
 import type { MoreArguments } from './routes';
-
-type MorePage = Page<'/MeetingHomeMoreSet'>;
 
 function factsOf({ isLive = false, isCountDown = false }: MoreArguments, meeting: Meeting | undefined) {
   const info = meeting?.meetingInfo.value;
@@ -28,24 +26,8 @@ function factsOf({ isLive = false, isCountDown = false }: MoreArguments, meeting
   };
 }
 
-/** Asks for a reason, which may be none, and raises the own hand. */
-async function raiseHand(page: MorePage, meeting: Meeting | undefined) {
-  const question = {
-    title: '举手',
-    content: '您可以选择输入举手的理由\n(非必填)',
-    hintText: '10个文字以内',
-    maxL: 10,
-    allowEmpty: true,
-    confirm: '举手',
-  };
-  const reason = await showTextAlert(question, page.signal);
-  if (reason === undefined) return;
-  const outcome = await meeting?.operations.memberHandleUp(true, reason);
-  if (outcome?.ok) page.close();
-}
-
 /** What can be done in a meeting besides what its toolbars hold. */
-export default function MeetingHomeMoreSet({ page }: { page: MorePage }) {
+export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeMoreSet'> }) {
   const meeting = meetingManager.current.value;
   const { selfMember, groups } = meeting ?? {};
   const args = page.args ?? {};
@@ -55,6 +37,9 @@ export default function MeetingHomeMoreSet({ page }: { page: MorePage }) {
   const joinGroup = () => {
     const group = groups?.getSelfGroupInfo.value;
     if (group) void meeting?.joinMeetingGroupDiscussion(group);
+  };
+  const raise = async () => {
+    if (meeting && (await raiseHand(meeting, page.signal))) page.close();
   };
   return (
     <Sheet page={page} title="更多" subTitle="有关本场会议的更多操作" fits="half">
@@ -66,7 +51,7 @@ export default function MeetingHomeMoreSet({ page }: { page: MorePage }) {
         <button
           type="button"
           class={styles.hand}
-          onClick={() => (isHandUp ? page.close('selfHandDown') : raiseHand(page, meeting))}
+          onClick={() => (isHandUp ? page.close('selfHandDown') : raise())}
         >
           {isHandUp ? '手放下' : '举手'}
           <Icon icon={Hand} size={22} class={styles.icon} />

@@ -1,0 +1,17 @@
+/**
+ * Does nothing while it is still at work on the same thing, its first argument: who presses a button twice has asked
+ * once.
+ */
+export function once<Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) {
+  const underWay = new Set<unknown>();
+  return async (...args: Args) => {
+    const [thing] = args;
+    if (underWay.has(thing)) return;
+    underWay.add(thing);
+    try {
+      await work(...args);
+    } finally {
+      underWay.delete(thing);
+    }
+  };
+}

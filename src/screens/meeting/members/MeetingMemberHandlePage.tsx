@@ -1,0 +1,60 @@
+import { useEffect } from 'preact/hooks';
+import type { ArgsOf } from '../../../core/navigation';
+import { isRefused } from '../../../core/result';
+import { userDefault } from '../../../core/UserDefault';
+import type { Meeting } from '../../../meeting/Meeting';
+import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
+import { Sheet } from '../../../ui/pages/Sheet';
+import { inMeeting } from '../inMeeting';
+import styles from './MeetingMemberHandlePage.module.css';
+import { LeaderAvatar } from './MemberAvatar';
+import { type Action, type MemberAction, memberActions } from './memberActions';
+import { type HandleFacts, memberItems } from './memberItems';
+import { nameSuffix } from './nameSuffix';
+
+function factsOf(meeting: Meeting, { type, model }: ArgsOf<'/MeetingMemberHandle'>): HandleFacts {
+  const { members, waitingRoom, groups, meetingInfo, settings } = meeting;
+  const present = type === 'wait' ? waitingRoom.waitingMembers : members.memberList;
+  return {
+    type,
+    me: meeting.selfMember,
+    member: model,
+    isHere: present.value.some(({ memid }) => memid === model.memid),
+    isLocked: members.lockedMemid.value === model.memid,
+    memberCount: members.memberList.value.length,
+    isMainMeeting: groups.isMainMeeting.value,
+    isCreator: meetingInfo.value.creator === userDefault.userid.value,
+    settings: settings.value,
+  };
+}
+
+/** What one may do with a member. It follows both, and goes when there is nothing any more. */
+export default inMeeting<'/MeetingMemberHandle'>(({ page, meeting }) => {
+  const { type, model: member, opener } = page.args;
+  const sections = memberItems(factsOf(meeting, page.args));
+  useEffect(() => {
+    if (!sections.length) page.close();
+  });
+  const press = async (name: MemberAction) => {
+    const { run, isAwaited }: Action = memberActions[name];
+    if (!isAwaited) page.close();
+    if (!isRefused(await run({ meeting, member, opener }))) page.close();
+  };
+  return (
+    <Sheet
+      page={page}
+      title={member.username + nameSuffix(member)}
+      subTitle={type === 'raise' ? `举手✋🏻:${member.handsup_reason}` : undefined}
+      picture={<LeaderAvatar member={member} />}
+    >
+      {sections.map((section) => (
+        <div key={section[0]} class={`${styles.section} ${section[0] === 'stopShare' ? styles.alarm : ''}`}>
+          <OneMoreWidget
+            tiles={section.map((action) => ({ action, ...memberActions[action] }))}
+            onPressed={press}
+          />
+        </div>
+      ))}
+    </Sheet>
+  );
+});

@@ -1,0 +1,144 @@
+import { ChevronDown, Hand, Search } from 'lucide';
+import { useMemo, useState } from 'preact/hooks';
+import { DeviceType, MemType } from '../../../api/records/member';
+import { designSize, isPad, isTv } from '../../../core/screen';
+import { Member } from '../../../meeting/Member';
+import { EmptyView } from '../../../ui/lists/EmptyView';
+import { SectionList } from '../../../ui/lists/SectionList';
+import { searchMembers } from '../../../ui/lists/searchMembers';
+import { Panel } from '../../../ui/pages/Panel';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { SegmentBar } from '../../../ui/small/SegmentBar';
+import { inMeeting } from '../inMeeting';
+import styles from './MeetingMemberPage.module.css';
+import { keyOf, type Listed, MeetingMemberViewModel } from './MeetingMemberViewModel';
+import { AnyMemberCell, InviteMemberCell, MEMBER_ROW, RaiseMemberCell, WaitMemberCell } from './MemberRows';
+
+interface Props {
+  model: MeetingMemberViewModel;
+}
+
+/** A remote control pins rows, it doesn't drag them. */
+const drawRow = (model: MeetingMemberViewModel) => (one: Listed) => {
+  if (!(one instanceof Member))
+    return (
+      <InviteMemberCell invitee={one} onRecall={model.recallInvitMember} onDelete={model.deleteInvitMember} />
+    );
+  if (one.mem_type === MemType.waiting)
+    return (
+      <WaitMemberCell
+        member={one}
+        onPress={(member) => model.open('wait', member)}
+        onAdmit={model.allowWaitRoomMember}
+      />
+    );
+  return (
+    <AnyMemberCell
+      member={one}
+      members={model.meeting.members}
+      isMovable={!isTv.value}
+      onPress={(member) => model.open('meet', member)}
+    />
+  );
+};
+
+function Everybody({ model }: Props) {
+  const row = useMemo(() => drawRow(model), [model]);
+  return (
+    <SectionList sections={model.sections.value} keyOf={keyOf} rowHeight={MEMBER_ROW} row={row} canFold />
+  );
+}
+
+function RaisedHands({ model }: Props) {
+  const items = model.meeting.members.handsUpMembers.value;
+  const row = useMemo(
+    () => (one: Member) => <RaiseMemberCell member={one} onPress={(member) => model.open('raise', member)} />,
+    [model],
+  );
+  if (!items.length) return <EmptyView icon={Hand} text="暂无参会人举手✋" />;
+  return <SectionList sections={[{ items }]} keyOf={keyOf} rowHeight={MEMBER_ROW} row={row} />;
+}
+
+function Tabs({ model }: Props) {
+  const width = designSize.value.width / (isPad.value ? 2 : 1);
+  return (
+    <nav class={styles.tabs}>
+      <SegmentBar
+        items={model.switchTitleNames.value}
+        selectedIndex={model.switchIndex.value}
+        onSelect={model.changeSwitchIndex}
+        itemWidth={(width - 32) / 2}
+      />
+    </nav>
+  );
+}
+
+const BARS = {
+  mute: ({ model }: Props) => (
+    <>
+      <MyOnlyTextButton onClick={() => model.setupAllMute(true)}>全体静音</MyOnlyTextButton>
+      <MyOnlyTextButton onClick={() => model.setupAllMute(false)}>解除全体静音</MyOnlyTextButton>
+    </>
+  ),
+  hands: ({ model }: Props) => {
+    const count = model.meeting.members.handsUpMembers.value.length;
+    return (
+      <>
+        <span class={styles.count}>举手 {count} 人</span>
+        <MyOnlyTextButton disabled={!count} onClick={model.allMemberHandDown}>
+          全体手放下
+        </MyOnlyTextButton>
+      </>
+    );
+  },
+  inviteHost: ({ model }: Props) => (
+    <MyOnlyTextButton class={styles.alone} onClick={model.inviteHost}>
+      邀请主持人加入
+    </MyOnlyTextButton>
+  ),
+};
+
+function search(model: MeetingMemberViewModel) {
+  const { members } = model.meeting;
+  const page = searchMembers({
+    title: '参会人',
+    text: model.searchText,
+    sections: model.inside,
+    nameOf: ({ username }) => username,
+    keyOf,
+    rowHeight: MEMBER_ROW,
+    row: (one, mark) => <AnyMemberCell member={one} members={members} mark={mark} onPress={press} />,
+  });
+  const press = (member: Member) => {
+    if (member.mem_device_type === DeviceType.phone) return model.open('meet', member, page);
+    model.searchText.value = '';
+    page.close();
+    model.open('meet', member);
+  };
+}
+
+/** Everybody in the meeting by name, and whoever waits or is called above them. */
+export default inMeeting<'/MeetingMember'>(({ page, meeting }) => {
+  const [model] = useState(() => new MeetingMemberViewModel(meeting, page));
+  const Bar = model.bottomBar.value && BARS[model.bottomBar.value];
+  return (
+    <Panel
+      page={page}
+      title={model.title.value}
+      showDivider={!model.isLeading.value}
+      leading={<MyOnlyIconButton icon={ChevronDown} size={24} label="关闭" onClick={() => page.close()} />}
+      actions={<MyOnlyIconButton icon={Search} label="搜索" onClick={() => search(model)} />}
+      class={styles.panel}
+    >
+      {model.isLeading.value && <Tabs model={model} />}
+      <div class={styles.list}>
+        {model.switchIndex.value ? <RaisedHands model={model} /> : <Everybody model={model} />}
+      </div>
+      {Bar && (
+        <footer class={styles.bar}>
+          <Bar model={model} />
+        </footer>
+      )}
+    </Panel>
+  );
+});

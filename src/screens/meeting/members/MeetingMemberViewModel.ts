@@ -1,0 +1,111 @@
+import { computed, signal } from '@preact/signals';
+import { navigation, type Page } from '../../../core/navigation';
+import { once } from '../../../core/once';
+import type { Invitee } from '../../../meeting/Invitations';
+import type { Meeting } from '../../../meeting/Meeting';
+import { Member } from '../../../meeting/Member';
+import { landing } from '../../../meeting/rules/order';
+import { showAlert } from '../../../ui/above/alerts';
+import { whileBusy } from '../../../ui/above/busy';
+import type { Key, Section } from '../../../ui/lists/sections';
+import { bottomBar } from './bottomBar';
+import type { HandleMemberType } from './memberItems';
+
+/** Who is in the list: in the meeting or at its door, or called by phone. */
+export type Listed = Member | Invitee;
+
+export const keyOf = (one: Listed): Key => (one instanceof Member ? one.memid : one.usertel);
+
+const counted = (section: Section<Listed>) => ({ ...section, count: `（${section.items.length}）` });
+
+/** Everybody in the meeting, and what can be done with all of them. */
+export class MeetingMemberViewModel {
+  readonly #switchIndex = signal(0);
+  /** What was searched for is still there the next time. */
+  readonly searchText = signal('');
+
+  readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
+  /** 0 everybody, 1 raised hands: only who leads has this choice. */
+  readonly switchIndex = computed(() => (this.isLeading.value ? this.#switchIndex.value : 0));
+  readonly title = computed(() =>
+    this.isLeading.value ? '参会人' : `参会人(${this.meeting.members.memberList.value.length})`,
+  );
+  readonly switchTitleNames = computed(() => {
+    const { memberList, handsUpMembers } = this.meeting.members;
+    return [`互动（${memberList.value.length}）`, `举手（${handsUpMembers.value.length}）`];
+  });
+  readonly sections = computed(() => this.#sections());
+  /** Among whom people search. */
+  readonly inside = computed(() => [{ items: this.meeting.members.memberList.value }]);
+  readonly bottomBar = computed(() => {
+    const { selfMember, groups, members } = this.meeting;
+    return bottomBar({
+      isHost: selfMember.isHost,
+      isLeading: this.isLeading.value,
+      isMainMeeting: groups.isMainMeeting.value,
+      isHostHere: members.hostMember.value !== undefined,
+      showsHands: this.switchIndex.value === 1,
+    });
+  });
+
+  constructor(
+    readonly meeting: Meeting,
+    private readonly page: Page<'/MeetingMember'>,
+  ) {
+    this.#switchIndex.value = page.args?.switchIndex ?? 0;
+  }
+
+  /** Heads stand there only while somebody is above those in the meeting. */
+  #sections(): Section<Listed>[] {
+    const { members, invitations, waitingRoom } = this.meeting;
+    const inside = { key: 'inside', items: members.memberList.value, onMove: this.changeIndex };
+    const invited = {
+      title: '电话入会',
+      action: { title: '全部再次呼叫', run: () => invitations.recallAll5GVoLTEMember() },
+      items: invitations.invitedPhoneMembers.value,
+    };
+    const waiting = {
+      title: '等待室',
+      action: { title: '全部准入', run: this.allowWaitRoomAllMember },
+      items: this.isLeading.value ? waitingRoom.waitingMembers.value : [],
+    };
+    const above = [invited, waiting].filter(({ items }) => items.length);
+    return above.length ? [...above, { title: '会议中', ...inside }].map(counted) : [inside];
+  }
+
+  changeSwitchIndex = (index: number) => {
+    this.#switchIndex.value = index;
+  };
+
+  /** A row was dragged before another, or to the end. */
+  changeIndex = (row: Key, before: Key | undefined) => {
+    const { members } = this.meeting;
+    const index = landing(members.memberList.value, row as string, before as string | undefined);
+    if (index !== undefined) members.dragMemberSort(row as string, index);
+  };
+
+  open = (type: HandleMemberType, member: Member, opener: Pick<Page, 'close'> = this.page) =>
+    void navigation.open('/MeetingMemberHandle', { type, model: member, opener });
+
+  allowWaitRoomMember = once((member: Member) => this.meeting.operations.agreeWaitingRoom(member));
+  allowWaitRoomAllMember = once(() => this.meeting.operations.agreeAllWaitingRoom());
+  allMemberHandDown = once(() => this.meeting.operations.allMemberHandleDown());
+
+  recallInvitMember = ({ username, usertel }: Invitee) =>
+    void this.meeting.invitations.invite5GVolte([{ username, usertel }]);
+  deleteInvitMember = ({ usertel }: Invitee) => this.meeting.invitations.delete5GVoLTEMember(usertel);
+
+  async setupAllMute(mute: boolean) {
+    const title = mute ? '全体静音' : '解除全体静音';
+    const content = `所有及新加入的参会人都会被${mute ? '静音' : '解除静音'}`;
+    const question = { title, content, confirm: title, cancel: '取消' };
+    if (await showAlert(question, this.page.signal)) await this.meeting.operations.setupAllMute(mute);
+  }
+
+  /** Asks the host to come into this group. */
+  inviteHost = once(async () => {
+    const outcome = await whileBusy(this.meeting.groups.meetingGroupSend());
+    if (outcome.ok) this.meeting.tell('已邀请', 'complete');
+    else this.meeting.tell(outcome.error.msg, 'fail');
+  });
+}

@@ -1,0 +1,179 @@
+import {
+  ArrowRightLeft,
+  Crown,
+  DoorOpen,
+  Focus,
+  Hand,
+  LogIn,
+  LogOut,
+  MessageSquareMore,
+  Mic,
+  MicOff,
+  Pencil,
+  Pin,
+  PinOff,
+  Presentation,
+  ScanFace,
+  ScreenShareOff,
+  UserMinus,
+  Video,
+  VideoOff,
+} from 'lucide';
+import { navigation, type Page } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import type { Member } from '../../../meeting/Member';
+import { whileBusy } from '../../../ui/above/busy';
+import { showRadioAlert } from '../../../ui/above/radioAlert';
+import { showTextAlert } from '../../../ui/above/textAlert';
+import type { IconNode } from '../../../ui/small/Icon';
+import { raiseHand } from './raiseHand';
+
+/** Whom an action is for, and the page on which that member was pressed. */
+export interface Target {
+  meeting: Meeting;
+  member: Member;
+  opener: Pick<Page, 'close'>;
+}
+
+export interface Action {
+  title: string;
+  icon: IconNode;
+  isRed?: boolean;
+  /** What it was chosen from stays open until it has worked. */
+  isAwaited?: boolean;
+  run: (target: Target) => unknown;
+}
+
+/** The own devices are at hand, those of others are asked for. */
+const sound =
+  (on: boolean) =>
+  async ({ meeting, member }: Target) => {
+    if (!member.isSelf) return meeting.operations.setupMemberAudioStatus(!on, member);
+    const outcome = await meeting.own.controlMyMic(on);
+    if (!outcome.ok) meeting.tell(outcome.error, 'fail');
+  };
+const picture =
+  (on: boolean) =>
+  async ({ meeting, member }: Target) => {
+    if (!member.isSelf) return meeting.operations.setupMemberVideoStatus(!on, member);
+    const outcome = await meeting.own.controlMyVideo(on);
+    if (!outcome.ok) meeting.tell(outcome.error, 'fail');
+  };
+
+async function rename({ meeting: { operations, signal }, member }: Target) {
+  const question = {
+    title: '改名',
+    content: `修改${member.username}\n在本场会议中的名称`,
+    hintText: '新的名称',
+    maxL: 20,
+    confirm: '确认',
+  };
+  const name = await showTextAlert(question, signal);
+  if (!name) return;
+  await (member.isSelf ? operations.changeMyName(name) : operations.changeMemberName(name, member));
+}
+
+/** With the member goes the page that showed it. */
+async function remove({ meeting, member, opener }: Target) {
+  const mayRejoin = await showRadioAlert(`从会议中移除 ${member.username}`, meeting.signal);
+  if (mayRejoin === undefined) return;
+  opener.close();
+  await meeting.operations.removeMember(member, mayRejoin);
+}
+
+async function leaveGroup({ meeting, member }: Target) {
+  const { memid, group_uuid } = member;
+  const outcome = await whileBusy(meeting.groups.moveMeetingGroupMembers([memid], { from: group_uuid }));
+  if (!outcome.ok) meeting.tell(outcome.error.msg, 'fail');
+  return outcome;
+}
+
+const spotlight =
+  (isOn: boolean) =>
+  ({ meeting, member }: Target) =>
+    meeting.operations.setupSpotlightedVideo(isOn, member);
+const pin =
+  (isTop: boolean) =>
+  ({ meeting, member }: Target) =>
+    meeting.members.setTop(isTop, member.memid);
+const lock =
+  (isLocked: boolean) =>
+  ({ meeting, member }: Target) =>
+    meeting.members.localLockMeetingVideo(isLocked, member.memid);
+const admit = ({ meeting, member }: Target) => meeting.operations.agreeWaitingRoom(member);
+
+/** All that one may do with a member: what it is called, and what it does. `memberItems` says what is offered. */
+export const memberActions = {
+  stopShare: {
+    title: '停止共享',
+    icon: ScreenShareOff,
+    run: ({ meeting, member }) => meeting.operations.closeMemberShare(member),
+  },
+  moveToGroup: {
+    title: '移动到',
+    icon: ArrowRightLeft,
+    run: ({ member }) => navigation.open('/MoveGroupMember', { member }),
+  },
+  leaveGroup: {
+    title: '移动到未分配',
+    icon: ArrowRightLeft,
+    isAwaited: true,
+    run: leaveGroup,
+  },
+  takeBackHost: { title: '收回主持人', icon: Crown, run: ({ meeting }) => meeting.operations.takeBackHost() },
+  unmute: { title: '取消静音', icon: Mic, run: sound(true) },
+  mute: { title: '静音', icon: MicOff, run: sound(false) },
+  startVideo: { title: '开启视频', icon: Video, run: picture(true) },
+  stopVideo: { title: '停止视频', icon: VideoOff, run: picture(false) },
+  spotlight: { title: '设为焦点视频', icon: Focus, run: spotlight(true) },
+  unspotlight: { title: '取消焦点视频', icon: ScanFace, run: spotlight(false) },
+  lock: { title: '锁定视频', icon: Video, run: lock(true) },
+  unlock: { title: '解除锁定', icon: VideoOff, run: lock(false) },
+  pin: { title: '置顶', icon: Pin, run: pin(true) },
+  unpin: { title: '取消置顶', icon: PinOff, run: pin(false) },
+  chat: {
+    title: '聊天',
+    icon: MessageSquareMore,
+    run: ({ member }) => navigation.open('/MeetingChat', { sendToModel: member }),
+  },
+  makeHost: {
+    title: '设为主持人',
+    icon: Crown,
+    run: ({ meeting, member }) => meeting.operations.makeHost(member),
+  },
+  makeCoHost: {
+    title: '设为主讲人',
+    icon: Presentation,
+    run: ({ meeting, member }) => meeting.operations.makeCoHost(member),
+  },
+  revokeCoHost: {
+    title: '取消主讲人',
+    icon: Presentation,
+    run: ({ meeting, member }) => meeting.operations.revokeCoHost(member),
+  },
+  rename: { title: '改名', icon: Pencil, run: rename },
+  raiseHand: { title: '举手', icon: Hand, run: ({ meeting }) => raiseHand(meeting) },
+  lowerHand: {
+    title: '手放下',
+    icon: Hand,
+    run: ({ meeting: { operations }, member }) =>
+      member.isSelf ? operations.memberHandleUp(false) : operations.memberHandleDown(member),
+  },
+  moveToWaitingRoom: {
+    title: '移至等待室',
+    icon: DoorOpen,
+    run: ({ meeting, member }) => meeting.operations.moveToWaitingRoom(member),
+  },
+  remove: { title: '移除', icon: UserMinus, isRed: true, run: remove },
+  admit: { title: '准入', icon: LogIn, run: admit },
+  /** Out of the waiting room, to which they may return. */
+  sendAway: {
+    title: '移除',
+    icon: LogOut,
+    isRed: true,
+    run: ({ meeting, member }) => meeting.operations.removeMember(member, true),
+  },
+  moveToMeeting: { title: '移至互动室', icon: LogIn, run: admit },
+} satisfies Record<string, Action>;
+
+export type MemberAction = keyof typeof memberActions;

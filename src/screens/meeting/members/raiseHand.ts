@@ -1,0 +1,16 @@
+import type { Meeting } from '../../../meeting/Meeting';
+import { showTextAlert } from '../../../ui/above/textAlert';
+
+/** Asks for a reason, which may be none, and raises the own hand. Answers whether it is up. */
+export async function raiseHand({ operations, signal }: Meeting, owner = signal): Promise<boolean> {
+  const question = {
+    title: '举手',
+    content: '您可以选择输入举手的理由\n(非必填)',
+    hintText: '10个文字以内',
+    maxL: 10,
+    allowEmpty: true,
+    confirm: '举手',
+  };
+  const reason = await showTextAlert(question, owner);
+  return reason !== undefined && (await operations.memberHandleUp(true, reason)).ok;
+}
