@@ -1,6 +1,6 @@
 import { BAD_REPLY, WRONG_INPUT } from './failures';
 import type { InMeeting } from './meeting';
-import { needs, operation } from './operation';
+import { needs, operation, rawOperation, understand } from './operation';
 import { ChatDataModel, InviteMemberModel } from './records/member';
 import { path, post, put } from './transport';
 
@@ -120,10 +120,11 @@ export const httpMeetingShareViewersEditAnnotation = operation(
     }),
 );
 
-/** Relays a drawing to who shares. */
-export const httpMeetingSharePainting = operation(
+/** Relays a drawing to who shares, or back to who drew it. The next one waits for the answer, so that comes at once. */
+export const httpMeetingSharePainting = rawOperation(
   ({ uuid, ...body }: InMeeting & { target_memid: string; data: string }) =>
     post(path`/cc/v1/conferences/${uuid}/participants/whiteboard_change`, body),
+  (reply) => understand(reply, () => undefined),
 );
 
 export const httpSendChatMsg = operation(

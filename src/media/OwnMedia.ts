@@ -96,7 +96,7 @@ export class OwnMedia {
   /** Begins to capture what is on from the start. */
   prepare(source: Source) {
     if (this.#obstacle(source)) return;
-    const early = { coming: source.capture(this.devices), isSure: false };
+    const early = { coming: source.capture(this.devices, this.life), isSure: false };
     this.#early.set(source, early);
     const take = (track: MediaStreamTrack) => {
       early.isSure = true;
@@ -154,8 +154,12 @@ export class OwnMedia {
   muteMyVideo = () => this.#switchOff('webcam');
   startShareScreen = () => this.#switchOn(sources.screen);
   /** Shares a picture that the person chooses, or what `capture` gives: the pictures of a whiteboard. */
-  startShareImage = (capture: () => Promise<MediaStreamTrack> = sources.image.capture) =>
-    this.#switchOn({ ...sources.image, capture });
+  startShareImage = (capture?: (wanted: AbortSignal) => Promise<MediaStreamTrack>) =>
+    this.#switchOn(
+      capture
+        ? { ...sources.image, isChosen: false, capture: (_, wanted) => capture(wanted) }
+        : sources.image,
+    );
   stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {
@@ -209,7 +213,7 @@ export class OwnMedia {
     if (obstacle) return failed(obstacle);
     if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
-      const coming = this.#early.get(source)?.coming ?? source.capture(this.devices);
+      const coming = this.#early.get(source)?.coming ?? source.capture(this.devices, wanted);
       this.#early.delete(source);
       const track = await ifWanted(wanted, coming, (late) => late.stop());
       if (!track) return done;
@@ -274,15 +278,17 @@ export class OwnMedia {
     });
   }
 
-  /** Sends once more what a broken transport has cut off. A screen cannot be captured again without being asked for. */
+  /** Sends once more what a broken transport has cut off, unless the person would have to choose it anew. */
   async #openAgain(source: Source, wanted: AbortSignal) {
-    const { inTurn } = this.#slots[source.sending.source];
-    const outcome = await inTurn(async () => {
-      if (source.sending.source === 'screen') return failed('');
+    const slot = this.#slots[source.sending.source];
+    const outcome = await slot.inTurn(async () => {
+      if (source.isChosen) return failed('');
       const isThere = await this.transports.whenOpen('sending', wanted).catch(() => undefined);
       return isThere ? this.#open(source, wanted) : failed('');
     });
-    if (!outcome.ok && !wanted.aborted) this.events.emit('lost', source.texts.lost);
+    if (outcome.ok || wanted.aborted) return;
+    slot.switchOff();
+    this.events.emit('lost', source.texts.lost);
   }
 
   /** Tells the SFU that something is off until it has heard that, or it is on again. */

@@ -32,13 +32,17 @@ const shared: Partial<RtpEncodingParameters> = {
 };
 
 export interface Source {
-  capture: (devices: MediaDevices) => Promise<MediaStreamTrack>;
+  /** `wanted` ends when it is switched off. */
+  capture: (devices: MediaDevices, wanted: AbortSignal) => Promise<MediaStreamTrack>;
+  /** The person chooses each time what is captured. */
+  isChosen?: boolean;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };
   /** What is said when there is no such device, when the person refuses it, for all else, and when it broke off. */
   texts: Record<'missing' | 'refused' | 'failed' | 'lost', string>;
 }
 
 const share = (type: 2 | 3): Omit<Source, 'capture'> => ({
+  isChosen: true,
   sending: {
     source: 'screen',
     appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: type, share_status: 1 } },

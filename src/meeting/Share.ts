@@ -1,9 +1,11 @@
 import { computed } from '@preact/signals';
 import { httpMeetingSharePainting, httpMeetingShareViewersEditAnnotation } from '../api/participants';
 import { SharePrivilege } from '../api/records/meeting';
+import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import type { ShareStatus } from '../media/protocol';
 import type { Meeting } from './Meeting';
+import { patiently } from './patiently';
 import { shareAuthority } from './rules/share';
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
@@ -13,8 +15,13 @@ const SCREEN = 2;
 const isScreen = (appData: object) =>
   (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === SCREEN;
 
+/** How long a drawing waits for the network, on either side: who is away for longer has left. */
+const PATIENCE = 120_000;
+
 /** What is shared, and who may draw on it. */
 export class Share {
+  /** What was drawn for each member, in order. */
+  readonly #drawings = new Map<string, InTurn>();
   readonly #others = computed(() =>
     this.meeting.members.sharingMembers.value.filter((member) => !member.isSelf),
   );
@@ -40,12 +47,17 @@ export class Share {
    */
   startScreenSharing = (confirm: () => Promise<boolean>) =>
     this.#start(() => this.#own.startShareScreen(), confirm);
-  /** The same for pictures, such as those that `capture` takes of the whiteboard. */
-  startImageSharing = (confirm: () => Promise<boolean>, capture?: () => Promise<MediaStreamTrack>) =>
-    this.#start(() => this.#own.startShareImage(capture), confirm);
+  /**
+   * The same for pictures, such as those that `capture` takes of the whiteboard as long as they are `wanted`: also
+   * anew, when the network has cut them off.
+   */
+  startImageSharing = (
+    confirm: () => Promise<boolean>,
+    capture?: (wanted: AbortSignal) => Promise<MediaStreamTrack>,
+  ) => this.#start(() => this.#own.startShareImage(capture), confirm);
 
   async stopSharing(): Promise<void> {
-    if (this.#own.cscreen.value) await this.#own.stopShare();
+    await this.#own.stopShare();
   }
 
   /** These have started: who may be taken over gives way if another of them still shares. */
@@ -59,9 +71,12 @@ export class Share {
   viewersEditAnnotation = (isAllowed: boolean) =>
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.at, isAllowed });
 
-  /** Relays a drawing to the share of this member, or to the one on screen. */
-  spectatorEditorAnnotation(data: string, target_memid = this.sharePeer.value?.memid) {
-    if (target_memid) void httpMeetingSharePainting({ ...this.meeting.at, target_memid, data });
+  /** Relays a drawing to the share of this member, or to its author. */
+  spectatorEditorAnnotation(data: string, target_memid: string) {
+    const inTurn = this.#drawings.get(target_memid) ?? queue();
+    this.#drawings.set(target_memid, inTurn);
+    const send = () => httpMeetingSharePainting({ ...this.meeting.at, target_memid, data });
+    void inTurn(() => patiently(this.meeting.signal, PATIENCE, send));
   }
 
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {

@@ -15,6 +15,7 @@ export const emptyRoom = () =>
         cscreen: signal(undefined),
         isMyAudioMuted: signal(true),
         muteMyAudio: async () => ({ ok: true }),
+        stopShare: async () => ({ ok: true }),
       },
       connectionState: signal('connected'),
       events: new Events(),
