@@ -78,6 +78,11 @@ export class Push {
     return this.#sockets.has(session);
   }
 
+  /** Whether what is sent now arrives, as far as anybody can tell. */
+  reaches(session: string) {
+    return this.isConnected(session) && !this.#offline.has(session);
+  }
+
   /** What is sent to or by somebody meanwhile never arrives. A connection that lost something breaks in the end. */
   setOffline(session: string, offline: boolean) {
     const hasLost = this.#offline.get(session);

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { MeetChatSetType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
-import { chatRefusal, sharesToEnd } from './rights';
+import { chatRefusal, mayDraw, sharesToEnd } from './rights';
 import { newMeeting, newMember } from './rooms';
 
 const user = { id: 1, username: '张三', utel: '1' };
@@ -61,4 +61,38 @@ it.each<[number | undefined, Name, string]>([
     ([, message]) => !chatRefusal({ chat_priviledge_type }, people[name], message),
   );
   expect(may.map(([to]) => to).join(' ')).toBe(allowed);
+});
+
+const board = { share_status: 1, share_type: 3 };
+const painters = {
+  sharer: newMember(user, 'sharer', { ...board, is_allow_whiteboard_change: 1 }),
+  closed: newMember(user, 'closed', board),
+  screen: newMember(user, 'screen', { share_status: 1, share_type: 2, is_allow_whiteboard_change: 1 }),
+  li: newMember(user, 'li'),
+  wang: newMember(user, 'wang'),
+};
+type Painter = keyof typeof painters;
+
+it.each<[who: Painter, to: Painter, operation: string, author: Painter, may: boolean]>([
+  ['li', 'sharer', 'added', 'li', true],
+  ['li', 'sharer', 'removed', 'li', true],
+  ['li', 'sharer', 'added', 'wang', false],
+  ['li', 'closed', 'added', 'li', false],
+  ['li', 'screen', 'added', 'li', false],
+  ['li', 'wang', 'added', 'li', false],
+  ['sharer', 'li', 'removed', 'li', true],
+  ['sharer', 'li', 'removed', 'wang', false],
+  ['sharer', 'li', 'added', 'li', false],
+  ['closed', 'li', 'modified', 'li', true],
+])('%s tells %s that something was %s by %s: %s', (who, to, operation, author, may) => {
+  const drawing = JSON.stringify({ operation, memid: painters[author].memid });
+  expect(mayDraw(painters[who], painters[to], drawing)).toBe(may);
+});
+
+it('lets who shares clear the drawings of those who drew, and relays nothing else than drawings', () => {
+  const { sharer, li, wang } = painters;
+  const clear = JSON.stringify({ operation: 'clear', memid: sharer.memid, memidList: [null, li.memid] });
+  expect([li, wang].map((target) => mayDraw(sharer, target, clear))).toEqual([true, false]);
+  for (const drawing of ['', '[]', 'null', '{"operation":"added"}'])
+    expect(mayDraw(li, sharer, drawing)).toBe(false);
 });

@@ -158,6 +158,29 @@ export function chatRefusal(
   }
 }
 
+const sharesPictures = ({ share_status, share_type }: Member) => share_status === 1 && share_type === 3;
+
+/** What the service has to know of a drawing: who drew it, or whose are changed. */
+const Drawing = v.pipe(
+  v.string(),
+  v.parseJson(),
+  v.object({
+    operation: v.string(),
+    memid: v.string(),
+    memidList: v.optional(v.array(v.nullable(v.string())), []),
+  }),
+);
+
+/** Viewers draw in their own name on pictures whose owner lets them; who shares these answers the authors. */
+export function mayDraw(me: Member, target: Member, drawing: string): boolean {
+  const { success, output } = v.safeParse(Drawing, drawing);
+  if (!success) return false;
+  const { operation, memid, memidList } = output;
+  const isAnswer = operation !== 'added' && [memid, ...memidList].includes(target.memid);
+  const isOwn = memid === me.memid && target.is_allow_whiteboard_change === 1;
+  return (sharesPictures(me) && isAnswer) || (sharesPictures(target) && isOwn);
+}
+
 /** Whoever was muted speaks again where all may do so by themselves, or once the host has asked for it. */
 export function mayPublish(world: World, { room, member }: Place, source: ProducerSource): boolean {
   const rank = rankOf(member);

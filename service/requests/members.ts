@@ -8,7 +8,17 @@ import { flag, name, optionalText, text } from '../input';
 import { awaitArrival } from '../presence';
 import { Refusal } from '../Refusal';
 import { entryReply } from '../records';
-import { inside, type MemberCall, managed, memberRoute, oneOf, placesOf, Rank, someOf } from '../rights';
+import {
+  inside,
+  type MemberCall,
+  managed,
+  mayDraw,
+  memberRoute,
+  oneOf,
+  placesOf,
+  Rank,
+  someOf,
+} from '../rights';
 import { everybodyIn, mainOf, now, type Place, roomsOf, whereIs } from '../rooms';
 
 const meeting = '/cc/v1/conferences/:uuid';
@@ -170,13 +180,15 @@ export const memberRoutes = [
     `POST ${meeting}/participants/whiteboard_change`,
     Rank.attendee,
     { target_memid: text, data: text },
-    ({ site, meeting, me, input }) => {
-      const target = meeting.members.get(input.target_memid);
+    ({ site, meeting, me, input: { target_memid, data } }) => {
+      const target = meeting.members.get(target_memid);
       if (!target) throw new Refusal(ResultCode.noSuchMember, '该成员不在会议中');
-      if (!me.share_status && !target.is_allow_whiteboard_change) {
-        throw new Refusal(ResultCode.denied, '共享人没有开放批注');
-      }
-      tell(site, meeting, [target], 'conf.whiteboard_change', { draw_info: input.data });
+      if (!mayDraw(me, target, data)) throw new Refusal(ResultCode.denied, '共享人没有开放批注');
+      // Nobody could ask for it later, so the sender keeps it.
+      const session = site.world.presence.get(target_memid)?.session ?? '';
+      if (!site.push.reaches(session)) return new Response(null, { status: 503 });
+      tell(site, meeting, [target], 'conf.whiteboard_change', { draw_info: data });
+      return {};
     },
   ),
 ];

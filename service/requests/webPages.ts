@@ -5,8 +5,10 @@ import { route } from '../router';
 
 const page = (html: string) =>
   new Response(html, { headers: { 'content-type': 'text/html; charset=utf-8' } });
-const board = (file: string) => readFile(new URL(`../whiteboard/${file}`, import.meta.url), 'utf8');
-const scripts = ['board', 'drawing'];
+const board = (file: string) =>
+  readFile(new URL(`../whiteboard/${file}`, import.meta.url), 'utf8').catch(() => {
+    throw new Refusal(404, '没有这个页面');
+  });
 
 const privacy = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
 <meta name="viewport" content="width=device-width"><title>隐私政策</title>
@@ -32,9 +34,9 @@ export const webPageRoutes = [
     'GET /mwbv/:script',
     {},
     async ({ params: { script = '' } }) => {
-      if (!scripts.includes(script)) throw new Refusal(404, '没有这个页面');
+      const file = `${script.replace(/\W/g, '')}.ts`;
       const { transformWithOxc } = await import('vite');
-      const { code } = await transformWithOxc(await board(`${script}.ts`), `${script}.ts`);
+      const { code } = await transformWithOxc(await board(file), file);
       return new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } });
     },
     { open: true },

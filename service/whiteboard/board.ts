@@ -1,128 +1,89 @@
-import { type Drawing, isAt, isShape, type Point, paint } from './drawing';
+import type { BoardCall, BoardNews } from '../../src/screens/meeting/whiteboard/BoardPage';
+import { type Drawing, isDrawing } from './drawing';
+import { Surface } from './Surface';
+import { dot, draw, eraser, type Pen, select, type Tool, text, write } from './tools';
 
 /*
  * The board is shown inside the application, by the one who shares it and, transparent, by those who may draw on it.
- * It tells its parent what happened here, and takes from it what happened elsewhere.
+ * It tells the application what happened here, and takes from it what happened elsewhere.
  */
 const address = new URLSearchParams(location.hash.split('?')[1]);
 const memid = address.get('memid') ?? '';
 const isOwner = address.get('owner') === '1';
 
-const canvas = document.querySelector('canvas')!;
-const context = canvas.getContext('2d')!;
-const drawings = new Map<string, Drawing>();
-let background = isOwner ? '#ffffff' : '';
-let tool = 'pencil';
+/** The longer side of the picture that others get, in pixels. */
+const LONGEST = 1280;
+/** Lines are as thick as on a board whose longer side has this many pixels. */
+const USUAL = 1000;
+/** By then the others' picture shows what was drawn here. */
+const UNTIL_SEEN = 1000;
+
+const canvases = [...document.querySelectorAll('canvas')];
+const surface = new Surface(document.querySelector('main')!, canvases, !isOwner);
+const { sheet } = surface;
 let colour = 'rgba(255,0,0,1)';
 let strokeWidth = 2;
-/** What is being drawn or moved, and where the finger was last. */
-let current: Drawing | undefined;
-let last: Point = [0, 0];
-let pressed = false;
-/** The laser dot. */
-let dot: Point | undefined;
+let tool = draw('pencil');
+let drawn = 0;
+let isBusy = false;
 
-const tell = (handler: string, text: string) => parent.postMessage({ handler, args: [text] }, '*');
-const report = (operation: string, { memid, ...object }: Drawing) =>
-  tell('handleWhiteBoard', JSON.stringify({ operation, memid, object }));
+let application: MessagePort | undefined;
+const tell = (news: BoardNews) => application?.postMessage(news);
 
-function draw() {
-  context.clearRect(0, 0, canvas.width, canvas.height);
-  context.fillStyle = background || 'transparent';
-  context.fillRect(0, 0, canvas.width, canvas.height);
-  for (const drawing of drawings.values()) paint(context, drawing);
-  if (current && !drawings.has(current.id)) paint(context, current);
-  if (dot) paint(context, { ...newDrawing(dot), tool: 'pencil', width: 0.012, points: [dot, dot] });
-}
+const pen: Pen = {
+  surface,
+  newDrawing: (tool, ...points) => ({
+    id: `${Date.now().toString(36)}-${++drawn}`,
+    memid,
+    tool,
+    colour,
+    width: (strokeWidth / USUAL) * Math.max(1, sheet.height),
+    points,
+  }),
+  show(drawing) {
+    surface.paint(drawing);
+    tell({ change: 'here' });
+  },
+  add(drawing) {
+    sheet.put(drawing);
+    pen.report('added', drawing);
+    pen.show(isOwner ? undefined : drawing);
+    if (!isOwner) setTimeout(() => isBusy || surface.paint(), UNTIL_SEEN);
+  },
+  report: (operation, { memid, ...object }) =>
+    tell({ message: JSON.stringify({ operation, memid, object }) }),
+};
 
-function resize() {
-  canvas.width = innerWidth * devicePixelRatio;
-  canvas.height = innerHeight * devicePixelRatio;
-  draw();
-}
-
-const newDrawing = (point: Point): Drawing => ({
-  id: `${memid}-${Date.now()}`,
-  memid,
-  tool,
-  colour,
-  width: strokeWidth / innerWidth,
-  points: [point],
-});
-
-const at = ({ clientX, clientY }: MouseEvent): Point => [clientX / innerWidth, clientY / innerHeight];
-const touched = (point: Point) => [...drawings.values()].reverse().find((one) => isAt(context, one, point));
-
-function add(drawing: Drawing) {
-  drawings.set(drawing.id, drawing);
-  report('added', drawing);
-}
-
-function erase(point: Point) {
-  const drawing = touched(point);
-  if (!drawing) return;
-  drawings.delete(drawing.id);
-  report('removed', drawing);
-}
-
-function write(point: Point) {
-  const field = document.body.appendChild(document.createElement('input'));
-  const [left, top] = point.map((part) => `${part * 100}%`);
-  Object.assign(field.style, { left, top, color: colour });
-  const drawing = newDrawing(point);
-  field.onkeydown = ({ key }) => key === 'Enter' && field.blur();
-  field.onblur = () => {
-    if (field.value) add({ ...drawing, text: field.value });
-    field.remove();
-    draw();
+/** One finger at a time. */
+const hand = canvases[1]!;
+hand.onpointerdown = (event) => {
+  const stroke = isBusy ? undefined : tool(pen, surface.placeOf(event));
+  if (!stroke) return;
+  isBusy = true;
+  const { pointerId } = event;
+  const stroking = new AbortController();
+  const follow = (name: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) =>
+    hand.addEventListener(name, (event) => event.pointerId === pointerId && run(event), {
+      signal: stroking.signal,
+    });
+  const lift = () => {
+    stroking.abort();
+    isBusy = false;
+    stroke.lift?.();
   };
-  field.focus();
-}
-
-canvas.onpointerdown = (event) => {
-  tell('console', 'onMouseDown');
-  last = at(event);
-  pressed = true;
-  canvas.setPointerCapture(event.pointerId);
-  if (tool === 'eraser') erase(last);
-  else if (tool === 'dot') dot = last;
-  else if (tool === 'select') current = touched(last);
-  else if (tool !== 'text') current = newDrawing(last);
-  draw();
+  hand.setPointerCapture(pointerId);
+  follow('pointermove', (event) =>
+    stroke.move(event.getCoalescedEvents().map((one) => surface.placeOf(one))),
+  );
+  follow('pointerup', lift);
+  follow('pointercancel', lift);
 };
-
-canvas.onclick = (event) => {
-  if (tool === 'text') write(at(event));
-};
-
-canvas.onpointermove = (event) => {
-  if (!pressed) return;
-  tell('console', 'mousemove');
-  const point = at(event);
-  const [right, down] = [point[0] - last[0], point[1] - last[1]];
-  last = point;
-  if (tool === 'eraser') erase(point);
-  if (tool === 'dot') dot = point;
-  if (tool === 'select' && current) {
-    current.points = current.points.map(([x, y]): Point => [x + right, y + down]);
-  } else {
-    current?.points.push(point);
-  }
-  draw();
-};
-
-canvas.onpointerup = canvas.onpointercancel = () => {
-  if (current && tool === 'select') report('modified', current);
-  else if (current && current.points.length > 1) add(current);
-  current = dot = undefined;
-  pressed = false;
-  draw();
-};
+hand.onclick = (event) => tool === text && write(pen, surface.placeOf(event));
 
 /** What the application calls. */
 const mvWhiteBoard = {
   setBackgroundColor(to: string) {
-    background = to;
+    surface.background = to;
   },
   setPaintColor(to: string) {
     colour = to;
@@ -131,32 +92,66 @@ const mvWhiteBoard = {
     strokeWidth = JSON.parse(json).strokeWidth;
   },
   setDrawingTool(word: string) {
-    if (isShape(word) || ['text', 'select', 'eraser', 'dot'].includes(word)) tool = word;
+    const others = new Map<string, Tool>(Object.entries({ eraser, select, dot, text }));
+    tool = others.get(word) ?? draw(word);
   },
   /** The owner clears everything, others what they drew. */
   clear() {
-    const memidList = [...new Set([...drawings.values()].map((drawing) => drawing.memid))];
-    drawings.clear();
-    tell('handleWhiteBoard', JSON.stringify({ operation: 'clear', memid, memidList }));
+    const memidList = [...new Set(sheet.drawings.map((drawing) => drawing.memid))];
+    sheet.clear();
+    surface.layOut();
+    tell({ message: JSON.stringify({ operation: 'clear', memid, memidList }) });
   },
   /** Something was drawn, changed or removed on another board. */
   changeObject(text: string) {
-    const { operation, memid: who, object } = JSON.parse(text);
-    if (operation === 'clear') {
-      for (const { id, memid: owner } of drawings.values())
-        if (!isOwner || owner === who) drawings.delete(id);
-    } else if (operation === 'removed') drawings.delete(object.id);
-    else drawings.set(object.id, { ...object, memid: who });
+    const { operation, memid: author, object } = read(text);
+    const drawing = { ...Object(object), memid: author };
+    if (operation === 'clear') sheet.clear(isOwner ? author : undefined);
+    else if (operation === 'removed') sheet.remove(drawing);
+    else if (operation === 'opened') answer(author);
+    else if (isDrawing(drawing)) sheet.put(drawing);
   },
 };
 
-const calls = Object.entries(mvWhiteBoard).map(([name, run]) => [
-  name,
-  (text: string) => {
-    run(text);
-    draw();
-  },
-]);
-Object.assign(window, { mvWhiteBoard: Object.fromEntries(calls) });
-addEventListener('resize', resize);
-resize();
+function read(text: string) {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}
+
+/** Somebody opens a board who has drawn before, and wants to change that, too. */
+function answer(author: unknown) {
+  const isTheirs = (drawing: Drawing) => isOwner && drawing.memid === author;
+  for (const drawing of sheet.drawings.filter(isTheirs)) pen.report('modified', drawing);
+}
+
+const calls = new Map<BoardCall, (text: string) => unknown>(
+  Object.entries({
+    ...mvWhiteBoard,
+    frame: () => surface.photograph(LONGEST).transferToImageBitmap(),
+    picture: () => surface.photograph().convertToBlob(),
+  }) as [BoardCall, () => unknown][],
+);
+
+/** The application around this page gives it a port of its own. */
+addEventListener('message', ({ source, ports: [port] }) => {
+  if (source !== parent || !port) return;
+  application = port;
+  port.onmessage = async ({ data: { call, text }, ports: [reply] }) => {
+    const value = await calls.get(call)?.(text);
+    if (reply) reply.postMessage(value, value instanceof ImageBitmap ? [value] : []);
+    else tell({ change: 'there' });
+  };
+  tell({ change: 'there' });
+  if (!isOwner) tell({ message: JSON.stringify({ operation: 'opened', memid }) });
+});
+
+Object.assign(window, { mvWhiteBoard });
+addEventListener('resize', () => {
+  surface.layOut();
+  tell({ change: 'there' });
+});
+surface.background = address.get('bgcolor') ?? '#ffffff';
+surface.layOut();

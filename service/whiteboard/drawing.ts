@@ -8,107 +8,187 @@ export interface Drawing {
   /** A word of the toolbar. */
   tool: string;
   colour: string;
-  /** Of the line, as a part of the board's width. */
+  /** Of the line, as a part of the board's width; a text has none. */
   width: number;
+  /** Of a text the corners of the box that it fills, so that it is as long in everybody's font. */
   points: Point[];
   text?: string;
 }
 
-type Outline = (path: Path2D, from: Point, to: Point, all: Point[]) => void;
+export interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+/** Adds to the path, and answers how far that reaches beyond the points. `tip` is the length of an arrow's. */
+type Outline = (path: Path2D, from: Point, to: Point, all: Point[], tip: number) => number;
 
 const line: Outline = (path, from, to) => {
   path.moveTo(...from);
   path.lineTo(...to);
+  return 0;
 };
 
-/** A line with a tip at its end. */
+const box: Outline = (path, [left, top], [right, bottom]) => {
+  path.rect(left, top, right - left, bottom - top);
+  return 0;
+};
+
 const arrow =
-  (size: number): Outline =>
-  (path, from, to, all) => {
-    line(path, from, to, all);
+  (size: number, hasTwo = false): Outline =>
+  (path, from, to, all, tip) => {
+    const length = size * tip;
     const angle = Math.atan2(to[1] - from[1], to[0] - from[0]);
     for (const side of [-0.5, 0.5]) {
       path.moveTo(...to);
-      path.lineTo(to[0] - size * Math.cos(angle + side), to[1] - size * Math.sin(angle + side));
+      path.lineTo(to[0] - length * Math.cos(angle + side), to[1] - length * Math.sin(angle + side));
     }
+    if (hasTwo) arrow(size)(path, to, from, all, tip);
+    else line(path, from, to, all, tip);
+    return length;
   };
 
-const box: Outline = (path, [left, top], [right, bottom]) => path.rect(left, top, right - left, bottom - top);
+/** By the first part of the tool's word; the second says how it is filled. */
+const outlines = new Map<string, Outline>([
+  ['line', line],
+  ['pointer', arrow(1)],
+  ['arrow', arrow(2)],
+  ['double', arrow(2, true)],
+  ['rectangle', box],
+  ['rect', box],
+  ['text', box],
+  [
+    'triangle',
+    (path, [left, top], [right, bottom]) => {
+      path.moveTo((left + right) / 2, top);
+      path.lineTo(right, bottom);
+      path.lineTo(left, bottom);
+      path.closePath();
+      return 0;
+    },
+  ],
+  [
+    'circle',
+    (path, [x, y], to) => {
+      const radius = Math.hypot(to[0] - x, to[1] - y);
+      path.arc(x, y, radius, 0, 7);
+      return radius;
+    },
+  ],
+  [
+    'ellipse',
+    (path, [left, top], [right, bottom]) => {
+      const [x, y] = [(left + right) / 2, (top + bottom) / 2];
+      path.ellipse(x, y, Math.abs(right - left) / 2, Math.abs(bottom - top) / 2, 0, 0, 7);
+      return 0;
+    },
+  ],
+  [
+    'pencil',
+    /** Goes round the corners between the places where the finger was seen. */
+    (path, from, to, all) => {
+      path.moveTo(...from);
+      all.forEach(([x, y], at) => {
+        const [nextX, nextY] = all[at + 1] ?? to;
+        path.quadraticCurveTo(x, y, (x + nextX) / 2, (y + nextY) / 2);
+      });
+      path.lineTo(to[0] + 1e-5, to[1]);
+      return 0;
+    },
+  ],
+]);
 
-const outlines: Record<string, Outline> = {
-  line,
-  pointer: arrow(14),
-  arrow: arrow(28),
-  double: (path, from, to, all) => {
-    arrow(28)(path, from, to, all);
-    arrow(28)(path, to, from, all);
-  },
-  rectangle: box,
-  rect: box,
-  triangle: (path, [left, top], [right, bottom]) => {
-    path.moveTo((left + right) / 2, top);
-    path.lineTo(right, bottom);
-    path.lineTo(left, bottom);
-    path.closePath();
-  },
-  circle: (path, [x, y], to) => path.arc(x, y, Math.hypot(to[0] - x, to[1] - y), 0, 7),
-  ellipse: (path, [left, top], [right, bottom]) =>
-    path.ellipse(
-      ...([(left + right) / 2, (top + bottom) / 2] as const),
-      ...([Math.abs(right - left) / 2, Math.abs(bottom - top) / 2, 0, 0, 7] as const),
-    ),
-  pencil: (path, from, _, all) => {
-    path.moveTo(...from);
-    for (const point of all) path.lineTo(...point);
-  },
-};
+const outlineOf = (tool: string) => outlines.get(tool.split('-')[0]!);
 
-export const isShape = (tool: string) => tool.split('-')[0]! in outlines;
+const isText = (value: unknown, most = 100): value is string =>
+  typeof value === 'string' && value.length <= most;
+/** Of the board; what is moved may lie partly beside it. */
+const isPart = (value: unknown) => typeof value === 'number' && Math.abs(value) < 10;
+const isPoint = (value: unknown) => Array.isArray(value) && value.length === 2 && value.every(isPart);
 
-const textSize = ({ width: board }: HTMLCanvasElement, { width }: Drawing) => board * (0.018 + width);
-
-/** The outline on this canvas; around a text, its box. */
-function pathOf(context: CanvasRenderingContext2D, drawing: Drawing): Path2D {
-  const { width, height } = context.canvas;
-  const points = drawing.points.map(([x, y]): Point => [x * width, y * height]);
-  const [from = [0, 0], to = from] = [points[0], points[points.length - 1]];
-  const path = new Path2D();
-  if (drawing.text) {
-    const size = textSize(context.canvas, drawing);
-    context.font = `${size}px sans-serif`;
-    path.rect(from[0], from[1], context.measureText(drawing.text).width, size * 1.2);
-  } else {
-    outlines[drawing.tool.split('-')[0]!]?.(path, from, to, points);
-  }
-  return path;
-}
-
-export function paint(context: CanvasRenderingContext2D, drawing: Drawing) {
-  const { width, height } = context.canvas;
-  const path = pathOf(context, drawing);
-  context.lineWidth = drawing.width * width;
-  context.lineCap = context.lineJoin = 'round';
-  context.strokeStyle = context.fillStyle = drawing.colour;
-  if (drawing.text) {
-    const [x, y] = drawing.points[0]!;
-    context.textBaseline = 'top';
-    context.fillText(drawing.text, x * width, y * height);
-    return;
-  }
-  context.stroke(path);
-  context.globalAlpha = drawing.tool.endsWith('opacity') ? 0.3 : 1;
-  if (/-(fille|opacity)/.test(drawing.tool)) context.fill(path);
-  context.globalAlpha = 1;
-}
-
-/** Whether a finger at this place touches the drawing. */
-export function isAt(context: CanvasRenderingContext2D, drawing: Drawing, [x, y]: Point): boolean {
-  const { width, height } = context.canvas;
-  const path = pathOf(context, drawing);
-  context.lineWidth = drawing.width * width + 16;
-  const solid = drawing.text || drawing.tool.includes('-fille');
+/** What other boards tell may be anything. */
+export function isDrawing(value: unknown): value is Drawing {
+  const { id, memid, tool, colour, width, points, text = '' } = Object(value) as Partial<Drawing>;
   return (
-    context.isPointInStroke(path, x * width, y * height) ||
-    (!!solid && context.isPointInPath(path, x * width, y * height))
+    [id, memid, tool, colour].every((one) => isText(one)) &&
+    outlineOf(tool!) !== undefined &&
+    isPart(width) &&
+    Array.isArray(points) &&
+    points.length > 0 &&
+    points.every(isPoint) &&
+    isText(text, 1000)
   );
+}
+
+/** In pixels; it is painted in any size. */
+const FONT = 100;
+export const LINE_HEIGHT = 1.2;
+
+const ruler = document.createElement('canvas').getContext('2d')!;
+ruler.font = `${FONT}px sans-serif`;
+
+/** How long a text is, in its own heights. */
+export const lengthOf = (text: string) => ruler.measureText(text).width / FONT;
+
+/** A drawing as it is painted. All lengths are in widths of the board. */
+export class Figure {
+  readonly #path = new Path2D();
+  readonly box: Box;
+
+  constructor(
+    readonly drawing: Drawing,
+    /** Of the board. */
+    height: number,
+  ) {
+    const { tool, width } = drawing;
+    const points = drawing.points.map(([x, y]): Point => [x, y * height]);
+    const [from = [0, 0], to = from] = [points[0], points[points.length - 1]];
+    const tip = 0.012 * Math.max(1, height) + 2 * width;
+    const reach = (outlineOf(tool)?.(this.#path, from, to, points, tip) ?? 0) + width;
+    const [x, y] = [points.map(([x]) => x), points.map(([, y]) => y)];
+    const least = (all: number[]) => all.reduce((one, other) => Math.min(one, other)) - reach;
+    const most = (all: number[]) => all.reduce((one, other) => Math.max(one, other)) + reach;
+    this.box = { left: least(x), top: least(y), right: most(x), bottom: most(y) };
+  }
+
+  /** Over a picture of itself its translucent parts are left to that. */
+  paint(context: CanvasRenderingContext2D, isOverlay = false) {
+    const { tool, colour, width, text } = this.drawing;
+    context.lineWidth = width;
+    context.lineCap = context.lineJoin = 'round';
+    context.strokeStyle = context.fillStyle = colour;
+    if (text) return this.#write(context, text);
+    context.stroke(this.#path);
+    if (tool.includes('-fille')) context.fill(this.#path);
+    if (!tool.endsWith('-opacity') || isOverlay) return;
+    context.globalAlpha = 0.3;
+    context.fill(this.#path);
+    context.globalAlpha = 1;
+  }
+
+  #write(context: CanvasRenderingContext2D, text: string) {
+    const { left, top, right, bottom } = this.box;
+    context.save();
+    context.translate(left, top);
+    context.scale((right - left) / (lengthOf(text) || 1) / FONT, (bottom - top) / LINE_HEIGHT / FONT);
+    context.font = ruler.font;
+    context.textBaseline = 'middle';
+    context.fillText(text, 0, (FONT * LINE_HEIGHT) / 2);
+    context.restore();
+  }
+
+  /** Whether a finger at this place touches it. `reach` is that of the finger. */
+  isAt(context: CanvasRenderingContext2D, [x, y]: Point, reach: number): boolean {
+    const { left, top, right, bottom } = this.box;
+    if (x < left - reach || x > right + reach || y < top - reach || y > bottom + reach) return false;
+    const { tool, width, text } = this.drawing;
+    const scale = context.canvas.width;
+    context.lineWidth = width + 2 * reach;
+    return (
+      context.isPointInStroke(this.#path, x * scale, y * scale) ||
+      ((!!text || tool.includes('-fille')) && context.isPointInPath(this.#path, x * scale, y * scale))
+    );
+  }
 }

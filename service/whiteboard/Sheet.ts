@@ -1,0 +1,105 @@
+import { type Box, type Drawing, Figure, type Point } from './drawing';
+
+/** Nobody replaces the drawing of another by its id. */
+const keyOf = ({ memid, id }: Pick<Drawing, 'memid' | 'id'>) => JSON.stringify([memid, id]);
+
+/** All that is finished, painted once. What changes is painted anew only where it lies. */
+export class Sheet {
+  readonly #figures = new Map<string, Figure>();
+  readonly #context: CanvasRenderingContext2D;
+  /** Somebody holds this one, who shows it meanwhile. */
+  #held?: Figure;
+  /** Of the board, in its widths. */
+  height = 1;
+
+  constructor(
+    readonly canvas: HTMLCanvasElement,
+    /** It lies over a picture of everything. */
+    readonly isOverlay: boolean,
+  ) {
+    this.#context = canvas.getContext('2d')!;
+  }
+
+  get drawings(): Drawing[] {
+    return [...this.#figures.values()].map(({ drawing }) => drawing);
+  }
+
+  get isEmpty() {
+    return !this.#figures.size;
+  }
+
+  /** Adds a drawing, or puts it in the place of what it was before. */
+  put(drawing: Drawing) {
+    const before = this.#figures.get(keyOf(drawing));
+    const figure = new Figure(drawing, this.height);
+    this.#figures.set(keyOf(drawing), figure);
+    if (before) for (const { box } of [before, figure]) this.#paint(box);
+    else figure.paint(this.#context, this.isOverlay);
+  }
+
+  remove(drawing: Pick<Drawing, 'memid' | 'id'>) {
+    const figure = this.#figures.get(keyOf(drawing));
+    this.#figures.delete(keyOf(drawing));
+    if (figure) this.#paint(figure.box);
+  }
+
+  /** Of one member, or of all. */
+  clear(memid?: string) {
+    for (const [key, { drawing }] of this.#figures)
+      if (memid === undefined || drawing.memid === memid) this.#figures.delete(key);
+    this.#paint();
+  }
+
+  /** The uppermost drawing that a finger touches. */
+  find([x, y]: Point, reach: number): Drawing | undefined {
+    const at: Point = [x, y * this.height];
+    return [...this.#figures.values()].reverse().find((figure) => figure.isAt(this.#context, at, reach))
+      ?.drawing;
+  }
+
+  /** Leaves a drawing out until it is released. Answers whether it was still there then. */
+  hold(drawing: Drawing): () => boolean {
+    const figure = this.#figures.get(keyOf(drawing))!;
+    const show = (held?: Figure) => {
+      this.#held = held;
+      this.#paint(figure.box);
+    };
+    show(figure);
+    return () => {
+      show();
+      return this.#figures.has(keyOf(drawing));
+    };
+  }
+
+  /** Takes this width in pixels, and this height in widths. */
+  resize(width: number, height: number) {
+    Object.assign(this.canvas, { width, height: Math.round(width * height) });
+    this.#context.scale(this.canvas.width, this.canvas.width);
+    if (this.height !== height) {
+      this.height = height;
+      for (const [key, { drawing }] of this.#figures) this.#figures.set(key, new Figure(drawing, height));
+    }
+    this.#paint();
+  }
+
+  #paint(area: Box = { left: 0, top: 0, right: 1, bottom: this.height }) {
+    const { width } = this.canvas;
+    /** On the edges of pixels, so that nothing is seen of them later. */
+    const [left, top] = [area.left, area.top].map((edge) => Math.floor(edge * width - 1) / width) as Point;
+    const [right, bottom] = [area.right, area.bottom].map(
+      (edge) => Math.ceil(edge * width + 1) / width,
+    ) as Point;
+    const context = this.#context;
+    context.save();
+    context.beginPath();
+    context.rect(left, top, right - left, bottom - top);
+    context.clip();
+    context.clearRect(left, top, right - left, bottom - top);
+    for (const figure of this.#figures.values()) {
+      const { box } = figure;
+      const isThere = box.left < right && box.right > left && box.top < bottom && box.bottom > top;
+      if (isThere && figure !== this.#held) figure.paint(context, this.isOverlay);
+    }
+    context.restore();
+  }
+}

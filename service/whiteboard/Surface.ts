@@ -1,0 +1,65 @@
+import { type Drawing, Figure, type Point } from './drawing';
+import { Sheet } from './Sheet';
+
+/** To a tenth of a pixel. */
+const rounded = (part: number) => Math.round(part * 1e4) / 1e4;
+
+/** The board as it is seen: what is finished, and above it what is under the finger. */
+export class Surface {
+  readonly sheet: Sheet;
+  readonly #ink: CanvasRenderingContext2D;
+
+  constructor(
+    readonly element: HTMLElement,
+    [finished, moving]: HTMLCanvasElement[],
+    private readonly isOverlay: boolean,
+  ) {
+    this.sheet = new Sheet(finished!, isOverlay);
+    this.#ink = moving!.getContext('2d')!;
+  }
+
+  set background(colour: string) {
+    this.element.style.background = colour;
+  }
+
+  /** Once something stands on it, it keeps its shape, and lies in the middle of a window of another. */
+  layOut() {
+    if (!innerWidth || !innerHeight) return;
+    const isFree = this.isOverlay || (this.sheet.isEmpty && !this.element.querySelector('input'));
+    const shape = isFree ? innerHeight / innerWidth : this.sheet.height;
+    const width = Math.min(innerWidth, innerHeight / shape);
+    const style = { width: `${width}px`, height: `${width * shape}px`, fontSize: `${width}px` };
+    Object.assign(this.element.style, style);
+    this.sheet.resize(width * devicePixelRatio, shape);
+    const { canvas } = this.sheet;
+    Object.assign(this.#ink.canvas, { width: canvas.width, height: canvas.height });
+    this.#ink.scale(canvas.width, canvas.width);
+  }
+
+  /** Shows this under the finger, in place of what was there before. */
+  paint(drawing?: Drawing) {
+    this.#ink.clearRect(0, 0, 1, this.sheet.height);
+    if (drawing) new Figure(drawing, this.sheet.height).paint(this.#ink);
+  }
+
+  placeOf({ clientX, clientY }: MouseEvent): Point {
+    const { left, top, width, height } = this.element.getBoundingClientRect();
+    return [rounded((clientX - left) / width), rounded((clientY - top) / height)];
+  }
+
+  /** All of it as one picture, the longer side no longer than this. */
+  photograph(longest = Number.POSITIVE_INFINITY): OffscreenCanvas {
+    const { canvas } = this.sheet;
+    const scale = Math.min(1, longest / Math.max(canvas.width, canvas.height));
+    /** Videos have even sides. */
+    const [width, height] = [canvas.width, canvas.height].map(
+      (side) => 2 * Math.round((side * scale) / 2),
+    ) as [number, number];
+    const picture = new OffscreenCanvas(width, height);
+    const context = picture.getContext('2d')!;
+    context.fillStyle = this.element.style.background;
+    context.fillRect(0, 0, width, height);
+    for (const layer of [canvas, this.#ink.canvas]) context.drawImage(layer, 0, 0, width, height);
+    return picture;
+  }
+}

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { commands } from 'vitest/browser';
+import { AppConfig } from '../../src/core/AppConfig';
+import { type BoardPage, boardAddress, boardIn } from '../../src/screens/meeting/whiteboard/BoardPage';
+
+beforeAll(async () => {
+  AppConfig.web = await commands.startService();
+});
+afterAll(() => commands.stopService(AppConfig.web));
+
+async function open(memid: string, isOwner: boolean) {
+  const frame = document.createElement('iframe');
+  Object.assign(frame, { width: 200, height: 100, src: boardAddress({ memid, isOwner }).href });
+  document.body.append(frame);
+  await new Promise((done) => frame.addEventListener('load', done));
+  const board = (await boardIn(frame))!;
+  const told: object[] = [];
+  board.events.on('message', (text) => told.push(JSON.parse(text)));
+  return { board, told };
+}
+
+/** The colours that a board shows at these places, one letter for each: white, red, green, blue or nothing. */
+async function look(board: BoardPage, ...places: [x: number, y: number][]) {
+  const picture = await board.frame();
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  const context = canvas.getContext('2d')!;
+  context.drawImage(picture, 0, 0);
+  return places
+    .map(([x, y]) => {
+      const [red, green, blue, opacity] = context.getImageData(
+        x * canvas.width,
+        y * canvas.height,
+        1,
+        1,
+      ).data;
+      if (!opacity) return '-';
+      return red && green && blue ? 'w' : red ? 'r' : green ? 'g' : 'b';
+    })
+    .join('');
+}
+
+const drawing = (id: string, colour: string, x: number) => ({
+  id,
+  tool: 'rect-filler',
+  colour,
+  width: 0.01,
+  points: [
+    [x, 0.2],
+    [x + 0.2, 0.8],
+  ],
+});
+const places: [number, number][] = [
+  [0.2, 0.5],
+  [0.5, 0.5],
+  [0.8, 0.5],
+];
+
+test('a board shows what others draw, whatever else they send, and each changes their own alone', async () => {
+  const { board, told } = await open('me', true);
+  const seen = () => look(board, ...places);
+  const receive = (operation: string, memid: string, object?: object) =>
+    board.call('changeObject', JSON.stringify({ operation, memid, object }));
+  receive('added', 'li', drawing('1', 'red', 0.1));
+  receive('added', 'wang', drawing('1', 'lime', 0.4));
+  expect(await seen()).toBe('rgw');
+
+  const good = drawing('2', 'blue', 0.7);
+  for (const wrong of [
+    undefined,
+    { ...good, tool: 'constructor' },
+    { ...good, points: [] },
+    { ...good, points: [[Number.NaN, 0]] },
+    { ...good, points: 'all' },
+    { ...good, width: '1' },
+    { ...good, colour: {} },
+  ])
+    receive('added', 'li', wrong);
+  for (const text of ['', 'null', '[]', '{"operation":"removed"}']) board.call('changeObject', text);
+  receive('added', 'li', good);
+  expect(await seen()).toBe('rgb');
+
+  receive('modified', 'li', drawing('2', 'lime', 0.7));
+  receive('removed', 'li', { id: '1' });
+  expect(await seen()).toBe('wgg');
+  receive('clear', 'li');
+  expect(await seen()).toBe('wgw');
+  expect(told).toEqual([]);
+
+  receive('opened', 'wang');
+  board.call('clear');
+  expect(await seen()).toBe('www');
+  await expect
+    .poll(() => told)
+    .toEqual([
+      { operation: 'modified', memid: 'wang', object: drawing('1', 'lime', 0.4) },
+      { operation: 'clear', memid: 'me', memidList: ['wang'] },
+    ]);
+});
+
+test('the board over a picture lets that through, and asks for what its owner has drawn before', async () => {
+  const { board, told } = await open('li', false);
+  await expect.poll(() => told).toEqual([{ operation: 'opened', memid: 'li' }]);
+  board.call(
+    'changeObject',
+    JSON.stringify({ operation: 'modified', memid: 'li', object: drawing('1', 'red', 0.1) }),
+  );
+  expect(await look(board, ...places)).toBe('r--');
+  board.call('changeObject', JSON.stringify({ operation: 'clear', memid: 'me', memidList: ['li'] }));
+  expect(await look(board, ...places)).toBe('---');
+  expect((await board.picture()).type).toBe('image/png');
+});

@@ -1,0 +1,132 @@
+import { type Drawing, LINE_HEIGHT, lengthOf, type Point } from './drawing';
+import type { Surface } from './Surface';
+
+/** Who draws, and with what. */
+export interface Pen {
+  surface: Surface;
+  newDrawing(tool: string, ...points: Point[]): Drawing;
+  /** Shows what is under the finger. */
+  show(drawing?: Drawing): void;
+  /** It is finished. */
+  add(drawing: Drawing): void;
+  /** Tells others what has become of a drawing. */
+  report(operation: string, drawing: Pick<Drawing, 'memid'> & Partial<Drawing>): void;
+}
+
+interface Stroke {
+  /** All places where the finger was since the last time. */
+  move(way: Point[]): void;
+  lift?(): void;
+}
+
+/** What a finger does that is put down; nothing follows where it meets nothing. */
+export type Tool = (pen: Pen, at: Point) => Stroke | undefined;
+
+/** How far from a finger something is touched, in pixels. */
+const FINGER = 8;
+const reachOn = ({ element }: Surface) => FINGER / element.clientWidth;
+
+const lastOf = (way: Point[]) => way[way.length - 1]!;
+
+export const draw =
+  (word: string): Tool =>
+  (pen, at) => {
+    const drawing = pen.newDrawing(word, at);
+    const isFree = word === 'pencil';
+    if (isFree) pen.show(drawing);
+    return {
+      move(way) {
+        if (isFree) drawing.points.push(...way);
+        else drawing.points = [at, lastOf(way)];
+        pen.show(drawing);
+      },
+      lift: () => (drawing.points.length > 1 || isFree ? pen.add(drawing) : pen.show()),
+    };
+  };
+
+export const eraser: Tool = (pen, at) => {
+  const { sheet } = pen.surface;
+  const reach = reachOn(pen.surface);
+  const remove = (point: Point) => {
+    const drawing = sheet.find(point, reach);
+    if (!drawing) return;
+    sheet.remove(drawing);
+    pen.report('removed', { memid: drawing.memid, id: drawing.id });
+    pen.show();
+  };
+  let from = at;
+  remove(at);
+  return {
+    move(way) {
+      for (const to of way) {
+        const [right, down] = [to[0] - from[0], to[1] - from[1]];
+        const steps = Math.ceil(Math.hypot(right, down) / reach);
+        for (let step = 1; step <= steps; step++)
+          remove([from[0] + (right * step) / steps, from[1] + (down * step) / steps]);
+        from = to;
+      }
+    },
+  };
+};
+
+/** Moves a drawing. */
+export const select: Tool = (pen, at) => {
+  const { sheet } = pen.surface;
+  const drawing = sheet.find(at, reachOn(pen.surface));
+  if (!drawing) return undefined;
+  const release = sheet.hold(drawing);
+  let moved = drawing;
+  pen.show(moved);
+  return {
+    move(way) {
+      const [x, y] = lastOf(way);
+      const points = drawing.points.map((point): Point => [point[0] + x - at[0], point[1] + y - at[1]]);
+      moved = { ...drawing, points };
+      pen.show(moved);
+    },
+    lift() {
+      if (release() && moved !== drawing) {
+        sheet.put(moved);
+        pen.report('modified', moved);
+      }
+      pen.show();
+    },
+  };
+};
+
+/** A light that leaves nothing behind. */
+export const dot: Tool = (pen, at) => {
+  const light = (way: Point[]) => pen.show({ ...pen.newDrawing('pencil', lastOf(way)), width: 0.014 });
+  light([at]);
+  return { move: light, lift: pen.show };
+};
+
+/** A text begins with the click, which would take the focus from its field. */
+export const text: Tool = () => undefined;
+
+/** Opens a field at this place; what stands in it when it is left is drawn. */
+export function write(pen: Pen, [x, y]: Point) {
+  const { element, sheet } = pen.surface;
+  const { width, ...drawing } = pen.newDrawing('text', [x, y]);
+  const size = 0.02 * Math.max(1, sheet.height) + width;
+  const field = element.appendChild(document.createElement('input'));
+  Object.assign(field.style, {
+    left: `${x * 100}%`,
+    top: `${y * 100}%`,
+    width: `${(1 - x) * 100}%`,
+    color: drawing.colour,
+    font: `${size}em/${LINE_HEIGHT} sans-serif`,
+  });
+  field.maxLength = 200;
+  field.onkeydown = ({ key, isComposing }) => {
+    if (key === 'Enter' && !isComposing) field.blur();
+  };
+  field.onblur = () => {
+    const text = field.value.trim();
+    field.remove();
+    const corner: Point = [x + size * lengthOf(text), y + (size * LINE_HEIGHT) / sheet.height];
+    if (text) pen.add({ ...drawing, width: 0, text, points: [[x, y], corner] });
+    else pen.show();
+  };
+  field.focus();
+}
