@@ -1,71 +1,105 @@
-import type { Frame, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
 import { useApp } from './support/app';
+import { onPage, press } from './support/steps';
 
 const app = useApp();
 
-interface Board {
-  mvWhiteBoard: Record<string, (text: string) => void>;
+/** A board on which one can draw. */
+const board = (page: Page) => page.locator('iframe[aria-busy=false]');
+const hasClosed = (page: Page) =>
+  page.locator('[data-page="/ShareWhiteboardPage"]').waitFor({ state: 'detached' });
+
+async function shareBoard(page: Page, colour: string) {
+  await press(page, '共享');
+  await press(page, '白板');
+  await press(page, colour);
+  await press(page, '创建');
+  await onPage(page, '/ShareWhiteboardPage');
 }
 
-/** Two boards in one page: the one of who shares, and a viewer's. */
-async function twoBoards(page: Page): Promise<[Frame, Frame]> {
-  await page.setContent(
-    ['memid=me&owner=1', 'memid=you&bgcolor=rgba(255,255,255,0)&owner=0']
-      .map((query) => `<iframe width="400" height="300" src="${app.url}/mwbv/#/?${query}"></iframe>`)
-      .join(''),
-  );
-  await page.evaluate(() => {
-    Object.assign(window, { told: [] });
-    addEventListener('message', ({ data }) => {
-      if (data.handler === 'handleWhiteBoard')
-        (window as never as { told: string[] }).told.push(data.args[0]);
+/** Draws across the middle of the board at this height, of which 1 is all. */
+async function draw(page: Page, height: number) {
+  const { x, y, width, height: whole } = (await board(page).boundingBox())!;
+  await page.mouse.move(x + width * 0.3, y + whole * height);
+  await page.mouse.down();
+  await page.mouse.move(x + width * 0.7, y + whole * height, { steps: 5 });
+  await page.mouse.up();
+}
+
+/** At which of these heights something red is seen in the middle of what is shared. */
+const seen = (page: Page) =>
+  page.evaluate(() => {
+    const video = document.querySelector('video');
+    if (!video?.videoWidth) return [];
+    const { videoWidth: width, videoHeight: height } = video;
+    const context = new OffscreenCanvas(width, height).getContext('2d')!;
+    context.drawImage(video, 0, 0);
+    return [0.2, 0.5, 0.8].filter((part) => {
+      const { data } = context.getImageData(width / 2, height * part - 5, 1, 10);
+      return data.some((value, at) => at % 4 === 0 && value > 150 && data[at + 1]! < 120);
     });
   });
-  const [, owner, viewer] = page.frames();
-  return [owner!, viewer!];
-}
 
-test('who may draw on a whiteboard is seen on it, and cleared with it', async () => {
-  const page = await app.visit();
-  await page.goto(`${app.url}/yinsi/index/index.html`);
-  const [owner, viewer] = await twoBoards(page);
-  const call = (board: Frame, name: string, text = '') =>
-    board.evaluate(([name, text]) => (window as never as Board).mvWhiteBoard[name]!(text), [
-      name,
-      text,
-    ] as const);
-  const told = () =>
-    page.evaluate(() => (window as never as { told: string[] }).told.map((text) => JSON.parse(text)));
-  const colour = (frame: Frame) =>
-    frame.evaluate(() => {
-      const canvas = document.querySelector('canvas')!;
-      return [...canvas.getContext('2d')!.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data];
-    });
-  await call(viewer, 'setPaintColor', 'rgba(0,0,0,1)');
-  await call(viewer, 'setOptions', '{"strokeWidth":18}');
-  await call(viewer, 'setDrawingTool', 'line');
-  const board = (await page.locator('iframe').nth(1).boundingBox())!;
-  await page.mouse.move(board.x + 50, board.y + 151);
-  await page.mouse.down();
-  await page.mouse.move(board.x + 350, board.y + 151);
-  await page.mouse.up();
+test('what one draws on a whiteboard all see in its place, and others draw along while they may', async () => {
+  const zhang = await app.enter(1, { device: 'pad' });
+  const li = await app.enter(2, { device: 'phone' });
+  const wang = await app.enter(3, { device: 'tv' });
+  await shareBoard(zhang, '黑色');
+  await board(zhang).waitFor();
+  await draw(zhang, 0.2);
+  await expect.poll(() => seen(li)).toEqual([0.2]);
+  expect(await board(li).count()).toBe(0);
 
-  await expect.poll(told).toMatchObject([{ operation: 'added', memid: 'you', object: { tool: 'line' } }]);
-  expect([await colour(owner), await colour(viewer)]).toEqual([
-    [255, 255, 255, 255],
-    [0, 0, 0, 255],
-  ]);
-  await call(owner, 'changeObject', JSON.stringify((await told())[0]));
-  expect(await colour(owner)).toEqual([0, 0, 0, 255]);
+  const letThemDraw = async () => {
+    await press(zhang, '设置');
+    await press(zhang, '观看者添加注释');
+  };
+  await press(zhang, '工具箱');
+  await letThemDraw();
+  await Promise.all([board(li).waitFor(), board(wang).waitFor()]);
+  await Promise.all([draw(li, 0.5), draw(wang, 0.8)]);
+  for (const page of [li, wang]) await expect.poll(() => seen(page)).toEqual([0.2, 0.5, 0.8]);
 
-  await call(owner, 'clear');
-  await expect.poll(told).toHaveLength(2);
-  const [, cleared] = await told();
-  expect(cleared).toEqual({ operation: 'clear', memid: 'me', memidList: ['you'] });
-  await call(viewer, 'changeObject', JSON.stringify(cleared));
-  expect([await colour(owner), await colour(viewer)]).toEqual([
-    [255, 255, 255, 255],
-    [0, 0, 0, 0],
-  ]);
+  await letThemDraw();
+  await board(li).waitFor({ state: 'detached' });
+  await letThemDraw();
+  await board(li).waitFor();
+  await press(li, '工具箱');
+  await press(li, '擦除');
+  await press(li, '清空');
+  await expect.poll(() => seen(wang)).toEqual([0.2, 0.8]);
+
+  const [saved] = await Promise.all([zhang.waitForEvent('download'), press(zhang, '保存')]);
+  expect(saved.suggestedFilename()).toMatch(/^白板\d+\.png$/);
+  await press(zhang, '停止共享');
+  await press(zhang, '停止');
+  await hasClosed(zhang);
+  await expect.poll(() => wang.locator('video').count()).toBe(0);
+});
+
+test('a whiteboard closes when somebody else shares, when the host ends it, and when it is refused', async () => {
+  const host = await Person.signIn(app, 1);
+  await host.join('10000001');
+  const li = await app.enter(2, { device: 'tv' });
+  const wang = await app.enter(3, { device: 'phone' });
+  await shareBoard(li, '白色');
+  await expect.poll(() => wang.locator('video').count()).toBe(1);
+  await press(wang, '共享');
+  await shareBoard(wang, '绿色');
+  await press(wang, '继续共享');
+  await hasClosed(li);
+  await expect.poll(() => li.locator('video').count()).toBe(1);
+
+  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
+  const sharer = memlist.find((one: { share_status: number }) => one.share_status);
+  await host.act('PUT trun-share', { mems: [{ memid: sharer.memid }] });
+  await hasClosed(wang);
+
+  await app.dev('sfu', { method: 'produce' });
+  await expect.poll(() => li.locator('video').count()).toBe(0);
+  await shareBoard(li, '白色');
+  await hasClosed(li);
+  await li.getByText('共享屏幕失败').waitFor();
 });

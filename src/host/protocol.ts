@@ -22,6 +22,14 @@ export interface HostChannels {
     /** The service no longer knows the meeting that the host runs. */
     leaveErrorMeeting(nothing: ''): void;
     changeMeetingLayout(layout: HostLayout): void;
+    /**
+     * A board stands on which people draw: one that the person shares, with its background ("0" white, "1" black,
+     * "2" green), or one over another's share. From API level 27 on the host lays its own toolbar over it.
+     */
+    gotoShare(board: { isPresbyter: boolean; bgColor?: string }): void;
+    endShare(): void;
+    /** People want to let the host show that toolbar. */
+    getOverlayPermission(): void;
     /** The roll call of that meeting, and how ending it went. */
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
     signInStopSuccessful(): void;
@@ -228,6 +236,22 @@ export interface PageMethods {
   hostJoinGroup(): void;
   hostNeglectGroup(): void;
   closeGroupBroadcast(): void;
+
+  /**
+   * While a board stands: what people picked on the host's toolbar. Tools, colours and backgrounds have the names of
+   * `screens/meeting/whiteboard/choices.ts`, widths are 1 to 5.
+   */
+  toolStyleChange(tool: string): void;
+  penWidthChange(width: number): void;
+  penColorChange(colour: string): void;
+  bgColorChange(background: string): void;
+  /** Whether viewers may draw along. */
+  canDrawChange(isAllowed: boolean): void;
+  endShare(): void;
+  /** The toolbar needs a permission: people are asked, and "getOverlayPermission" is called when they agree. */
+  requestOverlayPermission(): void;
+  /** It can't be shown: the application shows its own. */
+  getPermissionFail(): void;
 }
 
 /** The pages made for the host to open, with what they take and answer; closed without a result they answer nothing. */

@@ -83,10 +83,13 @@ export function onFocus({ target }: FocusEvent) {
     left.set(scope, { control, box: control.getBoundingClientRect() });
 }
 
-/** On a TV nothing brings the focus back from a web page within ours that has taken it by itself. */
+/**
+ * On a TV nothing brings the focus back from a web page within ours that has taken it by itself. One in which people
+ * write gives it back (`data-takes-keys`).
+ */
 export function onBlur() {
   clock.after(0, () => {
-    if (isTv.value && document.activeElement?.matches('iframe')) enter(activeScope());
+    if (isTv.value && document.activeElement?.matches('iframe:not([data-takes-keys])')) enter(activeScope());
   });
 }
 

@@ -20,11 +20,13 @@ interface Props {
   toCorners?: boolean;
   /** Released, it goes to the nearer side. */
   toSides?: boolean;
+  /** Can't be dragged for now. */
+  isFixed?: boolean;
   children: ComponentChildren;
 }
 
 /** Something that people drag about; it never leaves what surrounds it, whatever size that takes. */
-export function Movable({ place, toCorners, toSides, children }: Props) {
+export function Movable({ place, toCorners, toSides, isFixed, children }: Props) {
   const dragged = useRef(false);
   const { x, y } = place.value;
 
@@ -63,7 +65,7 @@ export function Movable({ place, toCorners, toSides, children }: Props) {
           top: `${y * 100}%`,
           transform: `translate(${-x * 100}%, ${-y * 100}%)`,
         }}
-        onPointerDown={drag}
+        onPointerDown={isFixed ? undefined : drag}
         onClickCapture={(event) => dragged.current && event.stopPropagation()}
       >
         {children}

@@ -13,6 +13,8 @@ import { GalleryPages } from './pictures/GalleryPages';
 import { SpeakingCountDown } from './SpeakingCountDown';
 
 const FAST = 600;
+/** The type of a share that shows a whiteboard. */
+const PICTURES = 3;
 
 const tellFailure = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
 
@@ -46,6 +48,13 @@ export class InRoomController {
   readonly sharePeer = computed(() => {
     const peer = this.meeting.share.sharePeer.value;
     return peer?.shareNumber === this.#leftShare.value ? undefined : peer;
+  });
+  /** What is on screen of that share. */
+  readonly sharedPicture = signal<HTMLVideoElement | undefined>(undefined);
+  /** Viewers may draw on it. */
+  readonly annotationAllowed = computed(() => {
+    const { share_type, is_allow_whiteboard_change } = this.sharePeer.value ?? {};
+    return share_type === PICTURES && is_allow_whiteboard_change === 1;
   });
 
   constructor(

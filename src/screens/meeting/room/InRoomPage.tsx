@@ -15,6 +15,8 @@ import styles from './InRoomPage.module.css';
 import { MeetingView } from './MeetingView';
 import { mayTurn } from './openPanel';
 import { PageMarks } from './pictures/PageMarks';
+import { ShareAnnotation } from './pictures/ShareAnnotation';
+import { Reconnecting } from './Reconnecting';
 import { followMoments } from './roomMoments';
 
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
@@ -42,6 +44,7 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
     <BaseScaffold>
       <main class={styles.room}>
         <MeetingView room={room} />
+        <ShareAnnotation room={room} />
         <CountDownWidget room={room} />
         <GroupWidget room={room} />
         {room.toolBarsShown.value && (
@@ -50,13 +53,9 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
             <MeetingBottomToolBar room={room} />
           </>
         )}
-        {meeting.roomClient.engine.connectionState.value === 'reconnecting' && (
-          <p class={styles.reconnecting} role="status">
-            重新连接中，请等待...
-          </p>
-        )}
+        <Reconnecting meeting={meeting} />
         <PageMarks room={room} />
-        <MeetingOptionBar room={room} />
+        {!room.annotationAllowed.value && <MeetingOptionBar room={room} />}
       </main>
     </BaseScaffold>
   );

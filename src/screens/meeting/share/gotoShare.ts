@@ -49,12 +49,13 @@ function gotoShareAlert(room: InRoomController) {
 async function startShare(room: InRoomController) {
   const chosen = await openPanel(room, '/MeetingShartStart');
   if (chosen?.type === 'shareScreen' && mayShare(room)) {
-    await room.meeting.share.startScreenSharing(() => mayTakeOver(room));
+    await room.meeting.share.startScreenSharing(() => mayTakeOver(room.life));
   }
   if (chosen?.type === 'shareWhiteboard' && mayShare(room)) await shareWhiteboard(room);
 }
 
-async function mayTakeOver({ life }: InRoomController) {
+/** Asks whether to end what somebody else shares. */
+export async function mayTakeOver(life: AbortSignal) {
   const question = {
     title: '有人正在共享',
     content: '若继续共享，将中断别人的共享并开始您的共享',

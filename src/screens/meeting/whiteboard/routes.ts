@@ -1,13 +1,20 @@
-import type { Route } from '../../../core/navigation';
+import { route } from '../../../core/navigation';
 
-/** White, black or green. */
-export type BoardBackground = '0' | '1' | '2';
+/** White, black and green. */
+export const BACKGROUNDS = ['0', '1', '2'] as const;
+export type BoardBackground = (typeof BACKGROUNDS)[number];
 
 declare module '../../../core/navigation' {
   interface Routes {
-    '/MeetingShareWhiteBoard': { result: BoardBackground };
+    '/MeetingShareWhiteBoard': { args: undefined; result: BoardBackground };
     '/ShareWhiteboardPage': { args: BoardBackground };
   }
 }
 
-export default [] as Route[];
+export default [
+  route('/MeetingShareWhiteBoard', () => import('./MeetingShareWhiteBoardPage'), {
+    transition: 'panel',
+    overlay: true,
+  }),
+  route('/ShareWhiteboardPage', () => import('./ShareWhiteboardPage'), { transition: 'none' }),
+];

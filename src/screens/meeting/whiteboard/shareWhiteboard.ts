@@ -1,3 +1,4 @@
+import { navigation } from '../../../core/navigation';
 import { systemInfoModel } from '../../../core/SystemTool';
 import { showAlert } from '../../../ui/above/alerts';
 import type { InRoomController } from '../room/InRoomController';
@@ -13,5 +14,5 @@ export async function shareWhiteboard(room: InRoomController) {
     const title = '推荐您使用Android 8.0及以上系统的设备打开白板功能，否则会出现卡顿、延迟等现象';
     await showAlert({ title, confirm: '确定' }, room.life);
   }
-  if (!room.life.aborted) await openPanel(room, '/ShareWhiteboardPage', background);
+  if (!room.life.aborted) await navigation.open('/ShareWhiteboardPage', background);
 }

@@ -38,9 +38,13 @@ export function RtcShareVideoView({ room, sharer }: Props) {
   }, [room, roomClient, memid]);
 
   const track = roomClient.getMember(memid).screenConsumer.value?.track;
+  const show = (video?: HTMLVideoElement) => {
+    room.sharedPicture.value = video;
+  };
+  useEffect(() => () => show(), [track]);
   return (
     <div ref={box} class={styles.view} role="img" aria-label={`${sharer.username}的共享`}>
-      {track && <VideoSurface key={track.id} track={track} whole />}
+      {track && <VideoSurface key={track.id} track={track} whole onFirstFrame={show} />}
     </div>
   );
 }

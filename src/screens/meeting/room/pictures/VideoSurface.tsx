@@ -10,7 +10,7 @@ interface Props {
   track: MediaStreamTrack;
   /** Always the whole picture. Else one that lies like the screen fills its place. */
   whole?: boolean;
-  onFirstFrame?: () => void;
+  onFirstFrame?: (video: HTMLVideoElement) => void;
 }
 
 /** What a track shows, from its first frame on; before that one sees what lies below. */
@@ -23,7 +23,7 @@ export function VideoSurface({ track, whole, onFirstFrame }: Props) {
     element.srcObject = new MediaStream([track]);
     const begin = element.requestVideoFrameCallback(() => {
       measure(element);
-      onFirstFrame?.();
+      onFirstFrame?.(element);
     });
     return () => {
       element.cancelVideoFrameCallback(begin);

@@ -1,0 +1,28 @@
+import { signal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { untilLoaded } from '../../../../core/loading';
+import type { InRoomController } from '../InRoomController';
+
+type View = typeof import('../../whiteboard/ViewerArtboard').default;
+
+/** Loaded when somebody may draw for the first time. */
+const loaded = signal<{ View: View } | undefined>(undefined);
+
+/** Lets the person draw on what is shared, where that is allowed. */
+export function ShareAnnotation({ room }: { room: InRoomController }) {
+  const isAllowed = room.annotationAllowed.value;
+  useEffect(() => {
+    if (!isAllowed) return;
+    /** The board takes the tap that would bring them back. */
+    room.toolBarsShown.value = true;
+    if (loaded.value) return;
+    void untilLoaded(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
+      loaded.value = { View };
+    });
+  }, [isAllowed]);
+
+  const [sharer, picture] = [room.sharePeer.value, room.sharedPicture.value];
+  if (!isAllowed || !sharer || !picture || !loaded.value) return null;
+  const { View } = loaded.value;
+  return <View key={sharer.memid} room={room} sharer={sharer} picture={picture} />;
+}

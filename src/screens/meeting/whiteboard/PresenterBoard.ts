@@ -1,0 +1,93 @@
+import { computed, signal } from '@preact/signals';
+import { atEnd, whenever } from '../../../core/lifetime';
+import type { Page } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import { showAlert } from '../../../ui/above/alerts';
+import { showNotice } from '../../../ui/above/notice';
+import { mayTakeOver } from '../share/gotoShare';
+import { Artboard } from './Artboard';
+import { authorsOf } from './authorsOf';
+import type { BoardPage } from './BoardPage';
+import { bgColors, namesOf, type ToolBgColor } from './choices';
+import { filmBoard } from './filmBoard';
+
+/** The board that the person shares. Board and share end together. */
+export class PresenterBoard extends Artboard {
+  readonly bgColor = signal<ToolBgColor>('bg_color_white');
+  readonly #isShared = computed(() => this.meeting.selfMember.share_status === 1);
+  readonly #isAllowed = computed(() => this.meeting.selfMember.is_allow_whiteboard_change === 1);
+  /** What the person has chosen, and whether the service still has to agree. */
+  readonly #wish = signal(false);
+  readonly #isAsking = signal(false);
+  readonly viewersCanEdit = computed(() => (this.#isAsking.value ? this.#wish : this.#isAllowed).value);
+
+  constructor(
+    meeting: Meeting,
+    readonly opened: Page<'/ShareWhiteboardPage'>,
+  ) {
+    super(meeting, opened.signal);
+    this.bgColor.value = namesOf(bgColors)[Number(opened.args)] ?? 'bg_color_white';
+    opened.onBack = () => {
+      void this.endShare();
+      return true;
+    };
+    atEnd(this.life, () => void meeting.share.stopSharing());
+    /** The right ends with each share, also when the network has cut it off. */
+    atEnd(
+      this.life,
+      whenever(this.#isShared, () => this.#wish.value && void this.#askForWish()),
+    );
+  }
+
+  override load(page: BoardPage) {
+    super.load(page);
+    this.follow(() => page.call('setBackgroundColor', bgColors[this.bgColor.value].colour));
+    void this.#share(page);
+  }
+
+  async #share(page: BoardPage) {
+    const film = (wanted: AbortSignal) => {
+      atEnd(wanted, () => this.opened.close());
+      return filmBoard(page, wanted);
+    };
+    const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.life), film);
+    if (!isShared) this.opened.close();
+  }
+
+  fail() {
+    this.opened.close();
+  }
+
+  async letViewersEdit(isAllowed: boolean) {
+    this.#wish.value = isAllowed;
+    this.#isAsking.value = true;
+    if (!this.#isShared.value) return;
+    const outcome = await this.#askForWish();
+    void showNotice(outcome.ok ? '操作成功' : outcome.error.msg, outcome.ok ? 'complete' : 'fail');
+  }
+
+  async #askForWish() {
+    const wish = this.#wish.value;
+    const outcome = await this.meeting.share.viewersEditAnnotation(wish);
+    if (wish !== this.#wish.value) return outcome;
+    if (!outcome.ok) this.#wish.value = this.#isAllowed.value;
+    this.#isAsking.value = false;
+    return outcome;
+  }
+
+  async endShare() {
+    const question = { title: '是否停止共享？', confirm: '停止', cancel: '取消' };
+    if (await showAlert(question, this.life)) this.opened.close();
+  }
+
+  protected override receive(text: string) {
+    if (this.#isAllowed.value) super.receive(text);
+  }
+
+  protected relay(text: string) {
+    const { share, selfMember } = this.meeting;
+    for (const memid of authorsOf(text, selfMember.memid)) share.spectatorEditorAnnotation(text, memid);
+  }
+
+  protected picture = async () => this.page?.picture();
+}

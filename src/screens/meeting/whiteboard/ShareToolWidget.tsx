@@ -1,0 +1,106 @@
+import { computed, useSignal } from '@preact/signals';
+import { Download, Toolbox } from 'lucide';
+import { useEffect } from 'preact/hooks';
+import { whenever } from '../../../core/lifetime';
+import { navigation } from '../../../core/navigation';
+import { isLandscape, isPad } from '../../../core/screen';
+import { Movable } from '../../../ui/moving/Movable';
+import { MyOnlyIconButton } from '../../../ui/small/buttons';
+import type { Artboard } from './Artboard';
+import { drawingTools } from './choices';
+import styles from './ShareToolWidget.module.css';
+import { Item, useToolPanels } from './toolPanels';
+
+/** Where the toolbar lies at first, and after the device was turned. */
+const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.6 : isPad.value ? 0.4 : 0.8 });
+
+/** The toolbar of a board: a button that people move about, and unfold. */
+export function ShareToolWidget({ board }: { board: Artboard }) {
+  const place = useSignal(usualPlace());
+  const isExpanded = useSignal(false);
+  /** The panel that is open, by its label. */
+  const opened = useSignal<string | undefined>(undefined);
+  const close = () => {
+    opened.value = undefined;
+  };
+  const toggle = () => {
+    isExpanded.value = !isExpanded.value;
+    close();
+  };
+
+  useEffect(() => {
+    place.value = usualPlace();
+  }, [isLandscape.value]);
+  useEffect(() => {
+    const isOpen = computed(() => opened.value !== undefined);
+    const stepBack = () => {
+      close();
+      return true;
+    };
+    return whenever(isOpen, (meanwhile) => navigation.onBack(stepBack, meanwhile));
+  }, []);
+
+  const panels = useToolPanels(board, close);
+  const at = panels.findIndex(({ label }) => label === opened.value);
+  const panel = panels[at];
+  const isAbove = place.value.y > 0.5;
+  const toolbox = (
+    <MyOnlyIconButton
+      icon={Toolbox}
+      label="工具箱"
+      class={styles.toolbox}
+      aria-expanded={isExpanded.value}
+      data-autofocus
+      onClick={toggle}
+    />
+  );
+  if (!isExpanded.value) return <Movable place={place}>{toolbox}</Movable>;
+  return (
+    <Movable place={place} isFixed>
+      <div class={`${styles.bar} ${isAbove ? styles.above : ''}`} role="toolbar" aria-label="批注工具">
+        {toolbox}
+        <Item
+          {...drawingTools.select}
+          isOn={board.toolType.value === 'select'}
+          onClick={() => {
+            close();
+            board.pick('select');
+          }}
+        />
+        {panels.map(({ icon, label, isOn }) => (
+          <MyOnlyIconButton
+            key={label}
+            icon={icon}
+            label={label}
+            class={`${styles.item} ${isOn ? styles.chosen : ''}`}
+            aria-expanded={label === opened.value}
+            onClick={() => {
+              opened.value = label === opened.value ? undefined : label;
+            }}
+          />
+        ))}
+        <Item
+          icon={Download}
+          label="保存"
+          onClick={() => {
+            close();
+            board.pick('save');
+          }}
+        />
+        {panel && (
+          <section
+            class={styles.panel}
+            aria-label={panel.label}
+            style={{
+              '--button': (at + 2.5) / (panels.length + 3),
+              '--width': panel.width,
+              '--room': isAbove ? place.value.y : 1 - place.value.y,
+            }}
+          >
+            {panel.content}
+          </section>
+        )}
+      </div>
+    </Movable>
+  );
+}

@@ -1,0 +1,20 @@
+import { useState } from 'preact/hooks';
+import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
+import { inMeeting } from '../inMeeting';
+import { Reconnecting } from '../room/Reconnecting';
+import { PresenterBoard } from './PresenterBoard';
+import styles from './ShareWhiteboardPage.module.css';
+import { WebArtboardWidget } from './WebArtboardWidget';
+
+/** The board that the person shares, all over the screen. */
+export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
+  const [board] = useState(() => new PresenterBoard(meeting, page));
+  return (
+    <BaseScaffold>
+      <main class={styles.page}>
+        <WebArtboardWidget board={board} />
+        <Reconnecting meeting={meeting} />
+      </main>
+    </BaseScaffold>
+  );
+});

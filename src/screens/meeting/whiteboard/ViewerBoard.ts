@@ -1,0 +1,34 @@
+import type { Member } from '../../../meeting/Member';
+import type { InRoomController } from '../room/InRoomController';
+import { Artboard } from './Artboard';
+
+/** The transparent board over what another member shares, who gets what is drawn on it. */
+export class ViewerBoard extends Artboard {
+  constructor(
+    private readonly room: InRoomController,
+    private readonly sharer: Member,
+    life: AbortSignal,
+  ) {
+    super(room.meeting, life);
+  }
+
+  protected relay(text: string) {
+    this.meeting.share.spectatorEditorAnnotation(text, this.sharer.memid);
+  }
+
+  /** What is shared, as it is seen now. */
+  protected async picture() {
+    const video = this.room.sharedPicture.value;
+    if (!video) return undefined;
+    const canvas = document.createElement('canvas');
+    Object.assign(canvas, { width: video.videoWidth, height: video.videoHeight });
+    canvas.getContext('2d')?.drawImage(video, 0, 0);
+    return (await new Promise<Blob | null>((done) => canvas.toBlob(done))) ?? undefined;
+  }
+
+  endShare() {
+    this.room.quitShare();
+  }
+
+  fail() {}
+}

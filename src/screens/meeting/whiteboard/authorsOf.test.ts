@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { authorsOf } from './authorsOf';
+
+test.each([
+  [{ operation: 'added', memid: 'me' }, ''],
+  [{ operation: 'added', memid: 'li' }, ''],
+  [{ operation: 'modified', memid: 'li' }, 'li'],
+  [{ operation: 'removed', memid: 'me' }, ''],
+  [{ operation: 'clear', memid: 'me', memidList: ['me', 'li', null, 'wang'] }, 'li,wang'],
+  [{ operation: 'clear', memid: 'li', memidList: ['wang'] }, 'li'],
+  [{ memid: 'li' }, ''],
+  ['no object', ''],
+])('%j concerns %s', (news, authors) => {
+  expect(authorsOf(typeof news === 'string' ? news : JSON.stringify(news), 'me').join()).toBe(authors);
+});

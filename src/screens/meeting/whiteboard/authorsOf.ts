@@ -1,0 +1,22 @@
+import { isObject } from '../../../api/records/record';
+
+/**
+ * Whom a change on the shared board concerns: the members who drew what was changed. New drawings reach everybody in
+ * the picture.
+ */
+export function authorsOf(text: string, own: string): string[] {
+  const { operation, memid, memidList } = read(text);
+  const isOther = (one: unknown): one is string => typeof one === 'string' && one !== own;
+  if (operation === undefined || operation === 'added') return [];
+  if (isOther(memid)) return [memid];
+  return operation === 'clear' && Array.isArray(memidList) ? memidList.filter(isOther) : [];
+}
+
+function read(text: string) {
+  try {
+    const news: unknown = JSON.parse(text);
+    return isObject(news) ? news : {};
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,42 @@
+import { clock } from '../../../core/clock';
+import type { BoardPage } from './BoardPage';
+
+const PAUSE = 200;
+/** After a change the page may still be painting. */
+const PICTURES_OF_CHANGE = 3;
+
+/** The board as a video: a picture every 200 ms, and a new one when the page looks different. */
+export async function filmBoard(page: BoardPage, wanted: AbortSignal): Promise<MediaStreamTrack> {
+  const canvas = document.createElement('canvas');
+  const context = canvas.getContext('2d', { alpha: false })!;
+  let picture = await page.frame();
+  let due = PICTURES_OF_CHANGE;
+  page.events.on(
+    'change',
+    () => {
+      due = PICTURES_OF_CHANGE;
+    },
+    wanted,
+  );
+  /** Also the same once more: who comes later has seen none. */
+  const show = () => {
+    const { width, height } = picture;
+    if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
+    context.drawImage(picture, 0, 0);
+  };
+  const film = async () => {
+    while (await clock.sleep(PAUSE, wanted)) {
+      if (due > 0) {
+        due--;
+        picture.close();
+        picture = await page.frame();
+      }
+      show();
+    }
+  };
+  show();
+  const [track] = canvas.captureStream().getVideoTracks();
+  track!.contentHint = 'detail';
+  void film();
+  return track!;
+}

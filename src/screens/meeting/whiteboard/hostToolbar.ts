@@ -1,0 +1,59 @@
+import { atEnd } from '../../../core/lifetime';
+import { application } from '../../../host/channels';
+import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { showAlert } from '../../../ui/above/alerts';
+import { showNotice } from '../../../ui/above/notice';
+import type { Artboard } from './Artboard';
+import { bgColors, drawingTools, nameIn, namesOf, penColors, penWidths } from './choices';
+import { PresenterBoard } from './PresenterBoard';
+
+const QUESTION = {
+  title: '白板需要悬浮窗权限，否则将影响使用，是否开启权限？',
+  confirm: '开启',
+  cancel: '取消',
+};
+
+/** Tells the host application of a board, and lets the host's own toolbar steer it. */
+export function handToHost(board: Artboard) {
+  const { life } = board;
+  const own = board instanceof PresenterBoard ? board : undefined;
+  application.tell('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined });
+  atEnd(life, () => application.tell('endShare'));
+
+  const getPermissionFail = () => {
+    void showNotice('获取权限失败', 'fail');
+    board.showsToolbar.value = true;
+  };
+  let isAsked = false;
+  const requestOverlayPermission = async () => {
+    if (isAsked) return;
+    isAsked = true;
+    const answer = await showAlert(QUESTION, life);
+    isAsked = false;
+    if (answer) application.tell('getOverlayPermission');
+    else if (!life.aborted) getPermissionFail();
+  };
+
+  methodChannelManager.handle(
+    {
+      requestOverlayPermission,
+      getPermissionFail,
+      toolStyleChange(name) {
+        const tool = nameIn({ ...drawingTools, clear: 0, save: 0 }, name);
+        if (tool) board.pick(tool);
+      },
+      penWidthChange(number) {
+        board.penWidth.value = namesOf(penWidths)[number - 1] ?? board.penWidth.value;
+      },
+      penColorChange(name) {
+        board.penColor.value = nameIn(penColors, name) ?? board.penColor.value;
+      },
+      bgColorChange(name) {
+        if (own) own.bgColor.value = nameIn(bgColors, name) ?? own.bgColor.value;
+      },
+      canDrawChange: (isAllowed) => void own?.letViewersEdit(isAllowed),
+      endShare: () => void board.endShare(),
+    },
+    life,
+  );
+}

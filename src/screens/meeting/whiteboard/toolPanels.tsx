@@ -1,0 +1,168 @@
+import type { Signal } from '@preact/signals';
+import { Check, type IconNode, Palette, Settings, Trash2 } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
+import { MyOnlyIconButton } from '../../../ui/small/buttons';
+import { Icon } from '../../../ui/small/Icon';
+import type { Artboard } from './Artboard';
+import {
+  bgColors,
+  type DrawingTool,
+  type DrawingToolType,
+  drawingTools,
+  namesOf,
+  penColors,
+  penWidths,
+} from './choices';
+import { PresenterBoard } from './PresenterBoard';
+import styles from './ShareToolWidget.module.css';
+
+/** What one button of the bar opens. */
+export interface ToolPanel {
+  icon: IconNode;
+  label: string;
+  /** The tool in use is one of these. */
+  isOn?: boolean;
+  width: number;
+  content: ComponentChildren;
+}
+
+const SHAPES: DrawingTool[] = [
+  ...(['circle', 'circleOpacity', 'circleFiller', 'triangle'] as const),
+  ...(['rectangle', 'rectOpacity', 'rectFiller', 'line'] as const),
+  ...(['pointer', 'arrow', 'doubleArrow'] as const),
+];
+const PENS: DrawingTool[] = ['text', 'pencil'];
+
+const lineOf = (width: number): IconNode => [['path', { d: 'M4 12h16', 'stroke-width': width / 2 }]];
+const dotOf = (fill: string): IconNode => [['circle', { cx: 12, cy: 12, r: 9, fill, 'stroke-width': 1 }]];
+const sheetOf = (fill: string): IconNode => [
+  ['rect', { x: 2, y: 4, width: 20, height: 16, rx: 2, fill, 'stroke-width': 1 }],
+];
+
+interface ItemProps {
+  icon: IconNode;
+  label: string;
+  isOn?: boolean;
+  onClick: () => void;
+}
+
+export const Item = ({ icon, label, isOn, onClick }: ItemProps) => (
+  <MyOnlyIconButton icon={icon} label={label} class={styles.item} aria-pressed={isOn} onClick={onClick} />
+);
+
+interface StyleProps<Name extends string> {
+  title: string;
+  table: Record<Name, { label: string }>;
+  chosen: Signal<Name>;
+  icon: (name: Name) => IconNode;
+}
+
+/** One choice of the style panel, which stays open for more. */
+const StyleRow = <Name extends string>({ title, table, chosen, icon }: StyleProps<Name>) => (
+  <fieldset class={styles.row}>
+    <legend>{title}</legend>
+    {namesOf(table).map((name) => (
+      <Item
+        key={name}
+        icon={icon(name)}
+        label={table[name].label}
+        isOn={chosen.value === name}
+        onClick={() => {
+          chosen.value = name;
+        }}
+      />
+    ))}
+  </fieldset>
+);
+
+function Styles({ board, own }: { board: Artboard; own?: PresenterBoard }) {
+  const { penWidth, penColor } = board;
+  return (
+    <>
+      {own && (
+        <StyleRow
+          title="背景颜色"
+          table={bgColors}
+          chosen={own.bgColor}
+          icon={(name) => sheetOf(bgColors[name].colour)}
+        />
+      )}
+      <StyleRow
+        title="画笔粗细"
+        table={penWidths}
+        chosen={penWidth}
+        icon={(name) => lineOf(penWidths[name].strokeWidth)}
+      />
+      <StyleRow
+        title="颜色"
+        table={penColors}
+        chosen={penColor}
+        icon={(name) => dotOf(penColors[name].colour)}
+      />
+    </>
+  );
+}
+
+/** The one of these tools that was picked last: its icon stands for all of them. */
+function useLastOf(tools: DrawingTool[], tool: DrawingTool) {
+  const last = useRef(tools[0]!);
+  if (tools.includes(tool)) last.current = tool;
+  return drawingTools[last.current];
+}
+
+/** The panels of the bar from left to right. `close` is called with each pick that leaves nothing more to choose. */
+export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
+  const own = board instanceof PresenterBoard ? board : undefined;
+  const tool = board.toolType.value;
+  const pick = (picked: DrawingToolType) => {
+    close();
+    board.pick(picked);
+  };
+  const tools = (names: DrawingTool[]) =>
+    names.map((name) => (
+      <Item key={name} {...drawingTools[name]} isOn={tool === name} onClick={() => pick(name)} />
+    ));
+  const pens = own ? [...PENS, 'dot' as const] : PENS;
+  const panels: ToolPanel[] = [
+    {
+      ...useLastOf(SHAPES, tool),
+      label: '图形',
+      isOn: SHAPES.includes(tool),
+      width: 248,
+      content: tools(SHAPES),
+    },
+    {
+      ...useLastOf(pens, tool),
+      label: '画笔',
+      isOn: pens.includes(tool),
+      width: 52 * pens.length,
+      content: tools(pens),
+    },
+    {
+      ...drawingTools.eraser,
+      label: '擦除',
+      isOn: tool === 'eraser',
+      width: 112,
+      content: [
+        ...tools(['eraser']),
+        <Item key="clear" icon={Trash2} label="清空" onClick={() => pick('clear')} />,
+      ],
+    },
+    { icon: Palette, label: '样式', width: 298, content: <Styles board={board} own={own} /> },
+  ];
+  if (!own) return panels;
+
+  const mayDraw = own.viewersCanEdit.value;
+  const allow = () => {
+    close();
+    void own.letViewersEdit(!mayDraw);
+  };
+  const setting = (
+    <button type="button" class={styles.setting} aria-pressed={mayDraw} onClick={allow}>
+      <Icon icon={mayDraw ? Check : []} size={24} />
+      观看者添加注释
+    </button>
+  );
+  return [...panels, { icon: Settings, label: '设置', width: 182, content: setting }];
+}
