@@ -47,8 +47,8 @@ interface Props {
 }
 
 /**
- * The box of all alerts: a title, a message, what the kind adds, and the buttons side by side. The main button
- * has the focus unless a field above asks for it.
+ * The box of all alerts: a title, a message, what the kind adds, and the buttons, two side by side, more below each
+ * other. The main button has the focus unless a field above asks for it.
  */
 export function Alert({ title, content, buttons, children }: Props) {
   const id = useId();
@@ -70,7 +70,7 @@ export function Alert({ title, content, buttons, children }: Props) {
           {content && <p id={`${id}-text`}>{content}</p>}
           {children}
         </div>
-        <div class={styles.buttons}>
+        <div class={`${styles.buttons} ${buttons.length > 2 ? styles.stacked : ''}`}>
           {buttons.map(({ text, press, main, idle, color }) => (
             <button
               key={text}

@@ -6,14 +6,17 @@ import styles from './TitledPage.module.css';
 interface Props extends AppBarProps {
   class?: string;
   children: ComponentChildren;
+  /** Stays in sight below what scrolls. */
+  footer?: ComponentChildren;
 }
 
 /** A page with a bar, and below it what scrolls. */
-export const TitledPage = ({ class: look, children, ...bar }: Props) => (
+export const TitledPage = ({ class: look, children, footer, ...bar }: Props) => (
   <BaseScaffold>
     <div class={`${styles.page} ${look ?? ''}`}>
       <MyAppBar {...bar} />
       <main class={styles.body}>{children}</main>
+      {footer && <footer class={styles.footer}>{footer}</footer>}
     </div>
   </BaseScaffold>
 );
