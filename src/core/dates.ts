@@ -87,6 +87,16 @@ export function fromNormal(text: string | null | undefined): Date | undefined {
 export const toWire = (d: Date) =>
   new Date(d.getTime() + WIRE_OFFSET).toISOString().slice(0, 19).replace('T', ' ');
 
+/** The time zone in which dates are shown: GMT+08:00，北京 */
+export function timeZoneOf(d: Date) {
+  const minutes = -d.getTimezoneOffset();
+  const ahead = Math.abs(minutes);
+  const offset = `GMT${minutes < 0 ? '-' : '+'}${two(Math.floor(ahead / 60))}:${two(ahead % 60)}`;
+  if (minutes * 60_000 === WIRE_OFFSET) return { offset, name: '北京' };
+  const parts = new Intl.DateTimeFormat('zh-CN', { timeZoneName: 'long' }).formatToParts(d);
+  return { offset, name: parts.find(({ type }) => type === 'timeZoneName')?.value ?? '' };
+}
+
 /** Seconds as a clock shows them: 09:59, 1:00:00. */
 export function durationTransform(seconds: number): string {
   const whole = Math.floor(seconds);

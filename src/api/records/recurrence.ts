@@ -142,9 +142,9 @@ export function defaultCycleEnd(start: Date, { cycle_type = 0, cycle_info = {} }
   return after(rounds);
 }
 
-/** A series whose start has moved: its weekday or day of the month goes along, and it ends on another day. */
+/** A series that starts on another day: its weekday or day of the month goes along, and it ends on another one. */
 export function movedCycle({ cycle_type, cycle_info }: Series, from: Date, to: Date): CycleInfo | undefined {
-  if (!cycle_type || !cycle_info) return cycle_info;
+  if (!cycle_type || !cycle_info || endOfDay(from).getTime() === endOfDay(to).getTime()) return cycle_info;
   const moved = { ...cycle_info };
   const part = { [CustomCycle.weeks]: 'weekday', [CustomCycle.months]: 'date' } as const;
   const goesAlong =

@@ -18,6 +18,9 @@ export const CycleInfo = record({
 });
 export type CycleInfo = TypeOf<typeof CycleInfo>;
 
+/** The status of a scheduled meeting that runs. */
+export const RUNNING = 2;
+
 /** A scheduled meeting. */
 export const OrderModel = sparseRecord({
   ...all(text, 'reserve_id', 'operator', 'theme'),

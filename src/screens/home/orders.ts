@@ -1,5 +1,5 @@
 import { readable } from '../../api/records/record';
-import { OrderModel } from '../../api/records/reservation';
+import { OrderModel, RUNNING } from '../../api/records/reservation';
 import { clock } from '../../core/clock';
 import { formatToNormal3, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
 import { deleteBeJoinMeeting, getBeJoinMeeting, readJson } from '../../core/localLists';
@@ -10,8 +10,6 @@ export interface Day {
   date: Date;
   orders: OrderModel[];
 }
-
-const RUNNING = 2;
 
 const keptOrder = (json: string) => readable(OrderModel, readJson(json));
 

@@ -9,12 +9,18 @@ declare module '../../core/navigation' {
       args: { orderModel: OrderModel; canCycle: boolean } | undefined;
       result: OrderModel;
     };
-    '/OrderMeetingDetails': { args: { orderModel: OrderModel } };
+    /** Shows a planned meeting; with `needHiddenTop` as one for itself, also when it belongs to a series. */
+    '/OrderMeetingDetails': { args: { orderModel: OrderModel; needHiddenTop?: boolean } };
+    /** The meetings of a series; answers the next one, as it is now. */
+    '/CycleMeetList': { args: OrderModel; result: OrderModel };
     /** For the host application: chooses the start of a meeting on a TV. Takes and answers a text of `formatToNormal`. */
     '/TvSelectCalendar': { args: string | undefined; result: string };
   }
 }
 
 export default [
+  route('/CreatOrderMeeting', () => import('./CreatOrderMeeting'), { transition: 'up' }),
+  route('/OrderMeetingDetails', () => import('./OrderMeetingDetailsPage')),
+  route('/CycleMeetList', () => import('./CycleMeetListPage')),
   route('/TvSelectCalendar', () => import('./TvSelectCalendar'), { transition: 'up', overlay: true }),
 ];

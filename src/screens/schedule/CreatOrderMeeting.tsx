@@ -1,0 +1,129 @@
+import type { Signal } from '@preact/signals';
+import { useState } from 'preact/hooks';
+import type { ReservationSettings } from '../../api/records/reservation';
+import { timeZoneOf } from '../../core/dates';
+import { navigation, type Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { MyTextField } from '../../ui/fields/MyTextField';
+import { MASKS } from '../../ui/fields/mask';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { LISTS } from '../preferences/choices';
+import styles from './CreatOrderMeeting.module.css';
+import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
+import { durationName, startText } from './times';
+
+const toggle = (value: Signal<boolean>) => ({
+  switchOn: value.value,
+  switchChange: (on: boolean) => {
+    value.value = on;
+  },
+});
+
+/** Plans a meeting, or changes one. */
+export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMeeting'> }) {
+  const [model] = useState(() => new CreatOrderMeetingViewModel(page));
+  const { isEdit, isWebinar, start, minutes, settings } = model;
+  const setDuration = (chosen = minutes.value) => {
+    minutes.value = chosen;
+  };
+  const setting = (key: keyof ReservationSettings, title: string, subTitle?: string) => ({
+    title,
+    subTitle,
+    switchOn: settings.value[key] === 1,
+    switchChange: (on: boolean) => model.change({ [key]: Number(on) }),
+  });
+  const duration = { title: '时长', value: durationName(minutes.value) };
+  const mute = settings.value.participant_join_mute_type ?? 0;
+  return (
+    <TitledPage
+      title="预定会议"
+      back={false}
+      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      right={<MyOnlyTextButton onClick={model.save}>完成</MyOnlyTextButton>}
+    >
+      <RowSection title="会议主题">
+        <MyTextField
+          class={styles.theme}
+          text={model.theme}
+          label="会议主题"
+          hintText={model.usualTheme}
+          maxL={30}
+          isShowClear
+        />
+      </RowSection>
+      <RowSection
+        title="会议设置"
+        rows={[
+          { title: '类型', rightTitle: isWebinar ? '网络研讨会' : '视频会议' },
+          { title: '开始', value: startText(start.value), onPressed: model.chooseStart },
+          isTv.value
+            ? { ...duration, onPressed: async () => setDuration(await showTvTimePick(minutes.value)) }
+            : {
+                ...duration,
+                below: () => <DatePickOnlyTime minutes={minutes.value} onChange={setDuration} />,
+              },
+          { title: '时区', rightTitle: timeZoneOf(start.value).name },
+          !isTv.value && {
+            title: '添加到日历',
+            switchOn: model.isSaveCalendar.value,
+            switchChange: model.calendarSwitchChange,
+          },
+        ]}
+      />
+      {isWebinar && (
+        <RowSection
+          title="邀请链接"
+          rows={[
+            {
+              title: '直播选项',
+              rightTitle: '设置',
+              onPressed: () => navigation.open('/LiveMeetOptions', model.liveOptions),
+            },
+          ]}
+        />
+      )}
+      <RowSection
+        rows={[
+          {
+            title: '使用随机会议号码',
+            switchDisabled: isEdit,
+            ...toggle(model.isRandomMeetingId),
+          },
+        ]}
+        note="如果启用选项，会议号码将由系统自动生成"
+      />
+      <RowSection
+        title="安全"
+        rows={[
+          {
+            title: '会议密码',
+            subTitle: '只有正确输入密码可以加入会议',
+            ...toggle(model.isPasswordOn),
+          },
+          model.isPasswordOn.value && {
+            title: '设置密码',
+            text: model.password,
+            hintText: '1-10位密码',
+            mask: MASKS.meetingPassword,
+          },
+          setting('is_enable_waiting_room', '使用等待室', '只有主持人批准的用户可以加入会议'),
+          setting('is_allow_join_before_host', '在主持人进入前加入', '开启后，允许在主持人进入前加入会议'),
+        ]}
+      />
+      <RowSection
+        title="入会选项"
+        rows={[
+          setting('is_open_participant_video_when_join', '入会时所有人视频开启'),
+          {
+            title: '入会时所有人静音开启',
+            rightTitle: LISTS.muteType.options.find(({ id }) => id === `${mute}`)?.title ?? '不静音',
+            onPressed: model.chooseMute,
+          },
+        ]}
+      />
+    </TitledPage>
+  );
+}

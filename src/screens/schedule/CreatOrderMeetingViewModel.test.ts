@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { memoryStore } from '../../../tests/support/client';
+import type { OrderModel } from '../../api/records/reservation';
+import { clock } from '../../core/clock';
+import { type ArgsOf, Page } from '../../core/navigation';
+import { TestTime } from '../../core/TestTime';
+import { userDefault } from '../../core/UserDefault';
+import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
+
+beforeEach(() => {
+  userDefault.open(memoryStore());
+  userDefault.saveLoginInfo({ id: 7, username: '张三', meetingid: '600' });
+  new TestTime(Date.parse('2026-03-04T10:20:30+08:00'));
+});
+afterEach(() => clock.use());
+
+const modelOf = (args?: ArgsOf<'/CreatOrderMeeting'>) =>
+  new CreatOrderMeetingViewModel(new Page('/CreatOrderMeeting', args, 'up', false));
+const edit = (orderModel: OrderModel, canCycle = true) => modelOf({ orderModel, canCycle });
+
+test('an untouched form plans half an hour under the own number', () => {
+  expect(modelOf().order.value).toMatchObject({
+    operator: '7',
+    theme: '张三的会议',
+    start_time: '2026-03-04 11:05:30',
+    duration: 1800,
+    password: '',
+    confid: '600',
+    timezone: 'Asia/Shanghai',
+    cycle_type: 0,
+    cycle_info: undefined,
+    settings: { is_allow_join_before_host: 1, is_enable_waiting_room: 0, water_mark_mode: 0 },
+  });
+});
+
+const given: OrderModel = {
+  reserve_id: 'R1',
+  theme: '周会',
+  start_time: '2026-03-04 15:00:00', // a Wednesday
+  duration: 5430,
+  password: '8866',
+  confid: '12345678',
+  cycle_id: 'C1',
+  cycle_type: 5,
+  cycle_info: { cycle_custom_type: 2, cycle_interval: 1, cycle_custom_options: [3, 5], cycle_end: [0, 1e9] },
+};
+type Model = CreatOrderMeetingViewModel;
+
+test.each<[string, (model: Model) => void, OrderModel]>([
+  ['as it was, in whole minutes', () => {}, { ...given, duration: 5400 }],
+  ['with its old theme in place of none', (model) => (model.theme.value = ''), { theme: '周会' }],
+  ['without a password', (model) => (model.isPasswordOn.value = false), { password: '' }],
+  ['under its number, or the own one', (model) => (model.isRandomMeetingId.value = false), { confid: '600' }],
+  [
+    'at another time of the same days',
+    (model) => (model.start.value = new Date('2026-03-04T16:00:00+08:00')),
+    { start_time: '2026-03-04 16:00:00', cycle_info: given.cycle_info },
+  ],
+  [
+    'on another weekday',
+    (model) => (model.start.value = new Date('2026-03-05T15:00:00+08:00')),
+    { cycle_info: { ...given.cycle_info, cycle_custom_options: [5, 4], cycle_end: [0, 1776441599] } },
+  ],
+])('a series is sent back %s', (_, change, sent) => {
+  const model = edit(given);
+  change(model);
+  expect(model.order.value).toMatchObject(sent);
+  expect(given.theme).toBe('周会');
+});
+
+test('a changed occurrence leaves its series', () => {
+  expect(edit(given, false).order.value).toMatchObject({ reserve_id: 'R1', cycle_id: '' });
+});

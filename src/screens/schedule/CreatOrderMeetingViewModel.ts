@@ -1,0 +1,131 @@
+import { computed, signal } from '@preact/signals';
+import { movedCycle } from '../../api/records/recurrence';
+import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
+import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
+import { clock } from '../../core/clock';
+import { fromWire, toWire } from '../../core/dates';
+import { EventBus } from '../../core/EventBus';
+import { navigation, type Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
+import { requestPermission } from '../../platform/permission';
+import { showNotice } from '../../ui/above/notice';
+import { showEditTimeSelect } from '../../ui/pickers/EditTimeSelectPage';
+import { request } from '../account/request';
+import { newLiveOptions } from './webinar/liveOptions';
+
+const MINUTE = 60_000;
+
+/** A meeting that is being planned or changed. What the form was given stays as it is. */
+export class CreatOrderMeetingViewModel {
+  readonly isEdit;
+  readonly isWebinar;
+  readonly liveOptions = signal(newLiveOptions());
+  /** Stands for an empty theme. */
+  readonly usualTheme = `${userDefault.userName.value ?? ''}的会议`;
+  readonly theme;
+  readonly start;
+  readonly minutes;
+  readonly isSaveCalendar;
+  readonly isRandomMeetingId;
+  readonly isPasswordOn;
+  readonly password;
+  readonly settings;
+  readonly save;
+  readonly #given: OrderModel;
+  readonly #givenStart: Date;
+  readonly #isWhole: boolean;
+
+  constructor(private readonly page: Page<'/CreatOrderMeeting'>) {
+    const { orderModel, canCycle = true } = page.args ?? {};
+    const given = orderModel ?? { ...newReservation(), operator: userDefault.userid.value };
+    const { theme = '', duration = 1800, password = '', confid, reserve_id = '', settings } = given;
+    const minutesAhead = orderModel ? 30 : 45;
+    this.isEdit = Boolean(orderModel);
+    this.#given = given;
+    this.#givenStart = fromWire(given.start_time) ?? new Date(clock.now() + minutesAhead * MINUTE);
+    this.#isWhole = canCycle;
+    this.isWebinar = !orderModel && userDefault.createMeetType.value;
+    this.theme = signal(orderModel ? theme : '');
+    this.start = signal(this.#givenStart);
+    this.minutes = signal(Math.floor(duration / 60));
+    this.isSaveCalendar = signal(isInCalendar(reserve_id));
+    this.isRandomMeetingId = signal(Boolean(confid) && confid !== userDefault.userMeetingid.value);
+    this.isPasswordOn = signal(password !== '');
+    this.password = signal(password);
+    this.settings = signal<ReservationSettings>({ water_mark_mode: 0, ...settings });
+    this.save = request(
+      page,
+      () => this.#send(),
+      (saved) => this.#leave(saved),
+    );
+  }
+
+  /** The reservation as it will be sent. */
+  readonly order = computed((): OrderModel => {
+    const given = this.#given;
+    const unknownNumber = this.isEdit ? given.confid : '';
+    return {
+      ...given,
+      theme: this.theme.value || given.theme,
+      start_time: toWire(this.start.value),
+      duration: this.minutes.value * 60,
+      password: this.isPasswordOn.value ? this.password.value : '',
+      confid: this.isRandomMeetingId.value ? unknownNumber : userDefault.userMeetingid.value,
+      settings: this.settings.value,
+      cycle_type: given.cycle_type ?? 0,
+      cycle_info: movedCycle(given, this.#givenStart, this.start.value),
+      cycle_id: this.#isWhole ? given.cycle_id : '',
+    };
+  });
+
+  readonly change = (settings: ReservationSettings) => {
+    this.settings.value = { ...this.settings.value, ...settings };
+  };
+
+  readonly chooseStart = async () => {
+    const start = await showEditTimeSelect(this.start.value);
+    if (start) this.start.value = start;
+  };
+
+  readonly chooseMute = async () => {
+    const { participant_join_mute_type: type = 0 } = this.settings.value;
+    const chosen = await navigation.open('/CreateMeetingSelect', {
+      showType: 'muteType',
+      selectId: `${type}`,
+    });
+    if (chosen) this.change({ participant_join_mute_type: Number(chosen.id) });
+  };
+
+  readonly calendarSwitchChange = async (on: boolean) => {
+    if (on && !(await requestPermission('calendar'))) return false;
+    this.isSaveCalendar.value = on;
+    return true;
+  };
+
+  /** What follows when the service has it. */
+  #leave(saved: OrderModel) {
+    if (this.isPasswordOn.value && !this.password.value) void showNotice('密码为空，会议未设密码', 'warning');
+    const isOneOfSeries = this.isEdit && !this.#isWhole;
+    this.page.close(isOneOfSeries ? { ...this.order.value, ...saved } : undefined);
+    if (this.isEdit && this.#isWhole) navigation.popUntil('/bottomTabbar');
+  }
+
+  async #send() {
+    const order = this.order.value;
+    const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
+    if (!reply.ok) return reply;
+    this.#follow({ ...order, ...reply.value });
+    // Whoever has left the form sees what became of it.
+    if (this.page.signal.aborted) EventBus.emit('reload_meeting_data');
+    return reply;
+  }
+
+  /** The device's calendar follows what was saved. */
+  #follow({ reserve_id = '', theme = '', confid = '', duration = 0 }: OrderModel) {
+    const start = this.start.value;
+    const end = new Date(start.getTime() + duration * 1000);
+    if (this.isSaveCalendar.value) void putInCalendar(reserve_id, { theme, confid, start, end });
+    else void removeFromCalendar(reserve_id);
+  }
+}

@@ -1,0 +1,59 @@
+import { ChevronRight, Ellipsis } from 'lucide';
+import { useState } from 'preact/hooks';
+import type { OrderModel } from '../../api/records/reservation';
+import { formatToNormal5, fromWire, getCurrentWeek } from '../../core/dates';
+import type { Page } from '../../core/navigation';
+import { Paged } from '../../ui/lists/Paged';
+import { PullToRefresh } from '../../ui/lists/PullToRefresh';
+import { SectionList } from '../../ui/lists/SectionList';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { HeaderTitle } from '../../ui/small/HeaderTitle';
+import { Icon } from '../../ui/small/Icon';
+import styles from './CycleMeetListPage.module.css';
+import { CycleMeetListViewModel, headerTitle } from './CycleMeetListViewModel';
+
+const cell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
+  const start = fromWire(order.start_time) as Date;
+  const end = new Date(start.getTime() + (order.duration ?? 0) * 1000);
+  return (
+    <button type="button" class={styles.row} onClick={() => show(order)}>
+      <span class={styles.day}>{start.getDate()}日</span>
+      <span class={styles.time}>
+        {getCurrentWeek(start)}
+        <small>
+          {formatToNormal5(start)}-{formatToNormal5(end)}
+        </small>
+      </span>
+      <Icon icon={ChevronRight} class={styles.arrow} />
+    </button>
+  );
+};
+
+/** The meetings of a series, by month. */
+export default function CycleMeetListPage({ page }: { page: Page<'/CycleMeetList'> }) {
+  const [model] = useState(() => new CycleMeetListViewModel(page));
+  const [CycleMeetListCell] = useState(() => cell(model.show));
+  page.onBack = () => {
+    page.close(model.series.value);
+    return true;
+  };
+  return (
+    <TitledPage
+      title={model.series.value.theme}
+      right={<MyOnlyIconButton icon={Ellipsis} label="更多" onClick={model.showMore} />}
+    >
+      <PullToRefresh onRefresh={model.reload}>
+        <HeaderTitle>{headerTitle(model.series.value)}</HeaderTitle>
+        <Paged list={model.meetings} empty={null}>
+          <SectionList
+            sections={model.months.value}
+            keyOf={({ reserve_id = '' }) => reserve_id}
+            rowHeight={60}
+            row={CycleMeetListCell}
+          />
+        </Paged>
+      </PullToRefresh>
+    </TitledPage>
+  );
+}

@@ -1,0 +1,83 @@
+import { computed } from '@preact/signals';
+import { CycleType, customCycleText, cycleText } from '../../api/records/recurrence';
+import type { OrderModel } from '../../api/records/reservation';
+import { httpGetCycleMeetList } from '../../api/reservations';
+import { formatToNormal4, fromWire } from '../../core/dates';
+import { navigation, type Page } from '../../core/navigation';
+import { PagedList } from '../../core/PagedList';
+import { showActionSheet } from '../../ui/above/actionSheet';
+import { deleteCycleMeeting } from './cancelling';
+
+/** Consecutive meetings of one month. */
+export interface Month {
+  title: string;
+  key: string;
+  items: OrderModel[];
+}
+
+/** The meetings in the service's order: a month that comes again stands there again. */
+export function byMonth(orders: readonly OrderModel[]): Month[] {
+  const months: Month[] = [];
+  for (const order of orders) {
+    const start = fromWire(order.start_time);
+    const title = start ? `${start.getFullYear()}年${start.getMonth() + 1}月` : '';
+    const last = months[months.length - 1];
+    if (last?.title === title) last.items.push(order);
+    else months.push({ title, key: order.reserve_id ?? title, items: [order] });
+  }
+  return months;
+}
+
+/** 每周周三一场，结束于2024年06月26日 剩余8场 */
+export function headerTitle(series: OrderModel): string {
+  const { cycle_type, cycle_info = {}, cycle_count = 0 } = series;
+  const rule = cycle_type === CycleType.custom ? customCycleText(cycle_info) : cycleText(series);
+  const end = fromWire(series.cycle_end);
+  return `${rule}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${cycle_count}场`;
+}
+
+/** The meetings of a series that are still to come. */
+export class CycleMeetListViewModel {
+  readonly meetings = new PagedList({
+    load: (page) => httpGetCycleMeetList({ cycle_id: this.page.args.cycle_id, page }),
+    rowsOf: (orders) => orders,
+    keyOf: ({ reserve_id }) => reserve_id,
+  });
+  readonly months = computed(() => byMonth(this.meetings.rows.value));
+  /** As its next meeting tells it now. */
+  readonly series = computed((): OrderModel => ({ ...this.page.args, ...this.meetings.rows.value[0] }));
+
+  constructor(private readonly page: Page<'/CycleMeetList'>) {
+    void this.reload();
+  }
+
+  /** A series without meetings has nothing more to show. */
+  readonly reload = async () => {
+    const isLoaded = await this.meetings.reload();
+    if (isLoaded && !this.meetings.rows.value.length && !this.page.signal.aborted) this.#leave();
+    return isLoaded;
+  };
+
+  readonly show = async (order: OrderModel) => {
+    await navigation.open('/OrderMeetingDetails', { orderModel: order, needHiddenTop: true });
+    if (!this.page.signal.aborted) await this.reload();
+  };
+
+  readonly showMore = () =>
+    showActionSheet('选择操作', [
+      {
+        title: '修改本轮周期会议',
+        color: 'var(--kblue)',
+        run: () => navigation.open('/CreatOrderMeeting', { orderModel: this.series.value, canCycle: true }),
+      },
+      { title: '取消本轮周期会议', run: this.#cancel },
+    ]);
+
+  readonly #cancel = async () => {
+    if (await deleteCycleMeeting(this.series.value)) this.#leave();
+  };
+
+  #leave() {
+    navigation.popUntil('/bottomTabbar');
+  }
+}

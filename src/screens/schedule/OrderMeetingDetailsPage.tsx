@@ -1,0 +1,87 @@
+import { Copy, Ellipsis, Share } from 'lucide';
+import { useState } from 'preact/hooks';
+import { cycleText } from '../../api/records/recurrence';
+import { formatToNormal2, formatToNormal4, formatToNormal5, fromWire, timeZoneOf } from '../../core/dates';
+import { groupedMeetingNumber } from '../../core/meetingNumber';
+import type { Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyIconButton, MyTextButton } from '../../ui/small/buttons';
+import { copyText } from '../../ui/web/written';
+import { PrivacyPolicy } from '../account/privacyPolicy';
+import styles from './OrderMeetingDetailsPage.module.css';
+import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
+import { convertToShortTime } from './times';
+
+const Moment = ({ at }: { at: Date }) => (
+  <div>
+    <strong>{formatToNormal5(at)}</strong>
+    {formatToNormal4(at)}
+  </div>
+);
+
+/** A planned meeting, and what can be done with it. */
+export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMeetingDetails'> }) {
+  const [model] = useState(() => new OrderMeetingDetailsViewModel(page));
+  const order = model.order.value;
+  const { theme, confid = '', duration = 0 } = order;
+  const start = fromWire(order.start_time) as Date;
+  const end = new Date(start.getTime() + duration * 1000);
+  const number = groupedMeetingNumber(confid);
+  const zone = timeZoneOf(start);
+  const isRunning = model.isRunning.value;
+  const verb = isRunning || !model.isOwn ? '加入' : '开始';
+  const actions = (
+    <>
+      <MyOnlyIconButton icon={Share} label="分享" onClick={model.invite} />
+      <MyOnlyIconButton
+        icon={Ellipsis}
+        label="更多"
+        onClick={({ currentTarget }) => model.showMore(currentTarget)}
+      />
+    </>
+  );
+  return (
+    <TitledPage
+      title={isRunning || model.isOwn ? '会议详情' : '详情'}
+      right={!isRunning && actions}
+      footer={
+        <MyTextButton class={styles.start} data-autofocus onClick={model.start}>
+          {verb}会议
+        </MyTextButton>
+      }
+    >
+      {model.isCycle.value && (
+        <button type="button" class={styles.cycle} onClick={model.showSeries}>
+          <span>周期</span>
+          {`${cycleText(order)}，剩余${order.cycle_count}场 >`}
+        </button>
+      )}
+      <p class={styles.theme}>主题:{theme}</p>
+      <div class={styles.times}>
+        <Moment at={start} />
+        到
+        <Moment at={end} />
+      </div>
+      <p class={styles.number}>
+        会议号码 {number.replace(/-/g, ' ')}
+        <MyOnlyIconButton icon={Copy} size={16} label="复制会议号码" onClick={() => copyText(confid)} />
+      </p>
+      <RowSection
+        title="会议信息"
+        rows={[
+          { title: '创建人', rightTitle: model.isOwn ? userDefault.userName.value : order.username },
+          { title: '会议号', rightTitle: number },
+          { title: '日期', rightTitle: formatToNormal2(start) },
+          { title: '时长', rightTitle: convertToShortTime(duration) },
+          { title: '时区', rightTitle: `${zone.offset}，${zone.name}` },
+        ]}
+      />
+      <p class={styles.agreement}>
+        点击"{verb}",即表示您同意我们的
+        <PrivacyPolicy>隐私政策</PrivacyPolicy>
+      </p>
+    </TitledPage>
+  );
+}

@@ -1,0 +1,84 @@
+import { computed, signal } from '@preact/signals';
+import { Trash2 } from 'lucide';
+import { RUNNING } from '../../api/records/reservation';
+import { deleteBeJoinMeeting } from '../../core/localLists';
+import { navigation, type Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { showActionSheet } from '../../ui/above/actionSheet';
+import { showNotice } from '../../ui/above/notice';
+import { showPopMenu } from '../../ui/above/popMenu';
+import { copyText } from '../../ui/web/written';
+import { beginMeeting, joinKept, joinOwn } from '../joining/ways';
+import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
+
+/** A meeting that the person has planned, or one of somebody else that was kept to join later. */
+export class OrderMeetingDetailsViewModel {
+  readonly order;
+  readonly isOwn: boolean;
+  readonly isCycle = computed(() => !this.page.args.needHiddenTop && Boolean(this.order.value.cycle_id));
+  readonly isRunning = computed(() => this.order.value.status === RUNNING);
+
+  constructor(private readonly page: Page<'/OrderMeetingDetails'>) {
+    this.order = signal(page.args.orderModel);
+    this.isOwn = Boolean(page.args.orderModel.reserve_id);
+  }
+
+  readonly start = () => {
+    const { reserve_id = '', confid = '' } = this.order.value;
+    const { signal } = this.page;
+    if (!this.isOwn) return joinKept(this.order.value, signal);
+    if (this.isRunning.value) return joinOwn(confid, signal);
+    return beginMeeting((manager, wanted) => manager.startOrderMeeting(reserve_id, wanted), signal);
+  };
+
+  readonly invite = () => {
+    const { share_text } = this.order.value;
+    if (share_text) void copyText(`${userDefault.userName.value ?? ''}${share_text}`);
+    else void showNotice('复制失败', 'fail');
+  };
+
+  readonly showMore = (button: Element) => {
+    const edit = (title: string, canCycle: boolean) => ({
+      title,
+      color: 'var(--kblue)',
+      run: () => this.#edit(canCycle),
+    });
+    if (!this.isOwn) return showPopMenu(button, [this.#forget]);
+    const actions = this.isCycle.value
+      ? [
+          edit('修改本轮周期会议', true),
+          edit('修改本场会议', false),
+          { title: '取消会议', run: () => this.#delete(deleteOneOrAll) },
+        ]
+      : [
+          edit('编辑', !this.page.args.needHiddenTop),
+          { title: '删除', run: () => this.#delete(deleteOrderMeeting) },
+        ];
+    return showActionSheet('选择操作', actions);
+  };
+
+  /** The first of the series may be another one now. */
+  readonly showSeries = async () => {
+    const next = await navigation.open('/CycleMeetList', this.order.value);
+    if (next) this.order.value = next;
+  };
+
+  async #edit(canCycle: boolean) {
+    const edited = await navigation.open('/CreatOrderMeeting', { orderModel: this.order.value, canCycle });
+    if (edited) this.order.value = edited;
+  }
+
+  async #delete(ask: typeof deleteOrderMeeting) {
+    if (await ask(this.order.value)) this.page.close();
+  }
+
+  readonly #forget = {
+    title: '从会议列表删除',
+    color: 'var(--kred)',
+    rightIcon: Trash2,
+    run: () => {
+      deleteBeJoinMeeting(this.order.value.uuid ?? '');
+      this.page.close();
+    },
+  };
+}

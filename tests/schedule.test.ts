@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
+import { useApp } from './support/app';
+import { control, fill, focused, isOn, keys, leave, onPage, press } from './support/steps';
+
+const app = useApp();
+
+test('a meeting is planned, copied, changed and cancelled, and the calendar of the device follows', async () => {
+  const page = await app.signIn(3);
+  const row = (theme: string) => page.getByRole('button', { name: new RegExp(theme) });
+  const calendar = () => page.evaluate(() => window.host!.calendar.map(({ theme }) => theme));
+  const permit = (answer: 'granted' | 'denied') =>
+    page.evaluate((given) => Object.assign(window.host!.permissions, { calendar: given }), answer);
+
+  await press(page, '预定会议');
+  await fill(page, '王五的会议', '设计评审');
+  await permit('denied');
+  await press(page, '添加到日历');
+  await expect.poll(() => isOn(page, '添加到日历')).toBe(false);
+  await permit('granted');
+  await press(page, '添加到日历');
+  await press(page, /^会议密码/);
+  await fill(page, '1-10位密码', '8866');
+  await press(page, '完成');
+  await row('设计评审').click();
+  expect(await calendar()).toEqual(['设计评审']);
+
+  await press(page, '分享');
+  await page.getByText('已成功复制到剪切板').waitFor();
+  const copied = await page.evaluate(() => navigator.clipboard.readText());
+  await page.evaluate(() => navigator.clipboard.writeText('')); // all visitors have the same
+  expect(copied).toMatch(/^王五邀请您参加会议\n会议主题：设计评审\n会议号码：6000-0003\n会议密码：8866/);
+
+  await press(page, '更多');
+  await press(page, '编辑');
+  expect(await control(page, '使用随机会议号码').isDisabled()).toBe(true);
+  await fill(page, '王五的会议', '方案评审');
+  await press(page, '完成');
+  await row('方案评审').click();
+  await expect.poll(calendar).toEqual(['方案评审']);
+
+  await press(page, '更多');
+  await press(page, '删除');
+  await press(page, '删除');
+  await onPage(page, '/bottomTabbar');
+  await expect.poll(() => row('方案评审').count()).toBe(0);
+  expect(await calendar()).toEqual([]);
+});
+
+test('a planned meeting is started, or joined where it runs already', async () => {
+  const page = await app.signIn(3);
+  const meeting = page.getByRole('button', { name: /候选人面试/ });
+  await meeting.click();
+  await press(page, '开始会议');
+  await onPage(page, '/InMeeting');
+  await leave(page);
+
+  const elsewhere = await Person.signIn(app, 3);
+  const [{ list }] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  await page.getByRole('button', { name: /客户方案沟通/ }).click();
+  await elsewhere.enter('POST /cc/v1/conferences/reserve', { reserve_id: list[0].reserve_id });
+  await press(page, '开始会议');
+  await page.getByText('会议已存在，是否直接加入会议').waitFor();
+  await press(page, '加入');
+  await onPage(page, '/InMeeting');
+});
+
+test('one meeting of a series is changed and cancelled, then all of them', async () => {
+  const page = await app.signIn(4);
+  const left = (count: number) => page.getByText(`每个工作日一场，剩余${count}场 >`).waitFor();
+  const series = page.getByRole('button', { name: /每日站会/ });
+  await series.click();
+  await left(15);
+  await press(page, /剩余15场/);
+  await page.getByRole('button', { name: /周/ }).nth(1).click();
+  await press(page, '更多');
+  await press(page, '编辑');
+  await fill(page, '赵敏的会议', '站会改期');
+  await press(page, '完成');
+  await page.getByText('主题:站会改期').waitFor();
+  await press(page, '返回');
+  await page.getByText(/剩余14场/).waitFor();
+  await page.getByRole('button', { name: /周/ }).first().click();
+  await press(page, '更多');
+  await press(page, '删除');
+  await press(page, '删除');
+  await page.getByText(/剩余13场/).waitFor();
+  await press(page, '返回');
+  await left(13);
+
+  await press(page, '更多');
+  await press(page, '修改本轮周期会议');
+  await fill(page, '赵敏的会议', '晨会');
+  await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+  await page.getByRole('button', { name: /晨会/ }).click();
+  await left(13);
+  await press(page, '更多');
+  await press(page, '取消会议');
+  await press(page, '取消本轮周期会议');
+  await onPage(page, '/bottomTabbar');
+  await page.getByRole('button', { name: /站会改期/ }).waitFor();
+  expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
+});
+
+test('a remote control plans a meeting', async () => {
+  const page = await app.signIn(5, { device: 'tv' });
+  const go = async (key: string, name: string) => {
+    await expect
+      .poll(async () => {
+        if ((await focused(page)) === name) return true;
+        await keys(page, key);
+        return (await focused(page)) === name;
+      })
+      .toBe(true);
+    await keys(page, 'Enter');
+  };
+  await go('ArrowRight', '预定会议');
+  await onPage(page, '/CreatOrderMeeting');
+  await go('ArrowDown', '时长30分钟');
+  await page.getByRole('spinbutton').first().waitFor();
+  await keys(page, 'ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter');
+  await page.getByText('1小时30分钟').waitFor();
+  await go('ArrowUp', '会议主题');
+  await keys(page, 'ArrowUp', 'ArrowRight', 'Enter');
+  await page.getByRole('button', { name: /陈晨的会议/ }).waitFor();
+});
