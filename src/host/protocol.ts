@@ -1,4 +1,5 @@
 import type { SignInData } from '../api/records/rollCall';
+import type { TemplateModel } from '../api/records/template';
 import type { DeviceClass } from '../core/screen';
 import type { ShareAction } from '../screens/meeting/share/routes';
 import type { MoreAction } from '../screens/meeting/sheets/routes';
@@ -265,6 +266,9 @@ export interface HostRoutes {
   '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];
   '/PicturePreview'(photos?: { pictures?: Picture[] }): Picture[];
+
+  /** Lets people choose one of their templates of breakout groups; closed with "无", it answers nothing. */
+  '/SelectMeetingGroup'(chosen?: TemplateModel): TemplateModel;
 
   /** Of the host's own meeting screen. Flags are "1" and "0". */
   '/MeetingHomeMoreSet'(meeting?: {

@@ -123,10 +123,13 @@ export class Groups {
   };
 
   /** Takes the person back to the main meeting. The host belongs to no group then, the others still to theirs. */
-  leaveGroup = async () => {
+  leaveGroup = async (): Promise<Outcome<unknown>> => {
     const { memid, group_uuid, isHost } = this.meeting.selfMember;
-    if (isHost && group_uuid) void this.moveMeetingGroupMembers([memid], { from: group_uuid });
-    if (!this.isMainMeeting.value) await this.meeting.backMainMeeting();
+    const freed =
+      isHost && group_uuid ? this.moveMeetingGroupMembers([memid], { from: group_uuid }) : ok(undefined);
+    if (this.isMainMeeting.value) return freed;
+    await this.meeting.backMainMeeting();
+    return ok(undefined);
   };
 
   /** Moves members from one group to another; without a group it is the main meeting. */

@@ -21,7 +21,10 @@ export const groupToJoin = ({ isHost, ...facts }: OwnGroup & { isHost: boolean }
 
 /** Members may choose their group themselves, and this one has none yet. */
 export const mustChooseGroup = ({ group, settings, isHost, groupUuid }: GroupFacts): boolean =>
-  group?.state !== GroupState.none && !groupUuid && settings.is_allow_group_select === 1 && !isHost;
+  Boolean(group?.state && group.group_list_info?.length) &&
+  !groupUuid &&
+  settings.is_allow_group_select === 1 &&
+  !isHost;
 
 /** A group with those who belong to it. */
 export interface GroupMembers {

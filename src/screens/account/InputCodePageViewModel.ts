@@ -7,8 +7,8 @@ import { isTv } from '../../core/screen';
 import { showCaptchaPlugin } from '../../platform/captcha';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
+import { once, showFailure } from '../request';
 import { codeRoads } from './codeRoads';
-import { once, showFailure } from './request';
 
 /** Seconds until another code may be asked for. */
 const PAUSE = 60;

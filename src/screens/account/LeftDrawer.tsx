@@ -5,10 +5,10 @@ import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
 import { Icon } from '../../ui/small/Icon';
+import { once } from '../request';
 import styles from './LeftDrawer.module.css';
 import { OwnAvatar } from './OwnAvatar';
 import { quitClick } from './quitClick';
-import { once } from './request';
 
 interface Props {
   page: Page<'/bottomTabbar'>;

@@ -6,8 +6,8 @@ import { navigation, type Page } from '../../core/navigation';
 import { showNotice } from '../../ui/above/notice';
 import { LoginInputView } from '../../ui/fields/LoginInputView';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
+import { request } from '../request';
 import type { CodeLoginType } from './codeRoads';
-import { request } from './request';
 import { Links, Space } from './SignInPage';
 
 interface Props {

@@ -2,8 +2,8 @@ import { computed, signal } from '@preact/signals';
 import { setupPassword } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
 import { showNotice } from '../../ui/above/notice';
+import { request } from '../request';
 import { confirmInputErrorStr, isValidPassword, PASSWORD_RULE } from './passwordRule';
-import { request } from './request';
 
 /** After registering, after a password was forgotten, or a new one for who is signed in. */
 export type SetPasswordType = 'Registered' | 'Forget' | 'Reset';

@@ -5,7 +5,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/above/actionSheet';
 import { showNotice } from '../../ui/above/notice';
-import { request } from './request';
+import { request } from '../request';
 
 const infos = {
   username: { title: '昵称', hintText: '请输入昵称', maxL: 20, stored: userDefault.userName },

@@ -15,3 +15,10 @@ export const inMeeting =
     }, [meeting, page]);
     return meeting ? <View page={page} meeting={meeting} /> : null;
   };
+
+/** Closes a page as soon as there is no reason for it any more, such as the role that it needs. */
+export function useOpenWhile(page: Pick<Page, 'close'>, holds: boolean) {
+  useEffect(() => {
+    if (!holds) page.close();
+  }, [holds, page]);
+}

@@ -1,6 +1,7 @@
 import type { MeetGroupInfo } from '../../../api/records/meeting';
 import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
+import { showFailure } from '../../request';
 import type { InRoomController } from '../room/InRoomController';
 import { openPanel } from '../room/openPanel';
 
@@ -12,22 +13,20 @@ export async function gotoCreateGroup(room: InRoomController) {
 
 /** Members may choose their group themselves, and this one has none yet. */
 export async function selectGroup(room: InRoomController) {
-  const groups = room.meeting.groups.group.value?.group_list_info ?? [];
-  const group = await openPanel(room, '/JoinSelectGroup', { groups, invited: false });
-  if (group && (await join(room, group))) await showNotice('操作成功', 'complete');
+  const group = await openPanel(room, '/JoinSelectGroup', { invited: false });
+  if (group && (await join(room, group)) && !room.life.aborted) await showNotice('操作成功', 'complete');
 }
 
-/** The host follows an invitation; the service answers by sending the host there. */
+/** The host follows an invitation. */
 export async function hostJoinGroup(room: InRoomController) {
   room.cards.hideInvite();
   const groups = room.meeting.groups.groupInviteList.value;
-  const group =
-    groups.length > 1 ? await openPanel(room, '/JoinSelectGroup', { groups, invited: true }) : groups[0];
+  const group = groups.length > 1 ? await openPanel(room, '/JoinSelectGroup', { invited: true }) : groups[0];
   if (group) await join(room, group);
 }
 
 async function join({ meeting }: InRoomController, group: MeetGroupInfo): Promise<boolean> {
   const outcome = await whileBusy(meeting.groups.joinGroup(group));
-  if (!outcome.ok) void showNotice(outcome.error.msg, 'fail');
+  if (!outcome.ok) showFailure(outcome.error);
   return outcome.ok;
 }

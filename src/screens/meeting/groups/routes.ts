@@ -1,5 +1,7 @@
 import type { MeetGroupInfo } from '../../../api/records/meeting';
-import type { Route } from '../../../core/navigation';
+import { readable } from '../../../api/records/record';
+import { TemplateModel } from '../../../api/records/template';
+import { route } from '../../../core/navigation';
 import type { Member } from '../../../meeting/Member';
 
 declare module '../../../core/navigation' {
@@ -7,13 +9,31 @@ declare module '../../../core/navigation' {
     '/MeetingGroup': object;
     /** Answers 1 when the groups were created. */
     '/CreateGroup': { result: 1 };
-    /** The host was `invited` there, or the person may choose. */
-    '/JoinSelectGroup': {
-      args: { groups: readonly MeetGroupInfo[]; invited: boolean };
-      result: MeetGroupInfo;
-    };
+    /** Chooses one of those that have `invited` the host, or of all. */
+    '/JoinSelectGroup': { args: { invited: boolean }; result: MeetGroupInfo };
     '/MoveGroupMember': { args: { member: Member } };
+    /** Chooses among those who belong to no group. */
+    '/GroupSelectMember': { result: readonly Member[] };
+    '/CreateRadio': object;
+    '/GroupSet': object;
+    /** Takes and answers a template of groups, or none. */
+    '/SelectMeetingGroup': { args: TemplateModel | undefined; result: TemplateModel };
   }
 }
 
-export default [] as Route[];
+const panel = { transition: 'panel', overlay: true } as const;
+
+export default [
+  route('/MeetingGroup', () => import('./MeetingGroupPage'), { transition: 'up' }),
+  route('/CreateGroup', () => import('./CreateGroupPage'), panel),
+  route('/JoinSelectGroup', () => import('./JoinSelectGroupPage'), panel),
+  route('/MoveGroupMember', () => import('./MoveGroupMemberPage'), panel),
+  route('/GroupSelectMember', () => import('./GroupSelectMemberPage'), panel),
+  route('/CreateRadio', () => import('./CreateRadioPage'), panel),
+  route('/GroupSet', () => import('./GroupSetPage'), { transition: 'up' }),
+  route('/SelectMeetingGroup', () => import('./SelectMeetingGroupPage'), {
+    transition: 'up',
+    fromHost: (given) => readable(TemplateModel, given),
+    toHost: TemplateModel.write,
+  }),
+];

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import { atEnd } from '../../../core/lifetime';
+import { atEnd, whenever } from '../../../core/lifetime';
 import { navigation, type Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
@@ -27,7 +27,10 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   handOverCards(room);
   /** One can leave also when the network has gone. */
   navigation.prepare('/EndMeeting');
-  if (args.meeting.groups.isNeedSelectGroup.value) void selectGroup(room);
+  atEnd(
+    signal,
+    whenever(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(room)),
+  );
   if (!userDefault.joinMeetSpeakerOpen.value) void args.meeting.own.switchSpeakerStatus(false);
   return room;
 }

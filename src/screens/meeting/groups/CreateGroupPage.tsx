@@ -1,0 +1,55 @@
+import { useSignalEffect } from '@preact/signals';
+import { Minus, Plus } from 'lucide';
+import { useState } from 'preact/hooks';
+import { MyTextField } from '../../../ui/fields/MyTextField';
+import { Panel } from '../../../ui/pages/Panel';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { LISTS } from '../../preferences/choices';
+import { inMeeting, useOpenWhile } from '../inMeeting';
+import styles from './CreateGroupPage.module.css';
+import { CreateGroupViewModel } from './CreateGroupViewModel';
+
+/** Splits the meeting into groups. */
+export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
+  const [model] = useState(() => new CreateGroupViewModel(page, meeting));
+  const { groupNum, allotType, createType, personNum } = model;
+  useOpenWhile(page, meeting.selfMember.isHost);
+  useSignalEffect(() => {
+    if (groupNum.value && !Number(groupNum.value)) groupNum.value = '1';
+  });
+  return (
+    <Panel
+      page={page}
+      title="会议分组"
+      showDivider={false}
+      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      actions={<MyOnlyTextButton onClick={model.clickCreate}>创建</MyOnlyTextButton>}
+    >
+      <RowSection title="创建讨论组个数" note={`每组${personNum.value}人`}>
+        <div class={styles.count}>
+          <MyTextField text={groupNum} hintText="1-50" label="讨论组个数" mask="99" />
+          <div class={styles.stepper}>
+            <MyOnlyIconButton icon={Minus} size={18} label="减少" onClick={() => model.step(-1)} />
+            <MyOnlyIconButton icon={Plus} size={18} label="增加" onClick={() => model.step(1)} />
+          </div>
+        </div>
+      </RowSection>
+      <RowSection
+        title="分组设置"
+        rows={[
+          {
+            title: '分配方式',
+            rightTitle: LISTS.groupAllot.options[allotType.value]?.title,
+            onPressed: () => model.choose('groupAllot'),
+          },
+          {
+            title: '创建',
+            rightTitle: LISTS.groupCreate.options[createType.value]?.title,
+            onPressed: () => model.choose('groupCreate'),
+          },
+        ]}
+      />
+    </Panel>
+  );
+});

@@ -1,0 +1,62 @@
+import { computed, signal } from '@preact/signals';
+import { GroupMode } from '../../../api/records/meeting';
+import { navigation, type Page } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import { showNotice } from '../../../ui/above/notice';
+import { request } from '../../request';
+
+const MOST_GROUPS = 50;
+
+/** By the ids of the choices. */
+const MODES = [GroupMode.automatic, GroupMode.byHost, GroupMode.free];
+
+export class CreateGroupViewModel {
+  readonly groupNum = signal('1');
+  /** How members are allotted. */
+  readonly allotType = signal(0);
+  /** 1 starts the discussion at once. */
+  readonly createType = signal(0);
+  #lastNum = 1;
+  /** How many each group gets, without the host; an empty field changes nothing. */
+  readonly personNum = computed(() => {
+    this.#lastNum = Number(this.groupNum.value) || this.#lastNum;
+    return Math.ceil((this.meeting.members.memberList.value.length - 1) / this.#lastNum);
+  });
+
+  readonly #create: () => void;
+
+  constructor(
+    page: Pick<Page<'/CreateGroup'>, 'close' | 'signal'>,
+    private readonly meeting: Meeting,
+  ) {
+    const ask = () =>
+      meeting.groups.createMeetingGroup(
+        Number(this.groupNum.value),
+        MODES[this.allotType.value]!,
+        this.createType.value === 1,
+      );
+    this.#create = request(page, ask, () => page.close(1));
+  }
+
+  /** One group more or less, within the limits. */
+  step(by: 1 | -1) {
+    const next = Number(this.groupNum.value) + by;
+    this.groupNum.value = String(Math.max(1, Math.min(MOST_GROUPS, next)));
+  }
+
+  async choose(showType: 'groupAllot' | 'groupCreate') {
+    const choice = showType === 'groupAllot' ? this.allotType : this.createType;
+    const option = await navigation.open('/CreateMeetingSelect', {
+      showType,
+      selectId: String(choice.value),
+    });
+    if (option) choice.value = Number(option.id);
+  }
+
+  clickCreate = () => {
+    const { value } = this.groupNum;
+    if (!value) void showNotice('分组数不能为空', 'warning');
+    else if (Number(value) > MOST_GROUPS) void showNotice(`分组数不能大于${MOST_GROUPS}`, 'warning');
+    else this.#create();
+  };
+}

@@ -1,0 +1,41 @@
+import { useSignal } from '@preact/signals';
+import { useState } from 'preact/hooks';
+import { showNotice } from '../../../ui/above/notice';
+import { MyTextField } from '../../../ui/fields/MyTextField';
+import { Panel } from '../../../ui/pages/Panel';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { request } from '../../request';
+import { inMeeting, useOpenWhile } from '../inMeeting';
+import styles from './CreateRadioPage.module.css';
+
+/** Writes to everybody in all groups. */
+export default inMeeting<'/CreateRadio'>(({ page, meeting }) => {
+  const text = useSignal('');
+  const [send] = useState(() =>
+    request(
+      page,
+      () => meeting.groups.meetingGroupSendBroadcast(text.value),
+      () => {
+        void showNotice('发送成功', 'complete');
+        page.close();
+      },
+    ),
+  );
+  useOpenWhile(page, meeting.selfMember.isHost);
+  return (
+    <Panel
+      page={page}
+      title="全体广播"
+      subtitle="本条消息将发送给会议中的全体成员"
+      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      actions={
+        <MyOnlyTextButton disabled={!text.value} onClick={() => send()}>
+          发送
+        </MyOnlyTextButton>
+      }
+      class={styles.panel}
+    >
+      <MyTextField text={text} hintText="请输入广播内容" maxL={200} maxLines={12} isShowCount autoFocus />
+    </Panel>
+  );
+});

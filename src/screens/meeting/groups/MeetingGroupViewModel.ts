@@ -1,0 +1,167 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { Outcome } from '../../../api/operation';
+import type { MeetGroupInfo } from '../../../api/records/meeting';
+import { atEnd, whenever } from '../../../core/lifetime';
+import { navigation } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import type { Member } from '../../../meeting/Member';
+import type { GroupMembers } from '../../../meeting/rules/groups';
+import { showActionSheet } from '../../../ui/above/actionSheet';
+import { type Question, showAlert } from '../../../ui/above/alerts';
+import { whileBusy } from '../../../ui/above/busy';
+import { showNotice } from '../../../ui/above/notice';
+import { showTextAlert } from '../../../ui/above/textAlert';
+import type { Section } from '../../../ui/lists/sections';
+import { showFailure } from '../../request';
+
+const NAME = { maxL: 15, confirm: '确认' };
+
+/** The groups of a meeting with their members, and what one may do with them. */
+export class MeetingGroupViewModel {
+  /** 0 shows the groups, 1 who belongs to none. */
+  readonly switchIndex = signal(0);
+  readonly searchText = signal('');
+  readonly isHost = computed(() => this.meeting.selfMember.isHost);
+  readonly groupState = computed(() => this.meeting.groups.groupState.value);
+  /** When the discussion has begun, in seconds since 1970. */
+  readonly startTime = computed(() => this.meeting.groups.group.value?.start_time);
+
+  readonly groups: ReadonlySignal<readonly Section<Member>[]> = computed(() =>
+    this.meeting.groups.split.value.groups.map((one) => ({
+      key: one.group.uuid,
+      title: one.group.name,
+      count: `(${one.members.length})`,
+      action: this.#actionFor(one),
+      items: one.members,
+    })),
+  );
+  readonly unassignedMembers = computed(() => this.meeting.groups.split.value.unassigned);
+  /** Everybody under the names of their groups. */
+  readonly found = computed((): readonly Section<Member>[] => [
+    ...this.groups.value.map(({ key, title, items }) => ({ key, title, items })),
+    { title: '未分配', items: this.unassignedMembers.value },
+  ]);
+  readonly switchItems = computed(() => {
+    const here = this.meeting.members.memberList.value.length;
+    return [`讨论组(${this.groups.value.length})`, `未分配(${this.unassignedMembers.value.length}/${here})`];
+  });
+
+  /** Questions to the host go with that role. */
+  #whileHost?: AbortSignal;
+
+  constructor(
+    private readonly meeting: Meeting,
+    life: AbortSignal,
+  ) {
+    const stop = whenever(this.isHost, (meanwhile) => {
+      this.#whileHost = meanwhile;
+    });
+    atEnd(life, stop);
+  }
+
+  #actionFor(one: GroupMembers): Section<Member>['action'] {
+    const { group } = one;
+    const isHost = this.isHost.value;
+    if (this.groupState.value === 'unStart')
+      return isHost
+        ? { title: '更多', run: () => this.#showMore(one) }
+        : { title: '全部置顶', run: () => this.#pin(one) };
+    const isThere = group.uuid === this.meeting.uuid;
+    return isHost && !isThere ? { title: '加入讨论组', run: () => this.#join(group) } : undefined;
+  }
+
+  #ask = (question: Question) => showAlert(question, this.#whileHost);
+
+  /** Asks the service for something and tells how it went. */
+  async #send(request: Promise<Outcome<unknown>>, done?: string): Promise<boolean> {
+    const outcome = await whileBusy(request);
+    if (!outcome.ok) showFailure(outcome.error);
+    else if (done) void showNotice(done, 'complete');
+    return outcome.ok;
+  }
+
+  startGroupMeet = async () => {
+    const question = { title: '开始讨论', content: '即将开始分组讨论', confirm: '开始', cancel: '取消' };
+    if (await this.#ask(question)) await this.#send(this.meeting.groups.startMeetingGroup(), '已开始讨论');
+  };
+
+  stopGroupMeet = async () => {
+    const question = { title: '结束讨论', content: '将结束所有的讨论组', confirm: '结束', cancel: '取消' };
+    if (!(await this.#ask(question))) return;
+    const isInside = this.groupState.value === 'groupIn';
+    const hasEnded = await this.#send(
+      this.meeting.groups.endMeetingGroup(),
+      isInside ? undefined : '已结束讨论',
+    );
+    if (hasEnded && isInside) await this.clickedExitGroup();
+  };
+
+  clickedExitGroup = async () => {
+    const question = {
+      title: '离开讨论组',
+      content: '离开后，将返回主会场',
+      confirm: '离开',
+      cancel: '暂不',
+    };
+    if (await this.#ask(question)) await this.#send(this.meeting.groups.leaveGroup());
+  };
+
+  async #join(group: MeetGroupInfo) {
+    const { groups, meetingInfo } = this.meeting;
+    const place = groups.isMainMeeting.value ? '主会场' : meetingInfo.value.theme;
+    const content = `加入后，将离开${place}\n前往 ${group.name}`;
+    if (await this.#ask({ title: '加入讨论组', content, confirm: '加入', cancel: '稍后' }))
+      await this.#send(groups.joinGroup(group));
+  }
+
+  inviteHost = async () => {
+    const outcome = await this.meeting.groups.meetingGroupSend();
+    if (outcome.ok) void showNotice('已邀请', 'complete');
+    else showFailure(outcome.error);
+  };
+
+  clickedCreateGroup = async () => {
+    const question = { ...NAME, title: '新建分组', content: '请输入分组名称', hintText: '分组名称' };
+    const name = await showTextAlert(question, this.#whileHost);
+    if (name) await this.#send(this.meeting.groups.addMeetingGroup(name), '新建成功');
+  };
+
+  #showMore(one: GroupMembers) {
+    const actions = [
+      { title: '全部置顶', run: () => this.#pin(one) },
+      { title: '添加成员', run: () => this.#addMembers(one.group) },
+      { title: '改名', run: () => this.#rename(one.group) },
+      { title: '删除', run: () => this.#delete(one.group) },
+    ];
+    void showActionSheet('选择操作', actions, this.#whileHost);
+  }
+
+  #pin({ members }: GroupMembers) {
+    this.meeting.members.update(members.map(({ memid }) => ({ memid, isTop: true })));
+    void showNotice('已置顶', 'complete');
+  }
+
+  async #addMembers({ uuid }: MeetGroupInfo) {
+    const { groups } = this.meeting;
+    const chosen = (await navigation.open('/GroupSelectMember')) ?? [];
+    /** Some may have gone since. */
+    const still = chosen.filter((member) => groups.split.value.unassigned.includes(member));
+    const memids = still.map(({ memid }) => memid);
+    if (memids.length) await this.#send(groups.moveMeetingGroupMembers(memids, { to: uuid }), '添加成功');
+  }
+
+  async #rename({ name, uuid = '' }: MeetGroupInfo) {
+    const content = `修改分组‘${name}’\n在本场会议中的名称`;
+    const text = await showTextAlert(
+      { ...NAME, title: '改名', content, hintText: '新的名称' },
+      this.#whileHost,
+    );
+    if (text) await this.#send(this.meeting.groups.changeMeetingGroupName(text, uuid), '修改成功');
+  }
+
+  async #delete({ name, uuid = '' }: MeetGroupInfo) {
+    const content = `删除后，‘${name}’的成员将成为未分配成员`;
+    if (await this.#ask({ title: '删除分组', content, confirm: '删除', cancel: '取消' }))
+      await this.#send(this.meeting.groups.deleteMeetingGroup(uuid), '删除成功');
+  }
+}
