@@ -1,20 +1,9 @@
 import type { HttpErrorModel } from '../api/failures';
 import type { Outcome } from '../api/operation';
 import type { Page } from '../core/navigation';
+import { once } from '../core/once';
 import { whileBusy } from '../ui/above/busy';
 import { showNotice } from '../ui/above/notice';
-
-/** Work that a button starts; pressed again meanwhile it does nothing. */
-export function once<Args extends unknown[]>(work: (...args: Args) => Promise<void>) {
-  let working = false;
-  return async (...args: Args) => {
-    if (working) return;
-    working = true;
-    await work(...args).finally(() => {
-      working = false;
-    });
-  };
-}
 
 export const showFailure = ({ msg }: HttpErrorModel) => void showNotice(msg, 'fail');
 

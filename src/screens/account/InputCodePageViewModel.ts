@@ -3,11 +3,12 @@ import { getVerificationCode } from '../../api/account';
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { isTv } from '../../core/screen';
 import { showCaptchaPlugin } from '../../platform/captcha';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
-import { once, showFailure } from '../request';
+import { showFailure } from '../request';
 import { codeRoads } from './codeRoads';
 
 /** Seconds until another code may be asked for. */

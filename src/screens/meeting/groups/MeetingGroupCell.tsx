@@ -1,47 +1,45 @@
 import { ArrowRightLeft, LogOut } from 'lucide';
-import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
 import { MarkedText } from '../../../ui/lists/MarkedText';
 import { Icon } from '../../../ui/small/Icon';
-import { MVAvatar } from '../../../ui/small/MVAvatar';
+import { LeaderAvatar } from '../members/MemberAvatar';
+import rows from '../members/MemberRows.module.css';
+import { nameSuffix } from '../members/nameSuffix';
 import styles from './MeetingGroupCell.module.css';
+import type { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
 interface Props {
-  meeting: Meeting;
+  model: MeetingGroupViewModel;
   member: Member;
   /** What people search for. */
   mark?: string;
   onMove: (member: Member) => void;
-  onExit: () => void;
 }
 
-/** What pressing a member does while groups talk: the host moves others and leaves a group, some may move themselves. */
-function actionOn(member: Member, { selfMember, settings }: Meeting) {
-  if (selfMember.isHost) return member.isSelf ? member.group_uuid && 'exit' : 'move';
-  return member.isSelf && settings.value.is_allow_group_select === 1 && 'move';
-}
-
-/** A member while groups talk. */
-export function MeetingGroupCell({ meeting, member, mark = '', onMove, onExit }: Props) {
-  const action = actionOn(member, meeting);
-  const isMissing =
-    meeting.selfMember.isHost && !member.isHost && member.group_uuid !== '' && member.is_group !== 1;
-  const press = { exit: onExit, move: () => onMove(member) };
+/** A member while groups talk. The host moves others and leaves a group; whoever may choose moves themselves. */
+export function MeetingGroupCell({ model, member, mark = '', onMove }: Props) {
+  const isHost = model.isHost.value;
+  const mayLeave = isHost && member.isSelf && member.group_uuid !== '';
+  const mayMove = member.isSelf ? !isHost && model.mayChoose.value : isHost;
+  const isMissing = isHost && !member.isHost && member.group_uuid !== '' && member.is_group !== 1;
   return (
     <button
       type="button"
-      class={`${styles.row} ${isMissing ? styles.missing : ''}`}
-      aria-disabled={!action}
-      onClick={() => action && press[action]()}
+      class={`${rows.row} ${styles.row} ${isMissing ? styles.missing : ''}`}
+      aria-disabled={!mayLeave && !mayMove}
+      onClick={() => (mayLeave ? model.clickedExitGroup() : mayMove && onMove(member))}
     >
-      <MVAvatar name={member.username} size={44} />
-      <span class={styles.title}>
-        <span class={styles.name}>
+      <LeaderAvatar member={member} />
+      <span class={rows.title}>
+        <span class={rows.name}>
           <MarkedText text={member.username} mark={mark} each />
         </span>
-        {isMissing ? '(未加入)' : ''}
+        {isMissing ? '(未加入)' : nameSuffix(member)}
       </span>
-      {action && <Icon icon={action === 'exit' ? LogOut : ArrowRightLeft} class={styles.action} />}
+      <span class={rows.sign}>
+        {mayLeave && <Icon icon={LogOut} />}
+        {mayMove && <Icon icon={ArrowRightLeft} />}
+      </span>
     </button>
   );
 }

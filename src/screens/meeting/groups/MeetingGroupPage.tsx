@@ -1,5 +1,5 @@
 import { Megaphone, Search, Settings2, Users } from 'lucide';
-import { useCallback, useState } from 'preact/hooks';
+import { useMemo, useState } from 'preact/hooks';
 import { navigation } from '../../../core/navigation';
 import { designSize } from '../../../core/screen';
 import type { Member } from '../../../meeting/Member';
@@ -10,93 +10,97 @@ import { TitledPage } from '../../../ui/pages/TitledPage';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { SegmentBar } from '../../../ui/small/SegmentBar';
 import { inMeeting } from '../inMeeting';
+import { MemberListFrame } from '../members/MemberListFrame';
+import { AnyMemberCell, MEMBER_ROW } from '../members/MemberRows';
 import { GroupBottom } from './GroupBottom';
 import { MeetingGroupCell } from './MeetingGroupCell';
-import styles from './MeetingGroupPage.module.css';
 import { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
-const keyOf = ({ memid }: Member) => memid;
-const nameOf = ({ username }: Member) => username;
+const list = { keyOf: ({ memid }: Member) => memid, rowHeight: MEMBER_ROW };
+
+interface RowProps {
+  model: MeetingGroupViewModel;
+  member: Member;
+  mark?: string;
+  onPress?: (member: Member) => void;
+}
+
+const Row = ({ model, onPress = model.openMember, ...row }: RowProps) =>
+  model.groupState.value === 'unStart' ? (
+    <AnyMemberCell {...row} members={model.meeting.members} onPress={onPress} />
+  ) : (
+    <MeetingGroupCell {...row} model={model} onMove={onPress} />
+  );
+
+function search(model: MeetingGroupViewModel) {
+  const page = searchMembers({
+    ...list,
+    title: '搜索',
+    sections: model.everybody,
+    nameOf: ({ username }) => username,
+    text: model.searchText,
+    row: (member, mark) => <Row model={model} member={member} mark={mark} onPress={press} />,
+  });
+  const press = (member: Member) => {
+    model.searchText.value = '';
+    page.close();
+    model.openMember(member);
+  };
+}
+
+function Tools({ model }: { model: MeetingGroupViewModel }) {
+  const isDiscussing = model.groupState.value !== 'unStart';
+  const isHost = model.isHost.value;
+  if (!isHost && isDiscussing) return null;
+  return (
+    <>
+      <MyOnlyIconButton icon={Search} label="搜索" onClick={() => search(model)} />
+      {isHost && !isDiscussing && (
+        <MyOnlyIconButton icon={Settings2} label="分组设置" onClick={() => navigation.open('/GroupSet')} />
+      )}
+      {isHost && isDiscussing && (
+        <MyOnlyIconButton icon={Megaphone} label="全体广播" onClick={() => navigation.open('/CreateRadio')} />
+      )}
+    </>
+  );
+}
+
+function Groups({ model }: { model: MeetingGroupViewModel }) {
+  const row = useMemo(() => (member: Member) => <Row model={model} member={member} />, [model]);
+  const unassigned = model.unassignedMembers.value;
+  if (model.switchIndex.value === 0)
+    return model.groups.value.length ? (
+      <SectionList {...list} key="groups" sections={model.groups.value} row={row} canFold />
+    ) : (
+      <EmptyView icon={Users} text="暂无讨论组" />
+    );
+  return unassigned.length ? (
+    <SectionList {...list} key="unassigned" sections={[{ items: unassigned }]} row={row} />
+  ) : (
+    <EmptyView icon={Users} text="暂无成员" />
+  );
+}
 
 /** The groups of the meeting with their members, and who belongs to none. */
 export default inMeeting<'/MeetingGroup'>(({ page, meeting }) => {
-  const [model] = useState(() => new MeetingGroupViewModel(meeting, page.signal));
-  const isHost = model.isHost.value;
-  const isDiscussing = model.groupState.value !== 'unStart';
-  const showsGroups = model.switchIndex.value === 0;
-
-  const row = useCallback(
-    (member: Member, mark?: string, leaveSearch?: () => void) => (
-      <MeetingGroupCell
-        meeting={meeting}
-        member={member}
-        mark={mark}
-        onMove={() => {
-          leaveSearch?.();
-          void navigation.open('/MoveGroupMember', { member });
-        }}
-        onExit={model.clickedExitGroup}
-      />
-    ),
-    [meeting, model],
+  const [model] = useState(() => new MeetingGroupViewModel(meeting, page));
+  const tabs = (
+    <SegmentBar
+      items={model.switchItems.value}
+      selectedIndex={model.switchIndex.value}
+      onSelect={model.changeSwitchIndex}
+      itemWidth={(designSize.value.width - 32) / 2}
+    />
   );
-  const list = { keyOf, rowHeight: 60 };
-  const search = () => {
-    const panel = searchMembers({
-      ...list,
-      title: '搜索',
-      sections: model.found,
-      nameOf,
-      text: model.searchText,
-      row: (member, mark) => row(member, mark, () => panel.close()),
-    });
-  };
-  const sections = showsGroups ? model.groups.value : [{ items: model.unassignedMembers.value }];
-  const isEmpty = showsGroups ? !sections.length : !sections[0]?.items.length;
   return (
     <TitledPage
-      title={isDiscussing ? '分组讨论中' : '分组'}
+      title={model.groupState.value === 'unStart' ? '分组' : '分组讨论中'}
       hiddenLine
-      right={
-        <>
-          {(isHost || !isDiscussing) && <MyOnlyIconButton icon={Search} label="搜索" onClick={search} />}
-          {isHost && !isDiscussing && (
-            <MyOnlyIconButton
-              icon={Settings2}
-              label="分组设置"
-              onClick={() => navigation.open('/GroupSet')}
-            />
-          )}
-          {isHost && isDiscussing && (
-            <MyOnlyIconButton
-              icon={Megaphone}
-              label="全体广播"
-              onClick={() => navigation.open('/CreateRadio')}
-            />
-          )}
-        </>
-      }
+      right={<Tools model={model} />}
     >
-      <div class={styles.page}>
-        <div class={styles.tabs}>
-          <SegmentBar
-            items={model.switchItems.value}
-            selectedIndex={model.switchIndex.value}
-            onSelect={(index) => {
-              model.switchIndex.value = index;
-            }}
-            itemWidth={(designSize.value.width - 32) / 2}
-          />
-        </div>
-        <div class={styles.list}>
-          {isEmpty ? (
-            <EmptyView icon={Users} text={showsGroups ? '暂无讨论组' : '暂无成员'} />
-          ) : (
-            <SectionList key={showsGroups} {...list} sections={sections} row={row} canFold />
-          )}
-        </div>
-        <GroupBottom model={model} />
-      </div>
+      <MemberListFrame tabs={tabs} bar={model.hasBar.value && <GroupBottom model={model} />}>
+        <Groups model={model} />
+      </MemberListFrame>
     </TitledPage>
   );
 });

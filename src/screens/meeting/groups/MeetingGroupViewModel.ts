@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { Outcome } from '../../../api/operation';
 import type { MeetGroupInfo } from '../../../api/records/meeting';
 import { atEnd, whenever } from '../../../core/lifetime';
-import { navigation } from '../../../core/navigation';
+import { navigation, type Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
 import type { GroupMembers } from '../../../meeting/rules/groups';
@@ -23,6 +23,10 @@ export class MeetingGroupViewModel {
   readonly searchText = signal('');
   readonly isHost = computed(() => this.meeting.selfMember.isHost);
   readonly groupState = computed(() => this.meeting.groups.groupState.value);
+  /** There is something to do about all groups. */
+  readonly hasBar = computed(() => this.isHost.value || this.groupState.value === 'groupIn');
+  /** Members may choose their group themselves. */
+  readonly mayChoose = computed(() => this.meeting.settings.value.is_allow_group_select === 1);
   /** When the discussion has begun, in seconds since 1970. */
   readonly startTime = computed(() => this.meeting.groups.group.value?.start_time);
 
@@ -37,7 +41,7 @@ export class MeetingGroupViewModel {
   );
   readonly unassignedMembers = computed(() => this.meeting.groups.split.value.unassigned);
   /** Everybody under the names of their groups. */
-  readonly found = computed((): readonly Section<Member>[] => [
+  readonly everybody = computed((): readonly Section<Member>[] => [
     ...this.groups.value.map(({ key, title, items }) => ({ key, title, items })),
     { title: '未分配', items: this.unassignedMembers.value },
   ]);
@@ -50,14 +54,24 @@ export class MeetingGroupViewModel {
   #whileHost?: AbortSignal;
 
   constructor(
-    private readonly meeting: Meeting,
-    life: AbortSignal,
+    readonly meeting: Meeting,
+    private readonly page: Pick<Page, 'close' | 'signal'>,
   ) {
     const stop = whenever(this.isHost, (meanwhile) => {
       this.#whileHost = meanwhile;
     });
-    atEnd(life, stop);
+    atEnd(page.signal, stop);
   }
+
+  changeSwitchIndex = (index: number) => {
+    this.switchIndex.value = index;
+  };
+
+  /** What may be done with a member; while groups talk, that is to move them. */
+  openMember = (member: Member) => {
+    if (this.groupState.value !== 'unStart') void navigation.open('/MoveGroupMember', { member });
+    else void navigation.open('/MeetingMemberHandle', { type: 'group', model: member, opener: this.page });
+  };
 
   #actionFor(one: GroupMembers): Section<Member>['action'] {
     const { group } = one;

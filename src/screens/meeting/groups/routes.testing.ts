@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import type { Openings } from '../../../../tests/support/openings';
-import { control, press } from '../../../../tests/support/steps';
+import { press } from '../../../../tests/support/steps';
 
-/** Three groups among whom a crowd is spread. */
+/** Three groups with somebody in each. */
 async function createGroups(page: Page) {
-  const data = { confid: '10000001', people: 12, still: true };
+  const data = { confid: '10000001', people: 3, still: true };
   await page.request.post(new URL('/dev/crowd', page.url()).href, { data });
   await press(page, '更多');
   await press(page, /创建分组|重新分组/);
@@ -20,6 +20,12 @@ export default {
   '/GroupSelectMember': { over: '/MeetingGroup' },
   '/GroupSet': { over: '/MeetingGroup', by: (page) => press(page, '分组设置') },
   '/CreateRadio': { over: '/InMeeting' },
-  '/MoveGroupMember': { over: '/MeetingGroup', by: (page) => control(page, /未加入/).first().click() },
+  '/MoveGroupMember': {
+    over: '/MeetingGroup',
+    by: async (page) => {
+      await page.getByRole('listitem').getByRole('button').first().click();
+      await press(page, '移动到');
+    },
+  },
   '/SelectMeetingGroup': {},
 } satisfies Openings;

@@ -10,8 +10,8 @@ import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { SegmentBar } from '../../../ui/small/SegmentBar';
 import { inMeeting } from '../inMeeting';
-import styles from './MeetingMemberPage.module.css';
 import { keyOf, type Listed, MeetingMemberViewModel } from './MeetingMemberViewModel';
+import { MemberListFrame } from './MemberListFrame';
 import { AnyMemberCell, InviteMemberCell, MEMBER_ROW, RaiseMemberCell, WaitMemberCell } from './MemberRows';
 
 interface Props {
@@ -62,14 +62,12 @@ function RaisedHands({ model }: Props) {
 function Tabs({ model }: Props) {
   const width = designSize.value.width / (isPad.value ? 2 : 1);
   return (
-    <nav class={styles.tabs}>
-      <SegmentBar
-        items={model.switchTitleNames.value}
-        selectedIndex={model.switchIndex.value}
-        onSelect={model.changeSwitchIndex}
-        itemWidth={(width - 32) / 2}
-      />
-    </nav>
+    <SegmentBar
+      items={model.switchTitleNames.value}
+      selectedIndex={model.switchIndex.value}
+      onSelect={model.changeSwitchIndex}
+      itemWidth={(width - 32) / 2}
+    />
   );
 }
 
@@ -84,7 +82,7 @@ const BARS = {
     const count = model.meeting.members.handsUpMembers.value.length;
     return (
       <>
-        <span class={styles.count}>举手 {count} 人</span>
+        <span>举手 {count} 人</span>
         <MyOnlyTextButton disabled={!count} onClick={model.allMemberHandDown}>
           全体手放下
         </MyOnlyTextButton>
@@ -92,9 +90,7 @@ const BARS = {
     );
   },
   inviteHost: ({ model }: Props) => (
-    <MyOnlyTextButton class={styles.alone} onClick={model.inviteHost}>
-      邀请主持人加入
-    </MyOnlyTextButton>
+    <MyOnlyTextButton onClick={model.inviteHost}>邀请主持人加入</MyOnlyTextButton>
   ),
 };
 
@@ -128,17 +124,13 @@ export default inMeeting<'/MeetingMember'>(({ page, meeting }) => {
       showDivider={!model.isLeading.value}
       leading={<MyOnlyIconButton icon={ChevronDown} size={24} label="关闭" onClick={() => page.close()} />}
       actions={<MyOnlyIconButton icon={Search} label="搜索" onClick={() => search(model)} />}
-      class={styles.panel}
     >
-      {model.isLeading.value && <Tabs model={model} />}
-      <div class={styles.list}>
+      <MemberListFrame
+        tabs={model.isLeading.value && <Tabs model={model} />}
+        bar={Bar && <Bar model={model} />}
+      >
         {model.switchIndex.value ? <RaisedHands model={model} /> : <Everybody model={model} />}
-      </div>
-      {Bar && (
-        <footer class={styles.bar}>
-          <Bar model={model} />
-        </footer>
-      )}
+      </MemberListFrame>
     </Panel>
   );
 });
