@@ -11,7 +11,7 @@ import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/
 import { requestPermission } from '../../platform/permission';
 import { showNotice } from '../../ui/above/notice';
 import { showEditTimeSelect } from '../../ui/pickers/EditTimeSelectPage';
-import { request } from '../account/request';
+import { request } from '../request';
 import { newLiveOptions } from './webinar/liveOptions';
 
 const MINUTE = 60_000;
