@@ -1,8 +1,16 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { JoinType } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
 import type { Meeting } from './Meeting';
 import { aMeeting } from './testing';
+
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
 
 const goTo = (uuid: string, from?: Meeting, join_type = JoinType.join) =>
   aMeeting({ conf: { uuid }, join_param: { join_type } }, {}, from);
@@ -34,4 +42,22 @@ test('each room has its chat, which is there again on the return; nothing read p
     ['', ''],
   ]);
   expect(again.chat.draft.text.value).toBe('没写完');
+});
+
+test('a sent message is shown once, whether it comes back at once, late or never', async () => {
+  const time = new TestTime();
+  AppConfig.api = 'http://localhost';
+  vi.stubGlobal('fetch', async () => ({ status: 200, text: async () => '{"result":0}' }));
+  const meeting = goTo('M');
+  const comesBack = (msg: string) =>
+    meeting.chat.receive([{ msg_to_type: 1, sender: 'self', receiver: '', content: { msg } }]);
+  for (const text of ['一', '二', '三']) void meeting.chat.sendChatMessage(text, MemType.meeting);
+  comesBack('一');
+  await time.advance(3000);
+  expect(read(meeting)[0]).toBe('一');
+  await time.advance(1000);
+  comesBack('二');
+  expect(read(meeting)[0]).toBe('一 二 三');
+  comesBack('一');
+  expect(read(meeting)[0]).toBe('一 二 三 一');
 });

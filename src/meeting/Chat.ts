@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { httpSendChatMsg } from '../api/participants';
 import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
+import { clock } from '../core/clock';
 import { Draft } from './Draft';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
@@ -12,6 +13,9 @@ type Messages = readonly ChatDataModel[];
 /** Who waits does not know the host, and writes to whoever it is. */
 const HOST: Receiver = { memid: 'host', mem_type: 1, username: '' };
 
+/** How long the push channel has to bring back what was sent: it may have been away just then. */
+const ECHO = 3000;
+
 const WAITING_ROOM = 'waitingRoom';
 const NOTHING: Messages = [];
 
@@ -21,6 +25,9 @@ export class Chat {
   readonly #written = signal<{ readonly [where: string]: Messages }>({});
   readonly meetingChatList = computed(() => this.#written.value[this.meeting.uuid] ?? NOTHING);
   readonly waitingChatList = computed(() => this.#written.value[WAITING_ROOM] ?? NOTHING);
+
+  /** Own messages that have not come back; true for those that are shown all the same. */
+  readonly #awaited = new Map<ChatDataModel, boolean>();
 
   readonly draft: Draft;
   /** To whom alone the person writes, in each chat. */
@@ -47,12 +54,23 @@ export class Chat {
   }
 
   receive(messages: Messages) {
-    for (const message of messages) {
-      const { msg_to_type } = message;
-      if (msg_to_type === MemType.meeting) this.#add(this.meeting.uuid, message);
-      if (msg_to_type === MemType.waiting) this.#add(WAITING_ROOM, message);
-      this.meeting.events.emit('ReceiveChat', message);
+    for (const message of messages) if (!this.#isKnown(message)) this.#show(message);
+  }
+
+  /** Takes note of an own message that comes back, and answers whether it is shown already. */
+  #isKnown({ sender, receiver, content }: ChatDataModel): boolean {
+    for (const [own, isShown] of this.#awaited) {
+      if (sender !== own.sender || receiver !== own.receiver || content?.msg !== own.content?.msg) continue;
+      this.#awaited.delete(own);
+      return isShown;
     }
+    return false;
+  }
+
+  #show(message: ChatDataModel) {
+    if (message.msg_to_type === MemType.meeting) this.#add(this.meeting.uuid, message);
+    if (message.msg_to_type === MemType.waiting) this.#add(WAITING_ROOM, message);
+    this.meeting.events.emit('ReceiveChat', message);
   }
 
   #add(where: string, message: ChatDataModel) {
@@ -73,8 +91,20 @@ export class Chat {
       receiver_name: receiver.username,
       content: { msg: text },
     };
+    this.#awaited.set(message, false);
     const outcome = await httpSendChatMsg({ uuid, message });
-    if (!outcome.ok) this.meeting.tell(outcome.error.msg, 'fail');
+    if (outcome.ok) {
+      clock.after(ECHO, () => this.#missed(message), this.meeting.signal);
+    } else {
+      this.#awaited.delete(message);
+      this.meeting.tell(outcome.error.msg, 'fail');
+    }
     return outcome.ok;
+  }
+
+  #missed(message: ChatDataModel) {
+    if (!this.#awaited.has(message)) return;
+    this.#awaited.set(message, true);
+    this.#show(message);
   }
 }

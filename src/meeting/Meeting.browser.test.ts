@@ -186,6 +186,8 @@ test('a member discusses in a group and comes back', async () => {
   expect(inGroup.groups.getSelfGroupInfo.value?.name).toBe('讨论组1');
   await patiently(() => expect(names(host)).toEqual(['张三']));
 
+  await host.chat.sendChatMessage('在主会场', 1);
+  await patiently(() => expect(host.chat.meetingChatList.value).toHaveLength(1));
   const called = new Promise((call) => host.events.on('MeetingGroupInviteHost', () => call(undefined)));
   await inGroup.groups.meetingGroupSend();
   await called;
@@ -196,8 +198,11 @@ test('a member discusses in a group and comes back', async () => {
   await patiently(() => expect(names(visitor)).toEqual(['张三', '李四']));
   expect(await visitor.own.controlMyVideo(true)).toEqual({ ok: true });
   await sees(inGroup, visitor);
+  expect(visitor.chat.meetingChatList.value).toEqual([]);
   await visitor.backMainMeeting();
-  expect((await arrives(zhang)).groups.isMainMeeting.value).toBe(true);
+  const returned = await arrives(zhang);
+  expect(returned.groups.isMainMeeting.value).toBe(true);
+  expect(returned.chat.meetingChatList.value).toMatchObject([{ content: { msg: '在主会场' } }]);
 });
 
 test('hanging up at any moment of the entry leaves nothing behind', async () => {

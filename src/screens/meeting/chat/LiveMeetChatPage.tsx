@@ -1,5 +1,4 @@
 import { useState } from 'preact/hooks';
-import type { ChatDataModel } from '../../../api/records/member';
 import type { Page } from '../../../core/navigation';
 import { application } from '../../../host/channels';
 import { ChatFrame } from './ChatFrame';
@@ -9,7 +8,6 @@ import { MessageList } from './MessageList';
 import { NoticeBell } from './NoticeBell';
 
 const EVERYBODY = { id: '', name: '所有人' };
-const unlessOwn = (_: ChatDataModel, _above: ChatDataModel | undefined, isOwn: boolean) => !isOwn;
 
 /** The chat of a webinar, which the host application shows and takes away. */
 export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'> }) {
@@ -21,7 +19,7 @@ export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'>
   const { self, isOpen, messages, draft, sendMessage } = model;
   return (
     <ChatFrame right={<NoticeBell />}>
-      <MessageList messages={messages.value} self={self.value?.memid ?? ''} hasTitle={unlessOwn} />
+      <MessageList messages={messages.value} self={self.value?.memid ?? ''} isPublic />
       {isOpen.value ? (
         <ChatInputBar draft={draft} receiver={EVERYBODY} send={sendMessage} sendsByKey rests={!self.value} />
       ) : (

@@ -26,11 +26,13 @@ const Found = ({ text, kind = 'url' }: Part) => (
 interface Props {
   message: ChatDataModel;
   isOwn: boolean;
+  /** Keeps some distance from the one above. */
+  isApart: boolean;
   /** Says who writes to whom. */
   hasTitle: boolean;
 }
 
-function Title({ message, isOwn }: Omit<Props, 'hasTitle'>) {
+function Title({ message, isOwn }: Pick<Props, 'message' | 'isOwn'>) {
   const { msg_to_type, receiver, receiver_name, sender_name = '成员' } = message;
   const isWaitingRoom = msg_to_type === MemType.waiting;
   const everybody = isWaitingRoom ? '等待室' : '所有人';
@@ -46,9 +48,9 @@ function Title({ message, isOwn }: Omit<Props, 'hasTitle'>) {
   );
 }
 
-export function MessageBubble({ message, isOwn, hasTitle }: Props) {
+export function MessageBubble({ message, isOwn, isApart, hasTitle }: Props) {
   return (
-    <div class={`${styles.bubble} ${isOwn ? styles.own : ''} ${hasTitle ? styles.titled : ''}`}>
+    <div class={`${styles.bubble} ${isOwn ? styles.own : ''} ${isApart ? styles.apart : ''}`}>
       {hasTitle && <Title message={message} isOwn={isOwn} />}
       <p class={styles.text}>
         {partsOfMessage(message).map((part, at) => (part.kind ? <Found key={at} {...part} /> : part.text))}

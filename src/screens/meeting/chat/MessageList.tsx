@@ -7,31 +7,28 @@ import { GrowingList } from '../../../ui/lists/GrowingList';
 import { MessageBubble } from './MessageBubble';
 import styles from './MessageList.module.css';
 
-type TitleRule = (message: ChatDataModel, above: ChatDataModel | undefined, isOwn: boolean) => boolean;
-
-/** Whoever goes on writing to the same people is named once. */
-const whenNew: TitleRule = (message, above) =>
+/** Whoever goes on writing to the same people needs to be named once. */
+const beginsAnew = (message: ChatDataModel, above: ChatDataModel | undefined) =>
   (['sender', 'receiver', 'msg_to_type'] as const).some((key) => message[key] !== above?.[key]);
 
 interface Props {
   messages: readonly ChatDataModel[];
   /** The person's own id among the senders. */
   self: string;
-  hasTitle?: TitleRule;
+  /** All is for everybody: each message of others says who wrote it, and the own ones say nothing. */
+  isPublic?: boolean;
 }
 
 /** What was written in a chat, the newest at the end. */
-export function MessageList({ messages, self, hasTitle = whenNew }: Props) {
+export function MessageList({ messages, self, isPublic }: Props) {
   const isOwn = useCallback(({ sender }: ChatDataModel) => sender === self, [self]);
   const row = useCallback(
-    (message: ChatDataModel, above: ChatDataModel | undefined) => (
-      <MessageBubble
-        message={message}
-        isOwn={isOwn(message)}
-        hasTitle={hasTitle(message, above, isOwn(message))}
-      />
-    ),
-    [isOwn, hasTitle],
+    (message: ChatDataModel, above: ChatDataModel | undefined) => {
+      const begins = beginsAnew(message, above);
+      const hasTitle = isPublic ? !isOwn(message) : begins;
+      return <MessageBubble message={message} isOwn={isOwn(message)} isApart={begins} hasTitle={hasTitle} />;
+    },
+    [isOwn, isPublic],
   );
   if (messages.length) return <GrowingList label="聊天" items={messages} row={row} isOwn={isOwn} />;
   return (

@@ -15,9 +15,10 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
     leave();
     return true;
   };
-  const gotoChat = () => {
+  const gotoChat = async () => {
     model.isUnread.value = false;
-    void navigation.open('/WaitRoomChat', { meeting });
+    await navigation.open('/WaitRoomChat', { meeting });
+    model.isUnread.value = false;
   };
   const message = model.bubble.value;
   return (
