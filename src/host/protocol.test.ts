@@ -8,7 +8,10 @@ const sources = import.meta.glob<string>(
 );
 
 test('whoever writes a host finds each page that only a host opens, or that speaks to it in its own way', () => {
-  const code = Object.values(sources).join('');
+  // A page's own view doesn't open it.
+  const code = Object.values(sources)
+    .join('')
+    .replace(/Page<'.*?'>/g, '');
   const forHost = routes.filter(({ name, fromHost }) => fromHost || !code.includes(`'${name}'`));
   const documented = [...protocol.matchAll(/^ {2}'(.+)'\(/gm)].map(([, name]) => name);
   expect(documented).toEqual(expect.arrayContaining(forHost.map(({ name }) => name)));

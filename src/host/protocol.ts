@@ -284,6 +284,17 @@ export interface HostRoutes {
   '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
   /** Calls "back" when people want to leave it. */
   '/LiveMeetChat'(): void;
+
+  /** The start of a meeting, more than half an hour from now, on a TV. Dates are texts: "2024-03-05 09:07:03". */
+  '/TvSelectCalendar'(start?: string): string;
+  /** How a meeting comes again: 0 to 5 for not, daily, on workdays, weekly, monthly or by a rule of one's own. */
+  '/SelectCycleType'(recurrence: { cycleType: number; cycleInfo?: CustomRule | null; startTime: string }): {
+    cycleType: number;
+    cycleInfo: CustomRule | null;
+  };
+  '/CustomCycle'(recurrence: { cycleInfo?: CustomRule | null; startTime: string }): CustomRule;
+  /** When that ends. */
+  '/CycleEndTime'(end: { defaultEndTime: string; startTime: string; cycleEnd: CycleEndPair }): CycleEndPair;
 }
 
 /** Somebody in a meeting that the host runs. */
@@ -310,6 +321,17 @@ interface Picture {
   name: string;
   url: string;
 }
+
+/** Every so many days (1), weeks (2) or months (3 and 4). */
+export interface CustomRule {
+  cycleInterval: number;
+  cycleCustomType: number;
+  /** Of weeks their weekdays, 1 is Monday; of months their days, or with 4 [3, 5] for the third Friday, 6 for the last. */
+  cycleCustomOption: number[];
+}
+
+/** On the last day, in milliseconds since 1970; or after so many meetings. */
+export type CycleEndPair = [kind: 0, end: number] | [kind: 1, count: number];
 
 export interface DeviceInfo {
   manufacturer: string;

@@ -1,14 +1,13 @@
 import { expect, it } from 'vitest';
 import {
   customCycleText,
-  cycleEndText,
   cycleNames,
   cycleText,
   defaultCycleEnd,
+  firstOptions,
   frequencyText,
   movedCycle,
   occurrences,
-  weekdayInMonth,
   weekdayText,
 } from './recurrence';
 
@@ -98,9 +97,5 @@ it('describes a series', () => {
     '每1月的最后一个周五开会',
   ]);
   expect(frequencyText(custom(4, 3, [6, 5]))).toBe('每3月');
-  expect(weekdayText(weekdayInMonth(morning('2026-05-15')))).toBe('第三个 周五');
-  expect([[1, 7], until('2026-02-28')].map(cycleEndText)).toEqual([
-    '循环结束于 7次后',
-    '循环结束于 2026年02月28日',
-  ]);
+  expect(weekdayText(firstOptions(4, morning('2026-05-15')))).toBe('第三个 周五');
 });

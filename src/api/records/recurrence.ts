@@ -105,10 +105,15 @@ export function occurrences({ start_time, cycle_type = 0, cycle_info = {} }: Ord
   return found;
 }
 
-/** [3, 5] on the third Friday of a month. */
-export function weekdayInMonth(start: Date): [ordinal: number, weekday: number] {
+/** The options with which a rule of one's own begins: the start's own day. */
+export function firstOptions(type: CustomCycle, start: Date): number[] {
   const { date, weekday } = dayAfter(start);
-  return [Math.ceil(date / 7), weekday];
+  return {
+    [CustomCycle.days]: [],
+    [CustomCycle.weeks]: [weekday],
+    [CustomCycle.months]: [date],
+    [CustomCycle.monthsByWeekday]: [Math.ceil(date / 7), weekday],
+  }[type];
 }
 
 /** The last second of a day. */
@@ -195,11 +200,4 @@ export function customCycleText(info: CycleInfo): string {
   };
   const days = on[info.cycle_custom_type ?? CustomCycle.days];
   return days === undefined ? '' : `${frequencyText(info)}${days}开会`;
-}
-
-/** 循环结束于 7次后 */
-export function cycleEndText([kind, value = 0]: readonly number[]): string {
-  if (kind === CycleEnd.count) return `循环结束于 ${value}次后`;
-  const [year, month, day] = toWire(new Date(value * 1000)).split(/[- ]/);
-  return `循环结束于 ${year}年${month}月${day}日`;
 }

@@ -1,11 +1,11 @@
 import { useSignal } from '@preact/signals';
-import { Check, ChevronLeft } from 'lucide';
+import { Check } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isRefused } from '../../core/result';
 import { Panel } from '../pages/Panel';
-import { MyOnlyIconButton, MyOnlyTextButton } from '../small/buttons';
+import { MyOnlyTextButton } from '../small/buttons';
 import { CheckBox } from '../small/CheckBox';
 import { Icon } from '../small/Icon';
 import styles from './ChoicePanel.module.css';
@@ -88,13 +88,8 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
       page={{ close: leave }}
       title={title}
       subtitle={subtitle}
-      leading={
-        confirm ? (
-          <MyOnlyTextButton onClick={leave}>取消</MyOnlyTextButton>
-        ) : (
-          <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={leave} />
-        )
-      }
+      back={leave}
+      leading={confirm ? <MyOnlyTextButton onClick={leave}>取消</MyOnlyTextButton> : undefined}
       actions={
         confirm && (
           <MyOnlyTextButton disabled={isAsBefore} onClick={() => onDone(chosen.value)}>

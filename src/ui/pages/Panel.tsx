@@ -1,4 +1,4 @@
-import { X } from 'lucide';
+import { ChevronLeft, X } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { MyOnlyIconButton } from '../small/buttons';
 import styles from './Panel.module.css';
@@ -23,14 +23,26 @@ export const MeetingNavWidget = ({ title, subtitle, leading, actions, showDivide
   </header>
 );
 
-type PanelProps = PanelFrameProps & Partial<BarProps> & { class?: string };
+interface PanelProps extends PanelFrameProps, Partial<BarProps> {
+  title: string;
+  /** What a back icon does, in place of the one that closes. */
+  back?: () => void;
+  class?: string;
+}
 
 /** A panel with a title bar. */
-export const Panel = ({ page, leading, fits, class: look, children, ...bar }: PanelProps) => (
+export const Panel = ({ page, leading, back, fits, class: look, children, ...bar }: PanelProps) => (
   <PanelFrame page={page} title={bar.title} fits={fits}>
     <MeetingNavWidget
       {...bar}
-      leading={leading ?? <MyOnlyIconButton icon={X} size={24} label="关闭" onClick={() => page.close()} />}
+      leading={
+        leading ??
+        (back ? (
+          <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={back} />
+        ) : (
+          <MyOnlyIconButton icon={X} size={24} label="关闭" onClick={() => page.close()} />
+        ))
+      }
     />
     <div class={`${styles.body} ${look ?? ''}`}>{children}</div>
   </PanelFrame>

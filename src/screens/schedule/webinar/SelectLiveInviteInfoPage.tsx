@@ -1,9 +1,7 @@
 import { useSignal } from '@preact/signals';
-import { ChevronLeft } from 'lucide';
 import type { Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { COUNTS } from './liveOptions';
 
 /** Chooses what a webinar tells of its viewers' number. */
@@ -23,11 +21,7 @@ export default function SelectLiveInviteInfoPage({ page }: { page: Page<'/Select
     },
   }));
   return (
-    <Panel
-      page={{ close: leave }}
-      title="选择显示内容"
-      leading={<MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={leave} />}
-    >
+    <Panel page={{ close: leave }} title="选择显示内容" back={leave}>
       <RowSection rows={rows} />
     </Panel>
   );

@@ -1,0 +1,104 @@
+import { useSignal } from '@preact/signals';
+import {
+  CustomCycle,
+  customCycleText,
+  firstOptions,
+  frequencyText,
+  weekdayText,
+} from '../../../api/records/recurrence';
+import { fromNormal, WEEKDAYS } from '../../../core/dates';
+import type { Page } from '../../../core/navigation';
+import type { CustomRule } from '../../../host/protocol';
+import { Panel } from '../../../ui/pages/Panel';
+import { CalendarSelect } from '../../../ui/pickers/CalendarSelect';
+import { CycleTimeSelectTool } from '../../../ui/pickers/CycleTimeSelectTool';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+
+const NO_RULE: CustomRule = { cycleInterval: 1, cycleCustomType: CustomCycle.days, cycleCustomOption: [] };
+
+/** Makes a rule of one's own for how a meeting comes again. The start's own day always belongs to it. */
+export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }) {
+  const start = fromNormal(page.args.startTime) as Date;
+  const rule = useSignal({ ...NO_RULE, ...page.args.cycleInfo });
+  const opened = useSignal<string | undefined>(undefined);
+  const { cycleInterval, cycleCustomType: type, cycleCustomOption: options } = rule.value;
+  const info = { cycle_interval: cycleInterval, cycle_custom_type: type, cycle_custom_options: options };
+  const [weekday = 1] = firstOptions(CustomCycle.weeks, start);
+  const [day = 1] = firstOptions(CustomCycle.months, start);
+
+  const change = (more: Partial<CustomRule>) => {
+    rule.value = { ...rule.value, ...more };
+  };
+  const choose = (chosen: CustomCycle) => {
+    if (chosen !== type) change({ cycleCustomType: chosen, cycleCustomOption: firstOptions(chosen, start) });
+  };
+  const setOptions = (chosen: number[]) => change({ cycleCustomOption: chosen });
+  /** Both kinds of months are months on the wheel. */
+  const unit = Math.min(type, CustomCycle.months);
+  const turn = ([interval, chosen = unit]: number[]) => {
+    change({ cycleInterval: interval });
+    if (chosen !== unit) choose(chosen);
+  };
+  const tick = (pressed: number) => {
+    if (!options.includes(pressed)) setOptions([...options, pressed]);
+    else if (pressed !== weekday) setOptions(options.filter((other) => other !== pressed));
+  };
+  /** A way to choose the days of a month: pressing the row chooses it, its value opens what changes it. */
+  const way = (kind: CustomCycle) => ({
+    checked: type === kind,
+    onOpen: () => choose(kind),
+    onPressed: () => {
+      choose(kind);
+      opened.value = undefined;
+    },
+  });
+  return (
+    <Panel page={page} title="周期" subtitle="选择周期会议的循环方式" back={() => page.close(rule.value)}>
+      <RowSection
+        title={`循环方式：${customCycleText(info)}`}
+        opened={opened}
+        rows={[
+          {
+            title: '频率',
+            value: frequencyText(info),
+            below: () => (
+              <CycleTimeSelectTool type="frequency" values={[cycleInterval, unit]} onChange={turn} />
+            ),
+          },
+        ]}
+      />
+      {type === CustomCycle.weeks && (
+        <RowSection
+          rows={WEEKDAYS.map((title, at) => ({
+            title,
+            checked: options.includes(at + 1),
+            onPressed: () => tick(at + 1),
+          }))}
+        />
+      )}
+      {unit === CustomCycle.months && (
+        <RowSection
+          opened={opened}
+          rows={[
+            {
+              title: '日期',
+              value: `${day}日`,
+              ...way(CustomCycle.months),
+              below: () => <CalendarSelect days={options} locked={day} onChange={setOptions} />,
+            },
+            {
+              title: '星期',
+              value: weekdayText(
+                type === CustomCycle.monthsByWeekday
+                  ? options
+                  : firstOptions(CustomCycle.monthsByWeekday, start),
+              ),
+              ...way(CustomCycle.monthsByWeekday),
+              below: () => <CycleTimeSelectTool type="week" values={options} onChange={setOptions} />,
+            },
+          ]}
+        />
+      )}
+    </Panel>
+  );
+}

@@ -1,0 +1,84 @@
+import { render } from 'preact';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { navigation } from '../../../core/navigation';
+import { watchScreen } from '../../../core/screen';
+import { PageStack } from '../../../ui/pages/PageStack';
+import '../../../ui/theme.css';
+import routes from './routes';
+
+let root: HTMLElement;
+
+beforeEach(() => {
+  watchScreen();
+  navigation.use(routes);
+  navigation.show('/below', () => null);
+  root = document.body.appendChild(document.createElement('div'));
+  render(<PageStack />, root);
+});
+afterEach(() => {
+  render(null, root);
+  root.remove();
+});
+
+const WEDNESDAY = '2026-03-04 10:00:00';
+const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click();
+const turn = async (wheel: string, keys: string) => {
+  (page.getByRole('spinbutton', { name: wheel }).element() as HTMLElement).focus();
+  await userEvent.keyboard(keys);
+};
+const says = (text: string) => expect.element(page.getByText(text)).toBeVisible();
+
+test('a rule of one’s own is made from the day of the start, and kept when the page is opened again', async () => {
+  const answer = navigation.openForHost('/SelectCycleType', { cycleType: 3, startTime: WEDNESDAY });
+  await says('已选择 每周周三');
+  await press('自定义');
+  await says('循环方式：每1天开会');
+  navigation.back();
+  await says('已选择 每周周三');
+
+  await press('自定义');
+  await press(/^频率/);
+  await turn('单位', '{ArrowDown}');
+  for (const day of ['周五', '周一', '周三']) await press(day);
+  await says('循环方式：每1周的周三、周五、周一开会');
+  await press('返回');
+  await says('已选择 自定义');
+  await press(/已配置循环周期$/);
+  await says('循环方式：每1周的周三、周五、周一开会');
+  navigation.back();
+  await says('已选择 自定义');
+  await press('返回');
+  const cycleInfo = { cycleInterval: 1, cycleCustomType: 2, cycleCustomOption: [3, 5, 1] };
+  expect(await answer).toEqual({ cycleType: 5, cycleInfo });
+});
+
+test('another number of months keeps the weekday', async () => {
+  const cycleInfo = { cycleInterval: 1, cycleCustomType: 4, cycleCustomOption: [6, 5] };
+  const answer = navigation.openForHost('/CustomCycle', { cycleInfo, startTime: WEDNESDAY });
+  await says('循环方式：每1月的最后一个周五开会');
+  await press(/^频率/);
+  await turn('频率', '{ArrowDown}');
+  await says('循环方式：每2月的最后一个周五开会');
+  await press('日期');
+  await press('4日');
+  await press('15');
+  await says('循环方式：每2月的4日、15日开会');
+  await press('返回');
+  expect(await answer).toEqual({ cycleInterval: 2, cycleCustomType: 3, cycleCustomOption: [4, 15] });
+});
+
+test('choosing a day or a count chooses that end', async () => {
+  const end = { startTime: WEDNESDAY, defaultEndTime: '2026-03-10 23:59:59', cycleEnd: [1, 5] };
+  const answer = navigation.openForHost('/CycleEndTime', end);
+  await says('循环结束于 5次后');
+  await press('2026年03月10日');
+  await press('31');
+  await says('循环结束于 2026年03月31日');
+  await press('5');
+  await turn('次', '{ArrowDown}');
+  await says('循环结束于 6次后');
+  await press('某日');
+  await press('返回');
+  expect(await answer).toEqual([0, new Date('2026-03-31T23:59:59').getTime()]);
+});
