@@ -282,6 +282,10 @@ export interface HostRoutes {
   /** On a phone "changeMeetingLayout" is called in place of an answer. */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
   '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
+  /** Lets people choose somebody of the address book. */
+  '/contactSelect'(how: { type: 'single' }): { name: string; phone: string };
+  /** Calls a SIP or H.323 room system into the running meeting; answers 1 when one was paired. */
+  '/SipInvite'(): 1;
   /** Calls "back" when people want to leave it. */
   '/LiveMeetChat'(): void;
 

@@ -66,5 +66,19 @@ test.each([
     beforeReply = () => inbox.receive([{ event, payload: { invite_id: 'I', invite_memid: 'self' } }]);
   }
   expect(await answered(invitations.inviteOutGoing(4, 'sip:room'))).toMatchObject(outcome);
-  expect(invitations.isCalling.value).toBe(isCalling);
+  expect(invitations.roomCall.value !== undefined).toBe(isCalling);
+});
+
+test('a call that failed late never ends the next one, and one without an id is the one under way', async () => {
+  const { invitations, inbox } = aMeeting();
+  const fails = (invite_id?: string) =>
+    inbox.receive([{ event: 'user.invite_mtc_fail', payload: { invite_id, invite_memid: 'self' } }]);
+  reply = { result: 0, data: [{ invite_id: 'first' }] };
+  await answered(invitations.inviteOutGoing(4, 'sip:a'));
+  reply = { result: 0, data: [{ invite_id: 'second' }] };
+  beforeReply = () => fails('first');
+  await answered(invitations.inviteOutGoing(5, 'sip:b'));
+  expect(invitations.roomCall.value).toEqual({ inviteId: 'second', system: 5, target: 'sip:b' });
+  fails();
+  expect(invitations.roomCall.value).toBeUndefined();
 });

@@ -14,6 +14,12 @@ export interface Invitee {
   inviteMsg: string;
 }
 
+interface RoomCall {
+  inviteId: string;
+  system: RoomSystem;
+  target: string;
+}
+
 export enum RoomSystem {
   pairing = 0,
   sip = 4,
@@ -25,15 +31,13 @@ const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 /** People called by phone, and meeting rooms called over SIP or H.323. */
 export class Invitations {
   readonly #invitees = signal<readonly Invitee[]>([]);
-  readonly #isCalling = signal(false);
-  /** The room system's call, once the service has accepted it. */
-  #inviteId = '';
-  /** How the latest call to a room system ended. This may come before the service's reply to the call. */
-  #answer?: { inviteId?: string; reached: boolean };
+  readonly #roomCall = signal<RoomCall>();
+  /** How calls ended of which the service has not yet said that it makes them. */
+  readonly #early = new Map<string, boolean>();
 
   readonly invitedPhoneMembers = computed(() => this.#invitees.value);
-  /** A room system is being called. */
-  readonly isCalling = computed(() => this.#isCalling.value);
+  /** The room system that is being called. */
+  readonly roomCall = computed(() => this.#roomCall.value);
 
   constructor(private readonly meeting: Meeting) {}
 
@@ -62,16 +66,16 @@ export class Invitations {
     );
   }
 
-  /** Calls a room system at its address. `isCalling` holds until the room answers, fails or is called off. */
+  /** Calls a room system at its address. `roomCall` holds until the room answers, fails or is called off. */
   async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome<undefined>> {
+    this.#early.clear();
     const reply = await httpInviteSip({ ...this.meeting.at, mem_device_type, target, pairing_code: '' });
     if (!reply.ok) return reply;
     const inviteId = readInviteId(reply.value);
     if (!inviteId) return failed(BAD_REPLY);
-    this.#inviteId = inviteId;
-    const answer = this.#answer?.inviteId === inviteId ? this.#answer : undefined;
-    if (answer?.reached === false) return failed(OFFLINE);
-    this.#isCalling.value = !answer;
+    const reached = this.#early.get(inviteId) ?? this.#early.get('');
+    if (reached === false) return failed(OFFLINE);
+    if (reached === undefined) this.#roomCall.value = { inviteId, system: mem_device_type, target };
     return ok(undefined);
   }
 
@@ -87,15 +91,24 @@ export class Invitations {
   }
 
   async cancelSipInvite(): Promise<Outcome<unknown>> {
-    const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: this.#inviteId });
-    if (outcome.ok) this.#isCalling.value = false;
+    const { inviteId = '' } = this.#roomCall.value ?? {};
+    const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: inviteId });
+    if (outcome.ok) this.#end(inviteId);
     return outcome;
   }
 
-  /** The service told how a call to a room system ended. */
-  roomSystemAnswered(inviteId: string | undefined, reached: boolean) {
-    this.#answer = { inviteId, reached };
-    if (reached || inviteId === this.#inviteId) this.#isCalling.value = false;
+  /** The service told how a call to a room system ended; without an id it is the one under way. */
+  roomSystemAnswered(inviteId = '', reached: boolean) {
+    this.#early.set(inviteId, reached);
+    if (this.#end(inviteId) && !reached) this.meeting.tell(OFFLINE.msg, 'fail');
+  }
+
+  /** Answers whether this call was under way. */
+  #end(inviteId: string): boolean {
+    const call = this.#roomCall.value;
+    if (!call || (inviteId && inviteId !== call.inviteId)) return false;
+    this.#roomCall.value = undefined;
+    return true;
   }
 }
 

@@ -19,8 +19,9 @@ export async function walk(): Promise<string[]> {
     !one.closest('[aria-hidden=true]') &&
     one.checkVisibility({ visibilityProperty: true });
   const controls = () => [...scope.querySelectorAll('*')].filter(isControl);
+  const labelOf = (one: Element) => (one as HTMLInputElement).labels?.[0]?.textContent;
   const nameOf = (one: Element) =>
-    `[${one.ariaLabel || one.textContent?.trim().slice(0, 20) || one.outerHTML.slice(0, 99)}]`;
+    `[${one.ariaLabel || labelOf(one) || one.textContent?.trim().slice(0, 20) || one.outerHTML.slice(0, 99)}]`;
   const faults = new Set<string>();
   /** What a key has set off is done: quicker than a timer. */
   const done = () =>

@@ -8,10 +8,14 @@ export const MASKS = {
   meetingPassword: '9999999999',
 };
 
-/** The digits that a pattern takes from what was typed or pasted, full-width ones too, without a country's +86. */
+/** What was typed or pasted with plain digits, also for full-width ones, and without a country's +86. */
+export const withoutCountry = (typed: string) => typed.normalize('NFKC').replace(/^\D*\+\s*86/, '');
+
+/** The digits that a pattern takes from what was typed or pasted. */
 export function digitsFor(pattern: string, typed: string): string {
-  const plain = typed.normalize('NFKC').replace(/^\D*\+\s*86/, '');
-  return plain.replace(/\D/g, '').slice(0, pattern.split('9').length - 1);
+  return withoutCountry(typed)
+    .replace(/\D/g, '')
+    .slice(0, pattern.split('9').length - 1);
 }
 
 /** How the digits are shown. */

@@ -16,6 +16,9 @@ interface Search<T> extends Omit<ListProps<T>, 'sections' | 'row'> {
   nameOf: (member: T) => string | undefined;
   /** `mark` is what people search for: `<MarkedText text={name} mark={mark} each />` */
   row: (member: T, mark: string) => ComponentChildren;
+  placeholder?: string;
+  /** Where nobody is found. */
+  emptyText?: string;
   /** Of the owner, if what was typed shall still be there the next time. */
   text?: Signal<string>;
 }
@@ -36,7 +39,7 @@ function SearchPanel<T>({
   page: Pick<Page, 'close'>;
   search: Search<T> & { text: Signal<string> };
 }) {
-  const { title, sections, nameOf, row, text, ...list } = search;
+  const { title, sections, nameOf, row, text, placeholder, emptyText, ...list } = search;
   const found = useComputed(() => {
     const [all, wanted] = [sections.value, text.value];
     // Names are not followed: that would be a thousand members with all they do.
@@ -44,12 +47,16 @@ function SearchPanel<T>({
   });
   return (
     <Panel page={page} title={title} class={styles.panel}>
-      <SearchInputWidget text={text} placeholder="输入参会人名称" onCancel={() => page.close()} />
+      <SearchInputWidget
+        text={text}
+        placeholder={placeholder ?? '输入参会人名称'}
+        onCancel={() => page.close()}
+      />
       <div class={styles.found}>
         {found.value.length > 0 && (
           <SectionList {...list} sections={found.value} row={(member) => row(member, text.value)} />
         )}
-        {text.value && !found.value.length && <EmptyView icon={SearchX} text="未搜索到内容" />}
+        {text.value && !found.value.length && <EmptyView icon={SearchX} text={emptyText ?? '未搜索到内容'} />}
       </div>
     </Panel>
   );

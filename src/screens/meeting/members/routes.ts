@@ -10,9 +10,6 @@ declare module '../../../core/navigation' {
     '/MeetingMemberHandle': {
       args: { type: HandleMemberType; model: Member; opener: Pick<Page, 'close'> };
     };
-    /** Answers 1 when somebody was invited. */
-    '/DialInvite': { result: 1 };
-    '/contactSelect': object;
   }
 }
 

@@ -1,9 +1,9 @@
 import { gotoChat } from '../chat/gotoChat';
 import { gotoCreateGroup, gotoGroups } from '../groups/gotoGroups';
+import { gotoInvite } from '../invite/gotoInvite';
 import type { InRoomController } from '../room/InRoomController';
 import { choose, openPanel } from '../room/openPanel';
 import { gotoCountDown } from './gotoCountDown';
-import { gotoInvite } from './gotoInvite';
 
 export function gotoMore(room: InRoomController) {
   const { operations } = room.meeting;

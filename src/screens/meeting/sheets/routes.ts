@@ -47,7 +47,6 @@ declare module '../../../core/navigation' {
     '/MeetingLayout': { args: Partial<GalleryLayout> | undefined; result: GalleryLayout };
     '/MeetingInfoContent': { args: undefined; result: 'statistics' };
     '/EndMeeting': { args: undefined; result: LeaveAction };
-    '/MeetinginviteAlert': { result: 'phoneInvite' | 'contactInvite' | 'copyInvite' };
     '/CreateCountDown': { result: 'startCountDown' };
     /** Of the room, or of the host's own meeting screen. */
     '/MeetingCountDown': {

@@ -1,0 +1,72 @@
+import { useComputed } from '@preact/signals';
+import { showPopMenu } from '../../../ui/above/popMenu';
+import { MarkedText } from '../../../ui/lists/MarkedText';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CheckBox } from '../../../ui/small/CheckBox';
+import { MVAvatar } from '../../../ui/small/MVAvatar';
+import styles from './ContactRows.module.css';
+import type { ContactSelectViewModel } from './ContactSelectViewModel';
+import type { ContactSelectModel } from './contactSections';
+
+export const CONTACT_ROW = 60;
+
+interface Props {
+  model: ContactSelectViewModel;
+  contact: ContactSelectModel;
+  /** What people search for. */
+  mark?: string;
+}
+
+function Texts({ model, contact, mark = '' }: Props) {
+  return (
+    <span class={styles.texts}>
+      <MarkedText text={contact.name} mark={mark} each />
+      <span class={styles.phone}>{model.phoneOf(contact)}</span>
+    </span>
+  );
+}
+
+/** Where there are several numbers, one of them is called. */
+function PhoneChoice({ model, contact }: Props) {
+  const { phones } = contact;
+  const choose = (button: Element) =>
+    showPopMenu(
+      button,
+      phones.map((title) => ({
+        title,
+        checked: title === model.phoneOf(contact),
+        run: () => model.pickPhone(contact, title),
+      })),
+    );
+  if (phones.length < 2) return null;
+  return <MyOnlyTextButton onClick={(event) => choose(event.currentTarget)}>选择</MyOnlyTextButton>;
+}
+
+/** One contact to tick. */
+export function ContactMultipleSelectCell(props: Props) {
+  const { model, contact } = props;
+  const isSelected = useComputed(() => model.selectedList.value.includes(contact));
+  return (
+    <div class={styles.row}>
+      <CheckBox
+        class={styles.contact}
+        checked={isSelected.value}
+        onChange={() => model.changeSelectModel(contact)}
+      >
+        <Texts {...props} />
+      </CheckBox>
+      <PhoneChoice {...props} />
+    </div>
+  );
+}
+
+/** One contact to press. */
+export const ContactSingleSelectCell = ({ onPress, ...props }: Props & { onPress: () => void }) => (
+  <div class={styles.row}>
+    <button type="button" class={`${styles.contact} ${styles.single}`} onClick={onPress}>
+      <MVAvatar name={props.contact.name} size={44} />
+      <Texts {...props} />
+    </button>
+    <PhoneChoice {...props} />
+  </div>
+);

@@ -1,0 +1,118 @@
+import { Menu, Search, UserRoundX } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import { useCallback, useEffect, useState } from 'preact/hooks';
+import { navigation, type Page } from '../../../core/navigation';
+import { EmptyView } from '../../../ui/lists/EmptyView';
+import { SectionList } from '../../../ui/lists/SectionList';
+import { searchMembers } from '../../../ui/lists/searchMembers';
+import { Panel } from '../../../ui/pages/Panel';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { inMeeting } from '../inMeeting';
+import { CONTACT_ROW, ContactMultipleSelectCell, ContactSingleSelectCell } from './ContactRows';
+import styles from './ContactSelectPage.module.css';
+import { ContactSelectViewModel } from './ContactSelectViewModel';
+import type { ContactSelectModel } from './contactSections';
+
+const list = { keyOf: ({ id }: ContactSelectModel) => id, rowHeight: CONTACT_ROW };
+
+function search(model: ContactSelectViewModel, row: FrameProps['row']) {
+  searchMembers({
+    ...list,
+    title: '个人通讯录添加',
+    placeholder: '输入成员名称',
+    emptyText: '暂无符合要求的搜索结果',
+    sections: model.sections,
+    nameOf: ({ name }) => name,
+    row,
+  });
+}
+
+interface BarProps {
+  model: ContactSelectViewModel;
+  invite: () => void;
+}
+
+function ChosenBar({ model, invite }: BarProps) {
+  const count = model.selectedList.value.length;
+  return (
+    <footer class={styles.bar}>
+      <MyOnlyIconButton
+        icon={Menu}
+        size={24}
+        label="已选的人"
+        disabled={!count}
+        onClick={() => void navigation.open('/selectedContact', { model })}
+      />
+      已选{count}人
+      <MyOnlyTextButton disabled={!count} onClick={invite}>
+        邀请
+      </MyOnlyTextButton>
+    </footer>
+  );
+}
+
+interface FrameProps extends Pick<BarProps, 'model'> {
+  page: Page<'/contactSelect'>;
+  /** Of a contact; with `mark`, among those that were found. */
+  row: (contact: ContactSelectModel, mark?: string) => ComponentChildren;
+  children?: ComponentChildren;
+}
+
+function AddressBook({ page, model, row, children }: FrameProps) {
+  useEffect(() => void model.dataHandle(), [model]);
+  return (
+    <Panel
+      page={page}
+      title="通讯录邀请"
+      showDivider={false}
+      class={styles.page}
+      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      actions={<MyOnlyIconButton icon={Search} size={24} label="搜索" onClick={() => search(model, row)} />}
+    >
+      <div class={styles.list}>
+        {model.sections.value.length ? (
+          <SectionList {...list} sections={model.sections.value} headerHeight={28} row={row} hasIndexBar />
+        ) : (
+          <EmptyView icon={UserRoundX} text="无内容" />
+        )}
+      </div>
+      {children}
+    </Panel>
+  );
+}
+
+/** Calls people of the device's address book. */
+const ContactInvite = inMeeting<'/contactSelect'>(({ page, meeting }) => {
+  const [model] = useState(() => new ContactSelectViewModel(page.signal));
+  const row = useCallback(
+    (contact: ContactSelectModel, mark?: string) => (
+      <ContactMultipleSelectCell model={model} contact={contact} mark={mark} />
+    ),
+    [model],
+  );
+  return (
+    <AddressBook page={page} model={model} row={row}>
+      <ChosenBar model={model} invite={() => model.clickNext(meeting.invitations, () => page.close())} />
+    </AddressBook>
+  );
+});
+
+/** Answers the one who is pressed. */
+function ContactChoice({ page }: { page: Page<'/contactSelect'> }) {
+  const [model] = useState(() => new ContactSelectViewModel(page.signal));
+  const row = useCallback(
+    (contact: ContactSelectModel, mark?: string) => (
+      <ContactSingleSelectCell
+        model={model}
+        contact={contact}
+        mark={mark}
+        onPress={() => page.close({ name: contact.name, phone: model.phoneOf(contact) })}
+      />
+    ),
+    [model, page],
+  );
+  return <AddressBook page={page} model={model} row={row} />;
+}
+
+export default ({ page }: { page: Page<'/contactSelect'> }) =>
+  page.args?.single ? <ContactChoice page={page} /> : <ContactInvite page={page} />;

@@ -1,0 +1,64 @@
+import { computed, signal } from '@preact/signals';
+import { ifWanted } from '../../../core/lifetime';
+import { once } from '../../../core/once';
+import type { Invitations } from '../../../meeting/Invitations';
+import { getContacts } from '../../../platform/contacts';
+import { requestPermission } from '../../../platform/permission';
+import { whileBusy } from '../../../ui/above/busy';
+import { showNotice } from '../../../ui/above/notice';
+import { type ContactSelectModel, readContact, sectionsOf } from './contactSections';
+import { isMobile } from './mobile';
+
+const MOST = 5;
+
+/** The address book, and who of it is chosen. */
+export class ContactSelectViewModel {
+  readonly contactList = signal<readonly ContactSelectModel[]>([]);
+  readonly sections = computed(() => sectionsOf(this.contactList.value));
+  /** In the order in which they were chosen. */
+  readonly selectedList = signal<readonly ContactSelectModel[]>([]);
+  /** The numbers of those who have several and are not called at their first. */
+  readonly #picked = signal<ReadonlyMap<ContactSelectModel, string>>(new Map());
+
+  constructor(private readonly life: AbortSignal) {}
+
+  phoneOf = (contact: ContactSelectModel) => this.#picked.value.get(contact) ?? contact.phones[0] ?? '';
+
+  async dataHandle() {
+    if (!(await requestPermission('contacts'))) return;
+    const contacts = await whileBusy(ifWanted(this.life, getContacts())).catch(() => {
+      void showNotice('获取通讯录失败', 'fail');
+    });
+    if (contacts) this.contactList.value = contacts.map(readContact);
+  }
+
+  /** Chooses somebody, or no longer. */
+  changeSelectModel = (contact: ContactSelectModel) => {
+    const others = this.selectedList.value.filter((one) => one !== contact);
+    const isNew = others.length === this.selectedList.value.length;
+    if (!isNew) this.selectedList.value = others;
+    else if (!isMobile(this.phoneOf(contact))) void showNotice('您选择的手机号格式不正确', 'warning');
+    else if (others.length === MOST) void showNotice('最多只能选择5人', 'warning');
+    else this.selectedList.value = [...others, contact];
+  };
+
+  pickPhone = (contact: ContactSelectModel, phone: string) => {
+    if (isMobile(phone)) this.#picked.value = new Map([...this.#picked.value, [contact, phone]]);
+    else void showNotice('您选择的手机号格式不正确', 'warning');
+  };
+
+  clear = () => {
+    this.selectedList.value = [];
+  };
+
+  clickNext = once(async (invitations: Pick<Invitations, 'invite5GVolte'>, invited: () => void) => {
+    const invitees = this.selectedList.value.map((contact) => ({
+      username: contact.name,
+      usertel: this.phoneOf(contact),
+    }));
+    const outcome = await whileBusy(invitations.invite5GVolte(invitees));
+    if (!outcome.ok) return void showNotice(outcome.error.msg, 'fail');
+    void showNotice('邀请成功', 'complete');
+    invited();
+  });
+}

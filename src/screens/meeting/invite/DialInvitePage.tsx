@@ -1,0 +1,79 @@
+import { Delete, Phone } from 'lucide';
+import { useEffect, useState } from 'preact/hooks';
+import { showPopMenu } from '../../../ui/above/popMenu';
+import { Panel } from '../../../ui/pages/Panel';
+import { MyOnlyIconButton } from '../../../ui/small/buttons';
+import { inMeeting } from '../inMeeting';
+import styles from './DialInvitePage.module.css';
+import { DialInviteViewModel } from './DialInviteViewModel';
+
+const KEYS = ['1', '2ABC', '3DEF', '4GHI', '5JKL', '6MNO', '7PQRS', '8TUV', '9WXYZ', '*', '0.', '#'].map(
+  ([digit = '', ...letters]) => ({ digit, letters: letters.join('') }),
+);
+
+/** Whoever has a keyboard types and pastes. */
+function followKeyboard(model: DialInviteViewModel, signal: AbortSignal) {
+  const type = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (KEYS.some(({ digit }) => digit === event.key)) model.changeInputValue(event.key);
+    else if (event.key === 'Backspace') model.deleteInputValue();
+  };
+  window.addEventListener('keydown', type, { signal });
+  window.addEventListener('paste', (event) => model.paste(event.clipboardData?.getData('text') ?? ''), {
+    signal,
+  });
+}
+
+/** Calls a number that is typed. */
+export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
+  const [model] = useState(
+    () => new DialInviteViewModel(meeting.invitations, page.signal, () => page.close(1)),
+  );
+  useEffect(() => followKeyboard(model, page.signal), [model, page]);
+  return (
+    <Panel page={page} title="手机号邀请" showDivider={false} class={styles.page}>
+      <button
+        type="button"
+        class={styles.number}
+        style={{ fontSize: `calc(${model.fontSize} * var(--dw))` }}
+        aria-label={`手机号 ${model.inputValue}`}
+        onClick={(event) => showPopMenu(event.currentTarget, [{ title: '粘贴', run: model.clickPasteBtn }])}
+      >
+        {model.showValue}
+      </button>
+      <div class={styles.keys}>
+        {KEYS.map(({ digit, letters }) => (
+          <button
+            key={digit}
+            type="button"
+            class={styles.key}
+            data-autofocus={digit === '1' ? '' : undefined}
+            onClick={() => model.changeInputValue(digit)}
+          >
+            {digit}
+            <small>{letters}</small>
+          </button>
+        ))}
+        <MyOnlyIconButton
+          icon={Phone}
+          size={32}
+          label="呼叫"
+          class={`${styles.key} ${styles.call}`}
+          onClick={model.clickedDialBtn}
+        />
+        {model.inputValue.value && (
+          <MyOnlyIconButton
+            icon={Delete}
+            size={30}
+            label="删除"
+            class={styles.delete}
+            onClick={model.deleteInputValue}
+            onPointerDown={model.longPressDelete}
+            onPointerUp={model.cancelLongPressDelete}
+            onPointerLeave={model.cancelLongPressDelete}
+          />
+        )}
+      </div>
+    </Panel>
+  );
+});

@@ -1,0 +1,76 @@
+import { computed, signal } from '@preact/signals';
+import { clock } from '../../../core/clock';
+import { once } from '../../../core/once';
+import type { Invitations } from '../../../meeting/Invitations';
+import { readClipboard } from '../../../platform/clipboard';
+import { playKeyTone } from '../../../platform/ring';
+import { showNotice } from '../../../ui/above/notice';
+import { dialled, isMobile } from './mobile';
+
+/** As long as that is a whole number. */
+const LENGTH = 11;
+const HELD = 500;
+const REPEAT = 100;
+
+/** A number that is typed and called. */
+export class DialInviteViewModel {
+  readonly inputValue = signal('');
+  /** In groups, unless it is too long for a number. */
+  readonly showValue = computed(() => {
+    const value = this.inputValue.value;
+    if (value.length > LENGTH) return value;
+    return [value.slice(0, 3), value.slice(3, 7), value.slice(7)].filter(Boolean).join(' ');
+  });
+  /** In `dw`. */
+  readonly fontSize = computed(() =>
+    Math.max(21, 41 - 2 * Math.max(0, this.inputValue.value.length - LENGTH)),
+  );
+  #stopDeleting = () => {};
+
+  constructor(
+    private readonly invitations: Pick<Invitations, 'invite5GVolte'>,
+    private readonly life: AbortSignal,
+    private readonly invited: () => void,
+  ) {}
+
+  changeInputValue = (key: string) => {
+    playKeyTone(key);
+    this.inputValue.value += key;
+  };
+
+  deleteInputValue = () => {
+    this.inputValue.value = this.inputValue.value.slice(0, -1);
+  };
+
+  /** A held key goes on deleting. */
+  longPressDelete = () => {
+    this.#stopDeleting();
+    const stopWaiting = clock.after(
+      HELD,
+      () => {
+        this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.life);
+      },
+      this.life,
+    );
+    this.#stopDeleting = stopWaiting;
+  };
+
+  cancelLongPressDelete = () => this.#stopDeleting();
+
+  paste = (text: string) => {
+    const number = dialled(text);
+    if (/^\+?\d+$/.test(number)) this.inputValue.value = number;
+    else void showNotice('粘贴内容不正确', 'warning');
+  };
+
+  clickPasteBtn = async () => this.paste(await readClipboard());
+
+  clickedDialBtn = once(async () => {
+    const usertel = this.inputValue.value;
+    if (!usertel) return void showNotice('您还没有输入要邀请的手机号', 'fail');
+    if (!isMobile(usertel)) return void showNotice('您输入的手机号格式不正确', 'warning');
+    const outcome = await this.invitations.invite5GVolte([{ username: usertel, usertel }]);
+    if (outcome.ok) this.invited();
+    else void showNotice(outcome.error.msg, 'fail');
+  });
+}

@@ -1,0 +1,36 @@
+import { useEffect } from 'preact/hooks';
+import type { Page } from '../../../core/navigation';
+import { Panel } from '../../../ui/pages/Panel';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import styles from './SelectedContactPage.module.css';
+
+/** Who is chosen of the address book; a row that is swiped aside can be deleted. */
+export default function SelectedContactPage({ page }: { page: Page<'/selectedContact'> }) {
+  const { model } = page.args;
+  const chosen = model.selectedList.value;
+  useEffect(() => {
+    if (!chosen.length) page.close();
+  }, [chosen, page]);
+  return (
+    <Panel
+      page={page}
+      title={`已选${chosen.length}个`}
+      leading={<MyOnlyTextButton onClick={model.clear}>取消全选</MyOnlyTextButton>}
+      actions={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
+    >
+      {chosen.map((contact) => (
+        <div key={contact} class={styles.row}>
+          <span class={styles.name}>{contact.name}</span>
+          <button
+            type="button"
+            class={styles.delete}
+            aria-label={`删除 ${contact.name}`}
+            onClick={() => model.changeSelectModel(contact)}
+          >
+            删除
+          </button>
+        </div>
+      ))}
+    </Panel>
+  );
+}

@@ -1,0 +1,64 @@
+import { signal } from '@preact/signals';
+import { atEnd } from '../../../core/lifetime';
+import { once } from '../../../core/once';
+import { type Invitations, RoomSystem } from '../../../meeting/Invitations';
+import { showNotice } from '../../../ui/above/notice';
+
+const CODE_LENGTH = 6;
+
+/** Brings a room system into the meeting: by the code that it shows, or by a call to its address. */
+export class SipInviteViewModel {
+  /** 0 the room calls in, 1 it is called. */
+  readonly tabIndex;
+  readonly warnText = signal('');
+  readonly pairCode = signal('');
+  readonly protocolType;
+  readonly address;
+
+  /** A call that still rings is shown. */
+  constructor(
+    readonly invitations: Invitations,
+    life: AbortSignal,
+    private readonly paired: () => void,
+  ) {
+    const call = invitations.roomCall.peek();
+    this.tabIndex = signal(call ? 1 : 0);
+    this.protocolType = signal(call?.system ?? RoomSystem.sip);
+    this.address = signal(call?.target ?? '');
+    atEnd(life, this.pairCode.subscribe(this.#keepLetters));
+  }
+
+  /** Codes are of letters, and all of them large. */
+  #keepLetters = (typed: string) => {
+    this.pairCode.value = typed.replace(/[^a-z]/gi, '').toUpperCase();
+    this.warnText.value = '';
+  };
+
+  choose = (index: number) => {
+    this.tabIndex.value = index;
+    this.warnText.value = '';
+  };
+
+  clickedInvite = once(async () => {
+    const code = this.pairCode.value;
+    if (code.length < CODE_LENGTH) {
+      this.warnText.value = '请输入6位配对码';
+      return;
+    }
+    this.warnText.value = '';
+    const outcome = await this.invitations.inviteInCome(code);
+    if (outcome.ok) this.paired();
+    else this.warnText.value = outcome.error.msg;
+  });
+
+  clickedCallIP = once(async () => {
+    const outcome = await this.invitations.inviteOutGoing(this.protocolType.value, this.address.value);
+    if (outcome.ok) void showNotice('已呼叫', 'complete');
+    else void showNotice(outcome.error.msg, 'fail');
+  });
+
+  cancelCallIP = once(async () => {
+    const outcome = await this.invitations.cancelSipInvite();
+    if (!outcome.ok) void showNotice(outcome.error.msg, 'fail');
+  });
+}

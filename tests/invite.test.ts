@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+import { fill, keys, onPage, open, press, top } from './support/steps';
+
+const app = useApp();
+
+test('people are called by number and from the address book, a room system by its address', async () => {
+  const page = await app.enter(1);
+  const isHere = (name: string) =>
+    page.locator('[data-page="/InMeeting"]').getByText(name).first().waitFor({ state: 'attached' });
+
+  const dialling = await open(page, '/DialInvite');
+  await press(page, '呼叫');
+  await page.getByText('您还没有输入要邀请的手机号').waitFor();
+  await keys(page, ...'13800000002#', 'Backspace');
+  await press(page, '呼叫');
+  expect(await dialling.result).toBe(1);
+  await isHere('李四');
+
+  await open(page, '/contactSelect');
+  await press(page, '搜索');
+  await fill(page, '输入成员名称', '王五');
+  await top(page).getByRole('checkbox').first().click();
+  await keys(page, 'Escape');
+  await press(page, '邀请');
+  await isHere('王五');
+
+  await open(page, '/SipInvite');
+  await press(page, '呼出');
+  await fill(page, '请输入会议室 URI 或 IP地址', 'sip:a.invalid');
+  await press(page, '呼叫');
+  await press(page, '关闭');
+  await open(page, '/SipInvite');
+  await top(page).getByText('sip:a.invalid').waitFor();
+  await page.getByText('邀请失败，对方不在线').waitFor();
+  await onPage(page, '/SipInvite');
+});
