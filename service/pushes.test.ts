@@ -102,6 +102,7 @@ const rows: Row[] = [
   chat('li', 1, () => '', everybody),
   chat('li', 1, () => people.wang.memid, ['li', 'wang']),
   chat('waiting', 3, () => 'host', ['host', 'waiting']),
+  chat('waiting', 3, () => people.li.memid, ['host', 'waiting']),
   chat('host', 3, () => '', ['host', 'waiting'], 'coHost'),
   {
     by: 'host',
@@ -211,6 +212,14 @@ it('believes nobody who speaks for somebody else', async () => {
   expect(await people.coHost.act('PUT kickout', { persistent: 0, ...one('host') })).toMatchObject({
     result: 303403,
   });
+});
+
+it('passes no message on to somebody in the other room', async () => {
+  for (const [msg_to_type, name] of [[1, 'waiting'] as const, [3, 'li'] as const]) {
+    const message = { msg_to_type, receiver: people[name].memid, content: { msg: '你好' } };
+    expect(await people.host.act('POST chat', message)).toMatchObject({ result: 303404 });
+  }
+  expect(Object.values(await eventsOfAll()).flat()).toEqual([]);
 });
 
 it('removes people for good when the host says so', async () => {

@@ -2,6 +2,7 @@ import { untracked, useComputed } from '@preact/signals';
 import { Check, ChevronLeft, Search } from 'lucide';
 import { useCallback } from 'preact/hooks';
 import { MemType } from '../../../api/records/member';
+import { atEnd } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
@@ -32,8 +33,10 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
   });
   const toOne = useComputed((): readonly Member[] => {
     if (isWaitingRoom) return meeting.waitingRoom.waitingMembers.value;
-    const [writer, members] = [writerIn(meeting), meeting.members.memberList.value];
-    // Members are not followed one by one: what the rule asks of them is told by the order of the list.
+    const writer = writerIn(meeting);
+    const members = meeting.members.memberList.value;
+    // The rule asks who is host; else members are not followed one by one.
+    meeting.members.hostMember.value;
     return untracked(() => members.filter((member) => mayWriteTo(writer, member)));
   });
   const row = useCallback(
@@ -51,6 +54,7 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     },
     [page, selected, isWaitingRoom],
   );
+  const people = useComputed(() => [{ items: toOne.value }]);
   const search = () => {
     const found = searchMembers({
       title: TITLE,
@@ -60,9 +64,8 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
       rowHeight: ROW_HEIGHT,
       row,
     });
-    page.signal.addEventListener('abort', () => found.close());
+    atEnd(page.signal, () => found.close());
   };
-  const people = useComputed(() => [{ items: toOne.value }]);
   const sections = [
     { title: isWaitingRoom ? '等待室' : '公共消息', items: toAll.value },
     { title: '私密消息', items: toOne.value },

@@ -9,7 +9,7 @@ const SCHEMES = { email: 'mailto:', url: 'https://', tel: 'tel:' };
 const ACTIONS = { email: clickedEmailAction, url: clickedUrlAction, tel: clickedTelAction };
 
 /** A link with the browser's own ways, and with ours when it is pressed. */
-const Found = ({ text, kind = 'url' }: Part) => (
+const Found = ({ text, kind }: Required<Part>) => (
   <a
     href={/^https?:/.test(text) ? text : SCHEMES[kind] + text}
     target="_blank"
@@ -53,7 +53,9 @@ export function MessageBubble({ message, isOwn, isApart, hasTitle }: Props) {
     <div class={`${styles.bubble} ${isOwn ? styles.own : ''} ${isApart ? styles.apart : ''}`}>
       {hasTitle && <Title message={message} isOwn={isOwn} />}
       <p class={styles.text}>
-        {partsOfMessage(message).map((part, at) => (part.kind ? <Found key={at} {...part} /> : part.text))}
+        {partsOfMessage(message).map(({ text, kind }, at) =>
+          kind ? <Found key={at} text={text} kind={kind} /> : text,
+        )}
       </p>
     </div>
   );

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import { MeetChatSetType } from '../../../api/records/meeting';
+import { MemType, Role } from '../../../api/records/member';
+import { aMeeting } from '../../../meeting/testing';
+import { MeetingChatViewModel } from './MeetingChatViewModel';
+
+const LI = { memid: 'li', username: '李四' };
+
+/** The chat of somebody with this role, in a meeting with 李四. */
+function open(role: Role, args?: { switchIndex?: 1 }, chat_priviledge_type = MeetChatSetType.allPrivateChat) {
+  const meeting = aMeeting({ conf: { uuid: 'U', settings: { chat_priviledge_type } } });
+  const { members } = meeting;
+  members.reload([{ memid: 'self', role }, LI]);
+  const li = members.getMemberModel('li');
+  return { meeting, members, li, model: new MeetingChatViewModel(meeting, args) };
+}
+
+test('without the host nobody gets what is for the host', () => {
+  const { model, members } = open(Role.attendee, {}, MeetChatSetType.hostOrSpeaker);
+  expect(model.receiver.value).toMatchObject({ name: '主持人', refusal: expect.stringContaining('不在') });
+  members.update([{ ...LI, role: Role.host }]);
+  expect(model.receiver.value).toEqual({ id: 'li', name: '李四(主持人)', isAlone: true });
+});
+
+test('who has left the room gets nothing any more, and nobody else gets it', () => {
+  const { meeting, members, li } = open(Role.attendee);
+  const model = new MeetingChatViewModel(meeting, { sendToModel: li });
+  expect(model.receiver.value.refusal).toBeUndefined();
+  members.remove(['li']);
+  meeting.waitingRoom.add([LI]);
+  expect(model.receiver.value).toMatchObject({ id: 'li', refusal: '李四不在会议中' });
+});
+
+test('the host stays in the chat with the waiting room when it has emptied, who is host no more does not', () => {
+  const { meeting, members, model } = open(Role.host, { switchIndex: 1 });
+  const seen = () => [model.haveSwitch.value, model.address.value.room, model.receiver.value.refusal];
+  meeting.waitingRoom.add([{ memid: 'wang' }]);
+  expect(seen()).toEqual([true, MemType.waiting, undefined]);
+  meeting.waitingRoom.remove(['wang']);
+  expect(seen()).toEqual([true, MemType.waiting, '等待室中没有人']);
+  members.update([{ memid: 'self', role: Role.coHost }]);
+  expect(seen()).toEqual([false, MemType.meeting, undefined]);
+});
