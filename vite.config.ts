@@ -1,11 +1,26 @@
 import { preact } from '@preact/preset-vite';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { designLengths } from './scripts/design-lengths.ts';
 import { scriptBudget } from './scripts/script-budget.ts';
+
+/** Style sheets wait behind the launch page, which would else wait for them. */
+const launchFirst: Plugin = {
+  name: 'launch-first',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const sheets = html.match(/ *<link rel="stylesheet".*>\n/g) ?? [];
+      return sheets
+        .reduce((rest, sheet) => rest.replace(sheet, ''), html)
+        .replace(/ *<\/body>/, `${sheets.join('')}$&`);
+    },
+  },
+};
 
 export default defineConfig({
   plugins: [
     preact(),
+    launchFirst,
     scriptBudget([
       { until: 'the consent dialog stands', pages: ['browser', 'StartPage', 'PreviewPage'], kilobytes: 40 },
       {

@@ -1,3 +1,4 @@
+import { effect } from '@preact/signals';
 import { render } from 'preact';
 import { navigation } from './core/navigation';
 import { session } from './core/session';
@@ -18,6 +19,10 @@ async function main() {
   const browser = hasHost ? undefined : await import('./host/console/browser');
   await startUp(browser?.storeOfAddress() ?? localStorage);
   navigation.replaceAll((await browser?.applyAddress()) ? '/bottomTabbar' : '/init');
+  effect(() => {
+    const hasCome = navigation.pages.value.some(({ overlay, view }) => !overlay && view.value);
+    if (hasCome) document.getElementById('launch')?.remove();
+  });
   methodChannelManager.start(() => import('./host/hostMethods').then(({ hostMethods }) => hostMethods));
   steerFocus();
   browser?.guardHistory();

@@ -166,3 +166,20 @@ test('the first page comes as soon as it can be loaded', async () => {
   await page.unroute('**/PreviewPage*.js');
   await page.getByRole('button', { name: '同意', exact: true }).waitFor();
 });
+
+test('the launch page is painted in the chosen theme before any script or style sheet has come', async () => {
+  const page = await app.visit();
+  await page.evaluate(() => localStorage.setItem('tarsel..isDarkTheme', 'true'));
+  let load = () => {};
+  const loaded = new Promise<void>((go) => {
+    load = go;
+  });
+  await page.route('**/assets/*', (route) => loaded.then(() => route.continue()));
+  await page.reload({ waitUntil: 'commit' });
+  await page.waitForFunction(() => performance.getEntriesByName('first-contentful-paint').length);
+  const launch = page.locator('#launch');
+  expect(await launch.evaluate((one) => getComputedStyle(one).backgroundColor)).toBe('rgb(31, 31, 31)');
+  load();
+  await launch.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '同意', exact: true }).waitFor();
+});

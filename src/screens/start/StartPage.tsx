@@ -3,8 +3,6 @@ import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { welcome } from '../account/pushToWelcomeLogin';
-import logo from './launch_icon.svg';
-import styles from './StartPage.module.css';
 
 const SHOWN = 1000;
 
@@ -14,17 +12,13 @@ function next() {
 }
 
 /**
- * The launch picture; after a second it makes way for the introduction, the home page or the sign-in. What the host
- * has opened meanwhile stays.
+ * The launch page, which `index.html` has painted; after a second it makes way for the introduction, the home page or
+ * the sign-in. What the host has opened meanwhile stays.
  */
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {
     navigation.prepare(next());
     clock.after(clock.pause(SHOWN), () => navigation.replace(page, next()), page.signal);
   }, [page]);
-  return (
-    <main class={styles.page}>
-      <img src={logo} alt="Tarsel云会议" />
-    </main>
-  );
+  return null;
 }

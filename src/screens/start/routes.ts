@@ -8,6 +8,6 @@ declare module '../../core/navigation' {
 }
 
 export default [
-  route('/init', () => import('./StartPage'), { transition: 'none' }),
+  route('/init', () => import('./StartPage'), { transition: 'none', overlay: true }),
   route('/firstPreview', () => import('./PreviewPage'), { transition: 'none' }),
 ];
