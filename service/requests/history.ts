@@ -90,7 +90,7 @@ export const historyRoutes = [
         (meeting) =>
           contains(meeting.theme, theme) &&
           contains(meeting.username, creatorName) &&
-          contains(meeting.confid, confid?.replace(/\D/g, '')),
+          contains(meeting.confid, confid?.replace(/-/g, '')),
       );
       return pageOf(found, call.input, historyRecord);
     },

@@ -47,6 +47,12 @@ export const isCurrentDay = (d: Date, now = clock.now()) => isDay(d, now, 0);
 export const isYesterday = (d: Date, now = clock.now()) => isDay(d, now, -1);
 export const isTomorrow = (d: Date, now = clock.now()) => isDay(d, now, 1);
 
+/** 今天, 昨天, 2024/03/05 */
+export function nameOfDay(date: Date): string {
+  if (isCurrentDay(date)) return '今天';
+  return isYesterday(date) ? '昨天' : formatToNormal3(date);
+}
+
 /** The month counts from 1. */
 export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate();
 

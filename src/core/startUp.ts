@@ -8,6 +8,7 @@ import { untilLoaded } from './loading';
 import { logger } from './log';
 import { navigation } from './navigation';
 import { networkCheck } from './network';
+import { watchSignOut } from './recordedMedia';
 import type { KeyValueStore } from './Setting';
 import { DeviceClass, deviceClass, isPad, watchScreen } from './screen';
 import { watchTheme } from './theme';
@@ -38,6 +39,7 @@ export async function startUp(store: KeyValueStore) {
     if (!navigation.has('/InMeeting')) void resetDevice();
   });
   watchTheme();
+  watchSignOut();
   networkCheck();
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) userDefault.isInBackground.value = true;

@@ -262,6 +262,9 @@ export interface HostRoutes {
   /** An invisible page below those that "pushPadPage" shows. */
   '/MeetingPadTransition'(): void;
 
+  /** The person's recorded meetings, to play them. */
+  '/HistoryMeetRecordList'(): void;
+
   /** Lets people choose among these pictures and the device's own. */
   '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];

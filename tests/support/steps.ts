@@ -6,7 +6,7 @@ import type { RouteName } from '../../src/core/navigation';
 /** What lies on top and has the focus: an alert, a panel or a page. */
 export const top = (page: Page): Locator => page.locator('[data-scope]').filter({ visible: true }).last();
 
-const ROLES = ['button', 'switch', 'checkbox', 'tab', 'link'] as const;
+const ROLES = ['button', 'switch', 'checkbox', 'tab', 'link', 'menuitem', 'menuitemradio'] as const;
 
 /** What can be pressed on top, by its accessible name: all of it, or a pattern. */
 export const control = (page: Page, name: string | RegExp): Locator =>

@@ -1,6 +1,6 @@
 import { httpGetMeetingHistory } from '../../api/history';
 import type { MeetHistoryModel } from '../../api/records/history';
-import { formatToNormal3, isCurrentDay, isYesterday } from '../../core/dates';
+import { nameOfDay } from '../../core/dates';
 import { groupBy } from '../../core/groupBy';
 import { PagedList } from '../../core/PagedList';
 import type { Section } from '../../ui/lists/sections';
@@ -13,12 +13,6 @@ export interface PastMeeting extends MeetHistoryModel {
 /** A time of the service in seconds, 0 when it was not recorded, as `format` writes it. */
 export const timeText = (seconds: number | undefined, format: (time: Date) => string) =>
   seconds ? format(new Date(seconds * 1000)) : '未知';
-
-/** 今天, 昨天, 2024/03/05 */
-export function nameOfDay(date: Date): string {
-  if (isCurrentDay(date)) return '今天';
-  return isYesterday(date) ? '昨天' : formatToNormal3(date);
-}
 
 type Terms = Omit<Parameters<typeof httpGetMeetingHistory>[0], 'page'>;
 

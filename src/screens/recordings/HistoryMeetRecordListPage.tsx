@@ -1,0 +1,56 @@
+import { useSignal } from '@preact/signals';
+import { ArrowDownUp, Search, Video } from 'lucide';
+import { useEffect, useMemo, useState } from 'preact/hooks';
+import { navigation } from '../../core/navigation';
+import { showPopMenu } from '../../ui/above/popMenu';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { Paged } from '../../ui/lists/Paged';
+import { PullToRefresh } from '../../ui/lists/PullToRefresh';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { askSearch } from '../history/askSearch';
+import { Recordings } from './Recordings';
+import { allRecordings, inOrder, type Order, orders } from './recordedMeetings';
+
+async function search() {
+  const text = await askSearch('主题、主持人');
+  if (text) void navigation.open('/SearchHistoryMeetRecordList', text);
+}
+
+/** The user's meetings that were recorded. */
+export default function HistoryMeetRecordListPage() {
+  const [list] = useState(allRecordings);
+  const order = useSignal<Order>('最新到最旧');
+  useEffect(() => void list.reload(), [list]);
+  const recordings = useMemo(() => inOrder(list.rows.value, order.value), [list.rows.value, order.value]);
+  const sort = (button: Element) => {
+    const choose = (title: Order) => () => {
+      order.value = title;
+    };
+    void showPopMenu(
+      button,
+      orders.map((title) => ({ title, run: choose(title), checked: title === order.value })),
+    );
+  };
+  return (
+    <TitledPage
+      title="我的录制"
+      right={
+        <>
+          <MyOnlyIconButton icon={Search} label="搜索" onClick={search} />
+          <MyOnlyIconButton
+            icon={ArrowDownUp}
+            label="排序"
+            onClick={({ currentTarget }) => sort(currentTarget)}
+          />
+        </>
+      }
+    >
+      <PullToRefresh onRefresh={list.reload}>
+        <Paged list={list} empty={<EmptyView icon={Video} text="暂无会议录制文件" />} end="">
+          <Recordings recordings={recordings} />
+        </Paged>
+      </PullToRefresh>
+    </TitledPage>
+  );
+}

@@ -1,0 +1,45 @@
+import { Pause, Play, RotateCcw } from 'lucide';
+import { durationTransform } from '../../core/dates';
+import { Slider } from '../../ui/moving/Slider';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { Icon } from '../../ui/small/Icon';
+import { Spinner } from '../../ui/small/Spinner';
+import styles from './controls.module.css';
+import type { Player } from './usePlayer';
+
+type Props = { player: Omit<Player, 'ref'> };
+
+/** Where a recording is, how long it still goes on, and the way to any other place. */
+export const SeekBar = ({ player: { position, duration, loaded, seek } }: Props) => (
+  <div class={styles.seekBar}>
+    <Slider
+      label="播放进度"
+      value={position}
+      max={duration}
+      step={Math.max(1, duration / 100)}
+      loaded={loaded}
+      disabled={!duration}
+      text={durationTransform}
+      onChange={seek}
+    />
+    <p class={styles.times}>
+      <span>{durationTransform(position)}</span>
+      <span>{durationTransform(Math.max(0, duration - position))}</span>
+    </p>
+  </div>
+);
+
+/** Plays and pauses; what can't be played can be loaded again. */
+export function PlayButton({ player }: Props) {
+  if (player.hasFailed) return <MyOnlyTextButton onClick={player.load}>加载失败，重新加载</MyOnlyTextButton>;
+  const [label, icon] = player.hasEnded
+    ? (['重播', RotateCcw] as const)
+    : player.isPlaying
+      ? (['暂停', Pause] as const)
+      : (['播放', Play] as const);
+  return (
+    <button type="button" class={styles.play} aria-label={label} data-autofocus onClick={player.toggle}>
+      {player.isWaiting ? <Spinner /> : <Icon icon={icon} size={24} />}
+    </button>
+  );
+}

@@ -1,0 +1,92 @@
+import { useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import { addressOfRecording } from '../../core/recordedMedia';
+
+const EVENTS = [
+  'loadstart',
+  'loadedmetadata',
+  'durationchange',
+  'progress',
+  'suspend',
+  'canplay',
+  'waiting',
+  'play',
+  'playing',
+  'pause',
+  'timeupdate',
+  'seeking',
+  'seeked',
+  'ended',
+  'error',
+];
+
+/** Times are in seconds; the duration is 0 until it is known. */
+function read(media: HTMLMediaElement) {
+  const { duration, currentTime: position, buffered, paused, ended, error } = media;
+  const parts = Array.from(
+    { length: buffered.length },
+    (_, at) => [buffered.start(at), buffered.end(at)] as const,
+  );
+  return {
+    position,
+    duration: Number.isFinite(duration) ? duration : 0,
+    loaded: parts.find(([start, end]) => start <= position && position <= end)?.[1] ?? 0,
+    isReady: media.readyState >= media.HAVE_METADATA,
+    isWaiting: media.networkState === media.NETWORK_LOADING && media.readyState < media.HAVE_FUTURE_DATA,
+    isPlaying: !paused && !ended,
+    hasEnded: ended,
+    hasFailed: error !== null,
+  };
+}
+type Playing = ReturnType<typeof read>;
+
+const NOTHING_YET: Playing = {
+  position: 0,
+  duration: 0,
+  loaded: 0,
+  isReady: false,
+  isWaiting: true,
+  isPlaying: false,
+  hasEnded: false,
+  hasFailed: false,
+};
+
+/** Plays a recording in the media element that gets the `ref`, for as long as that is there. */
+export function usePlayer<Media extends HTMLMediaElement>(path: string) {
+  const ref = useRef<Media>(null);
+  const state = useSignal(NOTHING_YET);
+  const load = () => {
+    const media = ref.current as Media;
+    media.src = addressOfRecording(path) ?? '';
+  };
+  useEffect(() => {
+    const media = ref.current as Media;
+    const life = new AbortController();
+    const follow = () => {
+      state.value = read(media);
+    };
+    for (const event of EVENTS) media.addEventListener(event, follow, { signal: life.signal });
+    load();
+    return () => {
+      life.abort();
+      // what is still on its way would come for nobody
+      media.removeAttribute('src');
+      media.load();
+    };
+  }, [path]);
+  return {
+    ref,
+    ...state.value,
+    load,
+    toggle() {
+      const media = ref.current as Media;
+      if (media.paused) void media.play().catch(() => {});
+      else media.pause();
+    },
+    seek(position: number) {
+      (ref.current as Media).currentTime = position;
+    },
+  };
+}
+
+export type Player = ReturnType<typeof usePlayer>;

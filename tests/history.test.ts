@@ -1,0 +1,118 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+import { readSpreadsheet } from './support/spreadsheets';
+import { control, focused, keys, onPage, open, press, top } from './support/steps';
+
+const app = useApp();
+
+async function search(page: Page, text: string) {
+  await top(page).getByRole('textbox').fill(text);
+  await keys(page, 'Enter');
+}
+/** The rows of a search, without their times. */
+const themes = (page: Page) =>
+  top(page)
+    .getByRole('listitem')
+    .evaluateAll((rows) => rows.map((row) => (row.textContent ?? '').replace(/^(\d\d:\d\d)+|（\d+）$/g, '')));
+
+test('a past meeting is found by its theme, its host and its number', async () => {
+  const page = await app.signIn(1);
+  await press(page, '历史会议');
+  await press(page, '搜索');
+  await search(page, '发布会');
+  await onPage(page, '/SearchHistoryHome');
+  await expect.poll(() => themes(page)).toEqual(['新品发布会']);
+  expect(await top(page).locator('mark').allTextContents()).toEqual(['发布会']);
+
+  await search(page, '李四');
+  await page.getByText('暂无符合要求的搜索结果').waitFor();
+  await press(page, '主持人');
+  await control(page, /版本发布复盘$/).waitFor();
+  await press(page, '会议号');
+  await page.getByText('暂无符合要求的搜索结果').waitFor();
+  await search(page, '31000017');
+  await expect.poll(() => themes(page)).toEqual(['产品需求评审']);
+});
+
+test('a list that does not come says why, and comes when it is asked for again', async () => {
+  const page = await app.signIn(1);
+  const path = '/psc/v1/query/meeting/history';
+  await app.dev('reply', { path, body: { result: 500, msg: '历史服务繁忙' } });
+  await press(page, '历史会议');
+  await page.getByText('历史服务繁忙').waitFor();
+  await press(page, '重新加载');
+  await press(page, /产品需求评审$/);
+  await control(page, /人.*查看/).waitFor();
+});
+
+async function exported(page: Page, kind: string) {
+  await press(page, '导出');
+  const coming = page.waitForEvent('download');
+  await press(page, kind);
+  const download = await coming;
+  await press(page, '我知道了');
+  const [head, ...rows] = readSpreadsheet(await readFile(await download.path()));
+  return { name: download.suggestedFilename(), head, rows, names: rows.map(([name]) => name) };
+}
+
+test('who attended is told as a table, every stay or everybody once', async () => {
+  const page = await app.signIn(1);
+  await press(page, '历史会议');
+  await press(page, /产品需求评审$/);
+  await press(page, /查看/);
+  await press(page, '排序');
+  await press(page, '参会人名称');
+
+  const all = await exported(page, '导出');
+  expect(all.name).toMatch(/^联系人名单\d+\.xlsx$/);
+  expect(all.head).toEqual(['参会人', '入会时间', '离会时间', '在会时长']);
+  expect(all.names[0]).toBe('=1+1');
+  expect(all.names).toEqual([...all.names].sort());
+  expect(all.rows.find(([name]) => name === '没有离会时间')?.slice(2)).toEqual(['未知', '未知']);
+
+  const once = await exported(page, '去重导出');
+  expect(once.name).toMatch(/^去重联系人名单/);
+  expect(new Set(once.names)).toEqual(new Set(all.names));
+  expect(once.names.length).toBeLessThan(all.names.length);
+  expect(once.names.filter((name) => name === '王芳')).toHaveLength(2);
+});
+
+test('a recording is let in by a cookie that goes with the sign-in, and a remote control plays it', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  const inTime = () => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
+  const mediaCookies = () => page.context().cookies(`${app.url}/stm/v1/`);
+  await open(page, '/HistoryMeetRecordList');
+  await expect.poll(() => focused(page)).toMatch(/^产品需求评审/);
+  await keys(page, 'Enter');
+  await control(page, /^视频/).waitFor();
+  expect(await mediaCookies()).toEqual([]);
+  const reply = page.waitForResponse(/\/stm\/v1\/.*mp4/);
+  await keys(page, 'ArrowDown', 'ArrowDown', 'Enter');
+  expect((await reply).status()).toBe(206);
+  expect(await page.context().cookies(`${app.url}/cc/v1/`)).toEqual([]);
+
+  await expect.poll(() => focused(page)).toBe('播放');
+  await keys(page, 'Enter');
+  await expect.poll(inTime).toBeGreaterThan(0);
+  await expect.poll(() => focused(page)).toBe('暂停');
+  await keys(page, 'Enter', 'ArrowUp', ...Array(20).fill('ArrowRight'));
+  await expect.poll(inTime).toBeGreaterThan(20);
+
+  await page.evaluate(() => window.host?.call('pushTokenExpired'));
+  await keys(page, 'Escape', 'Escape', 'Escape');
+  await press(page, '确定');
+  await expect.poll(mediaCookies).toEqual([]);
+});
+
+test('a recording that does not come is loaded again when people ask', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/HistoryMeetRecordList');
+  await press(page, /^产品需求评审 /);
+  await page.route('**/stm/v1/**', (route) => route.abort(), { times: 1 });
+  await control(page, /^音频/).first().click();
+  await press(page, '加载失败，重新加载');
+  await press(page, '播放');
+  await control(page, '暂停').waitFor();
+});
