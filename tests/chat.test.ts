@@ -1,5 +1,5 @@
 import type { Page, Route } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { beforeAll, describe, expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { MeetChatSetType } from '../src/api/records/meeting';
 import { useApp } from './support/app';
@@ -23,74 +23,6 @@ async function choose(page: Page, name: string) {
   await press(page, name);
   await page.locator('[data-page="/MeetChatSelect"]').waitFor({ state: 'detached' });
 }
-
-test('each reads what is meant for them, whatever attendees may write and whoever becomes host', async () => {
-  const [zhang, liu] = await Person.signInAll(app, 1, 6);
-  for (const person of [zhang, liu]) await person.join('10000001');
-  const [host, presenter, attendee] = await Promise.all([app.enter(2), app.enter(3), app.enter(4)]);
-  const { data } = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}/participants`);
-  const mem = (name: string) =>
-    data[0].memlist.find(({ username }: { username: string }) => username === name);
-  for (const name of ['王五', '刘洋']) await zhang.act('PUT cohost', { mem: mem(name), action: true });
-  await zhang.act('PUT host', { mem: mem('李四') });
-  await liu.act('PUT settings', { is_enable_waiting_room: 1 });
-  const waiting = await app.signIn(5, { device: 'tv' });
-  await join(waiting);
-  await onPage(waiting, '/WaitingRoom');
-  await press(waiting, '聊天');
-  for (const page of [host, presenter, attendee]) await open(page, '/MeetingChat');
-  const allow = (chat_priviledge_type: MeetChatSetType) => liu.act('PUT settings', { chat_priviledge_type });
-
-  const { allPrivateChat, allMember, hostOrSpeaker, none } = MeetChatSetType;
-  await allow(allPrivateChat);
-  await write(attendee, '大家好');
-  await choose(attendee, '王五(主讲人)');
-  await write(attendee, '王五好');
-  await choose(presenter, '赵敏');
-  await write(presenter, '赵敏好');
-  await allow(allMember);
-  await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 所有人');
-  await write(attendee, '又是大家');
-  await allow(hostOrSpeaker);
-  await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
-  await write(attendee, '只给主持人');
-  await allow(none);
-  await top(attendee).getByText('聊天功能已被禁用').waitFor();
-  await write(presenter, '主讲人不受限');
-
-  await write(waiting, '请让我进来');
-  await press(host, '等待室');
-  await write(host, '马上');
-
-  const toHost = ['大家好', '又是大家', '只给主持人'];
-  const expected: [Page, string[]][] = [
-    [presenter, ['大家好', '王五好', '赵敏好', '又是大家', '主讲人不受限']],
-    [attendee, ['大家好', '王五好', '赵敏好', '又是大家', '只给主持人', '主讲人不受限']],
-    [waiting, ['请让我进来', '马上']],
-    [host, ['请让我进来', '马上']],
-  ];
-  for (const [page, messages] of expected) await expect.poll(() => read(page)).toEqual(messages);
-  await press(host, '聊天');
-  await expect.poll(() => read(host)).toEqual(toHost);
-
-  await allow(allMember);
-  await fill(attendee, '输入消息...', '写给大家的话');
-  await allow(hostOrSpeaker);
-  await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
-  await press(attendee, '发送');
-  await attendee.getByText('消息将发送给李四(主持人)，再次点击即可发送').waitFor();
-  expect(await written(attendee)).toBe('写给大家的话');
-  await press(host, '等待室');
-  await zhang.act('PUT grab-host');
-  await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 张三(主持人) ＞');
-  await press(attendee, '发送');
-  expect(await written(attendee)).toBe('写给大家的话');
-  await press(attendee, '发送');
-  await expect.poll(() => read(attendee)).toContain('写给大家的话');
-  await expect.poll(() => read(host)).toEqual(toHost);
-  const pushed = JSON.stringify(await zhang.pushed());
-  expect(pushed).toContain('写给大家的话');
-});
 
 test('a text that could not be sent comes back, also while the page is closed', async () => {
   const page = await app.enter(1);
@@ -134,4 +66,85 @@ test("a webinar's chat is opened and fed by the host application, and left by it
   expect(await page.getByRole('log').innerText()).toContain('张三');
   await press(page, '返回');
   await page.locator('[data-page="/LiveMeetChat"]').waitFor({ state: 'detached' });
+});
+
+describe('four people in one meeting', () => {
+  const { allPrivateChat, allMember, hostOrSpeaker, none } = MeetChatSetType;
+  let host: Page;
+  let presenter: Page;
+  let attendee: Page;
+  let waiting: Page;
+  /** The creator, who has made 李四 host, and a presenter. */
+  let zhang: Person;
+  let liu: Person;
+  const allow = (chat_priviledge_type: MeetChatSetType) => liu.act('PUT settings', { chat_priviledge_type });
+
+  beforeAll(async () => {
+    [zhang, liu] = await Person.signInAll(app, 1, 6);
+    for (const person of [zhang, liu]) await person.join('10000001');
+    [host, presenter, attendee] = await Promise.all([app.enter(2), app.enter(3), app.enter(4)]);
+    const { data } = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}/participants`);
+    const mem = (name: string) =>
+      data[0].memlist.find(({ username }: { username: string }) => username === name);
+    for (const name of ['王五', '刘洋']) await zhang.act('PUT cohost', { mem: mem(name), action: true });
+    await zhang.act('PUT host', { mem: mem('李四') });
+    await liu.act('PUT settings', { is_enable_waiting_room: 1 });
+    waiting = await app.signIn(5, { device: 'tv' });
+    await join(waiting);
+    await onPage(waiting, '/WaitingRoom');
+    await press(waiting, '聊天');
+    for (const page of [host, presenter, attendee]) await open(page, '/MeetingChat');
+    return () => {
+      for (const { socket } of [zhang, liu]) socket.close();
+    };
+  });
+
+  test('each reads what is meant for them, whatever attendees may write', async () => {
+    await allow(allPrivateChat);
+    await write(attendee, '大家好');
+    await choose(attendee, '王五(主讲人)');
+    await write(attendee, '王五好');
+    await choose(presenter, '赵敏');
+    await write(presenter, '赵敏好');
+    await allow(allMember);
+    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 所有人');
+    await write(attendee, '又是大家');
+    await allow(hostOrSpeaker);
+    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
+    await write(attendee, '只给主持人');
+    await allow(none);
+    await top(attendee).getByText('聊天功能已被禁用').waitFor();
+    await write(presenter, '主讲人不受限');
+    await write(waiting, '请让我进来');
+    await press(host, '等待室');
+    await write(host, '马上');
+
+    const expected: [Page, string[]][] = [
+      [presenter, ['大家好', '王五好', '赵敏好', '又是大家', '主讲人不受限']],
+      [attendee, ['大家好', '王五好', '赵敏好', '又是大家', '只给主持人', '主讲人不受限']],
+      [waiting, ['请让我进来', '马上']],
+      [host, ['请让我进来', '马上']],
+    ];
+    for (const [page, messages] of expected) await expect.poll(() => read(page)).toEqual(messages);
+    await press(host, '聊天');
+    await expect.poll(() => read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
+  });
+
+  test('words for everybody go to the host alone only when pressed again, and so with the next host', async () => {
+    await allow(allMember);
+    await fill(attendee, '输入消息...', '写给大家的话');
+    await allow(hostOrSpeaker);
+    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
+    await press(attendee, '发送');
+    await attendee.getByText('消息将发送给李四(主持人)，再次点击即可发送').waitFor();
+    await press(host, '等待室');
+    await zhang.act('PUT grab-host');
+    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 张三(主持人) ＞');
+    await press(attendee, '发送');
+    expect(await written(attendee)).toBe('写给大家的话');
+    await press(attendee, '发送');
+    await expect.poll(() => read(attendee)).toContain('写给大家的话');
+    expect(JSON.stringify(await zhang.pushed())).toContain('写给大家的话');
+    expect(await read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
+  });
 });
