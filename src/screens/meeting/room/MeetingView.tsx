@@ -67,6 +67,7 @@ export function MeetingView({ room }: { room: InRoomController }) {
         aria-label="工具栏"
         aria-expanded={toolBarsShown.value}
         data-autofocus
+        data-framed
       />
     </div>
   );
