@@ -51,7 +51,7 @@ export const httpMoveMeetingGroupMember = operation(
     ...body
   }: InMeeting & { mems: string[]; from: string | undefined; to: string | undefined }) =>
     put(path`/cc/v1/conferences/group/${uuid}/member`, { ...body, form: from }),
-  { check: needs(BAD_REPLY, 'uuid', 'operator', 'mems', 'from', 'to') },
+  { check: needs(BAD_REPLY, 'uuid', 'operator', 'mems', 'from', 'to'), isHurried: true },
 );
 
 /** Everybody in the main meeting and its groups. */

@@ -50,7 +50,7 @@ export const httpJoinMeetingGroupDiscussion = operation(
     memid: string | undefined;
     username?: string;
   }) => post('/cc/v1/conferences/join', { uuid, memid, ...joining(username) }),
-  { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid') },
+  { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
 );
 
 export const httpCreateMeeting = operation(
@@ -85,7 +85,7 @@ export const httpConnectionJoinZC = operation(
     ...post('/zc/v1/join-conference', meeting),
     server: zone_url,
   }),
-  { check: needs(WRONG_INPUT, 'conf_type', 'memid', 'uuid'), read: signallingAddress },
+  { check: needs(WRONG_INPUT, 'conf_type', 'memid', 'uuid'), read: signallingAddress, isHurried: true },
 );
 
 /** The same for a meeting that the zone server is to open. */

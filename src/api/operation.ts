@@ -34,6 +34,8 @@ interface Rules<Args, T> {
   check?: (args: Args) => HttpErrorModel | undefined;
   /** Takes the value from a reply with result 0. */
   read?: (reply: Envelope) => T;
+  /** Written on the way into a room: nobody waits longer than for the reply. */
+  isHurried?: boolean;
 }
 
 /** Thrown by a reader that knows why a reply has no value. */
@@ -135,7 +137,7 @@ async function exchange(
  */
 export function operation<Args = void, T = Envelope>(
   request: (args: Args) => Request,
-  { check, read = (reply) => reply as T }: Rules<NoInfer<Args>, T> = {},
+  { check, read = (reply) => reply as T, isHurried }: Rules<NoInfer<Args>, T> = {},
 ): (args: Args) => Promise<Outcome<T>> {
   return async (args) => {
     const refused = check?.(args);
@@ -143,7 +145,8 @@ export function operation<Args = void, T = Envelope>(
     const { signal } = session;
     const asked = request(args);
     const reply = await exchange(asked, signal, saysLogout);
-    if (reply.ok && asked.method !== 'GET') await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
+    if (reply.ok && asked.method !== 'GET' && !isHurried)
+      await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
     if (signal.aborted) return new Promise(() => {});
     return reply.ok ? noted(asked, understand(reply.value, read)) : reply;
   };

@@ -114,9 +114,8 @@ test.each([
   const joined = meeting.groups.joinGroup(list[1]!);
   if (form) {
     expect(asked[0]!.body).toEqual({ operator: 'self', mems: ['self'], form, to: 'G2' });
-    await asked[0]!.reply(answer);
     expect(enter).not.toHaveBeenCalled();
-    await time.advance(500);
+    await asked[0]!.reply(answer);
   }
   expect([(await joined).ok, asked.length]).toEqual([answer !== REFUSED, form ? 1 : 0]);
   expect(enter).toHaveBeenCalledTimes(enters ? 1 : 0);

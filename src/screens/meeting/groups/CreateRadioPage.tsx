@@ -35,7 +35,15 @@ export default inMeeting<'/CreateRadio'>(({ page, meeting }) => {
       }
       class={styles.panel}
     >
-      <MyTextField text={text} hintText="请输入广播内容" maxL={200} maxLines={12} isShowCount autoFocus />
+      <MyTextField
+        class={styles.text}
+        text={text}
+        hintText="请输入广播内容"
+        maxL={200}
+        maxLines={12}
+        isShowCount
+        autoFocus
+      />
     </Panel>
   );
 });

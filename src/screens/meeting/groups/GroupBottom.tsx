@@ -23,20 +23,21 @@ interface Props {
   model: MeetingGroupViewModel;
 }
 
-/** What can be done about the discussion. */
-export function GroupBottom({ model }: Props) {
-  const isDiscussing = model.groupState.value !== 'unStart';
-  if (!model.isHost.value)
-    return <MyOnlyTextButton onClick={model.inviteHost}>邀请主持人加入</MyOnlyTextButton>;
-  return isDiscussing ? (
-    <>
-      <Duration model={model} />
-      <MyOnlyTextButton onClick={model.stopGroupMeet}>结束讨论</MyOnlyTextButton>
-    </>
-  ) : (
+/** By what the view-model offers. */
+export const BARS = {
+  before: ({ model }: Props) => (
     <>
       <MyOnlyTextButton onClick={model.clickedCreateGroup}>新建分组</MyOnlyTextButton>
       <MyOnlyTextButton onClick={model.startGroupMeet}>开始讨论</MyOnlyTextButton>
     </>
-  );
-}
+  ),
+  running: ({ model }: Props) => (
+    <>
+      <Duration model={model} />
+      <MyOnlyTextButton onClick={model.stopGroupMeet}>结束讨论</MyOnlyTextButton>
+    </>
+  ),
+  inside: ({ model }: Props) => (
+    <MyOnlyTextButton onClick={model.inviteHost}>邀请主持人加入</MyOnlyTextButton>
+  ),
+};

@@ -12,7 +12,7 @@ import { SegmentBar } from '../../../ui/small/SegmentBar';
 import { inMeeting } from '../inMeeting';
 import { MemberListFrame } from '../members/MemberListFrame';
 import { AnyMemberCell, MEMBER_ROW } from '../members/MemberRows';
-import { GroupBottom } from './GroupBottom';
+import { BARS } from './GroupBottom';
 import { MeetingGroupCell } from './MeetingGroupCell';
 import { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
@@ -49,7 +49,7 @@ function search(model: MeetingGroupViewModel) {
 }
 
 function Tools({ model }: { model: MeetingGroupViewModel }) {
-  const isDiscussing = model.groupState.value !== 'unStart';
+  const isDiscussing = model.isDiscussing.value;
   const isHost = model.isHost.value;
   if (!isHost && isDiscussing) return null;
   return (
@@ -84,6 +84,7 @@ function Groups({ model }: { model: MeetingGroupViewModel }) {
 /** The groups of the meeting with their members, and who belongs to none. */
 export default inMeeting<'/MeetingGroup'>(({ page, meeting }) => {
   const [model] = useState(() => new MeetingGroupViewModel(meeting, page));
+  const Bar = model.bar.value && BARS[model.bar.value];
   const tabs = (
     <SegmentBar
       items={model.switchItems.value}
@@ -94,11 +95,11 @@ export default inMeeting<'/MeetingGroup'>(({ page, meeting }) => {
   );
   return (
     <TitledPage
-      title={model.groupState.value === 'unStart' ? '分组' : '分组讨论中'}
+      title={model.isDiscussing.value ? '分组讨论中' : '分组'}
       hiddenLine
       right={<Tools model={model} />}
     >
-      <MemberListFrame tabs={tabs} bar={model.hasBar.value && <GroupBottom model={model} />}>
+      <MemberListFrame tabs={tabs} bar={Bar && <Bar model={model} />}>
         <Groups model={model} />
       </MemberListFrame>
     </TitledPage>

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { Outcome } from '../../../api/operation';
-import type { MeetGroupInfo } from '../../../api/records/meeting';
+import { GroupState, type MeetGroupInfo } from '../../../api/records/meeting';
 import { atEnd, whenever } from '../../../core/lifetime';
 import { navigation, type Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
@@ -23,8 +23,14 @@ export class MeetingGroupViewModel {
   readonly searchText = signal('');
   readonly isHost = computed(() => this.meeting.selfMember.isHost);
   readonly groupState = computed(() => this.meeting.groups.groupState.value);
-  /** There is something to do about all groups. */
-  readonly hasBar = computed(() => this.isHost.value || this.groupState.value === 'groupIn');
+  /** Groups talk now; whoever is still in one after that returns by and by. */
+  readonly isDiscussing = computed(() => this.meeting.groups.group.value?.state === GroupState.running);
+  /** What can be done about all groups, or about the own one. */
+  readonly bar = computed(() => {
+    const isInside = this.groupState.value === 'groupIn';
+    if (this.isDiscussing.value) return this.isHost.value ? 'running' : isInside && 'inside';
+    return this.isHost.value && !isInside && 'before';
+  });
   /** Members may choose their group themselves. */
   readonly mayChoose = computed(() => this.meeting.settings.value.is_allow_group_select === 1);
   /** When the discussion has begun, in seconds since 1970. */
@@ -81,7 +87,9 @@ export class MeetingGroupViewModel {
         ? { title: '更多', run: () => this.#showMore(one) }
         : { title: '全部置顶', run: () => this.#pin(one) };
     const isThere = group.uuid === this.meeting.uuid;
-    return isHost && !isThere ? { title: '加入讨论组', run: () => this.#join(group) } : undefined;
+    return isHost && !isThere && this.isDiscussing.value
+      ? { title: '加入讨论组', run: () => this.#join(group) }
+      : undefined;
   }
 
   #ask = (question: Question) => showAlert(question, this.#whileHost);

@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest';
+import { aMeeting } from '../../../meeting/testing';
+import { CreateGroupViewModel } from './CreateGroupViewModel';
+import { discussionTime } from './discussionTime';
+
+test.each([
+  [59, '00分59秒'],
+  [3725, '01小时02分05秒'],
+  [360_000, '100小时00分00秒'],
+  [-5, '00分00秒'],
+])('after %d seconds the groups have talked for %s', (passed, text) =>
+  expect(discussionTime(1000, 1000 + passed)).toBe(`已进行 ${text}`),
+);
+
+function creating(people: number) {
+  const meeting = aMeeting();
+  const others = Array.from({ length: people - 1 }, (_, at) => ({ memid: `m${at}` }));
+  meeting.members.add([{ memid: 'self', role: 1 }, ...others]);
+  const create = vi.spyOn(meeting.groups, 'createMeetingGroup').mockReturnValue(new Promise(() => {}));
+  const page = { close: vi.fn(), signal: new AbortController().signal };
+  return { model: new CreateGroupViewModel(page, meeting), create };
+}
+
+test('groups are counted from 1 to 50, and it is told how many people each gets', () => {
+  const { model } = creating(11);
+  const { groupNum, personNum } = model;
+  const seen = [['1', 10]];
+  for (const change of ['3', '5', '', 1, -1, -1, '50', 1, -1, '60', -1] as const) {
+    if (typeof change === 'string') groupNum.value = change;
+    else model.step(change);
+    seen.push([groupNum.value, personNum.value]);
+  }
+  expect(seen.map((one) => one.join(':')).join(' ')).toBe(
+    '1:10 3:4 5:2 :2 1:10 1:10 1:10 50:1 50:1 49:1 60:1 50:1',
+  );
+});
+
+test('groups are asked for once, as they were chosen, and never too many', () => {
+  const { model, create } = creating(1);
+  expect(model.personNum.value).toBe(0);
+  for (const wrong of ['', '51']) {
+    model.groupNum.value = wrong;
+    model.clickCreate();
+  }
+  expect(create).not.toHaveBeenCalled();
+  model.groupNum.value = '50';
+  model.allotType.value = 2;
+  model.createType.value = 1;
+  model.clickCreate();
+  model.clickCreate();
+  expect(create.mock.calls).toEqual([[50, 3, true]]);
+});

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
+import { useApp } from './support/app';
+import { inRoom, keys, onPage, open, pages, press, top } from './support/steps';
+
+const app = useApp();
+
+test('a host splits the meeting, follows an invitation, speaks to all groups and brings everybody back', async () => {
+  const host = await app.enter(1);
+  const li = await app.enter(2, { device: 'tv' });
+  await press(host, '更多');
+  await press(host, '创建分组');
+  await press(host, '增加');
+  await press(host, '创建');
+  await onPage(host, '/MeetingGroup');
+  await press(host, '开始讨论');
+  await press(host, '开始');
+  await top(host).getByText('李四(未加入)').waitFor();
+
+  await li.getByText('分组讨论已开始').waitFor();
+  await keys(li, 'ArrowUp', 'ArrowRight', 'ArrowRight', 'Enter');
+  await inRoom(li, '讨论组1');
+  await expect.poll(() => top(host).getByText('未加入').count()).toBe(0);
+  await open(li, '/MeetingGroup');
+  await press(li, '邀请主持人加入');
+
+  await press(host, '全体广播');
+  await host.keyboard.insertText('还有五分钟');
+  await press(host, '发送');
+  await onPage(host, '/MeetingGroup');
+  await press(host, '返回');
+  await press(host, '加入');
+  await inRoom(host, '讨论组1');
+  await press(li, '返回');
+  await li.getByText('还有五分钟').waitFor();
+
+  await open(host, '/MeetingGroup');
+  await press(host, '结束讨论');
+  await press(host, '结束');
+  await press(host, '离开');
+  await inRoom(host);
+  await li.getByText('主持人已结束了分组讨论').waitFor();
+  await press(li, '返回');
+  await inRoom(li);
+});
+
+test('members choose and are moved, also while nothing reaches them; who leads no more keeps nothing open', async () => {
+  const zhang = await Person.signIn(app, 1);
+  await zhang.join('10000001');
+  const li = await app.enter(2);
+  const group = (request: string, body: object) => {
+    const [method, path] = request.split(' ');
+    return zhang.call(`${method} /cc/v1/conferences/group/${zhang.uuid}/${path}`, body);
+  };
+  await group('POST set', { state: 2, mode: 3, group_num: 2 });
+  await press(li, '讨论组2');
+  await press(li, '确定');
+  await li.getByText('操作成功').waitFor();
+  await group('POST set', { state: 3 });
+  await press(li, '加入');
+  await inRoom(li, '讨论组2');
+
+  const all = `GET /cc/v1/conferences/group/info/${zhang.uuid}/get?operator=${zhang.memid}`;
+  const { memid, group_uuid: form } = (await zhang.call(all)).data.find(
+    ({ username }: { username: string }) => username === '李四',
+  );
+  const { data } = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`);
+  const to = data[0].group.group_list_info[0].uuid;
+  await app.dev('network', { utel: '13800000002', seconds: 1 });
+  await group('PUT member', { mems: [memid], form, to });
+  await li.getByText('主持人已将您移至其他讨论组').waitFor();
+  await press(li, '加入');
+  await inRoom(li, '讨论组1');
+
+  await zhang.act('PUT host', { mem: { memid } });
+  await open(li, '/MeetingGroup');
+  await press(li, '结束讨论');
+  await open(li, '/CreateRadio');
+  await zhang.act('PUT grab-host');
+  await expect.poll(() => li.getByRole('alertdialog').count()).toBe(0);
+  await expect.poll(async () => (await pages(li)).pop()).toBe('/MeetingGroup');
+  zhang.socket.close();
+});
