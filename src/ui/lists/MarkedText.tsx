@@ -11,7 +11,7 @@ interface Props {
 export function MarkedText({ text, mark, each }: Props) {
   const first = mark ? text.indexOf(mark) : -1;
   const matched = [text.slice(0, first), mark, text.slice(first + mark.length)];
-  const parts = each ? [...text] : first < 0 ? [text] : matched;
+  const parts = each && mark ? [...text] : first < 0 ? [text] : matched;
   return (
     <span>
       {parts.map((part, at) =>

@@ -123,7 +123,14 @@ test('a row is dragged before another, whoever comes and goes meanwhile: by a mo
   const time = new TestTime();
   const moves: unknown[] = [];
   const onMove = (...move: unknown[]) => moves.push(move);
-  const shown = show([{ items: ['甲', '乙', '丙', '丁', '戊'], onMove }]);
+  const pressed: string[] = [];
+  const shown = show([{ items: ['甲', '乙', '丙', '丁', '戊'], onMove }], {
+    row: (name) => (
+      <button type="button" onClick={() => pressed.push(name)}>
+        {name}
+      </button>
+    ),
+  });
   const row = (name: string) => [...root.querySelectorAll('li')].find((li) => li.textContent === name);
   let y = 0;
   const point = async (type: string, to: number, pointerType: string, on: EventTarget = window) => {
@@ -152,5 +159,15 @@ test('a row is dragged before another, whoever comes and goes meanwhile: by a mo
   await point('pointermove', y - 3 * rowPixels, 'touch');
   await point('pointerup', y, 'touch');
   expect(moves.slice(1)).toEqual([['戊', '甲']]);
+
+  const press = (name: string) =>
+    row(name)
+      ?.querySelector('button')
+      ?.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  press('戊');
+  await take('丙', 'touch');
+  await point('pointerup', y, 'touch');
+  press('丙');
+  expect(pressed).toEqual(['丙']);
   clock.use();
 });

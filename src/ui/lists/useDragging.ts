@@ -30,12 +30,26 @@ export function useDragging<T>(
   const now = useRef(places);
   now.current = places;
   const canMove = places.some(({ section }) => section.onMove);
+  /** What the finger or mouse took last was held or dragged: the click that may follow is no press. */
+  const wasHeld = useRef(false);
 
   useEffect(() => {
+    if (!canMove) return undefined;
     const element = list.current as HTMLElement;
+    const life = new AbortController();
+    const { signal } = life;
     const dontScroll = (event: TouchEvent) => held.value && event.preventDefault();
-    if (canMove) element.addEventListener('touchmove', dontScroll, { passive: false });
-    return () => element.removeEventListener('touchmove', dontScroll);
+    element.addEventListener('touchmove', dontScroll, { passive: false, signal });
+    const begin = () => {
+      wasHeld.current = false;
+    };
+    element.addEventListener('pointerdown', begin, { capture: true, signal });
+    const dontPress = (event: MouseEvent) => {
+      const isByKey = event.detail === 0;
+      if (wasHeld.current && !isByKey) event.stopPropagation();
+    };
+    element.addEventListener('click', dontPress, { capture: true, signal });
+    return () => life.abort();
   }, [canMove]);
 
   const drop = ({ section, row, top }: Held) => {
@@ -58,6 +72,7 @@ export function useDragging<T>(
     let y = clientY;
     const follow = () => {
       if (signal.aborted) return;
+      wasHeld.current = true;
       const { top = y, bottom = y } = scroller?.getBoundingClientRect() ?? {};
       scroller?.scrollBy(0, (Math.min(0, y - top - EDGE) + Math.max(0, y - bottom + EDGE)) / 4);
       held.value = { section, row, top: y - grip - element.getBoundingClientRect().top };

@@ -1,9 +1,9 @@
 import { useComputed } from '@preact/signals';
 import {
   Focus,
-  GripVertical,
   Hand,
   HeadphoneOff,
+  Menu,
   Mic,
   MicOff,
   Phone,
@@ -82,7 +82,7 @@ function Listed(row: InMeeting & { avatar: ComponentChildren; children: Componen
         {nameSuffix(member)}
       </span>
       {children}
-      {isMovable && <Icon icon={GripVertical} class={styles.grip} />}
+      {isMovable && <Icon icon={Menu} class={styles.grip} />}
     </button>
   );
 }

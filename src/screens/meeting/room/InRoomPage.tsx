@@ -27,6 +27,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   handOverCards(room);
   /** One can leave also when the network has gone. */
   navigation.prepare('/EndMeeting');
+  for (const name of ['/MeetingMember', '/MeetingMemberHandle'] as const) navigation.prepare(name);
   atEnd(
     signal,
     whenever(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(room)),
