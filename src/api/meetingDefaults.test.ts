@@ -34,7 +34,7 @@ test.each([
 });
 
 test('an item that the service does not have has a value all the same', () => {
-  expect(joinMeetOpenVideo()).toEqual({ id: 20, userconfigvalue: '1' });
+  expect(joinMeetOpenVideo()).toMatchObject({ id: 20, userconfigvalue: '1' });
 });
 
 test('a meeting becomes a reservation, half an hour long unless it says otherwise', () => {

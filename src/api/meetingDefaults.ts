@@ -2,8 +2,9 @@ import { signal } from '@preact/signals';
 import { AppConfig } from '../core/AppConfig';
 import { readJson } from '../core/localLists';
 import { userDefault } from '../core/UserDefault';
-import { httpGetMeetSettingUI } from './configuration';
+import { httpGetMeetSettingUI, httpUpdateMeetSettingUI } from './configuration';
 import { DEVICE } from './meeting';
+import type { Outcome } from './operation';
 import type { AccountModel } from './records/account';
 import type { MeetSetUiModel } from './records/configuration';
 import type { CreateMeetModel } from './records/meeting';
@@ -18,7 +19,21 @@ export async function updateSetModels() {
 }
 
 const item = (titlekey: string, id: number, userconfigvalue: string) => (): MeetSetUiModel =>
-  setModels.value.find((model) => model.titlekey === titlekey) ?? { id, userconfigvalue };
+  setModels.value.find((model) => model.titlekey === titlekey) ?? { id, titlekey, userconfigvalue };
+
+/** The user's own value, else the service's default. */
+export const defaultOf = ({ userconfigvalue, defaultvalue = '' }: MeetSetUiModel) =>
+  userconfigvalue || defaultvalue;
+
+/** Keeps a new value with the service. An item that was not fetched is there from then on. */
+export async function saveDefault(model: MeetSetUiModel, value: string): Promise<Outcome<unknown>> {
+  const outcome = await httpUpdateMeetSettingUI({ items: [model], value });
+  if (outcome.ok) {
+    const others = setModels.value.filter(({ titlekey }) => titlekey !== model.titlekey);
+    setModels.value = [...others, { ...model, userconfigvalue: value }];
+  }
+  return outcome;
+}
 
 export const joinPromptOn = item('is_play_audio_when_join', 36, '0');
 export const joinMeetOpenVideo = item('is_open_participant_video_when_join', 20, '1');
@@ -37,12 +52,7 @@ const SETTINGS = [
 
 /** An instant meeting as the user's defaults want it; what is no number there is left to the service. */
 export function createMeetBody(): CreateMeetModel {
-  const values = new Map(
-    setModels.value.map((model) => [
-      model.titlekey,
-      model.userconfigvalue || model.defaultvalue || undefined,
-    ]),
-  );
+  const values = new Map(setModels.value.map((model) => [model.titlekey, defaultOf(model) || undefined]));
   const settings = SETTINGS.filter((key) => values.has(key))
     .map((key) => [key, Number(values.get(key) ?? 0)] as const)
     .filter(([, value]) => Number.isInteger(value));

@@ -21,6 +21,8 @@ export const AppConfig = {
   feedbackTel: setting('FEEDBACK_TEL', '400-800-0000'),
   /** What a SIP or H.323 room system dials to come into a meeting. */
   sipGatewayAddress: setting('SIP_GATEWAY', 'sip.example.com'),
+  /** The number of the customer service's meeting, if there is one. */
+  customerServiceMeeting: setting('CUSTOMER_SERVICE_MEETING', ''),
   weiXinAppId: setting('WEIXIN_APP_ID', 'wx3e86c1f04d9a27b5'),
   captchaId: setting('CAPTCHA_ID', 'd4e9a71c0b58f36e2a97c1d05b84e6f3'),
   crashReportAppId: setting('CRASH_REPORT_APP_ID', '7c05e2f9b4'),

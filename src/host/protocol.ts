@@ -289,6 +289,12 @@ export interface HostRoutes {
   '/contactSelect'(how: { type: 'single' }): { name: string; phone: string };
   /** Calls a SIP or H.323 room system into the running meeting; answers 1 when one was paired. */
   '/SipInvite'(): 1;
+  /** Whom the viewers of the host's webinar may write to: 4 nobody, 2 everybody. */
+  '/MeetChatSet'(webinar: { isLive: true; chatScope: number }): number;
+  /** How shared pictures are marked: 1 with one line, 2 with several. */
+  '/WaterMarkSet'(how?: { waterMarkMode: number }): number;
+  /** Tries out a meeting with the customer service. */
+  '/JoinCustomerServiceMeeting'(): void;
   /** Calls "back" when people want to leave it. */
   '/LiveMeetChat'(): void;
 

@@ -17,7 +17,7 @@ export const control = (page: Page, name: string | RegExp): Locator =>
 export const press = (page: Page, name: string | RegExp) => control(page, name).click();
 
 /** Whether a switch is on, or a button of the room that says so. */
-export const isOn = (page: Page, name: string) =>
+export const isOn = (page: Page, name: string | RegExp) =>
   control(page, name).evaluate((one) => (one.ariaPressed ?? one.ariaChecked) === 'true');
 
 /** Taps the field with this placeholder and writes a text into it. */

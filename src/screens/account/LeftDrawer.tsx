@@ -28,7 +28,7 @@ export function LeftDrawer({ page, leftDrawClose }: Props) {
     {
       title: '会议设置',
       icon: Video,
-      open: () => navigation.open('/CreateMeetingSet', { type: 'normal' }),
+      open: () => navigation.open('/CreateMeetingSet'),
     },
     { title: '系统设置', icon: Settings, open: () => navigation.open('/SystemSet') },
   ];

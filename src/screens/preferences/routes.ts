@@ -1,10 +1,12 @@
 import { route } from '../../core/navigation';
 import type { Option } from '../../ui/lists/ChoicePanel';
+import type { InstantMeeting } from '../schedule/instant/InstantMeeting';
 import type { SetSelectShowType } from './choices';
 
 declare module '../../core/navigation' {
   interface Routes {
-    '/CreateMeetingSet': { args: { type: 'normal' } };
+    /** The defaults for joining, or the settings of the `meeting` that is about to start. */
+    '/CreateMeetingSet': { args: { meeting: InstantMeeting } | undefined };
     /** Chooses the value of a setting; answers the chosen option, whose id is the value. */
     '/CreateMeetingSelect': {
       args:
@@ -22,6 +24,9 @@ declare module '../../core/navigation' {
 }
 
 export default [
+  route('/CreateMeetingSet', () => import('./CreateMeetingSetPage'), {
+    transition: 'up',
+  }),
   route('/CreateMeetingSelect', () => import('./CreateMeetingSelectPage'), {
     transition: 'panel',
     overlay: true,

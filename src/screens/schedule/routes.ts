@@ -3,7 +3,6 @@ import { route } from '../../core/navigation';
 
 declare module '../../core/navigation' {
   interface Routes {
-    '/CreateMeeting': object;
     /** Plans a meeting, or changes one; answers it when only this occurrence is changed. */
     '/CreatOrderMeeting': {
       args: { orderModel: OrderModel; canCycle: boolean } | undefined;

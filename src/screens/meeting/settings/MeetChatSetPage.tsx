@@ -1,0 +1,47 @@
+import { useSignal } from '@preact/signals';
+import type { MeetChatSetType } from '../../../api/records/meeting';
+import type { Page } from '../../../core/navigation';
+import { once } from '../../../core/once';
+import { meetingManager } from '../../../meeting/MVMeetingManager';
+import { TitledPage } from '../../../ui/pages/TitledPage';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
+
+const save = once((type: MeetChatSetType, taken: () => void) =>
+  Promise.resolve(
+    meetingManager.current.value?.operations
+      .updateMeetingSetting({ chat_priviledge_type: type })
+      .then(({ ok }) => ok && taken()),
+  ),
+);
+
+/** Whom attendees may write to. A webinar's is only shown: the host application changes it. */
+export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }) {
+  const { isLive, chatScope } = page.args;
+  const scope = useSignal(chatScope);
+  const scopes = isLive ? LIVE_SCOPES : CHAT_SCOPES;
+  const current = scopes.find(({ type }) => type === scope.value) ?? scopes[0];
+  const leave = () => {
+    page.close(scope.value);
+    return true;
+  };
+  page.onBack = leave;
+  return (
+    <TitledPage title="聊天范围" back={leave}>
+      <RowSection
+        title={isLive ? '选择网络研讨会中观众和游客的聊天范围' : '选择会议中参会人的聊天范围'}
+        rows={scopes.map(({ type, title }) => ({
+          title,
+          checked: type === current?.type,
+          onPressed: () => {
+            if (isLive || type === current?.type) return;
+            void save(type, () => {
+              scope.value = type;
+            });
+          },
+        }))}
+        note={isLive ? undefined : current?.note}
+      />
+    </TitledPage>
+  );
+}

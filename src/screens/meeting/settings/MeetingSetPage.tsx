@@ -1,0 +1,119 @@
+import { RecordingState, type Settings } from '../../../api/records/meeting';
+import { navigation } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import { TitledPage } from '../../../ui/pages/TitledPage';
+import { type RowItem, RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { LISTS, type SetSelectShowType } from '../../preferences/choices';
+import { localRows } from '../../preferences/localRows';
+import { inMeeting } from '../inMeeting';
+import { CHAT_SCOPES } from './chatScopes';
+
+/** The settings that are switches or numbers. */
+type Key = { [K in keyof Settings]-?: Settings[K] extends number | undefined ? K : never }[keyof Settings];
+
+/** Rows of the running meeting's settings: they follow what the service tells everybody. */
+function rowsOf({ settings, operations }: Meeting) {
+  const save = (key: Key, value: number) => operations.updateMeetingSetting({ [key]: value });
+  return {
+    flag: (key: Key, title: string, subTitle?: string): RowItem => ({
+      title,
+      subTitle,
+      switchOn: settings.value[key] === 1,
+      switchChange: (on) => save(key, Number(on)),
+    }),
+    choice(key: Key, title: string, showType: SetSelectShowType, unset: number): RowItem {
+      const selectId = String(settings.value[key] ?? unset);
+      const { options } = LISTS[showType];
+      const chosen = options.find(({ id }) => id === selectId) ?? options.find(({ id }) => id === `${unset}`);
+      return {
+        title,
+        rightTitle: chosen?.title,
+        onPressed: () =>
+          void navigation.open('/CreateMeetingSelect', {
+            showType,
+            selectId,
+            save: (id) => save(key, Number(id)),
+          }),
+      };
+    },
+  };
+}
+
+const General = () => (
+  <RowSection
+    title="通用"
+    rows={[
+      localRows.showName(),
+      localRows.showNoVideo(),
+      localRows.showMine(),
+      localRows.preview(),
+      localRows.showTime(),
+    ]}
+  />
+);
+
+function ForLeaders({ meeting }: { meeting: Meeting }) {
+  const { flag, choice } = rowsOf(meeting);
+  const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;
+  const isRecorded = meeting.meetingInfo.value.cloud_recording_status !== RecordingState.off;
+  return (
+    <>
+      <RowSection
+        title="入会选项"
+        rows={[
+          choice('participant_join_mute_type', '成员入会静音', 'muteType', 0),
+          flag('is_allow_unmute_self', '是否允许成员自己解除静音'),
+          flag('is_allow_open_video_self', '是否允许成员自己打开摄像头'),
+          localRows.prompt(),
+        ]}
+      />
+      <General />
+      <RowSection
+        title="安全"
+        rows={[
+          flag('is_lock', '锁定会议', '开启后新的参会人无法加入会议'),
+          flag('is_allow_rename_self', '允许成员自己改名', '开启后允许成员自己改名'),
+          flag('is_enable_waiting_room', '使用等待室', '只有主持人批准的用户可以加入会议'),
+        ]}
+      />
+      {meeting.selfMember.isHost && (
+        <RowSection
+          title="共享"
+          rows={[{ title: '共享选项', onPressed: () => void navigation.open('/ShareTypeSelect') }]}
+        />
+      )}
+      {!isRecorded && (
+        <RowSection title="云录制" rows={[choice('cloud_recording_mode', '云录制视图', 'recordType', 2)]} />
+      )}
+      <RowSection
+        title="聊天"
+        rows={[
+          {
+            title: '聊天范围',
+            rightTitle: CHAT_SCOPES.find(({ type }) => type === chatScope)?.title ?? '无',
+            onPressed: () => void navigation.open('/MeetChatSet', { isLive: false, chatScope }),
+          },
+        ]}
+      />
+    </>
+  );
+}
+
+/** The meeting's settings for who leads it, and what this device does for everybody. */
+export default inMeeting<'/MeetingSet'>(({ page, meeting }) => (
+  <TitledPage
+    title="会议设置"
+    back={false}
+    right={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
+  >
+    {meeting.selfMember.isLeading ? (
+      <ForLeaders meeting={meeting} />
+    ) : (
+      <>
+        <RowSection title="入会选项" rows={[localRows.prompt()]} />
+        <General />
+      </>
+    )}
+  </TitledPage>
+));

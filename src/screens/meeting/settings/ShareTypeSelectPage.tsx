@@ -1,0 +1,51 @@
+import { useSignal } from '@preact/signals';
+import { useMemo } from 'preact/hooks';
+import { SharePrivilege } from '../../../api/records/meeting';
+import { once } from '../../../core/once';
+import { TitledPage } from '../../../ui/pages/TitledPage';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { inMeeting } from '../inMeeting';
+
+const { onlyHost, hostTakesOver, allTakeOver } = SharePrivilege;
+
+/** Who may share, and who may do so while somebody else does. Nothing changes before 完成. */
+export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
+  const { share_priviledge_type } = meeting.settings.value;
+  const isKnown = share_priviledge_type === onlyHost || share_priviledge_type === allTakeOver;
+  const chosen = useSignal(isKnown ? share_priviledge_type : hostTakesOver);
+  const option = (title: string, checked: boolean, then: SharePrivilege) => ({
+    title,
+    checked,
+    onPressed: () => {
+      chosen.value = then;
+    },
+  });
+  const finish = useMemo(
+    () =>
+      once(async () => {
+        const isSame = chosen.value === meeting.settings.value.share_priviledge_type;
+        const change = { share_priviledge_type: chosen.value };
+        if (isSame || (await meeting.operations.updateMeetingSetting(change)).ok) page.close();
+      }),
+    [meeting, page, chosen],
+  );
+  const byAll = chosen.value !== onlyHost;
+  return (
+    <TitledPage title="会议设置" right={<MyOnlyTextButton onClick={finish}>完成</MyOnlyTextButton>}>
+      <RowSection
+        title="谁可以共享"
+        rows={[option('仅主持人', !byAll, onlyHost), option('全体参会人', byAll, hostTakesOver)]}
+      />
+      {byAll && (
+        <RowSection
+          title="当其他人共享时，谁可以开始共享"
+          rows={[
+            option('仅主持人', chosen.value === hostTakesOver, hostTakesOver),
+            option('全体参会人', chosen.value === allTakeOver, allTakeOver),
+          ]}
+        />
+      )}
+    </TitledPage>
+  );
+});

@@ -1,0 +1,45 @@
+import { useSignal } from '@preact/signals';
+import type { Page } from '../../../core/navigation';
+import { userDefault } from '../../../core/UserDefault';
+import { Panel } from '../../../ui/pages/Panel';
+import { RowSection } from '../../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { HeaderTitle } from '../../../ui/small/HeaderTitle';
+import styles from './WaterMarkSetPage.module.css';
+
+const SEVERAL = 2;
+const MODES = [
+  { title: '单行', mode: 1 },
+  { title: '多行', mode: SEVERAL },
+];
+
+/** How shared pictures are marked with the name of who sees them. */
+export default function WaterMarkSetPage({ page }: { page: Page<'/WaterMarkSet'> }) {
+  const chosen = useSignal(page.args.waterMarkMode);
+  const marks = Array.from({ length: chosen.value === SEVERAL ? 12 : 1 }, () => userDefault.userName.value);
+  return (
+    <Panel
+      page={page}
+      title="水印选项"
+      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      actions={<MyOnlyTextButton onClick={() => page.close(chosen.value)}>确定</MyOnlyTextButton>}
+    >
+      <RowSection
+        title="选择水印样式"
+        rows={MODES.map(({ title, mode }) => ({
+          title,
+          checked: chosen.value === mode,
+          onPressed: () => {
+            chosen.value = mode;
+          },
+        }))}
+      />
+      <HeaderTitle>水印示例如下</HeaderTitle>
+      <div class={styles.sample} role="img" aria-label="水印示例">
+        {marks.map((name, at) => (
+          <span key={at}>{name}</span>
+        ))}
+      </div>
+    </Panel>
+  );
+}

@@ -1,0 +1,133 @@
+import { useEffect } from 'preact/hooks';
+import {
+  defaultOf,
+  joinMeetMute,
+  joinMeetOpenVideo,
+  joinPromptOn,
+  saveDefault,
+  updateSetModels,
+} from '../../api/meetingDefaults';
+import type { MeetSetUiModel } from '../../api/records/configuration';
+import { navigation, type Page } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { showNotice } from '../../ui/above/notice';
+import { MASKS } from '../../ui/fields/mask';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import type { InstantMeeting, Protection } from '../schedule/instant/InstantMeeting';
+import { LISTS } from './choices';
+import { localRows } from './localRows';
+
+async function save(model: MeetSetUiModel, value: string) {
+  const outcome = await saveDefault(model, value);
+  if (!outcome.ok) void showNotice('操作失败', 'fail');
+  return outcome;
+}
+
+function muteRow() {
+  const model = joinMeetMute();
+  const selectId = defaultOf(model) || '0';
+  const { options } = LISTS.muteType;
+  const chosen = options.find(({ id }) => id === selectId) ?? options[0];
+  return {
+    title: '成员入会静音',
+    rightTitle: chosen?.title,
+    onPressed: () =>
+      void navigation.open('/CreateMeetingSelect', {
+        showType: 'muteType',
+        selectId,
+        save: (id) => save(model, id),
+      }),
+  };
+}
+
+const videoRow = () => ({
+  title: '入会时视频开启',
+  switchOn: defaultOf(joinMeetOpenVideo()) === '1',
+  switchChange: (on: boolean) => save(joinMeetOpenVideo(), on ? '1' : '0'),
+});
+
+/** The meeting's own default, and what this device does. */
+const promptRow = () => ({
+  title: '成员进入时播放提示音',
+  switchOn: defaultOf(joinPromptOn()) === '1',
+  switchChange: async (on: boolean) => {
+    const outcome = await save(joinPromptOn(), on ? '1' : '0');
+    if (outcome.ok) userDefault.joinMeetPrompt.value = on;
+    return outcome;
+  },
+});
+
+const Defaults = () => (
+  <>
+    <RowSection title="音频" rows={[muteRow()]} />
+    <RowSection title="视频" rows={[videoRow(), localRows.preview()]} />
+    <RowSection title="通用" rows={[localRows.showName(), localRows.showNoVideo(), localRows.showTime()]} />
+  </>
+);
+
+const passwordRows = (title: string, subTitle: string, { isOn, text }: Protection) => [
+  {
+    title,
+    subTitle,
+    switchOn: isOn.value,
+    switchChange: (on: boolean) => {
+      isOn.value = on;
+      if (!on) text.value = '';
+    },
+  },
+  isOn.value && {
+    key: `${title}的密码`,
+    title: '设置密码',
+    text,
+    hintText: '1-10位密码',
+    mask: MASKS.meetingPassword,
+  },
+];
+
+const ForOneMeeting = ({ meeting }: { meeting: InstantMeeting }) => (
+  <>
+    <RowSection
+      title="安全"
+      rows={[
+        {
+          title: '随机会议号码',
+          subTitle: '开启后，会议号码由系统自动生成',
+          switchOn: userDefault.createMeetRandom.value,
+          switchChange: (on) => userDefault.createMeetRandom.save(on),
+        },
+        ...passwordRows('会议密码', '只有正确输入密码可以加入会议', meeting.password),
+        ...(userDefault.createMeetType.value
+          ? passwordRows('直播会议密码', '只有正确输入密码可以加入研讨会', meeting.livePassword)
+          : []),
+        {
+          title: '使用等待室',
+          subTitle: '只有主持人批准的用户可以加入会议',
+          switchOn: meeting.waitingRoom.value,
+          switchChange: (on) => {
+            meeting.waitingRoom.value = on;
+          },
+        },
+      ]}
+    />
+    <RowSection title="入会选项" rows={[muteRow(), videoRow(), promptRow()]} />
+  </>
+);
+
+/** What the person wants of every meeting, or of the one that is about to start. */
+export default function CreateMeetingSetPage({ page }: { page: Page<'/CreateMeetingSet'> }) {
+  const { meeting } = page.args ?? {};
+  useEffect(() => {
+    if (!meeting) void updateSetModels();
+  }, [meeting]);
+  return (
+    <TitledPage
+      title="会议设置"
+      back={false}
+      right={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
+    >
+      {meeting ? <ForOneMeeting meeting={meeting} /> : <Defaults />}
+    </TitledPage>
+  );
+}

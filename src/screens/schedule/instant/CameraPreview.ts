@@ -1,0 +1,63 @@
+import { computed, signal } from '@preact/signals';
+import { Attempts, atEnd, ifWanted } from '../../../core/lifetime';
+import { userDefault } from '../../../core/UserDefault';
+import { mediaDevices } from '../../../platform/web/devices';
+import { previewCamera } from '../../../platform/web/preview';
+
+/** The person's own picture before a meeting, on as long as the camera is wanted for joining. */
+export class CameraPreview {
+  readonly track = signal<MediaStreamTrack>();
+  readonly #cameras = signal(0);
+  readonly hasSeveral = computed(() => this.#cameras.value > 1);
+  readonly #attempts: Attempts;
+  #front = true;
+
+  constructor(private readonly life: AbortSignal) {
+    this.#attempts = new Attempts(life);
+    atEnd(life, () => {
+      this.track.value = undefined;
+    });
+    void this.#begin();
+  }
+
+  async #begin() {
+    await this.#count();
+    if (!this.#cameras.value) userDefault.joinMeetVideoOpen.value = false;
+    else if (userDefault.joinMeetVideoOpen.value) void this.take();
+  }
+
+  async #count() {
+    const devices = await ifWanted(
+      this.life,
+      mediaDevices.enumerateDevices().catch(() => []),
+    );
+    if (devices) this.#cameras.value = devices.filter(({ kind }) => kind === 'videoinput').length;
+  }
+
+  /** A camera that can't be had is not wanted for joining either. */
+  take = async () => {
+    const wanted = this.#attempts.next();
+    const track = await previewCamera(this.#front, wanted);
+    if (wanted.aborted) return;
+    this.track.value = track;
+    userDefault.joinMeetVideoOpen.value = track !== undefined;
+  };
+
+  /** Gives the camera back, for the meeting to take. */
+  giveBack = () => {
+    this.#attempts.end();
+    this.track.value = undefined;
+  };
+
+  clickCamera = () => {
+    if (!this.#cameras.value) return;
+    if (!userDefault.joinMeetVideoOpen.value) return void this.take();
+    userDefault.joinMeetVideoOpen.value = false;
+    this.giveBack();
+  };
+
+  updateCamera = () => {
+    this.#front = !this.#front;
+    void this.take();
+  };
+}

@@ -1,0 +1,42 @@
+import { signal } from '@preact/signals';
+import { updateSetModels } from '../../../api/meetingDefaults';
+import { navigation } from '../../../core/navigation';
+import { once } from '../../../core/once';
+import { userDefault } from '../../../core/UserDefault';
+import { showNotice } from '../../../ui/above/notice';
+import { beginMeeting } from '../../joining/ways';
+import { newLiveOptions } from '../webinar/liveOptions';
+import { CameraPreview } from './CameraPreview';
+import { InstantMeeting } from './InstantMeeting';
+
+const themeOf = (name: string) => `${name}的${userDefault.createMeetType.value ? '网络研讨会' : '视频会议'}`;
+
+export class CreateMeetingViewModel {
+  readonly theme = signal(themeOf(userDefault.userName.value || 'XXX'));
+  readonly preview: CameraPreview;
+  readonly #meeting = new InstantMeeting();
+  readonly #liveOptions = signal(newLiveOptions());
+
+  constructor(private readonly life: AbortSignal) {
+    this.preview = new CameraPreview(life);
+    void updateSetModels();
+  }
+
+  gotoSettings = async () => {
+    this.#meeting.settle();
+    await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
+    if (this.#meeting.lacksPassword) void showNotice('密码为空，会议未设密码', 'warning');
+  };
+
+  clickLiveSet = () => void navigation.open('/LiveMeetOptions', this.#liveOptions);
+
+  /** The meeting takes the camera; whoever stays here sees it again. */
+  clickCreateBtn = once(async () => {
+    const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
+    if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
+    this.preview.giveBack();
+    const body = this.#meeting.body(theme);
+    const entered = await beginMeeting((manager, wanted) => manager.createMeeting(body, wanted), this.life);
+    if (!entered && !this.life.aborted && userDefault.joinMeetVideoOpen.value) void this.preview.take();
+  });
+}

@@ -1,0 +1,82 @@
+import { ChevronLeft, Mic, MicOff, Video, VideoOff } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import type { Page } from '../../../core/navigation';
+import { userDefault } from '../../../core/UserDefault';
+import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
+import { MyOnlyIconButton, MyTextButton } from '../../../ui/small/buttons';
+import { Icon, type IconNode } from '../../../ui/small/Icon';
+import { VideoSurface } from '../../meeting/room/pictures/VideoSurface';
+import type { CameraPreview } from './CameraPreview';
+import styles from './Preview.module.css';
+
+interface OptionProps {
+  label: string;
+  isOn: boolean;
+  icons: [on: IconNode, off: IconNode];
+  onClick: () => void;
+}
+
+export const Option = ({ label, isOn, icons: [on, off], onClick }: OptionProps) => (
+  <button
+    type="button"
+    class={`${styles.option} ${isOn ? '' : styles.off}`}
+    aria-pressed={isOn}
+    onClick={onClick}
+  >
+    <Icon icon={isOn ? on : off} size={28} />
+    {label}
+  </button>
+);
+
+interface Props {
+  page: Pick<Page, 'close'>;
+  preview: CameraPreview;
+  /** Controls of the bar, besides the way back. */
+  bar?: ComponentChildren;
+  /** What the meeting is about. */
+  theme: ComponentChildren;
+  /** Options besides microphone and camera. */
+  options?: ComponentChildren;
+  start?: { title: string; run: () => void };
+}
+
+/** The person's own picture, and what is settled before a meeting. */
+export function Preview({ page, preview, bar, theme, options, start }: Props) {
+  const { joinMeetMute, joinMeetVideoOpen } = userDefault;
+  const track = preview.track.value;
+  return (
+    <BaseScaffold>
+      <main class={styles.page}>
+        {track && <VideoSurface track={track} />}
+        <header>
+          <MyOnlyIconButton icon={ChevronLeft} size={24} label="返回" onClick={() => page.close()} />
+          <span class={styles.space} />
+          {bar}
+        </header>
+        <div class={styles.theme}>{theme}</div>
+        <div class={styles.bottom}>
+          <Option
+            label="麦克风"
+            icons={[Mic, MicOff]}
+            isOn={!joinMeetMute.value}
+            onClick={() => {
+              joinMeetMute.value = !joinMeetMute.value;
+            }}
+          />
+          <Option
+            label="摄像头"
+            icons={[Video, VideoOff]}
+            isOn={joinMeetVideoOpen.value}
+            onClick={preview.clickCamera}
+          />
+          {options}
+          {start && (
+            <MyTextButton class={styles.start} data-autofocus onClick={start.run}>
+              {start.title}
+            </MyTextButton>
+          )}
+        </div>
+      </main>
+    </BaseScaffold>
+  );
+}

@@ -1,0 +1,13 @@
+import { route } from '../../../core/navigation';
+
+declare module '../../../core/navigation' {
+  interface Routes {
+    '/CreateMeeting': object;
+    '/JoinCustomerServiceMeeting': object;
+  }
+}
+
+export default [
+  route('/CreateMeeting', () => import('./CreateMeetingPage'), { transition: 'up' }),
+  route('/JoinCustomerServiceMeeting', () => import('./JoinCustomerServicePage'), { transition: 'up' }),
+];

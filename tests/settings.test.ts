@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+import { control, fill, isOn, leave, open, press, top } from './support/steps';
+
+const app = useApp();
+
+test('a meeting is started with a password, and others need it', async () => {
+  const zhang = await app.signIn(1);
+  await open(zhang, '/CreateMeeting');
+  await press(zhang, '会议设置');
+  await press(zhang, /^会议密码/);
+  await fill(zhang, '1-10位密码', '4711');
+  await press(zhang, '完成');
+  await press(zhang, '开始会议');
+  const title = zhang.locator('[data-page="/InMeeting"] header').getByText(/^[\d-]{9,}$/);
+  const number = (await title.textContent())?.replace(/\D/g, '') ?? '';
+
+  const li = await app.signIn(2);
+  await open(li, '/EnterMeeting');
+  await fill(li, '请输入会议号', number);
+  await press(li, '加入会议');
+  await fill(li, '1-10位数字', '4711');
+  await press(li, '确认');
+  await li.locator('[data-page="/InMeeting"]').waitFor();
+  await leave(li);
+});
+
+test('what the host settles holds in every window, and a refusal is shown', async () => {
+  const host = await app.enter(1);
+  const li = await app.enter(2);
+  await open(host, '/MeetingSet');
+  await press(host, /^锁定会议/);
+  await expect.poll(() => isOn(host, /^锁定会议/)).toBe(true);
+  await press(host, /^聊天范围/);
+  await press(host, '禁止所有人聊天');
+  await top(host).getByText('全体参会人无法发送消息').waitFor();
+  await press(host, '返回');
+  await control(host, /^聊天范围.*禁止所有人聊天/).waitFor();
+
+  await host.route('**/settings', (route) => route.fulfill({ json: { result: 303403, msg: '现在不行' } }));
+  await press(host, /^锁定会议/);
+  await host.getByText('现在不行').waitFor();
+  await expect.poll(() => isOn(host, /^锁定会议/)).toBe(true);
+  await open(li, '/MeetingSet');
+  expect(await control(li, /^锁定会议/).count()).toBe(0);
+});
