@@ -34,7 +34,7 @@ test('two people meet by number, the second after typing the password until it i
   await inRoom(li, '1000-0002');
 });
 
-test('a refusal keeps what was typed, and a meeting without its host is kept for later', async () => {
+test('a refusal keeps what was typed, and a meeting without its host is kept and joined later', async () => {
   const zhang = await Person.signIn(app, 1);
   const soon = toWire(new Date(Date.now() + 60_000));
   const order = {
@@ -43,7 +43,7 @@ test('a refusal keeps what was typed, and a meeting without its host is kept for
     duration: 3600,
     settings: { is_allow_join_before_host: 0 },
   };
-  const [{ confid }] = (await zhang.call('POST /cc/v1/reserve', order)).data;
+  const [{ confid, reserve_id }] = (await zhang.call('POST /cc/v1/reserve', order)).data;
   const page = await app.signIn(2);
   await join(page, '99999999');
   await page.getByText('303001,会议不存在或已结束').waitFor();
@@ -55,7 +55,13 @@ test('a refusal keeps what was typed, and a meeting without its host is kept for
   await page.getByText('主持人暂未进入会议').waitFor();
   await press(page, '离开并添加到会议列表');
   await press(page, '取消');
-  await page.getByRole('button', { name: /待加入\s*设计评审/ }).waitFor();
+  await page.getByRole('button', { name: /待加入\s*设计评审/ }).click();
+
+  await press(page, '加入会议');
+  await press(page, '知道了');
+  await zhang.enter('POST /cc/v1/conferences/reserve', { reserve_id });
+  await press(page, '加入会议');
+  await onPage(page, '/InMeeting');
 });
 
 test('who waits reads what the host writes, and is let in, sent back and removed', async () => {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
+import type { OrderModel } from '../src/api/records/reservation';
 import { useApp } from './support/app';
-import { control, fill, focused, isOn, keys, leave, onPage, press } from './support/steps';
+import { control, fill, focused, isOn, keys, leave, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 
@@ -21,6 +22,9 @@ test('a meeting is planned, copied, changed and cancelled, and the calendar of t
   await press(page, '添加到日历');
   await press(page, /^会议密码/);
   await fill(page, '1-10位密码', '8866');
+  await app.dev('reply', { path: '/cc/v1/reserve', body: { result: 303099, msg: '预约已达上限' } });
+  await press(page, '完成');
+  await page.getByText('预约已达上限').waitFor();
   await press(page, '完成');
   await row('设计评审').click();
   expect(await calendar()).toEqual(['设计评审']);
@@ -101,6 +105,26 @@ test('one meeting of a series is changed and cancelled, then all of them', async
   await onPage(page, '/bottomTabbar');
   await page.getByRole('button', { name: /站会改期/ }).waitFor();
   expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
+});
+
+test('a series that did not come is asked for again, and one that is over leads home', async () => {
+  const page = await app.signIn(4);
+  const list = '**/cc/v1/reserve/cycle/**';
+  await page.route(list, (route) => route.abort());
+  await page.getByRole('button', { name: /每日站会/ }).click();
+  await press(page, /剩余15场/);
+  await control(page, '重新加载').waitFor();
+  await page.unroute(list);
+  await press(page, '重新加载');
+  await page.getByRole('button', { name: /周/ }).first().click();
+
+  const elsewhere = await Person.signIn(app, 4);
+  const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  const series = days.flatMap(({ list }) => list).find(({ theme }) => theme === '每日站会');
+  await elsewhere.call(`DELETE /cc/v1/reserve/${series?.reserve_id}`, { cycle_id: series?.cycle_id });
+  await press(page, '返回');
+  await onPage(page, '/bottomTabbar');
+  await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
 });
 
 test('a remote control plans a meeting', async () => {

@@ -43,7 +43,7 @@ export default function CycleMeetListPage({ page }: { page: Page<'/CycleMeetList
       title={model.series.value.theme}
       right={<MyOnlyIconButton icon={Ellipsis} label="更多" onClick={model.showMore} />}
     >
-      <PullToRefresh onRefresh={model.reload}>
+      <PullToRefresh onRefresh={model.meetings.reload}>
         <HeaderTitle>{headerTitle(model.series.value)}</HeaderTitle>
         <Paged list={model.meetings} empty={null}>
           <SectionList

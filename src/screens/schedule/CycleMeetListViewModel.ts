@@ -3,6 +3,7 @@ import { CycleType, customCycleText, cycleText } from '../../api/records/recurre
 import type { OrderModel } from '../../api/records/reservation';
 import { httpGetCycleMeetList } from '../../api/reservations';
 import { formatToNormal4, fromWire } from '../../core/dates';
+import { atEnd, whenever } from '../../core/lifetime';
 import { navigation, type Page } from '../../core/navigation';
 import { PagedList } from '../../core/PagedList';
 import { showActionSheet } from '../../ui/above/actionSheet';
@@ -36,6 +37,9 @@ export function headerTitle(series: OrderModel): string {
   return `${rule}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${cycle_count}场`;
 }
 
+/** Home, from wherever a series was shown that has no meetings any more. */
+const leave = () => navigation.popUntil('/bottomTabbar');
+
 /** The meetings of a series that are still to come. */
 export class CycleMeetListViewModel {
   readonly meetings = new PagedList({
@@ -48,19 +52,14 @@ export class CycleMeetListViewModel {
   readonly series = computed((): OrderModel => ({ ...this.page.args, ...this.meetings.rows.value[0] }));
 
   constructor(private readonly page: Page<'/CycleMeetList'>) {
-    void this.reload();
+    const isOver = computed(() => this.meetings.page.value > 0 && !this.meetings.rows.value.length);
+    atEnd(page.signal, whenever(isOver, leave));
+    void this.meetings.reload();
   }
-
-  /** A series without meetings has nothing more to show. */
-  readonly reload = async () => {
-    const isLoaded = await this.meetings.reload();
-    if (isLoaded && !this.meetings.rows.value.length && !this.page.signal.aborted) this.#leave();
-    return isLoaded;
-  };
 
   readonly show = async (order: OrderModel) => {
     await navigation.open('/OrderMeetingDetails', { orderModel: order, needHiddenTop: true });
-    if (!this.page.signal.aborted) await this.reload();
+    if (!this.page.signal.aborted) await this.meetings.reload();
   };
 
   readonly showMore = () =>
@@ -74,10 +73,6 @@ export class CycleMeetListViewModel {
     ]);
 
   readonly #cancel = async () => {
-    if (await deleteCycleMeeting(this.series.value)) this.#leave();
+    if (await deleteCycleMeeting(this.series.value)) leave();
   };
-
-  #leave() {
-    navigation.popUntil('/bottomTabbar');
-  }
 }

@@ -1,17 +1,20 @@
+import { signal } from '@preact/signals';
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { navigation } from '../../../core/navigation';
-import { watchScreen } from '../../../core/screen';
-import { PageStack } from '../../../ui/pages/PageStack';
-import '../../../ui/theme.css';
-import routes from './routes';
+import { navigation } from '../../core/navigation';
+import { watchScreen } from '../../core/screen';
+import { PageStack } from '../../ui/pages/PageStack';
+import '../../ui/theme.css';
+import recurrence from './recurrence/routes';
+import { newLiveOptions } from './webinar/liveOptions';
+import webinar from './webinar/routes';
 
 let root: HTMLElement;
 
 beforeEach(() => {
   watchScreen();
-  navigation.use(routes);
+  navigation.use([...recurrence, ...webinar]);
   navigation.show('/below', () => null);
   root = document.body.appendChild(document.createElement('div'));
   render(<PageStack />, root);
@@ -81,4 +84,26 @@ test('choosing a day or a count chooses that end', async () => {
   await press('某日');
   await press('返回');
   expect(await answer).toEqual([0, new Date('2026-03-31T23:59:59').getTime()]);
+});
+
+test('the options of a webinar change only when that is confirmed', async () => {
+  const options = signal(newLiveOptions());
+  void navigation.open('/LiveMeetOptions', options);
+  await says('显示实际人数');
+  await press('编辑');
+  await page.getByLabelText('手机号').click();
+  await press('取消');
+  await says('显示实际人数');
+  expect(options.value).toEqual(newLiveOptions());
+
+  await press('编辑');
+  for (const field of ['姓名', '单位']) await page.getByLabelText(field).click();
+  await press(/^显示人数/);
+  await press(/^不显示人数/);
+  await press('返回');
+  await page.getByPlaceholder('请输入（0-500字）').fill('新品介绍');
+  await press('完成');
+  await says('新品介绍');
+  expect(options.value).toEqual({ needFillIn: '', introduction: '新品介绍', hideCount: '1', countType: '0' });
+  await expect.element(page.getByText('入会需填')).not.toBeInTheDocument();
 });
