@@ -7,8 +7,9 @@ import { previewCamera } from '../../../platform/web/preview';
 /** The person's own picture before a meeting, on as long as the camera is wanted for joining. */
 export class CameraPreview {
   readonly track = signal<MediaStreamTrack>();
-  readonly #cameras = signal(0);
-  readonly hasSeveral = computed(() => this.#cameras.value > 1);
+  /** How many there are, once that is known. */
+  readonly #cameras = signal<number>();
+  readonly hasSeveral = computed(() => (this.#cameras.value ?? 0) > 1);
   readonly #attempts: Attempts;
   #front = true;
 
@@ -22,8 +23,8 @@ export class CameraPreview {
 
   async #begin() {
     await this.#count();
-    if (!this.#cameras.value) userDefault.joinMeetVideoOpen.value = false;
-    else if (userDefault.joinMeetVideoOpen.value) void this.take();
+    if (this.#cameras.value === 0) userDefault.joinMeetVideoOpen.value = false;
+    else if (userDefault.joinMeetVideoOpen.value && !this.track.value) void this.take();
   }
 
   async #count() {
@@ -50,7 +51,7 @@ export class CameraPreview {
   };
 
   clickCamera = () => {
-    if (!this.#cameras.value) return;
+    if (this.#cameras.value === 0) return;
     if (!userDefault.joinMeetVideoOpen.value) return void this.take();
     userDefault.joinMeetVideoOpen.value = false;
     this.giveBack();
