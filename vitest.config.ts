@@ -6,18 +6,20 @@ import { chromiumPath } from './tests/support/browser.ts';
 import { serviceCommands } from './tests/support/serviceCommands.ts';
 import { sfuCommands } from './tests/support/sfuCommands.ts';
 
-/** Meetings with real media need the processor for themselves. */
-const oneAfterTheOther = (groupOrder: number) => ({ maxWorkers: 2, sequence: { groupOrder } });
+/** Tests wait for events, and a machine with other things to do lets them wait. */
+const patient = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {
+    /** As many again run in the browser. */
+    maxWorkers: '50%',
     projects: [
       {
         test: {
           name: 'node',
+          ...patient,
           include: ['{src,service,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
-          sequence: { groupOrder: 0 },
         },
       },
       {
@@ -37,9 +39,8 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
-          ...oneAfterTheOther(1),
+          ...patient,
           include: ['{src,service}/**/*.browser.test.{ts,tsx}'],
-          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -50,7 +51,7 @@ export default defineConfig({
               launchOptions: {
                 executablePath: chromiumPath,
                 args: [
-                  '--use-fake-device-for-media-stream=device-count=2',
+                  '--use-fake-device-for-media-stream=device-count=2,fps=10',
                   '--use-fake-ui-for-media-stream',
                   '--autoplay-policy=no-user-gesture-required',
                   '--disable-background-networking',
@@ -65,13 +66,10 @@ export default defineConfig({
       {
         test: {
           name: 'system',
-          ...oneAfterTheOther(2),
+          ...patient,
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/support/build.ts',
           isolate: false,
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 10_000 } },
         },
       },
     ],

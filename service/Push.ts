@@ -85,9 +85,9 @@ export class Push {
 
   /** What is sent to or by somebody meanwhile never arrives. A connection that lost something breaks in the end. */
   setOffline(session: string, offline: boolean) {
-    const hasLost = this.#offline.get(session);
+    const hasLost = this.#offline.get(session) ?? false;
     this.#offline.delete(session);
-    if (offline) this.#offline.set(session, false);
+    if (offline) this.#offline.set(session, hasLost);
     else if (hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
   }
 

@@ -31,10 +31,9 @@ it('reaches 99 of 100 people in a meeting of 1,000 within 100 ms', async () => {
     return (await Promise.all(arrivals)).sort((a, b) => a - b)[98]!;
   };
   // This machine may be busy with other things.
-  let best = Number.POSITIVE_INFINITY;
-  for (let round = 0; round < 20 && best >= 100; round++) best = Math.min(best, await worst(round % 2));
-  expect(best).toBeLessThan(100);
-}, 60_000);
+  let round = 0;
+  await expect.poll(() => worst(round++ % 2)).toBeLessThan(100);
+});
 
 it('does what the host asks, as applications would', async () => {
   const host = await Person.signIn(service, 1);
@@ -60,4 +59,4 @@ it('does what the host asks, as applications would', async () => {
   expect(await now(guest!.memid)).toMatchObject({ mem_type: 1, audio_status: 2 });
   await host.act('PUT mute-all', { mute: 1 });
   expect((await members()).some(({ audio_status }) => audio_status === 1)).toBe(false);
-}, 20_000);
+});

@@ -1,12 +1,10 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SharePrivilege } from '../src/api/records/meeting';
 import { clock } from '../src/core/clock';
 import { TestTime } from '../src/core/TestTime';
 import { type Service, startService } from './Service';
 import { connect, publication } from './sfu/testing';
 import { Person } from './testing';
-
-vi.setConfig({ testTimeout: 20_000 });
 
 const time = new TestTime(Date.now());
 let service: Service;

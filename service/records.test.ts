@@ -93,7 +93,7 @@ it('keeps who was in a meeting, its minutes and its recordings', async () => {
     expect(part.status).toBe(206);
     expect(Buffer.from(await part.arrayBuffer())).toEqual(Buffer.from(all, 100, 100));
   }
-}, 20_000);
+});
 
 it('holds sign-in tasks, settings, templates and the host’s own meetings', async () => {
   const task = { ctype: 0, timing: 300, extends: [{ text: '姓名', value: '' }] };

@@ -33,7 +33,7 @@ it('refuses nonsense, whatever path it is sent to', async () => {
     }
   }
   expect(fallen).toEqual([]);
-}, 30_000);
+});
 
 it('refuses what is too long', async () => {
   expect(await host.create({ theme: 'x'.repeat(1_000_000) })).toMatchObject({ result: 413 });

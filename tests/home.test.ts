@@ -185,14 +185,16 @@ test('a meeting that is not reached says why, and hanging up ends the attempt', 
 
 test('who steps back while joining has not joined', async () => {
   const page = await app.signIn(5);
-  const opened = page.waitForEvent('websocket');
+  const left = new Promise<void>((done) => {
+    page.on('websocket', (socket) =>
+      socket.on('framesent', ({ payload }) => String(payload).includes('"leave"') && done()),
+    );
+  });
   await page.reload();
-  const push = await opened;
   const asked = new Promise<Route>((hold) => void page.route('**/cc/v1/conferences/join', hold));
   await page.getByRole('button', { name: /产品周会/ }).click();
   const late = await asked;
   await page.keyboard.press('Escape');
-  const left = push.waitForEvent('framesent', ({ payload }) => String(payload).includes('"leave"'));
   await late.continue();
   await left;
   expect(await pages(page)).toEqual(['/bottomTabbar']);

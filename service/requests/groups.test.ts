@@ -157,7 +157,7 @@ it('lets a crowd choose its groups, follow into them and come back', async () =>
     const path = `GET /cc/v1/conferences/group/info/${chen.uuid}/get?operator=${chen.memid}`;
     return (await chen.call(path)).data.filter(({ is_group }: { is_group: number }) => is_group).length;
   };
-  await expect.poll(inside, { timeout: 10_000 }).toBe(4);
+  await expect.poll(inside).toBe(4);
   await set({ state: 1 });
-  await expect.poll(inside, { timeout: 10_000 }).toBe(0);
-}, 30_000);
+  await expect.poll(inside).toBe(0);
+});

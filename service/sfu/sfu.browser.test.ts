@@ -110,7 +110,7 @@ test('a small tile gets a small picture, and who looks away gets none', async ()
     method: 'subscribedStatus',
     data: { producerId, subscribedStatus: 0 },
   };
-  await expect.poll(() => zhang.notices, { timeout: 4000 }).toContainEqual(unwatched);
+  await expect.poll(() => zhang.notices).toContainEqual(unwatched);
 });
 
 test('members of a test crowd are seen and heard', async () => {
@@ -120,7 +120,7 @@ test('members of a test crowd are seen and heard', async () => {
   const { track } = await zhang.consumer('stranger', 'video');
   await showsWidth(track, 640);
   const frames = async () => (await received(zhang, track)).framesDecoded;
-  await expect.poll(frames, { timeout: 10_000 }).toBeGreaterThan(80);
+  await expect.poll(frames).toBeGreaterThan(80);
   const sound = await zhang.consumer('stranger', 'audio');
   await expect.poll(async () => (await received(zhang, sound.track)).packetsReceived).toBeGreaterThan(10);
   expect(zhang.notices).toContainEqual(expect.objectContaining({ data: [{ peerId: 'stranger' }] }));
@@ -134,10 +134,9 @@ test('one packet in twenty may get lost each way', async () => {
   const { track } = await li.consumer('zhang', 'video');
   await showsWidth(track, 960);
   const { framesDecoded } = await received(li, track);
-  await new Promise((done) => setTimeout(done, 4000));
-  const { framesDecoded: later, retransmittedPacketsReceived } = await received(li, track);
-  expect(retransmittedPacketsReceived).toBeGreaterThan(0);
-  expect(later - framesDecoded).toBeGreaterThan(20);
+  const now = () => received(li, track);
+  await expect.poll(async () => (await now()).retransmittedPacketsReceived).toBeGreaterThan(0);
+  await expect.poll(async () => (await now()).framesDecoded).toBeGreaterThan(framesDecoded + 20);
 });
 
 test('a lost socket, a new way and a dropped network end where they began', async () => {
@@ -161,7 +160,5 @@ test('a lost socket, a new way and a dropped network end where they began', asyn
 
   await commands.dropSfuNetwork(port, 'zhang', 1);
   const before = (await received(li, track)).framesDecoded;
-  await expect
-    .poll(async () => (await received(li, track)).framesDecoded, { timeout: 5000 })
-    .toBeGreaterThan(before + 20);
-}, 30_000);
+  await expect.poll(async () => (await received(li, track)).framesDecoded).toBeGreaterThan(before + 20);
+});

@@ -2,8 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSfu } from './alone';
 import { connect, publication } from './testing';
 
-vi.setConfig({ testTimeout: 20_000 });
-
 let started: Awaited<ReturnType<typeof startSfu>>;
 beforeEach(async () => {
   started = await startSfu();

@@ -69,6 +69,7 @@ test.each([
   await server.reply(RUNNING, status, body);
   await server.reply(RUNNING, status, body);
   const first = httpGetRunningMeeting();
+  await expect.poll(() => alert).toHaveBeenCalledTimes(1);
   expect(await settled(Promise.race([first, slow]))).toBe('unheard');
   expect(await settled(httpGetRunningMeeting(), 100)).toBe('unheard');
   expect(alert).toHaveBeenCalledTimes(1);
@@ -76,8 +77,9 @@ test.each([
   confirm();
   await server.signIn(2);
   await server.reply(RUNNING, status, body);
-  expect(await settled(httpGetRunningMeeting(), 100)).toBe('unheard');
-  expect(alert).toHaveBeenCalledTimes(2);
+  const again = httpGetRunningMeeting();
+  await expect.poll(() => alert).toHaveBeenCalledTimes(2);
+  expect(await settled(again, 100)).toBe('unheard');
 });
 
 test('a call whose answer somebody waits for fails when the session has expired', async () => {
@@ -119,16 +121,21 @@ test('what an old token is refused says nothing about the new one', async () => 
 });
 
 test('who writes hears of it half a second later, of a failure at once', async () => {
-  const took = async (work: () => Promise<unknown>) => {
-    const start = performance.now();
-    await work();
-    return performance.now() - start;
+  const time = new TestTime();
+  /** Lets time go on in such steps until the answer is there. */
+  const hear = async (asked: Promise<unknown>, step: number) => {
+    const heard = vi.fn();
+    void asked.then(heard);
+    await expect.poll(() => time.advance(step).then(() => heard)).toHaveBeenCalled();
   };
-  await server.reply(ALL_DOWN, 200, { result: 0 });
-  expect(await took(() => liveMemberHandAllDown('1'))).toBeGreaterThanOrEqual(499);
   await server.reply(ALL_DOWN, 500, {});
-  expect(await took(() => liveMemberHandAllDown('1'))).toBeLessThan(400);
-  expect(await took(httpGetRunningMeeting)).toBeLessThan(400);
+  await hear(liveMemberHandAllDown('1'), 0);
+  await hear(httpGetRunningMeeting(), 0);
+  expect(time.elapsed()).toBe(0);
+  await server.reply(ALL_DOWN, 200, { result: 0 });
+  await hear(liveMemberHandAllDown('1'), 100);
+  expect(time.elapsed()).toBeGreaterThanOrEqual(500);
+  clock.use();
 });
 
 test("requests are stamped, with the member's token before the session's, and never leave unencrypted", async () => {

@@ -55,9 +55,9 @@ test('a meeting is handed to the host, and its chosen group is entered once the 
     const groups = await getAllGroupInfoInMeeting(WITH_GROUPS);
     return groups.ok && groups.value?.groupinfo?.map(({ uid }) => uid);
   };
-  await expect.poll(members, { timeout: 3000 }).toEqual([[], ['z']]);
+  await expect.poll(members).toEqual([[], ['z']]);
   call('LeaveGroup', { confid: WITH_GROUPS, zoomuid: 'z' });
-  await expect.poll(members, { timeout: 3000 }).toEqual([[], []]);
+  await expect.poll(members).toEqual([[], []]);
 });
 
 test.each([
@@ -95,11 +95,9 @@ test('the host is shown a sign-in task, and told how ending it went', async () =
   await expect.poll(() => toHost.mock.lastCall).toEqual(shown);
   expect(toHost.mock.lastCall![1]).not.toHaveProperty('extends');
   call('SigInStopHttpAction', { confid: '1', signinid: id });
-  await expect.poll(() => toHost.mock.lastCall?.[0], { timeout: 2000 }).toBe('signInStopSuccessful');
+  await expect.poll(() => toHost.mock.lastCall?.[0]).toBe('signInStopSuccessful');
   call('SigInStopHttpAction', {});
-  await expect
-    .poll(() => toHost.mock.lastCall, { timeout: 2000 })
-    .toEqual(['signInStopFailure', '签到不存在']);
+  await expect.poll(() => toHost.mock.lastCall).toEqual(['signInStopFailure', '签到不存在']);
 });
 
 test('a pushed invitation and a lost push token concern only who is signed in', () => {

@@ -63,7 +63,7 @@ async function arrives(peer: Peer, kind: 'audio' | 'video' | 'screen') {
   await patiently(async () => expect(await received(peer, kind)).toBeGreaterThan(before));
 }
 
-const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000, interval: 50 });
+const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
 
 test('three members see and hear each other, and get no pictures that nobody looks at', async () => {
   const on = { microphoneOn: true, cameraOn: true };
@@ -100,7 +100,7 @@ test('three members see and hear each other, and get no pictures that nobody loo
   zhang.engine.leave(2);
   await patiently(() => expect(li.engine.remote.peers.map(({ id }) => id)).toEqual(['wang']));
   expect(li.getMember('zhang').audioConsumer.value).toBeUndefined();
-}, 30_000);
+});
 
 test('a cut line and a dropped network are overcome in place', async () => {
   const on = { microphoneOn: true, cameraOn: true };
@@ -176,7 +176,7 @@ test('a connection beyond repair is replaced', async () => {
   await patiently(() => expect(lost.closed).toBe(true));
   await Promise.all([arrives(li.getMember('zhang'), 'video'), arrives(li.getMember('zhang'), 'screen')]);
   expect(li.engine.connectionState.value).toBe('connected');
-}, 30_000);
+});
 
 test('a camera that breaks the connection does not silence the microphone', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
@@ -191,7 +191,7 @@ test('a camera that breaks the connection does not silence the microphone', asyn
   /** Nobody can share a screen again unasked. */
   expect(await lost).toBe('共享已中断，请重新共享');
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
-}, 30_000);
+});
 
 test('a network that does not come back ends the meeting', async () => {
   const li = await enter('li', { microphoneOn: true });
@@ -213,7 +213,7 @@ test('whose place another device has taken is told so, and tries no longer', asy
   await enter('zhang');
   await patiently(() => expect(first.engine.connectionState.value).toBe('disconnected'));
   expect(live()).toEqual([]);
-}, 30_000);
+});
 
 const presses = {
   unmute: ({ own }: Engine) => own.unmuteMyAudio(),
@@ -286,7 +286,6 @@ test.each([1, 2, 3])(
     for (const press of Object.values(presses)) void press(engine);
     engine.leave(2);
   },
-  60_000,
 );
 
 test('whoever leaves while joining leaves nothing behind', async () => {
@@ -304,4 +303,4 @@ test('whoever leaves while joining leaves nothing behind', async () => {
   await new Promise((done) => setTimeout(done, 500));
   expect(li.engine.remote.peers).toEqual([]);
   expect(live()).toEqual([]);
-}, 30_000);
+});

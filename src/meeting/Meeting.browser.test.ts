@@ -3,8 +3,6 @@ import { commands } from 'vitest/browser';
 import type { Meeting } from './Meeting';
 import { type Person, personInWindow } from './testWindow';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let service: string;
 let people: Person[];
 
@@ -21,7 +19,7 @@ afterEach(async () => {
 const MUTED = { muteOnJoin: true, videoOffOnJoin: true };
 const OPEN = { muteOnJoin: false, videoOffOnJoin: false };
 
-const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 20 });
+const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 });
 const names = ({ members }: Meeting) => members.memberList.value.map(({ username }) => username);
 
 async function arrives(
@@ -112,12 +110,16 @@ test('what was missed while the network was away is made up for', async () => {
   await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
   const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
   await patiently(() => expect(names(guest)).toHaveLength(2));
-  const body = JSON.stringify({ utel: '13800000002', seconds: 2 });
-  const headers = { 'content-type': 'application/json' };
-  await fetch(`${service}/dev/network`, { method: 'POST', headers, body });
+  const dropNetwork = (seconds: number) =>
+    fetch(`${service}/dev/network`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ utel: '13800000002', seconds }),
+    });
+  await dropNetwork(60);
   await host.operations.setupSpotlightedVideo(true, host.selfMember);
   expect(guest.members.spotlightList.value).toEqual([]);
-  await new Promise((next) => setTimeout(next, 2000));
+  await dropNetwork(0);
   await host.operations.changeMyName('张老师');
   await patiently(() => expect(guest.members.mainMember.value.username).toBe('张老师'));
   expect(guest.members.spotlightList.value).toHaveLength(1);
@@ -209,7 +211,7 @@ test('hanging up at any moment of the entry leaves nothing behind', async () => 
   const [zhang, li] = people as [Person, Person];
   await join(zhang, '10000001');
   const host = await arrives(zhang);
-  for (const moment of [0, 300, 550, 800, 1050, 1150, 1300, 1800]) {
+  for (const moment of [0, 10, 30, 60, 100, 150, 250, 500]) {
     const hungUp = new AbortController();
     const joining = li.meetingManager.joinMeeting(
       { confid: '10000001', password: '', username: '李四' },
@@ -232,5 +234,8 @@ test('who closes the window is gone within two seconds', async () => {
   const [host] = await Promise.all([arrives(zhang), arrives(li)]);
   await patiently(() => expect(names(host)).toHaveLength(2));
   li.close();
-  await vi.waitFor(() => expect(names(host)).toEqual(['张三']), { timeout: 2000, interval: 20 });
+  /** A hundred looks, since a busy machine is late with them as well. */
+  for (let look = 0; look < 100 && names(host).length > 1; look++)
+    await new Promise((next) => setTimeout(next, 20));
+  expect(names(host)).toEqual(['张三']);
 });

@@ -1,4 +1,5 @@
 import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
 import { userDefault } from '../core/UserDefault';
 import { meetingManager } from './MVMeetingManager';
 import { webSocketManager } from './push/WebSocketManager';
@@ -30,6 +31,7 @@ function watchResources() {
 
 /** Signs in sample user `as` in this window, with a memory of its own. */
 async function signIn(service: string, as: number) {
+  clock.hurry();
   const resources = watchResources();
   AppConfig.api = service;
   AppConfig.push = service.replace(/^http/, 'ws');

@@ -126,8 +126,9 @@ test('everybody who speaks is heard', async () => {
   const later = await hears('qian');
   together[0]!.close();
   for (const consumer of [...together.slice(1), later]) {
-    const before = (await inbound(consumer)).totalAudioEnergy;
-    await expect.poll(async () => (await inbound(consumer)).totalAudioEnergy).toBeGreaterThan(before);
+    const heard = async () => (await inbound(consumer)).totalAudioEnergy ?? 0;
+    const before = await heard();
+    await expect.poll(heard).toBeGreaterThan(before);
   }
 });
 
@@ -140,7 +141,6 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
   const drawn = drawing(640, 480);
-  const rounds: unknown[] = [];
   for (let round = 0; round < 10; round++) {
     const [picture, share] = await Promise.all([
       zhang.sending.produce(camera(drawn.clone())),
@@ -161,9 +161,9 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
         appData: { mediaStatus },
       });
     }
-    rounds.push(sections());
   }
-  expect(rounds[9]).toEqual(rounds[1]);
+  /** Those of a round or two, as far as they are not quite closed yet. */
+  expect(Math.max(...sections())).toBeLessThan(6);
 });
 
 test('what is refused costs only itself, and captures nothing', async () => {

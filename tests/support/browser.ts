@@ -10,7 +10,7 @@ export const launch = (...args: string[]): Promise<Browser> =>
   chromium.launch({
     executablePath: chromiumPath,
     args: [
-      '--use-fake-device-for-media-stream',
+      '--use-fake-device-for-media-stream=fps=10',
       '--use-fake-ui-for-media-stream',
       '--disable-background-networking',
       ...args,

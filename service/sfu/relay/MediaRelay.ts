@@ -84,6 +84,8 @@ export class MediaRelay {
 
   close() {
     for (const id of [...this.#connections.keys()]) this.closeTransport(id);
+    for (const id of [...this.#consumers.keys()]) this.closeConsumer(id);
+    for (const id of [...this.#producers.keys()]) this.closeProducer(id);
   }
 
   produce(id: string, transportId: string, options: ProducerOptions) {

@@ -1,3 +1,4 @@
+import type { Worker } from 'node:worker_threads';
 import type { MediaRelay } from './MediaRelay';
 import { startThread } from './startThread';
 
@@ -10,8 +11,12 @@ export type RemoteRelay = {
 
 type Message = { speaking: string[] } | { id: number; answer: unknown };
 
+/** Threads whose relay has nothing left to do: the next one needs no new thread, which takes a second. */
+const idle: Worker[] = [];
+
 export function startRelay(onSpeaking: (producerIds: string[]) => void) {
-  const worker = startThread(new URL('./thread.ts', import.meta.url));
+  const worker = idle.pop() ?? startThread(new URL('./thread.ts', import.meta.url));
+  worker.ref();
   const waiting = new Map<number, (answer: unknown) => void>();
   let calls = 0;
   worker.on('message', (message: Message) => {
@@ -31,10 +36,10 @@ export function startRelay(onSpeaking: (producerIds: string[]) => void) {
       (...args: unknown[]) =>
         call(name, args),
   });
-  /** Node crashes when a packet arrives for a thread that is being ended. */
   const stop = async () => {
     await relay.close();
-    await worker.terminate();
+    worker.removeAllListeners('message').unref();
+    idle.push(worker);
   };
   return { relay, stop };
 }

@@ -147,4 +147,4 @@ test('10,000 events with drops, repeats and swaps end in the same state as in or
   expect(stateOf(lossy)).toEqual(stateOf(inOrder));
   expect(fetched).toBeGreaterThan(100);
   expect(reloaded).toBeGreaterThan(5);
-}, 30_000);
+});

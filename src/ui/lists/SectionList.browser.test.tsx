@@ -43,9 +43,7 @@ function show(sections: Section<string>[], look: Partial<ComponentProps<typeof S
 }
 const button = (name: string) => <button type="button">{name}</button>;
 const focused = () => document.activeElement?.textContent;
-const press = async (key: string, times: number) => {
-  for (let step = 0; step < times; step++) await userEvent.keyboard(`{${key}}`);
-};
+const press = (key: string, times: number) => userEvent.keyboard(`{${key}}`.repeat(times));
 
 test('five thousand rows draw a few, and the focus walks through all of them', async () => {
   show([numbered('甲', 30), numbered('乙', 4970)], { hasIndexBar: true });
@@ -112,11 +110,11 @@ test('people go on seeing the same rows when others come above them', async () =
   const before = seen();
   shown.value = [{ ...waiting, items: [...waiting.items, '新'] }, here];
   await expect.poll(() => scroller.scrollTop).toBeGreaterThan(9000);
-  expect(seen()).toBe(before);
+  await expect.poll(seen).toBe(before);
   shown.value = [waiting, { ...here, items: ['新', ...here.items] }];
   await new Promise(requestAnimationFrame);
   await new Promise(requestAnimationFrame);
-  expect(seen()).toBe(before);
+  await expect.poll(seen).toBe(before);
 });
 
 test('a row is dragged before another, whoever comes and goes meanwhile: by a mouse at once, by a held finger', async () => {

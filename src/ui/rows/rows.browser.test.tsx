@@ -19,7 +19,11 @@ afterEach(() => {
 });
 
 const show = (Page: () => ComponentChild) => render(<Page />, root);
-const drawn = () => new Promise((done) => setTimeout(done));
+/** Also what follows from a change, which comes after the next frame. */
+const drawn = async () => {
+  for (const next of [requestAnimationFrame, requestAnimationFrame, setTimeout])
+    await new Promise((done) => next(done));
+};
 const press = async (name: string) => {
   const button = [...root.querySelectorAll('button')].find((one) => one.textContent?.includes(name));
   button?.click();
