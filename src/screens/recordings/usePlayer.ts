@@ -5,7 +5,6 @@ import { addressOfRecording } from '../../core/recordedMedia';
 const EVENTS = [
   'loadstart',
   'loadedmetadata',
-  'durationchange',
   'progress',
   'suspend',
   'canplay',
@@ -14,8 +13,6 @@ const EVENTS = [
   'playing',
   'pause',
   'timeupdate',
-  'seeking',
-  'seeked',
   'ended',
   'error',
 ];
@@ -55,9 +52,12 @@ const NOTHING_YET: Playing = {
 export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   const ref = useRef<Media>(null);
   const state = useSignal(NOTHING_YET);
+  /** After a failure it goes on where it was. */
   const load = () => {
     const media = ref.current as Media;
+    const { currentTime } = media;
     media.src = addressOfRecording(path) ?? '';
+    media.currentTime = currentTime;
   };
   useEffect(() => {
     const media = ref.current as Media;

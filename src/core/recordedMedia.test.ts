@@ -1,0 +1,37 @@
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { memoryStore } from '../../tests/support/client';
+import { AppConfig } from './AppConfig';
+import { addressOfRecording, watchSignOut } from './recordedMedia';
+import { userDefault } from './UserDefault';
+
+const page = { cookie: '' };
+vi.stubGlobal('document', page);
+vi.stubGlobal('location', { origin: 'https://here.example' });
+afterAll(() => vi.unstubAllGlobals());
+beforeEach(() => {
+  page.cookie = '';
+  userDefault.open(memoryStore());
+  userDefault.sessionid.value = 'token';
+});
+
+test.each([
+  ['', '/records/1/a b.mp4', 'https://here.example/stm/v1/records/1/a%20b.mp4'],
+  ['https://media.example/', '/1.mp4', 'https://media.example/stm/v1/1.mp4'],
+  ['', '/../../cc/v1/conferences', undefined],
+  ['', 'x/1.mp4', undefined],
+  ['', undefined, undefined],
+])('on "%s" %s is at %s', (server, filepath, address) => {
+  AppConfig.media = server;
+  expect(addressOfRecording(filepath)).toBe(address);
+  expect(page.cookie.includes('token')).toBe(Boolean(address && !server));
+  AppConfig.media = '';
+});
+
+test('the cookie is for recordings alone, and goes with the sign-in', () => {
+  const stop = watchSignOut();
+  addressOfRecording('/1.mp4');
+  expect(page.cookie).toBe('sessionid=token; path=/stm/v1; secure; samesite=strict');
+  userDefault.sessionid.value = undefined;
+  expect(page.cookie).toMatch(/^sessionid=; path=\/stm\/v1; .*max-age=0$/);
+  stop();
+});

@@ -1,0 +1,23 @@
+import { beforeAll, expect, test } from 'vitest';
+import { fromWire } from '../../core/dates';
+import { getFileType, storageTime } from './recordedMeetings';
+
+/** Times are shown where the device is. */
+beforeAll(() => {
+  process.env.TZ = 'Asia/Shanghai';
+});
+
+test.each([
+  ['2024-03-05 00:10:00', '2024/03/05 上午 00:10'],
+  ['2024-03-05 09:30:00', '2024/03/05 上午 09:30'],
+  ['2024-03-05T12:15:00', '2024/03/05 下午 12:15'],
+  ['2024-03-05 13:07:00', '2024/03/05 下午 1:07'],
+  ['', '未知'],
+])('a meeting of "%s" was stored on %s', (starttime, text) => {
+  expect(storageTime(fromWire(starttime))).toBe(text);
+});
+
+test('recordings are told by the ending of their path', () => {
+  const paths = ['/a/REC1.MP3', '/a/rec.wav', '/a/rec2.3gpp', '/a/mp4', '/a/notes.txt', ''];
+  expect(paths.map(getFileType)).toEqual(['audio', 'audio', 'video', undefined, undefined, undefined]);
+});
