@@ -8,15 +8,14 @@ import {
   updateSetModels,
 } from '../../api/meetingDefaults';
 import type { MeetSetUiModel } from '../../api/records/configuration';
-import { navigation, type Page } from '../../core/navigation';
+import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { showNotice } from '../../ui/above/notice';
-import { MASKS } from '../../ui/fields/mask';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
-import type { InstantMeeting, Protection } from '../schedule/instant/InstantMeeting';
-import { LISTS } from './choices';
+import type { InstantMeeting } from '../schedule/instant/InstantMeeting';
+import { choiceRow, passwordRows, toggle } from './commonRows';
 import { localRows } from './localRows';
 
 async function save(model: MeetSetUiModel, value: string) {
@@ -27,19 +26,7 @@ async function save(model: MeetSetUiModel, value: string) {
 
 function muteRow() {
   const model = joinMeetMute();
-  const selectId = defaultOf(model) || '0';
-  const { options } = LISTS.muteType;
-  const chosen = options.find(({ id }) => id === selectId) ?? options[0];
-  return {
-    title: '成员入会静音',
-    rightTitle: chosen?.title,
-    onPressed: () =>
-      void navigation.open('/CreateMeetingSelect', {
-        showType: 'muteType',
-        selectId,
-        save: (id) => save(model, id),
-      }),
-  };
+  return choiceRow('成员入会静音', 'muteType', defaultOf(model), (id) => save(model, id));
 }
 
 const videoRow = () => ({
@@ -67,25 +54,6 @@ const Defaults = () => (
   </>
 );
 
-const passwordRows = (title: string, subTitle: string, { isOn, text }: Protection) => [
-  {
-    title,
-    subTitle,
-    switchOn: isOn.value,
-    switchChange: (on: boolean) => {
-      isOn.value = on;
-      if (!on) text.value = '';
-    },
-  },
-  isOn.value && {
-    key: `${title}的密码`,
-    title: '设置密码',
-    text,
-    hintText: '1-10位密码',
-    mask: MASKS.meetingPassword,
-  },
-];
-
 const ForOneMeeting = ({ meeting }: { meeting: InstantMeeting }) => (
   <>
     <RowSection
@@ -104,10 +72,7 @@ const ForOneMeeting = ({ meeting }: { meeting: InstantMeeting }) => (
         {
           title: '使用等待室',
           subTitle: '只有主持人批准的用户可以加入会议',
-          switchOn: meeting.waitingRoom.value,
-          switchChange: (on) => {
-            meeting.waitingRoom.value = on;
-          },
+          ...toggle(meeting.waitingRoom),
         },
       ]}
     />

@@ -1,26 +1,17 @@
-import type { Signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import type { ReservationSettings } from '../../api/records/reservation';
 import { timeZoneOf } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { MyTextField } from '../../ui/fields/MyTextField';
-import { MASKS } from '../../ui/fields/mask';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
-import { LISTS } from '../preferences/choices';
+import { choiceRow, passwordRows, toggle } from '../preferences/commonRows';
 import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
 import { durationName, startText } from './times';
-
-const toggle = (value: Signal<boolean>) => ({
-  switchOn: value.value,
-  switchChange: (on: boolean) => {
-    value.value = on;
-  },
-});
 
 /** Plans a meeting, or changes one. */
 export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMeeting'> }) {
@@ -36,7 +27,6 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
     switchChange: (on: boolean) => model.change({ [key]: Number(on) }),
   });
   const duration = { title: '时长', value: durationName(minutes.value) };
-  const mute = settings.value.participant_join_mute_type ?? 0;
   return (
     <TitledPage
       title="预定会议"
@@ -98,17 +88,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
       <RowSection
         title="安全"
         rows={[
-          {
-            title: '会议密码',
-            subTitle: '只有正确输入密码可以加入会议',
-            ...toggle(model.isPasswordOn),
-          },
-          model.isPasswordOn.value && {
-            title: '设置密码',
-            text: model.password,
-            hintText: '1-10位密码',
-            mask: MASKS.meetingPassword,
-          },
+          ...passwordRows('会议密码', '只有正确输入密码可以加入会议', model.password),
           setting('is_enable_waiting_room', '使用等待室', '只有主持人批准的用户可以加入会议'),
           setting('is_allow_join_before_host', '在主持人进入前加入', '开启后，允许在主持人进入前加入会议'),
         ]}
@@ -117,11 +97,9 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
         title="入会选项"
         rows={[
           setting('is_open_participant_video_when_join', '入会时所有人视频开启'),
-          {
-            title: '入会时所有人静音开启',
-            rightTitle: LISTS.muteType.options.find(({ id }) => id === `${mute}`)?.title ?? '不静音',
-            onPressed: model.chooseMute,
-          },
+          choiceRow('入会时所有人静音开启', 'muteType', settings.value.participant_join_mute_type, (id) =>
+            model.change({ participant_join_mute_type: Number(id) }),
+          ),
         ]}
       />
     </TitledPage>

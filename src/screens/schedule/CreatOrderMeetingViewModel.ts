@@ -11,6 +11,7 @@ import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/
 import { requestPermission } from '../../platform/permission';
 import { showNotice } from '../../ui/above/notice';
 import { showEditTimeSelect } from '../../ui/pickers/EditTimeSelectPage';
+import { Protection } from '../preferences/Protection';
 import { request } from '../request';
 import { newLiveOptions } from './webinar/liveOptions';
 
@@ -28,8 +29,7 @@ export class CreatOrderMeetingViewModel {
   readonly minutes;
   readonly isSaveCalendar;
   readonly isRandomMeetingId;
-  readonly isPasswordOn;
-  readonly password;
+  readonly password = new Protection();
   readonly settings;
   readonly save;
   readonly #given: OrderModel;
@@ -51,8 +51,7 @@ export class CreatOrderMeetingViewModel {
     this.minutes = signal(Math.floor(duration / 60));
     this.isSaveCalendar = signal(isInCalendar(reserve_id));
     this.isRandomMeetingId = signal(Boolean(confid) && confid !== userDefault.userMeetingid.value);
-    this.isPasswordOn = signal(password !== '');
-    this.password = signal(password);
+    this.password.take(password);
     this.settings = signal<ReservationSettings>({ water_mark_mode: 0, ...settings });
     this.save = request(
       page,
@@ -70,7 +69,7 @@ export class CreatOrderMeetingViewModel {
       theme: this.theme.value || given.theme,
       start_time: toWire(this.start.value),
       duration: this.minutes.value * 60,
-      password: this.isPasswordOn.value ? this.password.value : '',
+      password: this.password.value ?? '',
       confid: this.isRandomMeetingId.value ? unknownNumber : userDefault.userMeetingid.value,
       settings: this.settings.value,
       cycle_type: given.cycle_type ?? 0,
@@ -88,15 +87,6 @@ export class CreatOrderMeetingViewModel {
     if (start) this.start.value = start;
   };
 
-  readonly chooseMute = async () => {
-    const { participant_join_mute_type: type = 0 } = this.settings.value;
-    const chosen = await navigation.open('/CreateMeetingSelect', {
-      showType: 'muteType',
-      selectId: `${type}`,
-    });
-    if (chosen) this.change({ participant_join_mute_type: Number(chosen.id) });
-  };
-
   readonly calendarSwitchChange = async (on: boolean) => {
     if (on && !(await requestPermission('calendar'))) return false;
     this.isSaveCalendar.value = on;
@@ -105,7 +95,7 @@ export class CreatOrderMeetingViewModel {
 
   /** What follows when the service has it. */
   #leave(saved: OrderModel) {
-    if (this.isPasswordOn.value && !this.password.value) void showNotice('密码为空，会议未设密码', 'warning');
+    if (this.password.isMissing) void showNotice('密码为空，会议未设密码', 'warning');
     const isOneOfSeries = this.isEdit && !this.#isWhole;
     this.page.close(isOneOfSeries ? { ...this.order.value, ...saved } : undefined);
     if (this.isEdit && this.#isWhole) navigation.popUntil('/bottomTabbar');

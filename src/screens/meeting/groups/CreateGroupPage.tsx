@@ -5,7 +5,7 @@ import { MyTextField } from '../../../ui/fields/MyTextField';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
-import { LISTS } from '../../preferences/choices';
+import { choiceRow } from '../../preferences/commonRows';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 import styles from './CreateGroupPage.module.css';
 import { CreateGroupViewModel } from './CreateGroupViewModel';
@@ -38,16 +38,12 @@ export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
       <RowSection
         title="分组设置"
         rows={[
-          {
-            title: '分配方式',
-            rightTitle: LISTS.groupAllot.options[allotType.value]?.title,
-            onPressed: () => model.choose('groupAllot'),
-          },
-          {
-            title: '创建',
-            rightTitle: LISTS.groupCreate.options[createType.value]?.title,
-            onPressed: () => model.choose('groupCreate'),
-          },
+          choiceRow('分配方式', 'groupAllot', allotType.value, (id) => {
+            allotType.value = Number(id);
+          }),
+          choiceRow('创建', 'groupCreate', createType.value, (id) => {
+            createType.value = Number(id);
+          }),
         ]}
       />
     </Panel>

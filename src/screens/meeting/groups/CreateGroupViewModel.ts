@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { GroupMode } from '../../../api/records/meeting';
-import { navigation, type Page } from '../../../core/navigation';
+import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { showNotice } from '../../../ui/above/notice';
 import { request } from '../../request';
@@ -42,15 +42,6 @@ export class CreateGroupViewModel {
   step(by: 1 | -1) {
     const next = Number(this.groupNum.value) + by;
     this.groupNum.value = String(Math.max(1, Math.min(MOST_GROUPS, next)));
-  }
-
-  async choose(showType: 'groupAllot' | 'groupCreate') {
-    const choice = showType === 'groupAllot' ? this.allotType : this.createType;
-    const option = await navigation.open('/CreateMeetingSelect', {
-      showType,
-      selectId: String(choice.value),
-    });
-    if (option) choice.value = Number(option.id);
   }
 
   clickCreate = () => {

@@ -4,7 +4,8 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { type RowItem, RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
-import { LISTS, type SetSelectShowType } from '../../preferences/choices';
+import type { SetSelectShowType } from '../../preferences/choices';
+import { choiceRow } from '../../preferences/commonRows';
 import { localRows } from '../../preferences/localRows';
 import { inMeeting } from '../inMeeting';
 import { CHAT_SCOPES } from './chatScopes';
@@ -22,21 +23,8 @@ function rowsOf({ settings, operations }: Meeting) {
       switchOn: settings.value[key] === 1,
       switchChange: (on) => save(key, Number(on)),
     }),
-    choice(key: Key, title: string, showType: SetSelectShowType, unset: number): RowItem {
-      const selectId = String(settings.value[key] ?? unset);
-      const { options } = LISTS[showType];
-      const chosen = options.find(({ id }) => id === selectId) ?? options.find(({ id }) => id === `${unset}`);
-      return {
-        title,
-        rightTitle: chosen?.title,
-        onPressed: () =>
-          void navigation.open('/CreateMeetingSelect', {
-            showType,
-            selectId,
-            save: (id) => save(key, Number(id)),
-          }),
-      };
-    },
+    choice: (key: Key, title: string, showType: SetSelectShowType): RowItem =>
+      choiceRow(title, showType, settings.value[key], (id) => save(key, Number(id))),
   };
 }
 
@@ -62,7 +50,7 @@ function ForLeaders({ meeting }: { meeting: Meeting }) {
       <RowSection
         title="入会选项"
         rows={[
-          choice('participant_join_mute_type', '成员入会静音', 'muteType', 0),
+          choice('participant_join_mute_type', '成员入会静音', 'muteType'),
           flag('is_allow_unmute_self', '是否允许成员自己解除静音'),
           flag('is_allow_open_video_self', '是否允许成员自己打开摄像头'),
           localRows.prompt(),
@@ -84,7 +72,7 @@ function ForLeaders({ meeting }: { meeting: Meeting }) {
         />
       )}
       {!isRecorded && (
-        <RowSection title="云录制" rows={[choice('cloud_recording_mode', '云录制视图', 'recordType', 2)]} />
+        <RowSection title="云录制" rows={[choice('cloud_recording_mode', '云录制视图', 'recordType')]} />
       )}
       <RowSection
         title="聊天"

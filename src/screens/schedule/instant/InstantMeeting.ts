@@ -2,22 +2,7 @@ import { signal } from '@preact/signals';
 import { createMeetBody, defaultOf, meetPassWord, waitRoomEnable } from '../../../api/meetingDefaults';
 import type { CreateMeetModel } from '../../../api/records/meeting';
 import { userDefault } from '../../../core/UserDefault';
-
-/** A password that can be switched off. */
-export class Protection {
-  readonly isOn = signal(false);
-  readonly text = signal('');
-
-  /** The person has seen and settled it; until then it is as the defaults say. */
-  take(password: string) {
-    this.isOn.value = password !== '';
-    this.text.value = password;
-  }
-
-  get value() {
-    return (this.isOn.value && this.text.value) || undefined;
-  }
-}
+import { Protection } from '../../preferences/Protection';
 
 /** A meeting that is about to start. What was settled for it holds, also when the person's defaults arrive later. */
 export class InstantMeeting {
@@ -36,7 +21,7 @@ export class InstantMeeting {
 
   /** A password was wanted and is missing. */
   get lacksPassword() {
-    return [this.password, this.livePassword].some(({ isOn, text }) => isOn.value && !text.value);
+    return this.password.isMissing || this.livePassword.isMissing;
   }
 
   body(theme: string): CreateMeetModel {
