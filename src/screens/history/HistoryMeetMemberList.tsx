@@ -32,7 +32,10 @@ const BADGES: { [role: number]: IconNode } = { [Role.host]: Crown, [Role.coHost]
 /** Somebody with their first stay, or one of the others; pressed, it shows those or hides them. */
 function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggle: () => void }) {
   const badge = BADGES[stay.role ?? 0];
+  const isFirst = stay === stays[0];
   const canOpen = stays.length > 1;
+  /** What it has opened comes into sight with it. */
+  const below = isOpen && isFirst ? (stays.length - 1) * ROW_HEIGHT : 0;
   const press = (button: Element) => {
     toggle();
     requestAnimationFrame(() => button.scrollIntoView({ block: 'nearest' }));
@@ -43,11 +46,10 @@ function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggl
       class={styles.cell}
       aria-expanded={canOpen ? isOpen : undefined}
       aria-disabled={!canOpen}
-      // what it opens comes into sight with it
-      style={{ scrollMarginBottom: `calc(${(stays.length - 1) * ROW_HEIGHT} * var(--dh))` }}
+      style={{ scrollMarginBottom: `calc(${below} * var(--dh))` }}
       onClick={({ currentTarget }) => canOpen && press(currentTarget)}
     >
-      {stay === stays[0] && (
+      {isFirst && (
         <>
           {canOpen && <Icon icon={ChevronRight} size={16} class={styles.arrow} />}
           <span class={styles.picture}>
