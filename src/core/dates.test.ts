@@ -7,6 +7,7 @@ import {
   isCurrentDay,
   isTomorrow,
   isYesterday,
+  timeZoneOf,
   toWire,
 } from './dates';
 
@@ -50,3 +51,11 @@ test.each([
   [36_000, '10小时'],
   [59, '59秒'],
 ])('%i seconds are %s', (seconds, text) => expect(convertToShortTime(seconds)).toBe(text));
+
+test.each([
+  [-480, 'GMT+08:00', /^北京$/],
+  [210, 'GMT-03:30', /./],
+])('a device %i minutes before UTC is told its time zone', (behind, offset, name) => {
+  const date = Object.assign(new Date(now), { getTimezoneOffset: () => behind });
+  expect(timeZoneOf(date)).toEqual({ offset, name: expect.stringMatching(name) });
+});

@@ -1,7 +1,14 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
 import { cycleText } from '../../api/records/recurrence';
-import { formatToNormal2, formatToNormal4, formatToNormal5, fromWire, timeZoneOf } from '../../core/dates';
+import {
+  convertToShortTime,
+  formatToNormal2,
+  formatToNormal4,
+  formatToNormal5,
+  fromWire,
+  timeZoneOf,
+} from '../../core/dates';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
@@ -12,7 +19,6 @@ import { copyText } from '../../ui/web/written';
 import { PrivacyPolicy } from '../account/privacyPolicy';
 import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
-import { convertToShortTime } from './times';
 
 const Moment = ({ at }: { at: Date }) => (
   <div>

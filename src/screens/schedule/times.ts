@@ -7,13 +7,3 @@ export const startText = (start: Date) =>
 /** 60分钟, 1小时30分钟 */
 export const durationName = (minutes: number) =>
   minutes > 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
-
-/** 1小时30分, 1小时30秒; nothing when there is no duration. */
-export function convertToShortTime(seconds: number): string {
-  const parts = [
-    [Math.floor(seconds / 3600), '小时'],
-    [Math.floor(seconds / 60) % 60, '分'],
-    [Math.floor(seconds % 60), '秒'],
-  ] as const;
-  return parts.map(([count, unit]) => (count ? `${count}${unit}` : '')).join('');
-}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { byMonth, headerTitle } from './CycleMeetListViewModel';
+import { durationName } from './times';
+
+test('a duration is told in hours from 61 minutes on', () => {
+  expect([30, 60, 61, 120].map(durationName)).toEqual(['30分钟', '60分钟', '1小时1分钟', '2小时0分钟']);
+});
+
+test('a series stands in the order of the service, by month', () => {
+  const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19'];
+  const orders = starts.map((day) => ({ reserve_id: day, start_time: `${day} 09:00:00` }));
+  const months = byMonth(orders).map(({ title, items }) => [title, items.length]);
+  expect(months).toEqual([
+    ['2026年1月', 2],
+    ['2026年2月', 1],
+    ['2026年1月', 1],
+  ]);
+});
+
+test('a series is described', () => {
+  const series = { start_time: '2024-05-08 09:00:00', cycle_end: '2024-06-26 09:00:00', cycle_count: 8 };
+  const rule = { cycle_interval: 1, cycle_custom_type: 4, cycle_custom_options: [6, 5] };
+  expect(headerTitle({ ...series, cycle_type: 3 })).toBe('每周周三一场，结束于2024年06月26日 剩余8场');
+  expect(headerTitle({ cycle_count: 2, cycle_type: 5, cycle_info: rule })).toBe(
+    '每1月的最后一个周五开会，剩余2场',
+  );
+});
