@@ -142,7 +142,8 @@ test('one member record that cannot be read costs nobody else', async () => {
   answer({
     '/participants': people(SELF, { memid: 'A', username: 5 as never }, { memid: 'B', mem_type: 1 }),
   });
-  await reload(meeting, 'mem_seq');
+  void reload(meeting, 'mem_seq');
+  await time.advance(0);
   expect(meeting.members.memberList.value.map(({ memid }) => memid)).toEqual(['self', 'B']);
 });
 

@@ -33,7 +33,7 @@ import { announce, webSocketManager } from './push/WebSocketManager';
 import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { reload } from './reload';
+import { reload, reloadAll } from './reload';
 import { Share } from './Share';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
@@ -148,7 +148,7 @@ export class Meeting {
 
   /** The media room is open. */
   async connected() {
-    if (!(await reload(this, 'seq')) || !(await reload(this, 'mem_seq'))) return;
+    if (!(await reloadAll(this)) || !(await clock.sleep(0, this.signal))) return;
     this.#arrive('inMeeting');
     announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);

@@ -1,6 +1,6 @@
 import { JoinType } from '../api/records/meeting';
 import type { Meeting } from './Meeting';
-import { reload } from './reload';
+import { reloadAll } from './reload';
 
 /**
  * After a time in which nothing could be heard: loads everything anew, and takes the person where the service has them
@@ -10,7 +10,7 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
   const { stage, members, waitingRoom, selfMember, events } = meeting;
   const { name } = stage.value;
   if (name !== 'inMeeting' && name !== 'waitingRoom') return false;
-  if (!(await reload(meeting, 'seq')) || !(await reload(meeting, 'mem_seq'))) return false;
+  if (!(await reloadAll(meeting))) return false;
   const { memid } = selfMember;
   const isInside = members.getMemberModel(memid) !== undefined;
   const isWaiting = waitingRoom.waitingMembers.value.some((member) => member.memid === memid);

@@ -4,6 +4,7 @@ import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
+import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
 import { patiently } from './patiently';
 import type { Row } from './push/Inbox';
@@ -14,6 +15,12 @@ import type { Row } from './push/Inbox';
  */
 export const reload = (meeting: Meeting, row: Row) =>
   row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
+
+/** The same for both, at once. */
+export async function reloadAll(meeting: Meeting): Promise<boolean> {
+  const isHere = await Promise.all([loadInfo(meeting), loadMembers(meeting)]);
+  return isHere.every(Boolean);
+}
 
 async function loadInfo(meeting: Meeting): Promise<boolean> {
   const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
@@ -34,6 +41,8 @@ async function loadMembers(meeting: Meeting): Promise<boolean> {
   const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
   if (!list) return false;
   const { memlist = [], mem_seq = 0 } = list;
+  // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
+  if (!(await clock.sleep(0, meeting.signal))) return false;
   meeting.members.reload(memlist.filter(({ mem_type }) => mem_type === MemType.meeting));
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   meeting.inbox.last.mem_seq = mem_seq;

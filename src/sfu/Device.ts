@@ -7,6 +7,9 @@ import type { SctpCapabilities, TransportDescription } from './records/transport
 import { SendTransport } from './SendTransport';
 import { extractRtpCapabilities, parseSdp } from './sdp/local';
 
+/** Its first connection costs a browser far more than the others: it is made before somebody waits for one. */
+void getNativeRtpCapabilities().catch(() => {});
+
 /** What this device can send to and receive from one SFU router. It looks around as soon as it is created. */
 export class Device {
   readonly sctpCapabilities: SctpCapabilities = { numStreams: { OS: 1024, MIS: 1024 } };

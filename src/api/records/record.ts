@@ -77,9 +77,10 @@ export const required = <T>(kind: Kind<T>): Kind<T> => ({
 });
 
 function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordKind<RecordOf<F>> {
+  const rows = Object.entries(fields);
   const convert = (from: JsonObject, way: 'read' | 'write') => {
     const to: JsonObject = {};
-    for (const [key, kind] of Object.entries(fields)) {
+    for (const [key, kind] of rows) {
       const value = from[key] ?? undefined;
       const converted = value === undefined ? kind.absent?.() : kind[way](value);
       if (converted !== undefined) to[key] = converted;

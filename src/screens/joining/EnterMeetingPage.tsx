@@ -1,5 +1,6 @@
 import { ChevronDown } from 'lucide';
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
+import { clock } from '../../core/clock';
 import type { Page } from '../../core/navigation';
 import type { Setting } from '../../core/Setting';
 import { isTv } from '../../core/screen';
@@ -14,6 +15,10 @@ import { HeaderTitle } from '../../ui/small/HeaderTitle';
 import { PrivacyPolicy } from '../account/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
+import { prepareMeeting } from './enterMeeting';
+
+/** While the number is typed there is time to load what comes next. */
+const IDLE_AFTER = 500;
 
 /** Remembered at once, for every way into a meeting. */
 const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => ({
@@ -28,6 +33,7 @@ const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => 
 export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'> }) {
   const [model] = useState(() => new EnterMeetingViewModel(page.signal));
   const { joinMeetVideoOpen, joinMeetMute, meetingHistory } = userDefault;
+  useEffect(() => clock.after(IDLE_AFTER, prepareMeeting), []);
   const hasHistory = meetingHistory.value.length > 0;
   const submit = () => {
     if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');

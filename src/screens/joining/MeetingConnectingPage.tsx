@@ -1,16 +1,11 @@
 import { PhoneOff, Users } from 'lucide';
-import { useEffect } from 'preact/hooks';
-import { navigation, type Page } from '../../core/navigation';
+import type { Page } from '../../core/navigation';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import styles from './MeetingConnectingPage.module.css';
 
-/** On the way into a meeting, or between its groups. Meanwhile the room is loaded, and what one needs to leave it. */
+/** On the way into a meeting, or between its groups. */
 export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingConnecting'> }) {
-  useEffect(() => {
-    navigation.prepare('/InMeeting');
-    navigation.prepare('/EndMeeting');
-  }, []);
   if (page.args.to === 'meeting')
     return (
       <main class={styles.page}>

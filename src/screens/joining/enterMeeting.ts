@@ -2,6 +2,7 @@ import { failureText, type HttpErrorModel, NO_CONNECTION } from '../../api/failu
 import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { Attempts } from '../../core/lifetime';
 import { keepInHistory } from '../../core/localLists';
+import { navigation } from '../../core/navigation';
 import { failed } from '../../core/result';
 import type { meetingManager } from '../../meeting/MVMeetingManager';
 import { showAlert } from '../../ui/above/alerts';
@@ -20,12 +21,21 @@ export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise
 
 export const showFailure = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
-/** What runs a meeting is loaded when somebody enters the first. */
-const take = (way: Way, wanted: AbortSignal) =>
-  import('../meeting/stage').then(
+const loadManager = () => import('../meeting/stage');
+
+/** Loads what runs a meeting and shows it: at the latest when somebody enters the first. */
+export function prepareMeeting() {
+  void loadManager().catch(() => {});
+  for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
+}
+
+function take(way: Way, wanted: AbortSignal) {
+  prepareMeeting();
+  return loadManager().then(
     ({ meetingManager }) => (wanted.aborted ? undefined : way(meetingManager, wanted)),
     () => failed(NO_CONNECTION),
   );
+}
 
 /**
  * Takes a way into a meeting; its pages come by themselves. Answers the service's reply, or nothing when it refused,

@@ -10,7 +10,7 @@ export const MANY_LINES = 'textarea, [contenteditable]';
 export function activeScope(): HTMLElement {
   const scopes = document.querySelectorAll<HTMLElement>('[data-scope]');
   for (let at = scopes.length - 1; at >= 0; at--)
-    if (scopes[at]?.getClientRects().length) return scopes[at] as HTMLElement;
+    if (!scopes[at]?.closest('[hidden]')) return scopes[at] as HTMLElement;
   return document.body;
 }
 
