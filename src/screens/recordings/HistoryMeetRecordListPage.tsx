@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { ArrowDownUp, Search, Video } from 'lucide';
 import { useEffect, useMemo, useState } from 'preact/hooks';
 import { navigation } from '../../core/navigation';
+import { byTime, type Order, orders } from '../../core/timeOrder';
 import { showPopMenu } from '../../ui/above/popMenu';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
@@ -10,7 +11,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { askSearch } from '../history/askSearch';
 import { Recordings } from './Recordings';
-import { allRecordings, inOrder, type Order, orders } from './recordedMeetings';
+import { allRecordings } from './recordedMeetings';
 
 async function search() {
   const text = await askSearch('主题、主持人');
@@ -22,7 +23,10 @@ export default function HistoryMeetRecordListPage() {
   const [list] = useState(allRecordings);
   const order = useSignal<Order>('最新到最旧');
   useEffect(() => void list.reload(), [list]);
-  const recordings = useMemo(() => inOrder(list.rows.value, order.value), [list.rows.value, order.value]);
+  const recordings = useMemo(
+    () => byTime(list.rows.value, ({ start }) => start, order.value),
+    [list.rows.value, order.value],
+  );
   const sort = (button: Element) => {
     const choose = (title: Order) => () => {
       order.value = title;

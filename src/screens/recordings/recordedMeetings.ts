@@ -32,15 +32,6 @@ export const recordingsBy = (term: 'theme' | 'createuname', searched: () => stri
     keyOf,
   });
 
-export const orders = ['最新到最旧', '最旧到最新'] as const;
-export type Order = (typeof orders)[number];
-
-export function inOrder(recordings: readonly Recording[], order: Order): Recording[] {
-  const way = order === '最新到最旧' ? -1 : 1;
-  const timeOf = ({ start }: Recording) => start?.getTime() ?? 0;
-  return [...recordings].sort((one, other) => way * (timeOf(one) - timeOf(other)));
-}
-
 const KINDS = { audio: /\.(mp3|flac|aac|wav|war|m4a)$/i, video: /\.(mp4|avi|3gpp?|mov)$/i };
 const kinds = ['audio', 'video'] as const;
 
