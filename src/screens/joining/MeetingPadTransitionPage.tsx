@@ -1,16 +1,22 @@
 import { isObject } from '../../api/records/record';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
-import { application } from '../../host/channels';
+import { hostChannel } from '../../host/channels';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 
 const BACK_DELAY = 200;
 
-/** Shows a page for the host, which is in front again when that closes without a result. */
+/** Where no host takes the screen back, people are not left on a page that they don't see. */
+const application = hostChannel('application', {
+  back() {
+    if (navigation.current.value === '/MeetingPadTransition') navigation.back();
+  },
+});
+
+/** Shows a page for the host, which is in front again once that has closed. */
 async function pushPadPage(args: unknown) {
   if (!isObject(args)) return;
-  const result = await navigation.openForHost(String(args.name), args.arguments);
-  if (result !== undefined) return;
+  await navigation.openForHost(String(args.name), args.arguments);
   await clock.sleep(BACK_DELAY);
   await application.call('back').catch(() => {});
 }
