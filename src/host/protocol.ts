@@ -1,4 +1,5 @@
-import type { SignInData } from '../api/records/rollCall';
+import type { HistoryDetailModel } from '../api/records/history';
+import type { SignInData, SignInMemberListModel } from '../api/records/rollCall';
 import type { TemplateModel } from '../api/records/template';
 import type { DeviceClass } from '../core/screen';
 import type { ShareAction } from '../screens/meeting/share/routes';
@@ -35,6 +36,8 @@ export interface HostChannels {
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
     signInStopSuccessful(): void;
     signInStopFailure(reason: string): void;
+    /** People leave the list of those who signed in to the running roll call. */
+    signInListBack(): void;
 
     /** Answers the entry's id, or null when there is none. */
     createLocalCalendarEvent(event: CalendarEvent): string | null;
@@ -223,7 +226,18 @@ export interface PageMethods {
   liveChatData(message: string): void;
   changeChatScope(scope: string): void;
 
-  /** "/MeetingPadTransition": shows a page in the host's place, and calls "back" when that closes without a result. */
+  /** "/SignIn": the roll call to change, in place of the one that is shown. */
+  initSignIn(task: GivenTask): void;
+
+  /** "/HistoryMeetSignInList": the running roll call; anew when that has changed. "1" is true, "0" is not. */
+  initSigninMemberList(rollCall: {
+    signinid: string;
+    isLive: string;
+    signInDidEnd: string;
+    confid: string;
+  }): void;
+
+  /** "/MeetingPadTransition": shows a page in the host's place, and calls "back" once that has closed. */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
 
   /** "/InMeeting": what people pressed on the room's notices. */
@@ -298,6 +312,13 @@ export interface HostRoutes {
   /** Calls "back" when people want to leave it. */
   '/LiveMeetChat'(): void;
 
+  /** Makes a roll call, or changes that with this id; answers the id. */
+  '/SignIn'(task?: string | GivenTask): string;
+  /** Whom a webinar's roll call asks: "全体参会人", "全体观众" or "全体参会人和观众". A panel over a running meeting. */
+  '/SelectMemberRangePage'(range?: { isMeeting?: boolean; memberSelected?: string }): string;
+  /** Who signed in: of a meeting that is over, as the service sends both, else "initSigninMemberList" follows. */
+  '/HistoryMeetSignInList'(past?: { meetData: HistoryDetailModel; signInData: SignInMemberListModel }): void;
+
   /** The start of a meeting, more than half an hour from now, on a TV. Dates are texts: "2024-03-05 09:07:03". */
   '/TvSelectCalendar'(start?: string): string;
   /** How a meeting comes again: 0 to 5 for not, daily, on workdays, weekly, monthly or by a rule of one's own. */
@@ -308,6 +329,13 @@ export interface HostRoutes {
   '/CustomCycle'(recurrence: { cycleInfo?: CustomRule | null; startTime: string }): CustomRule;
   /** When that ends. */
   '/CycleEndTime'(end: { defaultEndTime: string; startTime: string; cycleEnd: CycleEndPair }): CycleEndPair;
+}
+
+/** A roll call, or a new one without an id; "1" for that of a webinar. */
+export interface GivenTask {
+  signinID: string;
+  isLive: string;
+  confid: string;
 }
 
 /** Somebody in a meeting that the host runs. */

@@ -38,7 +38,7 @@ export const pages = (page: Page) =>
     .evaluateAll((all: HTMLElement[]) => all.map(({ dataset }) => dataset.page as RouteName));
 
 /** Opens a page as the host application does; `result` is what it will be closed with. */
-export async function open(page: Page, name: RouteName, args?: object) {
+export async function open(page: Page, name: RouteName, args?: object | string) {
   const result = page.evaluate(([route, given]) => window.host?.open(route, given), [name, args] as const);
   result.catch(() => {}); // still open when the test ends
   await onPage(page, name);

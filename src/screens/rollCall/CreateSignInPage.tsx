@@ -1,0 +1,127 @@
+import type { Signal } from '@preact/signals';
+import { CircleMinus, CirclePlus, ClipboardX } from 'lucide';
+import { useEffect, useRef, useState } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { MyTextField } from '../../ui/fields/MyTextField';
+import { focusOn } from '../../ui/focus/controls';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
+import { Icon } from '../../ui/small/Icon';
+import { durationName } from '../schedule/times';
+import styles from './CreateSignInPage.module.css';
+import { CreateSignInViewModel } from './CreateSignInViewModel';
+
+type Model = CreateSignInViewModel;
+
+const Items = ({ names, isOn, press }: { names: string[]; isOn: boolean; press: (name: string) => void }) => (
+  <>
+    {names.map((name) => (
+      <button
+        key={name}
+        type="button"
+        class={styles.item}
+        aria-label={`${isOn ? '移除' : '添加'}${name}`}
+        onClick={() => press(name)}
+      >
+        <Icon icon={isOn ? CircleMinus : CirclePlus} class={isOn ? styles.remove : styles.add} />
+        <span>{name}</span>
+      </button>
+    ))}
+  </>
+);
+
+/** An item of one's own while it is written. */
+function Draft({ text, model }: { text: Signal<string>; model: Model }) {
+  const row = useRef<HTMLDivElement>(null);
+  useEffect(() => focusOn(row.current?.querySelector('input') as HTMLElement), []);
+  const add = () => model.finishDraft(text);
+  return (
+    <div ref={row} class={styles.draft}>
+      <MyOnlyIconButton
+        class={styles.remove}
+        icon={CircleMinus}
+        label="移除"
+        onClick={() => model.removeDraft(text)}
+      />
+      <MyTextField text={text} hintText="项目名称" maxL={15} isShowClear="always" onSubmit={add} />
+      {text.value.trim() && <MyOnlyTextButton onClick={add}>添加</MyOnlyTextButton>}
+    </div>
+  );
+}
+
+function Settings({ model }: { model: Model }) {
+  const { isLimited, minutes, isLive, range } = model;
+  const setLimit = (chosen = minutes.value) => {
+    minutes.value = chosen;
+  };
+  const chooseRange = async () => {
+    const args = { isMeeting: false, memberSelected: range.value };
+    range.value = (await navigation.open('/SelectMemberRangePage', args)) ?? range.value;
+  };
+  const limit = { title: '时长', value: durationName(minutes.value) };
+  return (
+    <RowSection
+      title="设置"
+      rows={[
+        {
+          title: '指定签到结束时长',
+          switchOn: isLimited.value,
+          switchChange: (on) => {
+            isLimited.value = on;
+          },
+        },
+        isLimited.value &&
+          (isTv.value
+            ? { ...limit, onPressed: async () => setLimit(await showTvTimePick(minutes.value)) }
+            : { ...limit, below: () => <DatePickOnlyTime minutes={minutes.value} onChange={setLimit} /> }),
+        isLive.value && { title: '参会范围选择', rightTitle: range.value, onPressed: chooseRange },
+      ]}
+    />
+  );
+}
+
+const Form = ({ model }: { model: Model }) => (
+  <>
+    <RowSection title="签到包含的项目 (必填)" rows={[!model.chosen.value.length && { title: '请选择添加' }]}>
+      <Items names={model.chosen.value} isOn press={model.removeProject} />
+    </RowSection>
+    <RowSection title="更多项目" rows={[!model.others.value.length && { title: '无' }]}>
+      <Items names={model.others.value} isOn={false} press={model.addProject} />
+    </RowSection>
+    <RowSection>
+      {model.drafts.value.map((text) => (
+        <Draft key={text} text={text} model={model} />
+      ))}
+      <MyOnlyTextButton class={styles.more} disabled={!model.canAdd.value} onClick={model.addDraft}>
+        添加自定义项目
+      </MyOnlyTextButton>
+    </RowSection>
+    <Settings model={model} />
+  </>
+);
+
+/** Makes a roll call, or changes one: what people are asked for, how long, and whom. */
+export default function CreateSignInPage({ page }: { page: Page<'/SignIn'> }) {
+  const [model] = useState(() => new CreateSignInViewModel(page));
+  return (
+    <TitledPage
+      title="签到项目"
+      back={false}
+      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      right={
+        <MyOnlyTextButton disabled={!model.canStart.value} onClick={model.save}>
+          完成
+        </MyOnlyTextButton>
+      }
+    >
+      {model.isLoaded.value && <Form model={model} />}
+      {model.failure.value && (
+        <EmptyView icon={ClipboardX} text={model.failure.value} btnTitle="重新加载" onPressed={model.load} />
+      )}
+    </TitledPage>
+  );
+}

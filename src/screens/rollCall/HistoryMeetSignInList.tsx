@@ -1,0 +1,111 @@
+import { ArrowDownUp, Download, Info, RefreshCw, UserX } from 'lucide';
+import { useCallback, useState } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
+import { orders } from '../../core/timeOrder';
+import { application } from '../../host/channels';
+import { showPopMenu } from '../../ui/above/popMenu';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { Paged } from '../../ui/lists/Paged';
+import { PullToRefresh } from '../../ui/lists/PullToRefresh';
+import { SectionList } from '../../ui/lists/SectionList';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
+import { Icon } from '../../ui/small/Icon';
+import { MVAvatar } from '../../ui/small/MVAvatar';
+import type { SignedIn } from './answers';
+import styles from './HistoryMeetSignInList.module.css';
+import { HistoryMeetSignInListViewModel } from './HistoryMeetSignInListViewModel';
+
+const SignInCell = ({ person, press }: { person: SignedIn; press: () => void }) => (
+  <button type="button" class={styles.cell} onClick={press}>
+    <MVAvatar name={person.username ?? ''} size={44} />
+    <span class={styles.name}>{person.username}</span>
+    {person.dt_ctime?.replace(/^\S+ /, '')}
+    <Icon icon={Info} />
+  </button>
+);
+
+function People({ model }: { model: HistoryMeetSignInListViewModel }) {
+  const { meeting, isLive, people } = model;
+  const row = useCallback(
+    (person: SignedIn) => (
+      <SignInCell person={person} press={() => void navigation.open('/SignInDetail', { person, meeting })} />
+    ),
+    [meeting],
+  );
+  const section = (title: string, viewers: boolean) => {
+    const items = people.value.filter(({ isViewer }) => isViewer === viewers);
+    return { title, count: `(${items.length})`, items };
+  };
+  return (
+    <SectionList
+      sections={isLive.value ? [section('参会人', false), section('观众', true)] : [{ items: people.value }]}
+      canFold
+      keyOf={({ isViewer, id }) => `${isViewer} ${id}`}
+      rowHeight={60}
+      row={row}
+    />
+  );
+}
+
+/** Who signed in to a roll call; while it runs, the way to end it. */
+export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMeetSignInList'> }) {
+  const [model] = useState(() => new HistoryMeetSignInListViewModel(page));
+  const { meeting, list, people, order, isRunning, refresh } = model;
+  const isEmpty = !people.value.length;
+  if (!meeting)
+    page.onBack = () => {
+      application.tell('signInListBack');
+      return false;
+    };
+  const sort = (button: Element) =>
+    void showPopMenu(
+      button,
+      orders.map((title) => ({
+        title,
+        checked: title === order.value,
+        run: () => {
+          order.value = title;
+        },
+      })),
+    );
+  const rows = (
+    <Paged
+      list={list}
+      isEmpty={isEmpty}
+      empty={<EmptyView icon={UserX} text={meeting ? '无人员签到' : '暂无人员签到'} />}
+      end=""
+    >
+      <People model={model} />
+    </Paged>
+  );
+  return (
+    <TitledPage
+      title={`已签到(${people.value.length})`}
+      right={
+        <>
+          {meeting ? (
+            <MyOnlyIconButton icon={Download} label="导出" disabled={isEmpty} onClick={model.exportFile} />
+          ) : (
+            <MyOnlyIconButton icon={RefreshCw} label="刷新" onClick={refresh} />
+          )}
+          <MyOnlyIconButton
+            icon={ArrowDownUp}
+            label="排序"
+            disabled={isEmpty}
+            onClick={({ currentTarget }) => sort(currentTarget)}
+          />
+        </>
+      }
+      footer={
+        isRunning.value && (
+          <MyOnlyTextButton class={styles.stop} onClick={model.stopSignIn}>
+            停止签到
+          </MyOnlyTextButton>
+        )
+      }
+    >
+      {meeting ? rows : <PullToRefresh onRefresh={refresh}>{rows}</PullToRefresh>}
+    </TitledPage>
+  );
+}

@@ -1,0 +1,94 @@
+import { computed, signal } from '@preact/signals';
+import { all, readable, sparseRecord, type TypeOf, text } from '../../api/records/record';
+import type { SignInMemberListModel } from '../../api/records/rollCall';
+import { querySignInMemberList, stopSignIn } from '../../api/rollCall';
+import { fromWire } from '../../core/dates';
+import type { Page } from '../../core/navigation';
+import { PagedList } from '../../core/PagedList';
+import { ok } from '../../core/result';
+import { spreadsheet } from '../../core/spreadsheet';
+import { byTime, type Order } from '../../core/timeOrder';
+import { application } from '../../host/channels';
+import { methodChannelManager } from '../../host/MethodChannelManager';
+import { exportFile, openFile } from '../../platform/files';
+import { showNotice } from '../../ui/above/notice';
+import { request } from '../request';
+import { everybodyIn, type SignedIn, tableOf } from './answers';
+
+const RollCall = sparseRecord(all(text, 'signinid', 'isLive', 'signInDidEnd', 'confid'));
+
+/** Who signed in: of a meeting that is over, or of the roll call that the host tells of. */
+export class HistoryMeetSignInListViewModel {
+  readonly order = signal<Order>('最旧到最新');
+  readonly #rollCall = signal<TypeOf<typeof RollCall> | undefined>(undefined);
+  readonly list = new PagedList<SignedIn, SignInMemberListModel>({
+    load: async () => (this.meeting ? ok(this.page.args?.signInData ?? {}) : querySignInMemberList(this.#id)),
+    rowsOf: ({ data }) => everybodyIn(data ?? {}),
+    pagesOf: () => 1,
+    keyOf: ({ isViewer, id }) => `${isViewer} ${id}`,
+  });
+
+  readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
+  readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');
+  /** Only a webinar has viewers. */
+  readonly people = computed(() =>
+    byTime(
+      this.list.rows.value.filter(({ isViewer }) => this.isLive.value || !isViewer),
+      ({ dt_ctime }) => fromWire(dt_ctime),
+      this.order.value,
+    ),
+  );
+
+  readonly stopSignIn: () => Promise<void>;
+
+  constructor(private readonly page: Page<'/HistoryMeetSignInList'>) {
+    this.stopSignIn = request(
+      page,
+      () => stopSignIn({ confid: this.#rollCall.value?.confid ?? '', signinid: this.#id }),
+      () => {
+        this.#rollCall.value = { ...this.#rollCall.value, signInDidEnd: '1' };
+        application.tell('signInStopSuccessful');
+      },
+    );
+    if (this.meeting) void this.list.reload();
+    else methodChannelManager.handle({ initSigninMemberList: this.initSigninMemberList }, page.signal);
+  }
+
+  /** The one that is over; none while the host runs it. */
+  get meeting() {
+    return this.page.args?.meetData;
+  }
+
+  get #id() {
+    return this.#rollCall.value?.signinid ?? '';
+  }
+
+  readonly initSigninMemberList = (given: unknown) => {
+    const rollCall = readable(RollCall, given);
+    if (!rollCall) return;
+    const isAnother = rollCall.signinid !== this.#id;
+    this.#rollCall.value = rollCall;
+    if (this.#id) void (isAnother ? this.list.restart() : this.list.reload());
+  };
+
+  readonly refresh = async () => {
+    if (!this.#id) return false;
+    const isThere = await this.list.reload();
+    if (isThere === false) void showNotice(this.list.failure.value?.msg ?? '');
+    return isThere;
+  };
+
+  readonly exportFile = async () => {
+    const { theme = '', signinid = '' } = this.meeting ?? {};
+    const everybody = [false, true].flatMap((viewers) =>
+      this.people.value.filter(({ isViewer }) => isViewer === viewers),
+    );
+    const { heads, rows } = tableOf(everybody);
+    const path = await exportFile('download', `${theme}签到名单${signinid}.xlsx`, () =>
+      spreadsheet('签到名单', heads, rows),
+    );
+    if (!path) return;
+    void showNotice('已导出签到名单', 'complete');
+    openFile(path);
+  };
+}

@@ -1,0 +1,48 @@
+import type { HistoryDetailModel } from '../../api/records/history';
+import { convertToShortTime, formatToNormal2, fromWire } from '../../core/dates';
+import type { Page } from '../../core/navigation';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { answersOf } from './answers';
+import styles from './SignInDetailPage.module.css';
+
+function typeOf({ conftype = '', islive }: HistoryDetailModel): string {
+  if (conftype === '2') return '音频会议';
+  const isWebinar = ['4', '6'].includes(conftype) || (conftype === '1' && islive === '1');
+  return isWebinar ? '网络研讨会' : '视频会议';
+}
+
+function factsOf(meeting: HistoryDetailModel): [string, string | undefined][] {
+  const start = fromWire(meeting.starttime);
+  return [
+    ['创建人', meeting.createuname],
+    ['会议号', meeting.confid],
+    ['日期', start && formatToNormal2(start)],
+    ['时长', convertToShortTime(Number(meeting.duration) || 0)],
+    ['时区', 'CMT+08:00，北京'],
+    ['会议类型', typeOf(meeting)],
+  ];
+}
+
+const Facts = ({ title, facts }: { title: string; facts: [string, string | undefined][] }) => (
+  <RowSection
+    title={title}
+    rows={facts.map(([label, value], at) => ({
+      key: `${at}`,
+      title: label,
+      rightTitle: <span class={styles.value}>{value}</span>,
+    }))}
+  />
+);
+
+/** What one person filled in when they signed in. */
+export default function SignInDetailPage({ page }: { page: Page<'/SignInDetail'> }) {
+  const { person, meeting } = page.args;
+  return (
+    <TitledPage title="详情">
+      <Facts title="签到人" facts={[['成员', person.username]]} />
+      <Facts title="签到信息" facts={[['签到时间', person.dt_ctime], ...answersOf(person)]} />
+      {meeting && <Facts title="会议信息" facts={factsOf(meeting)} />}
+    </TitledPage>
+  );
+}

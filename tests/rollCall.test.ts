@@ -1,0 +1,127 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+import { readSpreadsheet } from './support/spreadsheets';
+import { control, fill, isOn, onPage, open, press, top } from './support/steps';
+
+const app = useApp();
+
+/** What people are asked for: whatever can be taken away. */
+const items = (page: Page) =>
+  control(page, /^移除./).evaluateAll((all) => all.map(({ textContent }) => textContent));
+
+const call = (page: Page, method: string, args: object) =>
+  page.evaluate(([name, given]) => window.host?.call(name, given), [method, args] as const);
+const told = (page: Page, method: string) =>
+  page.evaluate((name) => window.host?.calls.filter((one) => one.method === name).length, method);
+
+test('a host asks people for what they want, follows who signs in, and ends it', async () => {
+  const page = await app.signIn(1, { device: 'pad' });
+  const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
+  await press(page, '移除联系方式');
+  for (const own of ['部门', '车牌']) {
+    await press(page, '添加自定义项目');
+    await fill(page, '项目名称', own);
+    await press(page, '添加');
+  }
+  expect(await control(page, '添加自定义项目').isDisabled()).toBe(true);
+  await press(page, '移除部门');
+  await fill(page, '项目名称', '所属部门');
+  await press(page, '添加');
+  await press(page, /^参会范围/);
+  await press(page, '全体参会人和观众');
+  await press(page, '返回');
+  await press(page, '完成');
+  const signinid = await made.result;
+
+  const changed = await open(page, '/SignIn', String(signinid));
+  await expect.poll(() => items(page)).toEqual(['姓名', '单位', '车牌', '所属部门']);
+  await press(page, '指定签到结束时长');
+  await control(page, /^时长.*30分钟/).waitFor();
+  await press(page, '完成');
+  expect(await changed.result).toBe(signinid);
+
+  await app.dev('answers', { people: 3, viewers: 2, signinid });
+  await open(page, '/HistoryMeetSignInList');
+  const running = { signinid, isLive: '1', signInDidEnd: '0', confid: '10000001' };
+  await call(page, 'initSigninMemberList', running);
+  await page.getByText('已签到(5)').waitFor();
+  await app.dev('answers', { people: 1, signinid });
+  await press(page, '刷新');
+  await page.getByText('已签到(6)').waitFor();
+
+  await press(page, '停止签到');
+  await control(page, '停止签到').waitFor({ state: 'detached' });
+  expect(await told(page, 'signInStopSuccessful')).toBe(1);
+  expect(await app.dev('answers', { people: 1, signinid })).toMatchObject({ result: 404 });
+  await press(page, '返回');
+  expect(await told(page, 'signInListBack')).toBe(1);
+});
+
+test('nothing is saved over a roll call that did not load, nor one that was asked for before', async () => {
+  const page = await app.signIn(1);
+  const path = '/khm/v1/signm/sample-sign-in';
+  await app.dev('reply', { path, body: { result: 500, msg: '签到服务繁忙' } });
+  await open(page, '/SignIn', 'sample-sign-in');
+  await page.getByText('加载签到失败 签到服务繁忙').waitFor();
+  expect(await control(page, '完成').isDisabled()).toBe(true);
+  await press(page, '重新加载');
+  await expect.poll(() => items(page)).toEqual(['姓名', '联系方式', '单位']);
+  expect(await isOn(page, '指定签到结束时长')).toBe(true);
+
+  const late = page.waitForResponse(`**${path}`);
+  await app.dev('reply', { path, delay: 300, body: { result: 0, data: { extends: [{ text: '迟到' }] } } });
+  await call(page, 'initSignIn', { signinID: 'sample-sign-in', isLive: '0', confid: '' });
+  await call(page, 'initSignIn', { signinID: '', isLive: '0', confid: '' });
+  await (await late).finished();
+  await expect.poll(() => items(page)).toEqual(['姓名', '联系方式', '单位']);
+  expect(await isOn(page, '指定签到结束时长')).toBe(false);
+});
+
+const person = (id: string, username: string, answers: Record<string, string>) => ({
+  id,
+  username,
+  dt_ctime: `2026-03-04 10:00:0${id}`,
+  extends: Object.entries(answers).map(([text, value]) => ({ text, value })),
+});
+
+test('who signed in to a past meeting is sorted, and exported with each answer below its label', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/HistoryMeetSignInList', {
+    meetData: { theme: '周会/一', signinid: '7', islive: '1', conftype: '1', duration: '3725' },
+    signInData: {
+      data: {
+        normal_user: [
+          person('2', '李四', { 单位: '晨星', 姓名: '李' }),
+          person('1', '张三', { 姓名: '张', 手机: '1' }),
+        ],
+        live_user: [person('3', '王五', {})],
+      },
+    },
+  });
+  const seconds = () =>
+    top(page)
+      .getByRole('listitem')
+      .evaluateAll((rows) => rows.map((row) => row.textContent?.slice(-1)));
+  await expect.poll(seconds).toEqual(['1', '2', '3']);
+  await press(page, '排序');
+  await press(page, '最新到最旧');
+  await expect.poll(seconds).toEqual(['2', '1', '3']);
+
+  const coming = page.waitForEvent('download');
+  await press(page, '导出');
+  const file = await coming;
+  expect(file.suggestedFilename()).toBe('周会一签到名单7.xlsx');
+  expect(readSpreadsheet(await readFile(await file.path()))).toEqual([
+    ['签到人', '签到时间', '签到详情', '', ''],
+    ['', '', '单位', '姓名', '手机'],
+    ['李四', '2026-03-04 10:00:02', '晨星', '李', ''],
+    ['张三', '2026-03-04 10:00:01', '', '张', '1'],
+    ['王五', '2026-03-04 10:00:03', '', '', ''],
+  ]);
+
+  await press(page, /李四/);
+  await onPage(page, '/SignInDetail');
+  for (const fact of ['晨星', '1小时2分5秒', '网络研讨会']) await top(page).getByText(fact).waitFor();
+});
