@@ -86,7 +86,7 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
   await open(page, '/HistoryMeetRecordList');
   await expect.poll(() => focused(page)).toMatch(/^产品需求评审/);
   await keys(page, 'Enter');
-  await control(page, /^视频/).waitFor();
+  await expect.poll(() => focused(page)).toMatch(/^音频/);
   expect(await mediaCookies()).toEqual([]);
   const reply = page.waitForResponse(/\/stm\/v1\/.*mp4/);
   await keys(page, 'ArrowDown', 'ArrowDown', 'Enter');

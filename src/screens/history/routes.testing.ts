@@ -1,5 +1,5 @@
 import type { Openings } from '../../../tests/support/openings';
-import { keys, press } from '../../../tests/support/steps';
+import { fill, keys, press } from '../../../tests/support/steps';
 
 export default {
   '/HistoryHome': {},
@@ -7,9 +7,8 @@ export default {
     over: '/HistoryHome',
     by: async (page) => {
       await press(page, '搜索');
-      await keys(page, 'Enter');
-      await page.keyboard.insertText('周会');
-      await keys(page, 'Enter');
+      await fill(page, '主题、会议号、主持人等', '周会');
+      await keys(page, 'Enter', 'Enter');
     },
   },
   '/HistoryDetail': { over: '/HistoryHome', by: (page) => press(page, /产品需求评审$/) },

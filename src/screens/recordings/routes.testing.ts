@@ -1,5 +1,5 @@
 import type { Openings } from '../../../tests/support/openings';
-import { keys, press } from '../../../tests/support/steps';
+import { fill, keys, press } from '../../../tests/support/steps';
 
 export default {
   '/HistoryMeetRecordList': {},
@@ -7,9 +7,8 @@ export default {
     over: '/HistoryMeetRecordList',
     by: async (page) => {
       await press(page, '搜索');
-      await keys(page, 'Enter');
-      await page.keyboard.insertText('周会');
-      await keys(page, 'Enter');
+      await fill(page, '主题、主持人', '周会');
+      await keys(page, 'Enter', 'Enter');
     },
   },
   '/RecordDetail': { over: '/HistoryMeetRecordList', by: (page) => press(page, /^产品需求评审 /) },
