@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { MemberDataModel } from '../src/api/records/member';
 import { type Service, startService } from './Service';
 import { Person } from './testing';
 
@@ -15,8 +14,7 @@ it('reaches 99 of 100 people in a meeting of 1,000 within 100 ms', async () => {
   );
   await Promise.all(people.map((person) => person.join('10000001')));
   await people[0]!.call('POST /dev/crowd', { confid: '10000001', people: 900 });
-  const { data } = await people[0]!.call(`GET /cc/v1/conferences/${people[0]!.uuid}/participants`);
-  const members: { memid: string; role: number }[] = data[0].memlist;
+  const members = await people[0]!.members();
   expect(members).toHaveLength(1000);
   const host = people.find(({ memid }) => memid === members.find(({ role }) => role === 1)?.memid)!;
 
@@ -39,8 +37,7 @@ it('does what the host asks, as applications would', async () => {
   const host = await Person.signIn(service, 1);
   await host.create();
   await host.call('POST /dev/crowd', { confid: host.uuid, people: 10, waiting: 2, still: true });
-  const members = async (): Promise<MemberDataModel[]> =>
-    (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data[0].memlist;
+  const { members } = host;
   const guests = (await members()).filter(({ userid }) => !userid);
   expect(guests.slice(6).map((member) => member.mem_device_type)).toEqual([2, 3, 4, 5, 1, 1]);
 

@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import type { MemberDataModel } from '../src/api/records/member';
 import type { PushMessage } from './World';
 
 // biome-ignore lint/suspicious/noExplicitAny: replies are what a test is about to check
@@ -76,6 +77,10 @@ export class Person {
   join = (confid: string, more: object = {}) =>
     this.enter('POST /cc/v1/conferences/join', { confid, ...more });
   create = (meeting: object = {}) => this.enter('POST /cc/v1/conferences', meeting);
+
+  /** Everybody in the meeting this person is in. */
+  members = async (): Promise<MemberDataModel[]> =>
+    (await this.call(`GET /cc/v1/conferences/${this.uuid}/participants`)).data[0].memlist;
 
   notice(minfo: 'join' | 'leave') {
     this.socket.send(JSON.stringify({ touuid: this.uuid, tomemtype: 1, tomemid: this.memid, minfo }));

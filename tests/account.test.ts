@@ -1,7 +1,7 @@
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp, type Visit } from './support/app';
-import { fill, focused, keys, onPage, pages, press } from './support/steps';
+import { closed, fill, focused, keys, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 const PASSWORD = 'meeting_1';
@@ -100,7 +100,7 @@ test('signing out is complete at once, and the next user sees nothing of the las
   await page.getByPlaceholder('请输入公司名称').fill('只属于我的公司');
   await press(page, '返回');
   await press(page, '完成');
-  await page.locator('[data-page="/SetSelfInfo"]').waitFor({ state: 'detached' });
+  await closed(page, '/SetSelfInfo');
   expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('只属于我的公司');
 
   const signingOut = new Promise<Route>((hold) => void page.route('**/logout?*', hold));
@@ -145,7 +145,7 @@ test('a password is set on registering, after forgetting it, and when signed in'
   await press(page, '修改登录密码');
   await proveNumber(page, tel, '下一步');
   await setPassword(page, 'third_pw3', '完成');
-  await page.locator('[data-page="/setPwd"]').waitFor({ state: 'detached' });
+  await closed(page, '/setPwd');
   await signOut(page);
   await fill(page, '请输入密码', 'third_pw3');
   await press(page, '登录');

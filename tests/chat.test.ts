@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { MeetChatSetType } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { control, fill, join, onPage, open, press, top } from './support/steps';
+import { closed, control, fill, join, onPage, open, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -21,7 +21,7 @@ async function choose(page: Page, name: string) {
   await press(page, /^发送消息给/);
   await onPage(page, '/MeetChatSelect');
   await press(page, name);
-  await page.locator('[data-page="/MeetChatSelect"]').waitFor({ state: 'detached' });
+  await closed(page, '/MeetChatSelect');
 }
 
 test('a text that could not be sent comes back, also while the page is closed', async () => {
@@ -65,7 +65,7 @@ test("a webinar's chat is opened and fed by the host application, and left by it
   await expect.poll(() => read(page)).toEqual(['欢迎', '[无法显示的消息]', '各位好']);
   expect(await page.getByRole('log').innerText()).toContain('张三');
   await press(page, '返回');
-  await page.locator('[data-page="/LiveMeetChat"]').waitFor({ state: 'detached' });
+  await closed(page, '/LiveMeetChat');
 });
 
 describe('four people in one meeting', () => {
@@ -83,9 +83,8 @@ describe('four people in one meeting', () => {
     [zhang, liu] = await Person.signInAll(app, 1, 6);
     for (const person of [zhang, liu]) await person.join('10000001');
     [host, presenter, attendee] = await Promise.all([app.enter(2), app.enter(3), app.enter(4)]);
-    const { data } = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}/participants`);
-    const mem = (name: string) =>
-      data[0].memlist.find(({ username }: { username: string }) => username === name);
+    const members = await zhang.members();
+    const mem = (name: string) => members.find(({ username }) => username === name);
     for (const name of ['王五', '刘洋']) await zhang.act('PUT cohost', { mem: mem(name), action: true });
     await zhang.act('PUT host', { mem: mem('李四') });
     await liu.act('PUT settings', { is_enable_waiting_room: 1 });

@@ -70,8 +70,7 @@ test('who waits reads what the host writes, and is let in, sent back and removed
   const page = await app.signIn(2);
   await join(page, conf.confid);
   await page.getByText('主持人正在处理您的入会请求').waitFor();
-  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
-  const mems = [{ memid: memlist[1].memid }];
+  const mems = [{ memid: (await host.members())[1]?.memid }];
 
   await host.act('POST chat', { msg_to_type: 3, content: { msg: '马上开始' } });
   await page.getByRole('button', { name: '主持人 发送给 所有人 马上开始' }).waitFor();

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { control, focused, inRoom, isOn, join, keys, leave, press } from './support/steps';
+import { closed, control, focused, inRoom, isOn, join, keys, leave, press } from './support/steps';
 
 const app = useApp();
 
@@ -94,9 +94,8 @@ test('what the host asks for is opened with a yes, and what is open already stay
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
-  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
-  const mems = memlist.filter(({ username }: { username: string }) => username === '李四');
-  const ask = () => host.act('PUT mute', { mute: 0, mems: [{ memid: mems[0].memid }] });
+  const { memid } = (await host.members()).find(({ username }) => username === '李四')!;
+  const ask = () => host.act('PUT mute', { mute: 0, mems: [{ memid }] });
   await ask();
   await li.getByRole('alertdialog').getByRole('button', { name: '解除静音' }).waitFor();
   await ask();
@@ -168,5 +167,5 @@ test('on a TV the remote alone does it all', async () => {
   await keys(page, 'Enter');
   await control(page, '离开会议').waitFor();
   await keys(page, 'ArrowDown', 'Enter');
-  await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
+  await closed(page, '/InMeeting');
 });

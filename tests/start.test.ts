@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { focused, keys, onPage, pages, press } from './support/steps';
+import { closed, focused, keys, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 const crashes = () =>
@@ -92,7 +92,7 @@ test('Back never leaves the application, nor the wrong page open', async () => {
   for (let step = 0; step < 3; step++) {
     await page.goBack();
     await page.waitForFunction(() => history.state === 'guard');
-    await page.locator('[data-page="/EnterMeeting"]').waitFor({ state: 'detached' });
+    await closed(page, '/EnterMeeting');
   }
   await onPage(page, '/bottomTabbar');
   expect(page.url()).toContain(app.url);

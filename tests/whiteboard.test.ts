@@ -2,14 +2,13 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { onPage, press } from './support/steps';
+import { closed, onPage, press } from './support/steps';
 
 const app = useApp();
 
 /** A board on which one can draw. */
 const board = (page: Page) => page.locator('iframe[aria-busy=false]');
-const hasClosed = (page: Page) =>
-  page.locator('[data-page="/ShareWhiteboardPage"]').waitFor({ state: 'detached' });
+const hasClosed = (page: Page) => closed(page, '/ShareWhiteboardPage');
 
 async function shareBoard(page: Page, colour: string) {
   await press(page, '共享');
@@ -92,9 +91,8 @@ test('a whiteboard closes when somebody else shares, when the host ends it, and 
   await hasClosed(li);
   await expect.poll(() => li.locator('video').count()).toBe(1);
 
-  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
-  const sharer = memlist.find((one: { share_status: number }) => one.share_status);
-  await host.act('PUT trun-share', { mems: [{ memid: sharer.memid }] });
+  const sharer = (await host.members()).find((one) => one.share_status);
+  await host.act('PUT trun-share', { mems: [{ memid: sharer?.memid }] });
   await hasClosed(wang);
 
   await app.dev('sfu', { method: 'produce' });

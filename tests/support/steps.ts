@@ -31,6 +31,10 @@ export async function fill(page: Page, field: string, text: string) {
 export const onPage = (page: Page, name: RouteName) =>
   page.locator(`[data-page="${name}"][aria-busy=false]`).first().waitFor();
 
+/** Waits until no page of this name is open. */
+export const closed = (page: Page, name: RouteName) =>
+  page.locator(`[data-page="${name}"]`).waitFor({ state: 'detached' });
+
 /** The names of all open pages, the one on top last. */
 export const pages = (page: Page) =>
   page
@@ -76,5 +80,5 @@ export const inRoom = (page: Page, title = '1000-0001') =>
 export async function leave(page: Page) {
   await press(page, '离开');
   await press(page, '离开会议');
-  await page.locator('[data-page="/InMeeting"]').waitFor({ state: 'detached' });
+  await closed(page, '/InMeeting');
 }

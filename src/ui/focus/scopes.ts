@@ -49,7 +49,9 @@ export function enter(scope: HTMLElement, byKey = false) {
 export function focusWanted() {
   clock.after(0, () => {
     const wanted = controlsOf(activeScope()).find((control) => control.matches('[data-autofocus]'));
-    if (wanted) focusOn(wanted);
+    if (!wanted) return;
+    provisional = false;
+    focusOn(wanted);
   });
 }
 
