@@ -1,7 +1,6 @@
 import { preact } from '@preact/preset-vite';
 import { defineConfig, type Plugin } from 'vite';
 import { designLengths } from './scripts/design-lengths.ts';
-import { scriptBudget } from './scripts/script-budget.ts';
 
 /** Style sheets wait behind the launch page, which would else wait for them. */
 const launchFirst: Plugin = {
@@ -18,19 +17,7 @@ const launchFirst: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [
-    preact(),
-    launchFirst,
-    scriptBudget([
-      { until: 'the consent dialog stands', pages: ['browser', 'StartPage', 'PreviewPage'], kilobytes: 40 },
-      {
-        until: 'the sign-in page stands',
-        pages: ['browser', 'StartPage', 'PreviewPage', 'services', 'LoginPage'],
-        kilobytes: 60,
-      },
-      { until: 'the home page stands', pages: ['browser', 'services', 'BottomTabbar'], kilobytes: 60 },
-    ]),
-  ],
+  plugins: [preact(), launchFirst],
   css: { postcss: { plugins: [designLengths()] } },
   // The oldest web view is that of a TV box nobody updates.
   build: { target: 'chrome90', cssTarget: 'chrome90', manifest: true, reportCompressedSize: false },

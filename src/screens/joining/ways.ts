@@ -4,10 +4,10 @@ import { readable } from '../../api/records/record';
 import type { OrderModel } from '../../api/records/reservation';
 import { ResultCode } from '../../api/resultCodes';
 import { showBeJoinAlert } from '../../api/showBeJoinAlert';
+import { untilLoaded } from '../../core/loading';
 import { deleteBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/above/alerts';
-import { showTextAlert } from '../../ui/above/textAlert';
 import { MASKS } from '../../ui/fields/mask';
 import {
   type Entered,
@@ -107,18 +107,11 @@ export async function beginMeeting(way: Way, life: AbortSignal): Promise<Entered
   return joins ? joinOwn(begun.confid, life) : undefined;
 }
 
-const inputPassword = (content: string, owner: AbortSignal) =>
-  showTextAlert(
-    {
-      title: '会议密码',
-      content,
-      confirm: '确认',
-      hintText: '1-10位数字',
-      mask: MASKS.meetingPassword,
-      isPassword: true,
-    },
-    owner,
-  );
+async function inputPassword(content: string, owner: AbortSignal) {
+  const { showTextAlert } = await untilLoaded(() => import('../../ui/above/textAlert'));
+  const question = { title: '会议密码', content, confirm: '确认', hintText: '1-10位数字' };
+  return showTextAlert({ ...question, mask: MASKS.meetingPassword, isPassword: true }, owner);
+}
 
 /** Answers whether the meeting was kept for later; `isExist` when it is already. */
 export async function sayThatHostIsAway(error: HttpErrorModel, isExist = false): Promise<boolean> {

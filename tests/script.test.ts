@@ -1,0 +1,38 @@
+import { readFileSync } from 'node:fs';
+import { gzipSync } from 'node:zlib';
+import { expect, inject, test } from 'vitest';
+
+interface Chunk {
+  file: string;
+  name?: string;
+  isEntry?: boolean;
+  imports?: string[];
+}
+
+const application = inject('application');
+const read = (file: string) => readFileSync(`${application}/${file}`, 'utf8');
+const chunks: Record<string, Chunk> = JSON.parse(read('.vite/manifest.json'));
+
+/** Without the list of what each page needs, which grows with them. */
+const sizeOf = (file: string) =>
+  gzipSync(read(file).replace(/^const __vite__mapDeps=.*\n/, '')).length / 1000;
+
+const start = ['browser', 'StartPage', 'PreviewPage'];
+
+test.each([
+  ['the consent dialog', start, 40],
+  ['the sign-in page', [...start, 'services', 'LoginPage'], 60],
+  ['the home page', ['browser', 'services', 'BottomTabbar'], 60],
+])('%s stands after little compressed script', (_, modules, kilobytes) => {
+  const loaded = new Set<string>();
+  const load = (key: string) => {
+    if (loaded.has(key)) return;
+    loaded.add(key);
+    chunks[key]?.imports?.forEach(load);
+  };
+  const keyOf = (module: string) => Object.keys(chunks).find((key) => chunks[key]?.name === module) ?? module;
+  for (const module of ['index', ...modules]) load(keyOf(module));
+  const sizes = [...loaded].map((key) => [key, sizeOf(chunks[key]!.file)] as const);
+  const total = sizes.reduce((sum, [, size]) => sum + size, 0);
+  expect(total, sizes.map(([key, size]) => `${key} ${size.toFixed(1)}`).join('\n')).toBeLessThan(kilobytes);
+});
