@@ -1,20 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { control, fill, onPage, pages, press, top } from './support/steps';
+import { control, fill, focused, keys, pages, press, top } from './support/steps';
 
 const app = useApp();
-const NUMBER = '10000001';
 
 const crowd = (people: number, more: object = {}) =>
-  app.dev('crowd', { confid: NUMBER, people, still: true, ...more });
-
-/** What the sheet offers of a member, in its order. */
-async function offered(page: Page, member: RegExp): Promise<string> {
-  await press(page, member);
-  await onPage(page, '/MeetingMemberHandle');
-  return (await top(page).getByRole('button').allTextContents()).join(' ').trim();
-}
+  app.dev('crowd', { confid: '10000001', people, still: true, ...more });
 
 /** Opens a member's sheet and presses something there. */
 async function choose(page: Page, member: RegExp, action: string) {
@@ -42,26 +35,61 @@ test('what the host decides, everybody sees', async () => {
   await fill(zhang, '新的名称', '小李');
   await press(zhang, '确认');
   await sees(li, /^小李.*我/);
-  expect(await offered(li, /^张三/)).toBe('锁定视频 置顶 聊天');
   await choose(zhang, /^小李/, '设为主讲人');
-  await expect.poll(() => top(li).getByRole('button').allTextContents()).toContain('锁定视频');
-  await li.goBack();
-  await control(li, '举手（0）').waitFor();
+  await sees(li, '举手（0）');
 
   await crowd(2, { cameras: 1, waiting: 1 });
-  await sees(li, '全部准入');
   await press(li, '全部准入');
-  await control(zhang, '互动（5）').waitFor();
+  await sees(zhang, '互动（5）');
   await choose(zhang, /视频已开/, '设为焦点视频');
-  await sees(li, /焦点视频/);
-  await choose(zhang, /焦点视频/, '移至等待室');
-  await sees(li, '准入');
-  await press(zhang, '全体静音');
-  await press(zhang, '全体静音');
+  await choose(li, /焦点视频/, '移至等待室');
+  await sees(zhang, '准入');
+  await press(li, '全体静音');
+  await press(li, '全体静音');
+  await expect.poll(() => control(zhang, /麦克风已开/).count()).toBe(0);
 
   await choose(zhang, /^小李/, '移除');
   await press(zhang, '移除');
   await li.getByText('主持人将您移出会议').waitFor();
-  await onPage(li, '/bottomTabbar');
   expect((await pages(zhang)).pop()).toBe('/InMeeting');
+});
+
+test('an open sheet offers what its people may do by now, and goes when that is nothing', async () => {
+  const host = await Person.signIn(app, 1);
+  await host.join('10000001');
+  await crowd(1, { waiting: 1 });
+  const li = await app.enter(2);
+  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
+  const { memid } = memlist.find(({ username }: { username: string }) => username === '李四');
+  const offered = async () => (await top(li).getByRole('button').allTextContents()).join(' ').trim();
+
+  await press(li, '参会人');
+  await press(li, /^张三/);
+  await expect.poll(offered).toBe('锁定视频 置顶 聊天');
+  await host.act('PUT host', { mem: { memid } });
+  await expect
+    .poll(offered)
+    .toBe('锁定视频 静音 开启视频 置顶 聊天 设为主持人 设为主讲人 改名 移至等待室 移除');
+  await press(li, '关闭');
+
+  await top(li).getByRole('listitem').filter({ hasText: '准入' }).getByRole('button').first().click();
+  await expect.poll(offered).toBe('准入 移除');
+  await host.act('PUT grab-host');
+  await expect.poll(() => pages(li)).not.toContain('/MeetingMemberHandle');
+  await top(li).getByText('参会人(3)').waitFor();
+  expect(await control(li, '准入').count()).toBe(0);
+  host.socket.close();
+});
+
+test('a remote control finds somebody, pins them and comes back to the list', async () => {
+  await crowd(300);
+  const wang = await app.enter(3, { device: 'tv' });
+  await press(wang, '参会人');
+  await expect.poll(() => focused(wang)).toMatch(/^王五/);
+  await keys(wang, 'ArrowUp', 'ArrowRight', 'Enter');
+  await fill(wang, '输入参会人名称', '室');
+  await keys(wang, 'ArrowDown', 'Enter');
+  await expect.poll(() => focused(wang)).toBe('关闭');
+  await keys(wang, 'ArrowDown', 'ArrowDown', 'Enter');
+  await expect.poll(() => top(wang).getByRole('listitem').first().textContent()).toMatch(/室/);
 });

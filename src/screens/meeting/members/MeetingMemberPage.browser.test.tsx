@@ -1,0 +1,52 @@
+import { options, render, type VNode } from 'preact';
+import { afterEach, expect, test, vi } from 'vitest';
+import { navigation } from '../../../core/navigation';
+import { watchScreen } from '../../../core/screen';
+import { meetingManager } from '../../../meeting/MVMeetingManager';
+import { aMeeting } from '../../../meeting/testing';
+import { PageStack } from '../../../ui/pages/PageStack';
+import MeetingMemberPage from './MeetingMemberPage';
+import { MeetingMemberCell } from './MemberRows';
+import '../../../ui/theme.css';
+
+const root = document.body.appendChild(document.createElement('div'));
+const { diffed } = options;
+afterEach(() => {
+  options.diffed = diffed;
+  render(null, root);
+  root.remove();
+});
+
+const frames = async (count: number) => {
+  for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame);
+};
+
+test('among five thousand people a change of one draws one row', async () => {
+  const host = { memid: 'self', role: 1 };
+  const meeting = aMeeting({ conf: { uuid: 'U' }, mem: host });
+  meeting.members.add([host, ...Array.from({ length: 5000 }, (_, at) => ({ memid: `m${at}` }))]);
+  vi.spyOn(meetingManager.current, 'peek').mockReturnValue(meeting);
+
+  let rowsDrawn = 0;
+  options.diffed = (vnode: VNode) => {
+    diffed?.(vnode);
+    if (vnode.type === MeetingMemberCell) rowsDrawn++;
+  };
+  const drawnBy = async (change: () => unknown) => {
+    rowsDrawn = 0;
+    change();
+    await frames(3);
+    return rowsDrawn;
+  };
+
+  watchScreen();
+  render(<PageStack />, root);
+  navigation.show('/MeetingMember', MeetingMemberPage);
+  await expect.poll(() => rowsDrawn).toBeGreaterThan(10);
+  expect(rowsDrawn).toBeLessThan(60);
+  const { members } = meeting;
+  expect(await drawnBy(() => members.update([{ memid: 'm3', audio_status: 1 }]))).toBe(1);
+  expect(await drawnBy(() => members.update([{ memid: 'm3', is_handsup: 1 }]))).toBe(1);
+  expect(await drawnBy(() => members.update([{ memid: 'm4000', username: '李四' }]))).toBe(0);
+  expect(await drawnBy(() => members.remove(['m0']))).toBeLessThanOrEqual(1);
+});
