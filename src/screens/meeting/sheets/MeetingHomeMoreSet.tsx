@@ -36,7 +36,7 @@ export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeM
   const isHandUp = args.isHandUp ?? selfMember?.isHandUp;
   const joinGroup = () => {
     const group = groups?.getSelfGroupInfo.value;
-    if (group) void meeting?.joinMeetingGroupDiscussion(group);
+    if (group) void groups?.joinGroup(group);
   };
   const raise = async () => {
     if (meeting && (await raiseHand(meeting, page.signal))) page.close();

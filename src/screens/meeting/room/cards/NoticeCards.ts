@@ -132,7 +132,7 @@ export class NoticeCards {
   /** Enters the group to which the person belongs, or that one. */
   gotoGroup(group = this.meeting.groups.isNeedShowJoinGroupDiscussion.value) {
     this.toGroup.stop();
-    if (group) void this.meeting.joinMeetingGroupDiscussion(group);
+    if (group) void this.meeting.groups.joinGroup(group);
   }
 
   #receiveChat(message: ChatDataModel) {
