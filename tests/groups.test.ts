@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { inRoom, keys, onPage, open, pages, press, top } from './support/steps';
+import { fill, inRoom, keys, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -25,7 +25,7 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await press(li, '邀请主持人加入');
 
   await press(host, '全体广播');
-  await host.keyboard.insertText('还有五分钟');
+  await fill(host, '请输入广播内容', '还有五分钟');
   await press(host, '发送');
   await onPage(host, '/MeetingGroup');
   await press(host, '返回');

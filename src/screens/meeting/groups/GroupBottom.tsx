@@ -3,6 +3,7 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../../core/clock';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { discussionTime } from './discussionTime';
+import { inviteHost } from './inviteHost';
 import type { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
 /** Drawn anew each second, and nothing else is. */
@@ -38,6 +39,6 @@ export const BARS = {
     </>
   ),
   inside: ({ model }: Props) => (
-    <MyOnlyTextButton onClick={model.inviteHost}>邀请主持人加入</MyOnlyTextButton>
+    <MyOnlyTextButton onClick={() => inviteHost(model.meeting)}>邀请主持人加入</MyOnlyTextButton>
   ),
 };

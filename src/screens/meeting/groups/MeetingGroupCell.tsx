@@ -1,8 +1,8 @@
 import { ArrowRightLeft, LogOut } from 'lucide';
 import type { Member } from '../../../meeting/Member';
 import { MarkedText } from '../../../ui/lists/MarkedText';
-import { Icon } from '../../../ui/small/Icon';
 import { LeaderAvatar } from '../members/MemberAvatar';
+import { Sign } from '../members/MemberRows';
 import rows from '../members/MemberRows.module.css';
 import { nameSuffix } from '../members/nameSuffix';
 import styles from './MeetingGroupCell.module.css';
@@ -36,10 +36,8 @@ export function MeetingGroupCell({ model, member, mark = '', onMove }: Props) {
         </span>
         {isMissing ? '(未加入)' : nameSuffix(member)}
       </span>
-      <span class={rows.sign}>
-        {mayLeave && <Icon icon={LogOut} />}
-        {mayMove && <Icon icon={ArrowRightLeft} />}
-      </span>
+      {mayLeave && <Sign icon={LogOut} label="离开讨论组" />}
+      {mayMove && <Sign icon={ArrowRightLeft} label="移动到" />}
     </button>
   );
 }

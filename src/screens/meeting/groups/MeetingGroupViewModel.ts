@@ -136,12 +136,6 @@ export class MeetingGroupViewModel {
       await this.#send(groups.joinGroup(group));
   }
 
-  inviteHost = async () => {
-    const outcome = await this.meeting.groups.meetingGroupSend();
-    if (outcome.ok) void showNotice('已邀请', 'complete');
-    else showFailure(outcome.error);
-  };
-
   clickedCreateGroup = async () => {
     const question = { ...NAME, title: '新建分组', content: '请输入分组名称', hintText: '分组名称' };
     const name = await showTextAlert(question, this.#whileHost);

@@ -6,7 +6,6 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { Member } from '../../../meeting/Member';
 import { landing } from '../../../meeting/rules/order';
 import { showAlert } from '../../../ui/above/alerts';
-import { whileBusy } from '../../../ui/above/busy';
 import type { Key, Section } from '../../../ui/lists/sections';
 import { bottomBar } from './bottomBar';
 import type { HandleMemberType } from './memberItems';
@@ -101,11 +100,4 @@ export class MeetingMemberViewModel {
     const question = { title, content, confirm: title, cancel: '取消' };
     if (await showAlert(question, this.page.signal)) await this.meeting.operations.setupAllMute(mute);
   }
-
-  /** Asks the host to come into this group. */
-  inviteHost = once(async () => {
-    const outcome = await whileBusy(this.meeting.groups.meetingGroupSend());
-    if (outcome.ok) this.meeting.tell('已邀请', 'complete');
-    else this.meeting.tell(outcome.error.msg, 'fail');
-  });
 }

@@ -31,7 +31,7 @@ interface SignProps {
   icon: IconNode;
   label: string;
 }
-const Sign = ({ icon, label }: SignProps) => (
+export const Sign = ({ icon, label }: SignProps) => (
   <span role="img" aria-label={label} class={styles.sign}>
     <Icon icon={icon} />
   </span>
