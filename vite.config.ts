@@ -19,6 +19,17 @@ const launchFirst: Plugin = {
 export default defineConfig({
   plugins: [preact(), launchFirst],
   css: { postcss: { plugins: [designLengths()] } },
-  // The oldest web view is that of a TV box nobody updates.
-  build: { target: 'chrome90', cssTarget: 'chrome90', manifest: true, reportCompressedSize: false },
+  build: {
+    // The oldest web view is that of a TV box nobody updates.
+    target: 'chrome90',
+    cssTarget: 'chrome90',
+    // Browsers know how to preload modules, and those that don't do without.
+    modulePreload: { polyfill: false },
+    // The first script lists all files: the manifest tells their whole names.
+    manifest: true,
+    rolldownOptions: {
+      output: { chunkFileNames: 'assets/[hash:7].js', assetFileNames: 'assets/[hash:7][extname]' },
+    },
+    reportCompressedSize: false,
+  },
 });
