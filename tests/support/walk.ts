@@ -15,7 +15,10 @@ export async function walk(): Promise<string[]> {
     .pop() as HTMLElement;
   const isControl = (one: Element) =>
     one.isConnected &&
-    one.matches('button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, [tabindex="0"]') &&
+    one.matches(
+      'button:enabled, a[href], input:enabled, textarea:enabled, select:enabled, [tabindex="0"], [contenteditable]',
+    ) &&
+    !one.parentElement?.isContentEditable &&
     !one.closest('[aria-hidden=true]') &&
     one.checkVisibility({ visibilityProperty: true });
   const controls = () => [...scope.querySelectorAll('*')].filter(isControl);

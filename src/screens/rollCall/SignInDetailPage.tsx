@@ -2,9 +2,8 @@ import type { HistoryDetailModel } from '../../api/records/history';
 import { convertToShortTime, formatToNormal2, fromWire } from '../../core/dates';
 import type { Page } from '../../core/navigation';
 import { TitledPage } from '../../ui/pages/TitledPage';
-import { RowSection } from '../../ui/rows/OneRowItem';
+import { type Fact, Facts } from '../../ui/rows/Facts';
 import { answersOf } from './answers';
-import styles from './SignInDetailPage.module.css';
 
 function typeOf({ conftype = '', islive }: HistoryDetailModel): string {
   if (conftype === '2') return '音频会议';
@@ -12,7 +11,7 @@ function typeOf({ conftype = '', islive }: HistoryDetailModel): string {
   return isWebinar ? '网络研讨会' : '视频会议';
 }
 
-function factsOf(meeting: HistoryDetailModel): [string, string | undefined][] {
+function factsOf(meeting: HistoryDetailModel): Fact[] {
   const start = fromWire(meeting.starttime);
   return [
     ['创建人', meeting.createuname],
@@ -23,17 +22,6 @@ function factsOf(meeting: HistoryDetailModel): [string, string | undefined][] {
     ['会议类型', typeOf(meeting)],
   ];
 }
-
-const Facts = ({ title, facts }: { title: string; facts: [string, string | undefined][] }) => (
-  <RowSection
-    title={title}
-    rows={facts.map(([label, value], at) => ({
-      key: `${at}`,
-      title: label,
-      rightTitle: <span class={styles.value}>{value}</span>,
-    }))}
-  />
-);
 
 /** What one person filled in when they signed in. */
 export default function SignInDetailPage({ page }: { page: Page<'/SignInDetail'> }) {

@@ -20,7 +20,7 @@ const PRESSED_HERE =
 let edited: HTMLElement | undefined;
 
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
-function edit(field: HTMLElement) {
+export function edit(field: HTMLElement) {
   field.blur();
   field.focus();
   edited = field;

@@ -14,10 +14,14 @@ export function activeScope(): HTMLElement {
   return document.body;
 }
 
+/** Links in a text that is being written are a part of it. */
+const takesFocus = (control: HTMLElement) =>
+  control.isContentEditable ? control.matches('[contenteditable]') : control.tabIndex >= 0;
+
 /** Whether people can get to a control now. */
 export const reachable = (control: HTMLElement) =>
   control.isConnected &&
-  control.tabIndex >= 0 &&
+  takesFocus(control) &&
   !control.matches(':disabled') &&
   !control.closest('[aria-hidden=true]') &&
   control.getClientRects().length > 0 &&
