@@ -319,6 +319,10 @@ export interface HostRoutes {
   /** Who signed in: of a meeting that is over, as the service sends both, else "initSigninMemberList" follows. */
   '/HistoryMeetSignInList'(past?: { meetData: HistoryDetailModel; signInData: SignInMemberListModel }): void;
 
+  /** Writes and publishes the minutes of a meeting that is over, or shows them, to be saved as a picture. */
+  '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
+  '/MeetingSummaryPreview'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
+
   /** The start of a meeting, more than half an hour from now, on a TV. Dates are texts: "2024-03-05 09:07:03". */
   '/TvSelectCalendar'(start?: string): string;
   /** How a meeting comes again: 0 to 5 for not, daily, on workdays, weekly, monthly or by a rule of one's own. */

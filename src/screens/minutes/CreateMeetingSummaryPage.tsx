@@ -1,0 +1,107 @@
+import { useSignal } from '@preact/signals';
+import { ChevronDown, ChevronRight } from 'lucide';
+import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import type { Page } from '../../core/navigation';
+import { isTv } from '../../core/screen';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { Facts } from '../../ui/rows/Facts';
+import { RowSection } from '../../ui/rows/OneRowItem';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { Icon } from '../../ui/small/Icon';
+import styles from './CreateMeetingSummaryPage.module.css';
+import { CreateMeetingSummaryViewModel, LONGEST } from './CreateMeetingSummaryViewModel';
+import text from './minutesText.module.css';
+import { RichText } from './RichText';
+import { factsOf, SummaryHead } from './SummaryHead';
+import { SummaryToolbar } from './SummaryToolbar';
+
+type Model = CreateMeetingSummaryViewModel;
+
+function Fold({ title, children }: { title: string; children: ComponentChildren }) {
+  const isOpen = useSignal(false);
+  const flip = () => {
+    isOpen.value = !isOpen.value;
+  };
+  return (
+    <>
+      <button type="button" class={styles.fold} aria-expanded={isOpen.value} onClick={flip}>
+        {title}
+        <Icon icon={isOpen.value ? ChevronDown : ChevronRight} />
+      </button>
+      {isOpen.value && children}
+    </>
+  );
+}
+
+const Header = ({ model, page }: { model: Model; page: Page<'/CreateMeetingSummary'> }) => (
+  <>
+    <SummaryHead publisher={model.publisher.value} number={model.number.value} />
+    <Fold title="选项">
+      <RowSection
+        rows={[
+          { title: '发布人', text: model.publisher, hintText: '未填' },
+          { title: '文号', text: model.number, hintText: '未填', inputType: 'numeric' },
+        ]}
+      />
+    </Fold>
+    <Fold title="会议信息">
+      <Facts facts={factsOf(page.args)} />
+    </Fold>
+  </>
+);
+
+/** The text, and below it how long it is and its formats. */
+function Editor({ model, life }: { model: Model; life: AbortSignal }) {
+  const element = useRef<HTMLDivElement>(null);
+  const editor = useSignal<RichText | undefined>(undefined);
+  const changed = () => editor.value && model.changeContent(editor.value.html, editor.value.text);
+  useLayoutEffect(() => {
+    const place = element.current as HTMLElement;
+    editor.value = new RichText(place, '会议纪要内容', model.content.value, LONGEST, life);
+    changed();
+  }, []);
+  const follow = ({ currentTarget, relatedTarget, type }: FocusEvent) => {
+    model.isEditing.value =
+      type === 'focusin' || (currentTarget as Element).contains(relatedTarget as Element | null);
+  };
+  return (
+    <div class={styles.editor} onFocusIn={follow} onFocusOut={follow}>
+      <div
+        ref={element}
+        class={`${text.text} ${styles.text}`}
+        data-hint={
+          model.plainText.value || /<li/.test(model.content.value) ? undefined : '请输入会议纪要内容'
+        }
+        onInput={changed}
+      />
+      <div class={styles.below}>
+        <p class={styles.count}>
+          {model.plainText.value.length}/{LONGEST}字
+        </p>
+        {model.isEditing.value && editor.value && <SummaryToolbar editor={editor.value} />}
+      </div>
+    </div>
+  );
+}
+
+/** Writes the minutes of a meeting and publishes them. */
+export default function CreateMeetingSummaryPage({ page }: { page: Page<'/CreateMeetingSummary'> }) {
+  const [model] = useState(() => new CreateMeetingSummaryViewModel(page));
+  return (
+    <TitledPage
+      class={styles.page}
+      back={false}
+      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      right={
+        <MyOnlyTextButton disabled={!model.canPublish.value} onClick={model.publish}>
+          发布
+        </MyOnlyTextButton>
+      }
+    >
+      {/* room for a text and a keyboard; a remote finds its way back to what stands above */}
+      {(isTv.value || !model.isEditing.value) && <Header model={model} page={page} />}
+      <Editor model={model} life={page.signal} />
+    </TitledPage>
+  );
+}

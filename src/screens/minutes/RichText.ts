@@ -1,0 +1,113 @@
+import { signal } from '@preact/signals';
+import { edit } from '../../ui/focus/arrowKeys';
+import { cleanHtml } from './cleanHtml';
+
+const TOGGLES = [
+  'underline',
+  'strikeThrough',
+  'bold',
+  'italic',
+  'insertUnorderedList',
+  'insertOrderedList',
+] as const;
+export type Toggle = (typeof TOGGLES)[number];
+
+/** On the scale of 1 to 7 on which documents of the web count. */
+const USUAL_SIZE = '3';
+
+/** The browser would tell it by what is seen, which has sizes of its own. */
+const sizeAt = (place: Node | null) =>
+  (place instanceof Element ? place : place?.parentElement)?.closest<HTMLFontElement>('font[size]')?.size ??
+  USUAL_SIZE;
+
+const isSame = (one: Range, other: Range | undefined) =>
+  one.startContainer === other?.startContainer &&
+  one.startOffset === other.startOffset &&
+  one.endContainer === other.endContainer &&
+  one.endOffset === other.endOffset;
+
+/** How the text is at the caret. */
+interface Format {
+  toggles: readonly Toggle[];
+  size: string;
+}
+
+/** An element in which people write a text with formats. */
+export class RichText {
+  readonly format = signal<Format>({ toggles: [], size: USUAL_SIZE });
+  /** What was selected last. */
+  #range: Range | undefined;
+
+  constructor(
+    private readonly element: HTMLElement,
+    label: string,
+    html: string,
+    private readonly maxLength: number,
+    life: AbortSignal,
+  ) {
+    element.innerHTML = cleanHtml(html);
+    const kind = {
+      contenteditable: 'true',
+      role: 'textbox',
+      'aria-label': label,
+      'aria-multiline': 'true',
+      spellcheck: 'false',
+    };
+    for (const [name, value] of Object.entries(kind)) element.setAttribute(name, value);
+    document.addEventListener('selectionchange', this.#follow, { signal: life });
+    element.addEventListener('beforeinput', this.#check, { signal: life });
+  }
+
+  get html() {
+    return this.element.innerHTML;
+  }
+
+  /** As it is seen: lines in the markup are none in the text. */
+  get text() {
+    return (this.element.textContent ?? '').replace(/\s*\n\s*/g, '');
+  }
+
+  readonly toggle = (command: Toggle) => this.#run(command);
+
+  readonly setSize = (chosen: string) => {
+    const size = chosen === this.format.value.size ? USUAL_SIZE : chosen;
+    this.#run('fontSize', size);
+    this.format.value = { ...this.format.value, size };
+  };
+
+  /** Whoever chose a format by a key goes on writing in it. */
+  #run(command: string, value?: string) {
+    const selection = getSelection();
+    const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+    if (document.activeElement !== this.element) {
+      edit(this.element);
+      if (range && this.element.contains(range.startContainer)) {
+        selection?.removeAllRanges();
+        selection?.addRange(range);
+      }
+    }
+    document.execCommand(command, false, value);
+    this.#follow();
+  }
+
+  #follow = () => {
+    const selection = getSelection();
+    if (!selection?.rangeCount || !this.element.contains(selection.anchorNode)) return;
+    const range = selection.getRangeAt(0).cloneRange();
+    const { size } = this.format.value;
+    this.format.value = {
+      toggles: TOGGLES.filter((command) => document.queryCommandState(command)),
+      // one that was chosen at a caret is nowhere yet
+      size: isSame(range, this.#range) ? size : sizeAt(selection.anchorNode),
+    };
+    this.#range = range;
+  };
+
+  /** No more is typed than fits, and what is brought from elsewhere comes in clean. */
+  #check = (event: InputEvent) => {
+    const brought = event.dataTransfer?.getData('text/html');
+    const isFull = event.inputType === 'insertText' && this.text.length >= this.maxLength;
+    if (brought || (isFull && getSelection()?.isCollapsed)) event.preventDefault();
+    if (brought) document.execCommand('insertHTML', false, cleanHtml(brought));
+  };
+}

@@ -1,0 +1,26 @@
+import { clock } from '../../core/clock';
+import type { Fact } from '../../ui/rows/Facts';
+import type { Minutes } from './minutes';
+import type { Past } from './routes';
+import styles from './SummaryHead.module.css';
+
+/** The title of the minutes, and their number. */
+export const SummaryHead = ({ publisher, number }: Omit<Minutes, 'content'>) => (
+  <div class={styles.head}>
+    <h2 class={styles.title}>会议纪要</h2>
+    <p class={styles.number}>
+      <span>{publisher || 'xxx'}</span>
+      {`发[${new Date(clock.now()).getFullYear()}]`}
+      <span>{number || 'xxx'}</span>
+      文号
+    </p>
+  </div>
+);
+
+export const factsOf = ({ detailModel, memberCount }: Past): Fact[] => [
+  ['主题', detailModel.theme],
+  ['创始人', detailModel.createuname],
+  ['日期', detailModel.starttime],
+  ['会议类型', detailModel.islive === '1' ? '网络研讨会' : '视频会议'],
+  ['参会人', memberCount === undefined ? '未知' : `${memberCount}人`],
+];

@@ -1,0 +1,94 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
+import { useApp } from './support/app';
+import { control, focused, keys, open, press, top } from './support/steps';
+
+const app = useApp();
+
+/** The newest past meeting, as the service has it now. */
+async function newest(reader: Person) {
+  const filter = encodeURIComponent('{"and":[{"dataset":"row"}]}');
+  const { data } = await reader.call(`GET /mtc/v1/conflogs?filter=${filter}`);
+  return data[0];
+}
+const contentOf = ({ summary }: { summary: string }) => JSON.parse(summary).content;
+
+const text = (page: Page) => top(page).getByRole('textbox', { name: '会议纪要内容' });
+
+const FOREIGN =
+  '<p><font color="#ff0000">红</font><a href="https://example.com/">链接</a></p>' +
+  '<table><tbody><tr><td>格</td></tr></tbody></table><p><img src="x" onerror="alert(1)">末</p>';
+
+test('minutes are written with formats and published; what others wrote stays as it was', async () => {
+  const page = await app.signIn(1);
+  const reader = await Person.signIn(app, 1);
+  const meeting = await newest(reader);
+  const summary = JSON.stringify({ content: FOREIGN, publisher: '张三', number: '12' });
+  await open(page, '/CreateMeetingSummary', { detailModel: { ...meeting, summary }, memberCount: 3 });
+  await text(page).click();
+  await keys(page, 'Control+End');
+  await press(page, '粗体');
+  await page.keyboard.insertText('<abc>');
+  await press(page, '粗体');
+  await press(page, '大标题');
+  await page.keyboard.insertText('大');
+  await press(page, '大标题');
+  await page.keyboard.insertText('小');
+  await page.getByText('12/1000字').waitFor();
+
+  await app.dev('reply', { path: '/mtc/v1/confsummarys', body: { result: 500, msg: '纪要服务繁忙' } });
+  await press(page, '发布');
+  await page.getByText('纪要服务繁忙').waitFor();
+  await press(page, '发布');
+  await text(page).waitFor({ state: 'detached' });
+  expect(contentOf(await newest(reader))).toBe(
+    FOREIGN.replace(' src="x" onerror="alert(1)"', '').replace(
+      '末',
+      '末<b>&lt;abc&gt;</b><font size="7">大</font><font size="3">小</font>',
+    ),
+  );
+});
+
+test('a remote writes in a format that it chose', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  await open(page, '/CreateMeetingSummary', { detailModel: { summary: '旧的' }, memberCount: 3 });
+  await expect.poll(() => focused(page)).toBe('选项');
+  await keys(page, 'ArrowDown', 'ArrowDown', 'Enter', 'End', 'ArrowDown');
+  await expect.poll(() => focused(page)).toBe('下划线');
+  await keys(page, 'Enter');
+  await page.keyboard.insertText('新的');
+  expect(await text(page).innerHTML()).toBe('<p>旧的<u>新的</u></p>');
+});
+
+/** The colour at a place of a picture, counted from its lower left corner, and the picture's size. */
+const look = (page: Page, png: Buffer, x: number, y: number) =>
+  page.evaluate(
+    async ([data, left, up]) => {
+      const picture = new Image();
+      picture.src = `data:image/png;base64,${data}`;
+      await picture.decode();
+      const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+      canvas.drawImage(picture, -left, up - picture.height);
+      const { width, height } = picture;
+      return { width, height, colour: [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)] };
+    },
+    [png.toString('base64'), x, y] as const,
+  );
+
+test('minutes are saved as a picture that holds them whole, however long they are', async () => {
+  const page = await app.signIn(1);
+  const content = `${'<p>一行</p>'.repeat(600)}<div style="background-color: rgb(0, 0, 255)">末<br>尾</div>`;
+  const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
+  const detailModel = { theme: '周会/一', starttime: '2026-03-04 10:00:00', summary };
+  await open(page, '/MeetingSummaryPreview', { detailModel, memberCount: 3 });
+  const coming = page.waitForEvent('download');
+  await press(page, '导出');
+  const file = await coming;
+  expect(file.suggestedFilename()).toBe('周会一20260304100000.png');
+  const picture = await look(page, await readFile(await file.path()), 200, 40);
+  expect(picture).toMatchObject({ colour: [0, 0, 255] });
+  expect(picture.height).toBeGreaterThan(10_000);
+  await control(page, '导出').waitFor();
+});
