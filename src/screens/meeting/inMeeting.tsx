@@ -1,6 +1,6 @@
 import type { ComponentType } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
-import type { Page, PageView, RouteName } from '../../core/navigation';
+import { navigation, type Page, type PageView, type RouteName } from '../../core/navigation';
 import type { Meeting } from '../../meeting/Meeting';
 import { meetingManager } from '../../meeting/MVMeetingManager';
 
@@ -16,9 +16,14 @@ export const inMeeting =
     return meeting ? <View page={page} meeting={meeting} /> : null;
   };
 
-/** Closes a page as soon as there is no reason for it any more, such as the role that it needs. */
-export function useOpenWhile(page: Pick<Page, 'close'>, holds: boolean) {
+/**
+ * Closes a page, and what was opened from it, as soon as there is no reason for it any more, such as the role that it
+ * needs.
+ */
+export function useOpenWhile(page: Pick<Page, 'name' | 'close'>, holds: boolean) {
   useEffect(() => {
-    if (!holds) page.close();
+    if (holds) return;
+    navigation.popUntil(page.name);
+    page.close();
   }, [holds, page]);
 }
