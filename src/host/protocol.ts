@@ -319,6 +319,11 @@ export interface HostRoutes {
   /** Who signed in: of a meeting that is over, as the service sends both, else "initSigninMemberList" follows. */
   '/HistoryMeetSignInList'(past?: { meetData: HistoryDetailModel; signInData: SignInMemberListModel }): void;
 
+  /** What kind of survey people want to begin. */
+  '/SelectSurveyType'(): '' | 'exam';
+  /** The place of a survey, or of an "exam". With "SurveyShowType.inMeeting" it calls "back" when people leave it. */
+  '/SurveyList'(survey?: { showType?: string; type?: string; surveyId?: string; seqId?: string }): void;
+
   /** Writes and publishes the minutes of a meeting that is over, or shows them, to be saved as a picture. */
   '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
   '/MeetingSummaryPreview'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;

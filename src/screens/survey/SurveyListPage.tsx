@@ -1,0 +1,27 @@
+import { ClipboardList } from 'lucide';
+import { navigation, type Page } from '../../core/navigation';
+import { application } from '../../host/channels';
+import { EmptyView } from '../../ui/lists/EmptyView';
+import { TitledPage } from '../../ui/pages/TitledPage';
+import { MyOnlyTextButton } from '../../ui/small/buttons';
+
+/** The place of a survey in the application. */
+export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {
+  const { showType, type } = page.args ?? {};
+  const title = type === 'exam' ? '考试' : '问卷调查';
+  /** The page that shows others for the host tells it by itself. */
+  const tellsHost = showType?.endsWith('inMeeting') && !navigation.has('/MeetingPadTransition');
+  page.onBack = () => {
+    if (tellsHost) application.tell('back');
+    return false;
+  };
+  return (
+    <TitledPage
+      title={title}
+      back={false}
+      left={<MyOnlyTextButton onClick={navigation.back}>关闭</MyOnlyTextButton>}
+    >
+      <EmptyView icon={ClipboardList} text={`暂无${title}`} />
+    </TitledPage>
+  );
+}

@@ -1,0 +1,46 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { useApp } from './support/app';
+import { keys, onPage, open, pages, press } from './support/steps';
+
+const app = useApp();
+
+const backs = (page: Page) =>
+  page.evaluate(() => window.host?.calls.filter(({ method }) => method === 'back').length);
+
+test('the kind of a survey is answered, and leaving answers none', async () => {
+  const page = await app.signIn(1);
+  for (const [name, type] of [
+    [/^投票问卷/, ''],
+    [/^小测试/, 'exam'],
+    ['返回', undefined],
+  ] as const) {
+    const { result } = await open(page, '/SelectSurveyType');
+    await press(page, name);
+    expect(await result).toBe(type);
+  }
+});
+
+test('the host is in front again, told once, however a page that it showed was closed', async () => {
+  const page = await app.signIn(1, { device: 'pad' });
+  const inMeeting = { showType: 'SurveyShowType.inMeeting', type: 'exam' };
+  await open(page, '/SurveyList', inMeeting);
+  await page.getByText('考试', { exact: true }).waitFor();
+  await press(page, '关闭');
+  expect(await backs(page)).toBe(1);
+
+  const show = async (name: '/SurveyList' | '/SelectSurveyType', args?: object) => {
+    void open(page, '/MeetingPadTransition');
+    await page.locator('[data-page="/MeetingPadTransition"][aria-busy=false]').waitFor({ state: 'attached' });
+    await page.evaluate((given) => window.host?.call('pushPadPage', given), { name, arguments: args });
+    await onPage(page, name);
+  };
+  await show('/SurveyList', inMeeting);
+  await keys(page, 'Escape');
+  await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
+  expect(await backs(page)).toBe(2);
+  await show('/SelectSurveyType');
+  await press(page, /^小测试/);
+  await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
+  expect(await backs(page)).toBe(3);
+});
