@@ -8,6 +8,8 @@ const rounded = (part: number) => Math.round(part * 1e4) / 1e4;
 export class Surface {
   readonly sheet: Sheet;
   readonly #ink: CanvasRenderingContext2D;
+  /** Kept, since a new one takes as long as several frames. */
+  readonly #picture = document.createElement('canvas');
 
   constructor(
     readonly element: HTMLElement,
@@ -47,19 +49,19 @@ export class Surface {
     return [rounded((clientX - left) / width), rounded((clientY - top) / height)];
   }
 
-  /** All of it as one picture, the longer side no longer than this. */
-  photograph(longest = Number.POSITIVE_INFINITY): OffscreenCanvas {
+  /** All of it on one canvas, the longer side no longer than this. */
+  photograph(longest = Number.POSITIVE_INFINITY): HTMLCanvasElement {
     const { canvas } = this.sheet;
     const scale = Math.min(1, longest / Math.max(canvas.width, canvas.height));
     /** Videos have even sides. */
-    const [width, height] = [canvas.width, canvas.height].map(
-      (side) => 2 * Math.round((side * scale) / 2),
-    ) as [number, number];
-    const picture = new OffscreenCanvas(width, height);
+    const [width, height] = [canvas.width, canvas.height].map((side) => 2 * Math.round((side * scale) / 2));
+    const picture = this.#picture;
+    if (picture.width !== width || picture.height !== height) Object.assign(picture, { width, height });
     const context = picture.getContext('2d')!;
     context.fillStyle = this.element.style.background;
-    context.fillRect(0, 0, width, height);
-    for (const layer of [canvas, this.#ink.canvas]) context.drawImage(layer, 0, 0, width, height);
+    context.fillRect(0, 0, picture.width, picture.height);
+    for (const layer of [canvas, this.#ink.canvas])
+      context.drawImage(layer, 0, 0, picture.width, picture.height);
     return picture;
   }
 }

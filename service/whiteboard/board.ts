@@ -130,8 +130,8 @@ function answer(author: unknown) {
 const calls = new Map<BoardCall, (text: string) => unknown>(
   Object.entries({
     ...mvWhiteBoard,
-    frame: () => surface.photograph(LONGEST).transferToImageBitmap(),
-    picture: () => surface.photograph().convertToBlob(),
+    frame: () => createImageBitmap(surface.photograph(LONGEST)),
+    picture: () => new Promise((done) => surface.photograph().toBlob(done)),
   }) as [BoardCall, () => unknown][],
 );
 

@@ -8,7 +8,7 @@ const PICTURES_OF_CHANGE = 3;
 /** The board as a video: a picture every 200 ms, and a new one when the page looks different. */
 export async function filmBoard(page: BoardPage, wanted: AbortSignal): Promise<MediaStreamTrack> {
   const canvas = document.createElement('canvas');
-  const context = canvas.getContext('2d', { alpha: false })!;
+  const context = canvas.getContext('2d')!;
   let picture = await page.frame();
   let due = PICTURES_OF_CHANGE;
   page.events.on(
