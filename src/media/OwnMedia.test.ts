@@ -32,6 +32,7 @@ let connected: ReturnType<typeof signal<boolean>>;
 let encodings: unknown[];
 let events: Events<SignalEvents>;
 let made: number;
+let sending: { produce: typeof produce; closed: boolean };
 
 /** Sends to nobody, like the SFU client does otherwise. */
 async function produce({ source, appData }: ProduceOptions) {
@@ -64,11 +65,12 @@ beforeEach(() => {
   told = [];
   encodings = [];
   made = 0;
+  sending = { produce, closed: false };
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
   for (const take of Object.values(capture)) vi.mocked(take).mockResolvedValue({ stop() {} } as never);
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
-    { device, sending: { produce } } as unknown as Transports,
+    { device, sending, whenOpen: async () => sending } as unknown as Transports,
     { isFrontCamera: signal(true), audioInput: signal(undefined), read() {} } as unknown as MediaDevices,
     new AbortController().signal,
   );
@@ -170,6 +172,31 @@ test.each([
   vi.mocked(capture.microphone).mockRejectedValueOnce(Object.assign(new Error('no'), { name }));
   expect(await own.unmuteMyAudio()).toEqual(failed(error));
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
+});
+
+test('a broken connection ends a share that the person has chosen, and not what can be captured again', async () => {
+  const lost: string[] = [];
+  own.events.on('lost', (text) => lost.push(text));
+  const captured: AbortSignal[] = [];
+  const film = async (wanted: AbortSignal) => {
+    captured.push(wanted);
+    return { stop() {} } as MediaStreamTrack;
+  };
+  for (const share of [() => own.startShareImage(film), own.startShareScreen]) {
+    await share();
+    sending.closed = true;
+    own.cscreen.value?.close();
+    sending.closed = false;
+    await time.advance(0);
+    told.push(own.cscreen.value ? 'on' : 'off');
+    await own.stopShare();
+  }
+  expect(told.filter((one) => /^(produce|on|off)/.test(one))).toEqual([
+    ...['produce screen', 'produce screen', 'on'],
+    ...['produce screen', 'off'],
+  ]);
+  expect(captured.map(({ aborted }) => aborted)).toEqual([true, true]);
+  expect(lost).toEqual(['共享已中断，请重新共享']);
 });
 
 test('a camera that nobody watches costs little, also when that was told before it stood', async () => {

@@ -88,11 +88,8 @@ export class Share {
     if (authority === 'occupied') this.meeting.tell('当前会议正在共享中，无法再次发起共享', 'fail');
     if (authority !== 'start' && authority !== 'ask') return false;
     if (authority === 'ask' && !(await confirm())) return false;
-    return this.#tellFailure(await start());
-  }
-
-  #tellFailure(outcome: Outcome): boolean {
+    const outcome = await start();
     if (!outcome.ok) this.meeting.tell(outcome.error, 'fail');
-    return outcome.ok;
+    return this.#own.cscreen.value !== undefined;
   }
 }

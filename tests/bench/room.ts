@@ -40,7 +40,7 @@ const addCrowd = (url: string, people: number, cameras = 0) =>
   });
 
 /** The times between the frames of the next seconds, in milliseconds, from the shortest to the longest. */
-const frames = (page: Page, seconds: number) =>
+export const frames = (page: Page, seconds: number) =>
   page.evaluate(async (length) => {
     const times: number[] = [];
     const start = performance.now();
@@ -52,7 +52,7 @@ const frames = (page: Page, seconds: number) =>
     return times.sort((one, other) => one - other);
   }, seconds * 1000);
 
-function describe(name: string, times: number[]): Figure {
+export function describe(name: string, times: number[]): Figure {
   const at = (part: number) => times[Math.floor((times.length - 1) * part)]!.toFixed(0);
   return { name, value: `${at(0.5)} ms a frame, ${at(0.95)} ms for 95 % of them, ${at(1)} ms the longest` };
 }

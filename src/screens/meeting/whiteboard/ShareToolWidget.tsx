@@ -1,6 +1,6 @@
 import { computed, useSignal } from '@preact/signals';
 import { Download, Toolbox } from 'lucide';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { whenever } from '../../../core/lifetime';
 import { navigation } from '../../../core/navigation';
 import { isLandscape, isPad } from '../../../core/screen';
@@ -20,12 +20,15 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   const isExpanded = useSignal(false);
   /** The panel that is open, by its label. */
   const opened = useSignal<string | undefined>(undefined);
+  /** Who moves by keys goes on from the button that opened it. */
+  const opener = useRef<HTMLElement>(undefined);
   const close = () => {
+    if (opened.value) opener.current?.focus();
     opened.value = undefined;
   };
   const toggle = () => {
     isExpanded.value = !isExpanded.value;
-    close();
+    opened.value = undefined;
   };
 
   useEffect(() => {
@@ -74,7 +77,8 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
             label={label}
             class={`${styles.item} ${isOn ? styles.chosen : ''}`}
             aria-expanded={label === opened.value}
-            onClick={() => {
+            onClick={({ currentTarget }) => {
+              opener.current = currentTarget;
               opened.value = label === opened.value ? undefined : label;
             }}
           />

@@ -25,7 +25,8 @@ export async function filmBoard(page: BoardPage, wanted: AbortSignal): Promise<M
     context.drawImage(picture, 0, 0);
   };
   const film = async () => {
-    while (await clock.sleep(PAUSE, wanted)) {
+    for (let pause = clock.sleep(PAUSE, wanted); await pause; ) {
+      pause = clock.sleep(PAUSE, wanted);
       if (due > 0) {
         due--;
         picture.close();

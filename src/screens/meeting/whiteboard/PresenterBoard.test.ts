@@ -1,0 +1,92 @@
+import { beforeEach, expect, test } from 'vitest';
+import { memoryStore } from '../../../../tests/support/client';
+import { Events } from '../../../core/Events';
+import { Page } from '../../../core/navigation';
+import { failed, ok } from '../../../core/result';
+import { userDefault } from '../../../core/UserDefault';
+import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { aMeeting } from '../../../meeting/testing';
+import type { BoardPage } from './BoardPage';
+import { handToHost } from './hostToolbar';
+import { PresenterBoard } from './PresenterBoard';
+
+beforeEach(() => {
+  userDefault.open(memoryStore());
+});
+
+/** A green board, on a page that remembers how it was called. */
+function aBoard() {
+  const meeting = aMeeting({ mem: { memid: 'me' } });
+  meeting.members.add([{ memid: 'me' }]);
+  const asked: boolean[] = [];
+  Object.assign(meeting.share, {
+    startImageSharing: async () => true,
+    viewersEditAnnotation: async (isAllowed: boolean) => {
+      asked.push(isAllowed);
+      return asked.length === 1 ? failed({ result: '1', msg: '' }) : ok({ result: 0 });
+    },
+  });
+  const board = new PresenterBoard(meeting, new Page('/ShareWhiteboardPage', '2', 'none', false));
+  const calls: string[] = [];
+  const page: BoardPage = {
+    events: new Events(),
+    call: (name, text) => calls.push(`${name} ${text}`),
+    frame: () => new Promise(() => {}),
+    picture: async () => new Blob(),
+  };
+  board.load(page);
+  return { meeting, board, asked, called: () => calls.splice(0) };
+}
+
+test('a page follows what is chosen here and on the toolbar of the host, and nothing that it does not know', async () => {
+  const { board, called } = aBoard();
+  expect(called()).toEqual([
+    'setPaintColor rgba(255,0,0,1)',
+    'setDrawingTool pencil',
+    'setOptions {"strokeWidth":2}',
+    'setBackgroundColor #235A4A',
+  ]);
+  handToHost(board);
+  for (const [method, value] of [
+    ['toolStyleChange', 'rectFiller'],
+    ['toolStyleChange', 'constructor'],
+    ['penWidthChange', 5],
+    ['penWidthChange', 6],
+    ['penColorChange', 'color_blue'],
+    ['penColorChange', 'blue'],
+    ['bgColorChange', 'bg_color_black'],
+    ['toolStyleChange', 'clear'],
+  ])
+    await methodChannelManager.platformCallHandler(String(method), value);
+  expect(called()).toEqual([
+    'setDrawingTool rect-filler',
+    'setOptions {"strokeWidth":18}',
+    'setPaintColor rgba(82,150,255,1)',
+    'setBackgroundColor #000000',
+    'clear undefined',
+  ]);
+  expect(board.toolType.value).toBe('rectFiller');
+});
+
+test('viewers draw while they may; what was refused is not shown as allowed, and each new share asks anew', async () => {
+  const { meeting, board, asked, called } = aBoard();
+  const change = (values: object) => meeting.members.update([{ memid: 'me', ...values }]);
+  const draw = () => meeting.events.emit('WhiteboardChange', '{}');
+  called();
+
+  void board.letViewersEdit(true);
+  expect([asked, board.viewersCanEdit.value]).toEqual([[], true]);
+  change({ share_status: 1 });
+  await expect.poll(() => board.viewersCanEdit.value).toBe(false);
+  draw();
+
+  await board.letViewersEdit(true);
+  change({ is_allow_whiteboard_change: 1 });
+  expect(board.viewersCanEdit.value).toBe(true);
+  draw();
+  expect(called()).toEqual(['changeObject {}']);
+
+  change({ share_status: 0, is_allow_whiteboard_change: 0 });
+  change({ share_status: 1 });
+  expect(asked).toEqual([true, true, true]);
+});
