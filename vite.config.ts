@@ -25,11 +25,7 @@ export default defineConfig({
     cssTarget: 'chrome90',
     // Browsers know how to preload modules, and those that don't do without.
     modulePreload: { polyfill: false },
-    // The first script lists all files: the manifest tells their whole names.
     manifest: true,
-    rolldownOptions: {
-      output: { chunkFileNames: 'assets/[hash:7].js', assetFileNames: 'assets/[hash:7][extname]' },
-    },
     reportCompressedSize: false,
   },
 });

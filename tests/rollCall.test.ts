@@ -32,8 +32,21 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   await press(page, /^参会范围/);
   await press(page, '全体参会人和观众');
   await press(page, '返回');
+
+  const path = '/khm/v1/signm/';
+  const sent: unknown[] = [];
+  page.on('request', (request) => request.url().endsWith(path) && sent.push(request));
+  let goOn = () => {};
+  const answered = new Promise<void>((done) => {
+    goOn = done;
+  });
+  await page.route(`**${path}`, (route) => answered.then(() => route.continue()));
   await press(page, '完成');
+  await page.getByText('请求中...').click();
+  await press(page, '完成');
+  goOn();
   const signinid = await made.result;
+  expect(sent).toHaveLength(1);
 
   const changed = await open(page, '/SignIn', String(signinid));
   await expect.poll(() => items(page)).toEqual(['姓名', '单位', '车牌', '所属部门']);
