@@ -51,6 +51,26 @@ test('minutes are written with formats and published; what others wrote stays as
   );
 });
 
+test('what is brought from elsewhere loads nothing, and what is too long is not published', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeetingSummary', {
+    detailModel: { summary: '字'.repeat(999), starttime: '2026-03-04 10:00:00' },
+  });
+  await text(page).click();
+  await keys(page, 'Control+End', 'a', 'b');
+  await page.getByText('1000/1000字').waitFor();
+  await page.evaluate(async () => {
+    const html = '<b>贴</b><img src="https://example.com/x.png">';
+    const brought = new ClipboardItem({ 'text/html': new Blob([html], { type: 'text/html' }) });
+    await navigator.clipboard.write([brought]);
+  });
+  await keys(page, 'Control+v');
+  await page.getByText('1001/1000字').waitFor();
+  expect(await text(page).locator('img[src]').count()).toBe(0);
+  await press(page, '发布');
+  await page.getByText('会议纪要内容超出1000字数限制，无法发布').waitFor();
+});
+
 test('a remote writes in a format that it chose', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   await open(page, '/CreateMeetingSummary', { detailModel: { summary: '旧的' }, memberCount: 3 });
