@@ -74,7 +74,7 @@ export class OrderMeetingDetailsViewModel {
 
   readonly #forget = {
     title: '从会议列表删除',
-    color: 'var(--kred)',
+    color: 'var(--kredText)',
     rightIcon: Trash2,
     run: () => {
       deleteBeJoinMeeting(this.order.value.uuid ?? '');

@@ -18,12 +18,12 @@ export function Consent() {
   };
   const buttons = refused
     ? [
-        { text: '不同意并退出', press: exitApp, color: 'var(--kred)' },
-        { text: '同意并继续', press: agree, main: true, color: 'var(--kred)' },
+        { text: '不同意并退出', press: exitApp, color: 'var(--kredText)' },
+        { text: '同意并继续', press: agree, main: true, color: 'var(--kredText)' },
       ]
     : [
-        { text: '拒绝', press: () => setRefused(true), color: 'var(--kred)' },
-        { text: '同意', press: agree, main: true, color: 'var(--kred)' },
+        { text: '拒绝', press: () => setRefused(true), color: 'var(--kredText)' },
+        { text: '同意', press: agree, main: true, color: 'var(--kredText)' },
       ];
 
   const terms = refused ? (

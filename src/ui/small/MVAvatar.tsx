@@ -15,9 +15,6 @@ const COLORS = [
   '#ff83b5',
 ];
 
-/** On the others white letters can't be read. */
-const DARK = ['#ff6352', '#5296ff', '#6378e3'];
-
 /** The colour of a name, the same on every device. */
 export function nameColor(name: string): string {
   let hash = 0;
@@ -38,11 +35,9 @@ export function MVAvatar({ name, size = 40, imageUrl }: Props) {
   const failed = useSignal('');
   const length = `calc(${size} * var(--dw))`;
   const box = { width: length, height: length, fontSize: `calc(${size * 0.35} * var(--dw))` };
-  const ground = nameColor(name);
-  const letters = DARK.includes(ground) ? '' : styles.onLight;
   if (!imageUrl)
     return (
-      <span class={`${styles.avatar} ${letters}`} style={{ ...box, background: ground }} aria-hidden="true">
+      <span class={styles.avatar} style={{ ...box, background: nameColor(name) }} aria-hidden="true">
         {[...name.replace(/\s/g, '')].slice(0, 2).join('')}
       </span>
     );
