@@ -20,7 +20,7 @@ export interface Visit {
   context?: BrowserContext;
 }
 
-/** For all files that a worker tests, one after the other; they end with it. */
+/** One service and one browser for all files that a worker tests, one after the other; they end with it. */
 let started: Promise<[Service, Browser]> | undefined;
 const start = () => {
   started ??= Promise.all([
