@@ -105,11 +105,19 @@ let onLoadFailure: (page: Page) => void = () => {};
 
 const top = () => stack.value[stack.value.length - 1];
 
+/** What was loaded once stands at once. */
+const loaded = new WeakMap<Route['load'], PageView>();
+
+async function viewOf(load: Route['load']): Promise<PageView> {
+  const view = (await load()).default as PageView;
+  loaded.set(load, view);
+  return view;
+}
+
 /** Puts the page's view into its place once it is loaded; the last page is tried again until it is. */
 async function fill(page: Page, load: Route['load']) {
   try {
-    const { default: view } = await load();
-    page.view.value = view as PageView;
+    page.view.value = await viewOf(load);
   } catch (error) {
     log.error(`${page.name} could not be loaded: ${error}`);
     if (page.signal.aborted) return;
@@ -125,8 +133,9 @@ function push<Name extends string>(
   put = (page: Page) => [...stack.value, page],
 ) {
   const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay);
+  page.view.value = loaded.get(load) as PageView<Name> | undefined;
   stack.value = put(page as Page);
-  fill(page as Page, load);
+  if (!page.view.value) fill(page as Page, load);
   return page;
 }
 
@@ -178,10 +187,7 @@ export const navigation = {
   },
 
   /** Loads a page's code before it is needed: later there may be no network. */
-  prepare: (name: RouteName) =>
-    void need(name)
-      .load()
-      .catch(() => {}),
+  prepare: (name: RouteName) => void viewOf(need(name).load).catch(() => {}),
 
   /** Opens a page that is not in the table. */
   show<Name extends string>(name: Name, view: PageView<Name>, look: Look = {}): Page<Name> {

@@ -23,6 +23,11 @@ export class RemoteMedia {
   readonly activeSpeakers = signal<readonly string[]>([]);
   readonly #peers = new Map<string, Peer>();
   readonly #offers = new Map<string, Offer>();
+  /** The room is on screen and can be listened to: its first player keeps a slow device longer than all else. */
+  listen!: () => void;
+  readonly #isListening = new Promise<void>((listen) => {
+    this.listen = listen;
+  });
 
   constructor(
     { events }: SignalClient,
@@ -89,7 +94,8 @@ export class RemoteMedia {
     const picture = 'share' in consumer.appData ? peer.screenConsumer : peer.videoConsumer;
     const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : picture;
     slot.value = consumer;
-    if (consumer.track.kind === 'audio') playSound(consumer.track, consumer.signal);
+    if (consumer.track.kind === 'audio')
+      void this.#isListening.then(() => playSound(consumer.track, consumer.signal));
     atEnd(consumer.signal, () => {
       if (slot.value === consumer) slot.value = undefined;
     });

@@ -1,4 +1,5 @@
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
+import { clock } from '../../../core/clock';
 import { atEnd, whenever } from '../../../core/lifetime';
 import { navigation, type Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
@@ -19,15 +20,17 @@ import { ShareAnnotation } from './pictures/ShareAnnotation';
 import { Reconnecting } from './Reconnecting';
 import { followMoments } from './roomMoments';
 
+/** One can leave, and see who is here, also when the network has gone. The room itself comes first. */
+const NEEDED = ['/EndMeeting', '/MeetingMember', '/MeetingMemberHandle'] as const;
+const SETTLED_AFTER = 1000;
+
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const room = new InRoomController(args.meeting, signal);
   mayTurn(true);
   atEnd(signal, () => mayTurn(false));
   followMoments(room);
   handOverCards(room);
-  /** One can leave also when the network has gone. */
-  navigation.prepare('/EndMeeting');
-  for (const name of ['/MeetingMember', '/MeetingMemberHandle'] as const) navigation.prepare(name);
+  clock.after(SETTLED_AFTER, () => NEEDED.forEach(navigation.prepare), signal);
   atEnd(
     signal,
     whenever(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(room)),
@@ -40,6 +43,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [room] = useState(() => openRoom(page));
   const { meeting } = room;
+  useEffect(() => meeting.roomClient.engine.remote.listen(), [meeting]);
   page.onBack = () => {
     room.press(() => gotoEndMeet(room))();
     return true;
