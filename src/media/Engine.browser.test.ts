@@ -39,6 +39,7 @@ const live = () => captured.filter(({ readyState }) => readyState === 'live').ma
 
 async function enter(name: string, options: Partial<JoinMeetingOptions> = {}) {
   const room = new RoomClientRepository(new Engine());
+  room.engine.remote.isShown.value = true;
   rooms.push(room);
   const address = await commands.sfuAddress(port, 'room', name);
   await room.engine.connect(address, { displayName: name, microphoneOn: false, cameraOn: false, ...options });

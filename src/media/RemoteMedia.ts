@@ -8,8 +8,12 @@ import { Peer } from './Peer';
 import { notices } from './protocol';
 import type { SignalClient, SignalEvents } from './SignalClient';
 import type { Transports } from './Transports';
+import { until } from './waiting';
 
 const log = logger('RemoteMedia');
+
+/** Voices wait no longer for the room to be seen, in milliseconds. */
+const PATIENCE = 5000;
 
 interface Offer {
   peerId: string;
@@ -23,11 +27,8 @@ export class RemoteMedia {
   readonly activeSpeakers = signal<readonly string[]>([]);
   readonly #peers = new Map<string, Peer>();
   readonly #offers = new Map<string, Offer>();
-  /** The room is on screen and can be listened to: its first player keeps a slow device longer than all else. */
-  listen!: () => void;
-  readonly #isListening = new Promise<void>((listen) => {
-    this.listen = listen;
-  });
+  /** The room is on screen and can be listened to. Voices keep a slow device longer than all that is seen. */
+  readonly isShown = signal(false);
 
   constructor(
     { events }: SignalClient,
@@ -75,6 +76,7 @@ export class RemoteMedia {
     const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
     const wanted = offer.life.signal;
     this.#offers.set(offered.id, offer);
+    if (offered.kind === 'audio') await until(() => this.isShown.value, PATIENCE, wanted);
     try {
       const transport = this.transports.whenOpen('receiving', wanted);
       const coming = transport.then((receiving) => receiving.consume(offered));
@@ -94,8 +96,7 @@ export class RemoteMedia {
     const picture = 'share' in consumer.appData ? peer.screenConsumer : peer.videoConsumer;
     const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : picture;
     slot.value = consumer;
-    if (consumer.track.kind === 'audio')
-      void this.#isListening.then(() => playSound(consumer.track, consumer.signal));
+    if (consumer.track.kind === 'audio') playSound(consumer.track, consumer.signal);
     atEnd(consumer.signal, () => {
       if (slot.value === consumer) slot.value = undefined;
     });

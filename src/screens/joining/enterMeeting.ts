@@ -1,5 +1,6 @@
 import { failureText, type HttpErrorModel, NO_CONNECTION } from '../../api/failures';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
+import { lazily } from '../../core/lazily';
 import { Attempts } from '../../core/lifetime';
 import { keepInHistory } from '../../core/localLists';
 import { navigation } from '../../core/navigation';
@@ -21,11 +22,12 @@ export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise
 
 export const showFailure = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
-const loadManager = () => import('../meeting/stage');
+const loadManager = lazily(() => import('../meeting/stage'));
+const loadPushChannel = lazily(() => import('../../meeting/push/WebSocketManager'));
 
 /** Loads what runs a meeting and shows it: at the latest when somebody enters the first. */
 export function prepareMeeting() {
-  void loadManager().catch(() => {});
+  for (const load of [loadManager, loadPushChannel]) void load().catch(() => {});
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
 
@@ -62,7 +64,7 @@ export const known =
 
 /** Without the push channel no meeting goes well. While it is lost, offers to open it again. */
 export async function isPushChannelLost(): Promise<boolean> {
-  const loaded = await import('../../meeting/push/WebSocketManager').catch(() => undefined);
+  const loaded = await loadPushChannel().catch(() => undefined);
   if (!loaded?.webSocketManager.isLost.value) return false;
   const again = await showAlert({
     title: '部分会议服务已断开',

@@ -1,4 +1,4 @@
-import type { Signal } from '@preact/signals';
+import { type Signal, useSignal } from '@preact/signals';
 import EmblaCarousel from 'embla-carousel';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
@@ -39,8 +39,11 @@ export function Pager({
 }: Props) {
   const port = useRef<HTMLElement>(null);
   const current = index.value;
+  /** What is in sight is drawn first. */
+  const reach = useSignal(0);
 
   useEffect(() => {
+    reach.value = 1;
     const embla = EmblaCarousel(port.current as HTMLElement, {
       startIndex: index.peek(),
       watchDrag: (_, event) => {
@@ -93,7 +96,7 @@ export function Pager({
       <div class={styles.pages}>
         {Array.from({ length: count }, (_, at) => (
           <div key={at} class={styles.page} aria-hidden={at !== current}>
-            {Math.abs(at - current) <= 1 && page(at)}
+            {Math.abs(at - current) <= reach.value && page(at)}
           </div>
         ))}
       </div>

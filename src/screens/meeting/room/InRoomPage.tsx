@@ -43,7 +43,9 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [room] = useState(() => openRoom(page));
   const { meeting } = room;
-  useEffect(() => meeting.roomClient.engine.remote.listen(), [meeting]);
+  useEffect(() => {
+    meeting.roomClient.engine.remote.isShown.value = true;
+  }, [meeting]);
   page.onBack = () => {
     room.press(() => gotoEndMeet(room))();
     return true;
