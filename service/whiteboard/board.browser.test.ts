@@ -62,7 +62,7 @@ test('a board shows what others draw, whatever else they send, and each changes 
     board.call('changeObject', JSON.stringify({ operation, memid, object }));
   receive('added', 'li', drawing('1', 'red', 0.1));
   receive('added', 'wang', drawing('1', 'lime', 0.4));
-  expect(await seen()).toBe('rgw');
+  await expect.poll(seen).toBe('rgw');
 
   const good = drawing('2', 'blue', 0.7);
   for (const wrong of [
@@ -77,18 +77,18 @@ test('a board shows what others draw, whatever else they send, and each changes 
     receive('added', 'li', wrong);
   for (const text of ['', 'null', '[]', '{"operation":"removed"}']) board.call('changeObject', text);
   receive('added', 'li', good);
-  expect(await seen()).toBe('rgb');
+  await expect.poll(seen).toBe('rgb');
 
   receive('modified', 'li', drawing('2', 'lime', 0.7));
   receive('removed', 'li', { id: '1' });
-  expect(await seen()).toBe('wgg');
+  await expect.poll(seen).toBe('wgg');
   receive('clear', 'li');
-  expect(await seen()).toBe('wgw');
+  await expect.poll(seen).toBe('wgw');
   expect(told).toEqual([]);
 
   receive('opened', 'wang');
   board.call('clear');
-  expect(await seen()).toBe('www');
+  await expect.poll(seen).toBe('www');
   await expect
     .poll(() => told)
     .toEqual([
@@ -104,8 +104,8 @@ test('the board over a picture lets that through, and asks for what its owner ha
     'changeObject',
     JSON.stringify({ operation: 'modified', memid: 'li', object: drawing('1', 'red', 0.1) }),
   );
-  expect(await look(board, ...places)).toBe('r--');
+  await expect.poll(() => look(board, ...places)).toBe('r--');
   board.call('changeObject', JSON.stringify({ operation: 'clear', memid: 'me', memidList: ['li'] }));
-  expect(await look(board, ...places)).toBe('---');
+  await expect.poll(() => look(board, ...places)).toBe('---');
   expect((await board.picture()).type).toBe('image/png');
 });
