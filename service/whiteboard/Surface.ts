@@ -58,6 +58,7 @@ export class Surface {
     const picture = this.#picture;
     if (picture.width !== width || picture.height !== height) Object.assign(picture, { width, height });
     const context = picture.getContext('2d')!;
+    context.clearRect(0, 0, picture.width, picture.height);
     context.fillStyle = this.element.style.background;
     context.fillRect(0, 0, picture.width, picture.height);
     for (const layer of [canvas, this.#ink.canvas])
