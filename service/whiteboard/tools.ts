@@ -108,7 +108,7 @@ export const text: Tool = () => undefined;
 export function write(pen: Pen, [x, y]: Point) {
   const { element, sheet } = pen.surface;
   const { width, ...drawing } = pen.newDrawing('text', [x, y]);
-  const size = 0.02 * Math.max(1, sheet.height) + width;
+  const size = 0.025 * Math.max(1, sheet.height) + width;
   const field = element.appendChild(document.createElement('input'));
   Object.assign(field.style, {
     left: `${x * 100}%`,

@@ -31,9 +31,9 @@ export const units = computed(() => {
   return { dw: across, dh: down, di: isLandscape.value ? down : across };
 });
 
-/** Whether the on-screen keyboard may hide a part of the window now. */
+/** Whether the on-screen keyboard may hide a part of the window now; people may also write in an embedded page. */
 const isTyping = () =>
-  document.activeElement?.matches('input, textarea, [contenteditable]') &&
+  document.activeElement?.matches('input, textarea, [contenteditable], iframe') &&
   (isTv.value || matchMedia('(pointer: coarse)').matches);
 
 /** The height without a keyboard, of a window that is `width` wide; the device may have been turned meanwhile. */

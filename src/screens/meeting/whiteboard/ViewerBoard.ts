@@ -30,5 +30,8 @@ export class ViewerBoard extends Artboard {
     this.room.quitShare();
   }
 
-  fail() {}
+  /** Then people only look. */
+  fail() {
+    this.showsToolbar.value = false;
+  }
 }

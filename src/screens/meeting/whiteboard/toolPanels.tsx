@@ -28,9 +28,17 @@ export interface ToolPanel {
 }
 
 const SHAPES: DrawingTool[] = [
-  ...(['circle', 'circleOpacity', 'circleFiller', 'triangle'] as const),
-  ...(['rectangle', 'rectOpacity', 'rectFiller', 'line'] as const),
-  ...(['pointer', 'arrow', 'doubleArrow'] as const),
+  'circle',
+  'circleOpacity',
+  'circleFiller',
+  'triangle',
+  'rectangle',
+  'rectOpacity',
+  'rectFiller',
+  'line',
+  'pointer',
+  'arrow',
+  'doubleArrow',
 ];
 const PENS: DrawingTool[] = ['text', 'pencil'];
 
