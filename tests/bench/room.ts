@@ -18,7 +18,7 @@ const ROUNDS = 20;
 const SHARES = 200;
 
 /** Somebody who is about to press 加入会议, as its window and the tools of its developers. */
-async function atTheDoor(browser: Browser, url: string, as: number): Promise<[Page, CDPSession]> {
+export async function atTheDoor(browser: Browser, url: string, as: number): Promise<[Page, CDPSession]> {
   const context = await browser.newContext({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' });
   const page = await context.newPage();
   await page.goto(`${url}/?as=${as}&device=tv`);
@@ -27,12 +27,12 @@ async function atTheDoor(browser: Browser, url: string, as: number): Promise<[Pa
   return [page, await context.newCDPSession(page)];
 }
 
-async function goIn(page: Page) {
+export async function goIn(page: Page) {
   await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).click();
   await page.getByRole('button', { name: '麦克风' }).waitFor();
 }
 
-const addCrowd = (url: string, people: number, cameras = 0) =>
+export const addCrowd = (url: string, people: number, cameras = 0) =>
   fetch(`${url}/dev/crowd`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
