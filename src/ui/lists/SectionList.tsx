@@ -47,8 +47,8 @@ export function SectionList<T>(props: ListProps<T>) {
     () => layOut(sections, folded.value, headPixels, rowPixels),
     [sections, folded.value, headPixels, rowPixels],
   );
-  /** How far the list has gone above the upper edge, in whole steps. */
-  const gone = useSignal(0);
+  /** How far the list has gone above the upper edge, in whole steps; unknown until it has been painted once. */
+  const gone = useSignal<number | undefined>(undefined);
   /** The section at the upper edge. */
   const current = useSignal(0);
   /** How many sections have begun above that edge: their heads have left their places, if there is room to go. */
@@ -104,8 +104,9 @@ export function SectionList<T>(props: ListProps<T>) {
     focusOn(next);
   };
 
-  const from = gone.value - spare;
-  const to = gone.value + step + window.innerHeight + spare;
+  // What can be seen comes first, and all else with the next frame.
+  const from = (gone.value ?? 0) - spare;
+  const to = (gone.value ?? 0) + window.innerHeight + (gone.value === undefined ? 0 : step + spare);
   const first = placeAt(places, from);
   const drawn = places.slice(first).filter(({ top }) => top < to);
   const end = places[places.length - 1]?.end ?? 0;
