@@ -8,6 +8,7 @@ const SLOW_WHITEBOARD = 25;
 
 /** Asks for the background, and opens the board. */
 export async function shareWhiteboard(room: InRoomController) {
+  navigation.prepare('/ShareWhiteboardPage');
   const background = await openPanel(room, '/MeetingShareWhiteBoard');
   if (background === undefined) return;
   if (Number(systemInfoModel.value?.cosversion) <= SLOW_WHITEBOARD) {
