@@ -16,6 +16,9 @@ async function write(page: Page, text: string) {
   await press(page, '发送');
 }
 
+/** The same, until the service has taken it: what comes next can't overtake it. */
+const send = (page: Page, text: string) => Promise.all([page.waitForResponse(/\/chat$/), write(page, text)]);
+
 /** Chooses who gets the next message. */
 async function choose(page: Page, name: string) {
   await press(page, /^发送消息给/);
@@ -100,23 +103,23 @@ describe('four people in one meeting', () => {
 
   test('each reads what is meant for them, whatever attendees may write', async () => {
     await allow(allPrivateChat);
-    await write(attendee, '大家好');
+    await send(attendee, '大家好');
     await choose(attendee, '王五(主讲人)');
-    await write(attendee, '王五好');
+    await send(attendee, '王五好');
     await choose(presenter, '赵敏');
-    await write(presenter, '赵敏好');
+    await send(presenter, '赵敏好');
     await allow(allMember);
     await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 所有人');
-    await write(attendee, '又是大家');
+    await send(attendee, '又是大家');
     await allow(hostOrSpeaker);
     await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
-    await write(attendee, '只给主持人');
+    await send(attendee, '只给主持人');
     await allow(none);
     await top(attendee).getByText('聊天功能已被禁用').waitFor();
-    await write(presenter, '主讲人不受限');
-    await write(waiting, '请让我进来');
+    await send(presenter, '主讲人不受限');
+    await send(waiting, '请让我进来');
     await press(host, '等待室');
-    await write(host, '马上');
+    await send(host, '马上');
 
     const expected: [Page, string[]][] = [
       [presenter, ['大家好', '王五好', '赵敏好', '又是大家', '主讲人不受限']],

@@ -12,5 +12,11 @@ export default {
     },
   },
   '/RecordDetail': { over: '/HistoryMeetRecordList', by: (page) => press(page, /^产品需求评审 /) },
-  '/VideoPage': { over: '/RecordDetail', by: (page) => press(page, /^视频/) },
+  '/VideoPage': {
+    over: '/RecordDetail',
+    by: async (page) => {
+      await press(page, /^视频/);
+      await page.getByRole('slider', { disabled: false }).waitFor();
+    },
+  },
 } satisfies Openings;
