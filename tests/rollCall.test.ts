@@ -66,10 +66,10 @@ test('a host asks people for what they want, follows who signs in, and ends it',
 
   await press(page, '停止签到');
   await control(page, '停止签到').waitFor({ state: 'detached' });
-  expect(await told(page, 'signInStopSuccessful')).toBe(1);
+  await expect.poll(() => told(page, 'signInStopSuccessful')).toBe(1);
   expect(await app.dev('answers', { people: 1, signinid })).toMatchObject({ result: 404 });
   await press(page, '返回');
-  expect(await told(page, 'signInListBack')).toBe(1);
+  await expect.poll(() => told(page, 'signInListBack')).toBe(1);
 });
 
 test('nothing is saved over a roll call that did not load, nor one that was asked for before', async () => {

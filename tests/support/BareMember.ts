@@ -69,6 +69,10 @@ export class BareMember {
     const encoding: RTCRtpEncodingParameters & { scalabilityMode?: string } = { scalabilityMode };
     if (!scalabilityMode) delete encoding.scalabilityMode;
     const transceiver = sending.addTransceiver(track, { direction: 'sendonly', sendEncodings: [encoding] });
+    /** A busy machine sends fewer pictures, not smaller ones. */
+    const parameters = transceiver.sender.getParameters();
+    parameters.degradationPreference = 'maintain-resolution';
+    await transceiver.sender.setParameters(parameters);
     const codec = track.kind === 'video' ? 'VP9' : 'opus';
     const all = RTCRtpSender.getCapabilities(track.kind)?.codecs ?? [];
     const wanted = new RegExp(`/(${codec}|rtx)$`, 'i');

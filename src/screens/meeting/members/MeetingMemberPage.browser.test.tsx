@@ -43,6 +43,8 @@ test('among five thousand people a change of one draws one row', async () => {
   render(<PageStack />, root);
   navigation.show('/MeetingMember', MeetingMemberPage);
   await expect.poll(() => rowsDrawn).toBeGreaterThan(10);
+  /** The spare rows come with later frames. */
+  for (let drawn = 0; drawn !== rowsDrawn; await frames(5)) drawn = rowsDrawn;
   expect(rowsDrawn).toBeLessThan(60);
   const { members } = meeting;
   expect(await drawnBy(() => members.update([{ memid: 'm3', audio_status: 1 }]))).toBe(1);
