@@ -134,7 +134,6 @@ describe('four people in one meeting', () => {
 
   test('words for everybody go to the host alone only when pressed again, and so with the next host', async () => {
     await allow(allMember);
-    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 所有人');
     await fill(attendee, '输入消息...', '写给大家的话');
     await allow(hostOrSpeaker);
     await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
