@@ -46,8 +46,8 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #url = '';
-  /** The SFU has ended the meeting: that its connection goes then is no accident. */
-  #released = false;
+  /** The SFU has closed the room: that its connection goes then is no accident. */
+  isReleased = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
@@ -131,21 +131,21 @@ export class Engine {
 
   /** From now on nobody can come back, so who is about to stops trying. */
   #release() {
-    this.#released = true;
+    this.isReleased = true;
     if (this.connectionState.value === 'reconnecting') this.#end('disconnected');
   }
 
   /** Reconnects as soon as the signalling or the media is lost. */
   #watch() {
     const stop = effect(() => {
-      const lost = !(this.signalClient.connected.value || this.#released) || this.#transports.broken;
+      const lost = !(this.signalClient.connected.value || this.isReleased) || this.#transports.broken;
       if (lost && this.connectionState.value === 'connected') void this.#reconnect();
     });
     atEnd(this.signal, stop);
   }
 
   async #reconnect() {
-    if (this.#released) return this.#end('disconnected');
+    if (this.isReleased) return this.#end('disconnected');
     this.connectionState.value = 'reconnecting';
     for (let tries = 9; tries >= 0; tries--) {
       log.info(`reconnecting, ${tries} more tries`);

@@ -5,6 +5,7 @@ import type { MemberDataModel } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
+import type { RoomClientRepository } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
@@ -40,12 +41,12 @@ function answer(answers: Record<string, object>) {
 }
 
 /** Somebody who is in the meeting with an open microphone, or waits to be let in. */
-async function somebodyAt(name: 'inMeeting' | 'waitingRoom') {
+async function somebodyAt(name: 'inMeeting' | 'waitingRoom', from?: Meeting) {
   const enter = vi.fn();
   const roomClient = emptyRoom();
   const join_type = name === 'inMeeting' ? JoinType.create : JoinType.waitingRoom;
   const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
-  meeting = aMeeting({ conf, join_param: { join_type } }, { enter, openRoom: () => roomClient });
+  meeting = aMeeting({ conf, join_param: { join_type } }, { enter, openRoom: () => roomClient }, from);
   answer({
     '/create-conference': data({ wss_url: 'W' }),
     '/participants': people(SELF),
@@ -97,6 +98,27 @@ test('who is refused another room returns to the one they came from, and learns 
     { conf: { uuid: 'U' }, join_param: { join_type: JoinType.join } },
     { muteOnJoin: false, videoOffOnJoin: true, readyNotice: '303055,您不能加入该讨论组' },
   ]);
+});
+
+/** The SFU closes the media room, while the service still has the person in the meeting. */
+async function isReleased({ engine }: RoomClientRepository) {
+  engine.isReleased = true;
+  engine.signalClient.events.emit('conferenceReleased', {});
+  await time.advance(0);
+}
+
+test.each([
+  [58_000, 0, { name: 'over', message: '您已在别处入会或被移出会议' }],
+  [60_000, 1, { name: 'inMeeting' }],
+])('a media room that closes is opened anew, and again if it held for long: %i ms', async (ms, times, stage) => {
+  const first = await somebodyAt('inMeeting');
+  await isReleased(first.roomClient);
+  expect(first.enter.mock.calls).toMatchObject([[IN, { muteOnJoin: false }]]);
+  const second = await somebodyAt('inMeeting', meeting);
+  await time.advance(ms);
+  await isReleased(second.roomClient);
+  expect(second.enter).toHaveBeenCalledTimes(times);
+  expect(meeting.stage.value).toMatchObject(stage);
 });
 
 test('who is sent to the waiting room waits there, and will return with what was on last', async () => {

@@ -39,6 +39,8 @@ import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
 
 const QUALITY_PERIOD = 60_000;
+/** A media room that was opened anew after the SFU had closed it, and is closed again sooner, is given up. */
+const STEADY = 60_000;
 /** How long somebody on the way into another room waits for the network. */
 const PATIENCE = 30_000;
 
@@ -102,7 +104,8 @@ export class Meeting {
   );
   #willTimeoutNoticed = false;
   #timeoutWarningConfirmed = false;
-  #isReleased = false;
+  readonly #openedAt = clock.elapsed();
+  readonly #isOpenedAnew: boolean;
 
   constructor(
     readonly reply: CreateMeetSucModel,
@@ -119,6 +122,7 @@ export class Meeting {
     this.groups = new Groups(this, from?.groups);
     this.recording = new Recording(this, from?.uuid === this.uuid ? from.recording : undefined);
     this.roomClient = surroundings.openRoom();
+    this.#isOpenedAnew = from?.roomClient.engine.isReleased ?? false;
   }
 
   get selfMember() {
@@ -167,9 +171,11 @@ export class Meeting {
 
   /** The SFU has closed the media room, for everybody or for this person alone. */
   released() {
-    this.#isReleased = true;
+    const isGivenUp = this.#isOpenedAnew && clock.elapsed() - this.#openedAt < STEADY;
     this.inbox.run(async () => {
-      if (await catchUp(this)) this.#enterAgain(this.#devicesNow);
+      if (!(await catchUp(this))) return;
+      if (isGivenUp) this.lost();
+      else this.#enterAgain(this.#devicesNow);
     });
   }
 
@@ -260,9 +266,9 @@ export class Meeting {
     if (this.#stage.value.name !== 'connecting') this.#end(LeaveType.end, 'ended', '会议已结束');
   }
 
-  /** The service does not have the person here any more. */
+  /** The service, or the SFU, does not have the person here any more. */
   lost() {
-    this.leaveMeeting(this.#isReleased ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
+    this.leaveMeeting(this.roomClient.engine.isReleased ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
   }
 
   fail(message: string) {

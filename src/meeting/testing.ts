@@ -20,12 +20,13 @@ export const emptyRoom = () =>
       connectionState: signal('connected'),
       events: new Events(),
       signalClient: { events: new Events() },
-      remote: { activeSpeakers: signal([]) },
+      remote: { activeSpeakers: signal([]), peers: [] },
       devices: { names: signal({}) },
       leave() {},
       changeDisplayName() {},
     },
-    cameraViews: { setPaused() {} },
+    cameraViews: { setPaused() {}, shown: signal(new Map()) },
+    shareViews: { shown: signal(new Map()) },
     joinMeetingWithParams: async () => {},
   }) as unknown as RoomClientRepository;
 
