@@ -4,16 +4,15 @@ import { showNotice } from '../../../ui/above/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { choose, openPanel } from '../room/openPanel';
 import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
-import type { ShareViewState } from './routes';
 
-/** Starts a share, stops the own one, or asks what to do with that of another member. */
+/** Stops the own share, also of who may not share any more; starts one, or asks what to do with another member's. */
 export async function gotoShare(room: InRoomController) {
-  if (!mayShare(room)) return;
   const { share } = room.meeting;
-  if (share.shareState.value === 'none') return startShare(room);
-  if (share.shareState.value === 'remote') return gotoShareAlert(room);
-  const stop = { title: '是否停止共享？', confirm: '停止', cancel: '取消' };
-  if (await showAlert(stop, room.life)) await share.stopSharing();
+  if (share.shareState.value.startsWith('local')) {
+    if (await mayStop(room.life)) await share.stopSharing();
+  } else if (mayShare(room)) {
+    await (share.shareState.value === 'none' ? startShare(room) : gotoShareAlert(room));
+  }
 }
 
 function mayShare({ meeting }: InRoomController): boolean {
@@ -21,14 +20,6 @@ function mayShare({ meeting }: InRoomController): boolean {
   const may = share_priviledge_type !== SharePrivilege.onlyHost || meeting.selfMember.isHost;
   if (!may) void showNotice('当前会议无法共享', 'fail');
   return may;
-}
-
-/** What the sheet is told of the share. */
-function viewOf(room: InRoomController): ShareViewState {
-  const { shareState } = room.meeting.share;
-  if (shareState.value === 'none') return 'none';
-  if (shareState.value !== 'remote') return 'own';
-  return room.sharePeer.value ? 'watched' : 'left';
 }
 
 function gotoShareAlert(room: InRoomController) {
@@ -42,7 +33,7 @@ function gotoShareAlert(room: InRoomController) {
       quitShare: () => room.quitShare(),
       goBackShare: () => room.goBackShare() || showNotice('共享已结束', 'fail'),
     },
-    { shareState: viewOf(room) },
+    { shareState: room.sharePeer.value ? 'watched' : 'left' },
   );
 }
 
@@ -53,6 +44,10 @@ async function startShare(room: InRoomController) {
   }
   if (chosen?.type === 'shareWhiteboard' && mayShare(room)) await shareWhiteboard(room);
 }
+
+/** Asks whether to end the own share. */
+export const mayStop = (life: AbortSignal) =>
+  showAlert({ title: '是否停止共享？', confirm: '停止', cancel: '取消' }, life);
 
 /** Asks whether to end what somebody else shares. */
 export async function mayTakeOver(life: AbortSignal) {

@@ -2,9 +2,8 @@ import { computed, signal } from '@preact/signals';
 import { atEnd, whenever } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import { showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
-import { mayTakeOver } from '../share/gotoShare';
+import { mayStop, mayTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
 import { authorsOf } from './authorsOf';
 import type { BoardPage } from './BoardPage';
@@ -76,8 +75,7 @@ export class PresenterBoard extends Artboard {
   }
 
   async endShare() {
-    const question = { title: '是否停止共享？', confirm: '停止', cancel: '取消' };
-    if (await showAlert(question, this.life)) this.opened.close();
+    if (await mayStop(this.life)) this.opened.close();
   }
 
   protected override receive(text: string) {

@@ -1,0 +1,30 @@
+import type { Signal } from '@preact/signals';
+import { expect, test, vi } from 'vitest';
+import { SharePrivilege } from '../../../api/records/meeting';
+import { aMeeting } from '../../../meeting/testing';
+import { showAlert } from '../../../ui/above/alerts';
+import { showNotice } from '../../../ui/above/notice';
+import type { InRoomController } from '../room/InRoomController';
+import { gotoShare } from './gotoShare';
+
+vi.mock('../../../ui/above/alerts', () => ({ showAlert: vi.fn(async () => true) }));
+vi.mock('../../../ui/above/notice', () => ({ showNotice: vi.fn() }));
+
+test('who may not share any more can still stop the own share, and start no other', async () => {
+  const meeting = aMeeting();
+  meeting.changeSettings({ share_priviledge_type: SharePrivilege.onlyHost });
+  const { own } = meeting.roomClient.engine;
+  const screen = own.cscreen as Signal<unknown>;
+  screen.value = { appData: { mediaStatus: { share_type: 2 } } };
+  vi.spyOn(own, 'stopShare').mockImplementation(async () => {
+    screen.value = undefined;
+    return { ok: true, value: undefined };
+  });
+  const room = { meeting, life: meeting.signal } as InRoomController;
+  await gotoShare(room);
+  expect(meeting.share.shareState.value).toBe('none');
+  expect(showNotice).not.toHaveBeenCalled();
+  await gotoShare(room);
+  expect(showNotice).toHaveBeenCalledWith('当前会议无法共享', 'fail');
+  expect(showAlert).toHaveBeenCalledTimes(1);
+});
