@@ -24,8 +24,12 @@ export async function filmBoard(page: BoardPage, wanted: AbortSignal): Promise<M
     if (canvas.width !== width || canvas.height !== height) Object.assign(canvas, { width, height });
     context.drawImage(picture, 0, 0);
   };
+  show();
+  const [track] = canvas.captureStream().getVideoTracks() as [MediaStreamTrack];
+  track.contentHint = 'detail';
+  /** A broken connection ends the track, and another film takes its place. */
   const film = async () => {
-    for (let pause = clock.sleep(PAUSE, wanted); await pause; ) {
+    for (let pause = clock.sleep(PAUSE, wanted); (await pause) && track.readyState === 'live'; ) {
       pause = clock.sleep(PAUSE, wanted);
       if (due > 0) {
         due--;
@@ -35,9 +39,6 @@ export async function filmBoard(page: BoardPage, wanted: AbortSignal): Promise<M
       show();
     }
   };
-  show();
-  const [track] = canvas.captureStream().getVideoTracks();
-  track!.contentHint = 'detail';
   void film();
-  return track!;
+  return track;
 }
