@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import * as v from 'valibot';
-import { atEnd, ifWanted } from '../core/lifetime';
+import { atEnd, endsWith, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { playSound } from '../platform/web/sound';
 import type { Consumer } from '../sfu/Consumer';
@@ -33,7 +33,7 @@ export class RemoteMedia {
   constructor(
     { events }: SignalClient,
     private transports: Transports,
-    life: AbortSignal,
+    private life: AbortSignal,
   ) {
     events.on('newConsumer', (offer) => this.#consume(offer), life);
     events.on('newPeer', ({ id }) => this.#add(id), life);
@@ -74,7 +74,7 @@ export class RemoteMedia {
   /** Receives what the SFU offers, unless it takes that back before. */
   async #consume({ accept, ...offered }: SignalEvents['newConsumer']) {
     const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
-    const wanted = offer.life.signal;
+    const wanted = endsWith(this.life, offer.life.signal);
     this.#offers.set(offered.id, offer);
     if (offered.kind === 'audio') await until(() => this.isShown.value, PATIENCE, wanted);
     try {

@@ -110,7 +110,7 @@ async function isReleased({ engine }: RoomClientRepository) {
 test.each([
   [58_000, 0, { name: 'over', message: '您已在别处入会或被移出会议' }],
   [60_000, 1, { name: 'inMeeting' }],
-])('a media room that closes is opened anew, and again if it held for long: %i ms', async (ms, times, stage) => {
+])('a media room that closes is opened anew, once a minute: %i ms', async (ms, times, stage) => {
   const first = await somebodyAt('inMeeting');
   await isReleased(first.roomClient);
   expect(first.enter.mock.calls).toMatchObject([[IN, { muteOnJoin: false }]]);

@@ -268,7 +268,8 @@ export class Meeting {
 
   /** The service, or the SFU, does not have the person here any more. */
   lost() {
-    this.leaveMeeting(this.roomClient.engine.isReleased ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
+    const { isReleased } = this.roomClient.engine;
+    this.leaveMeeting(isReleased ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
   }
 
   fail(message: string) {

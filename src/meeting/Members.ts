@@ -63,7 +63,6 @@ export class Members {
     (member) => member.is_spotlight === 1,
     'spotlight_seq',
   );
-  readonly topMembers = this.#those('isTop', ({ isTop }) => isTop);
   /** Whoever shares, the earliest first. */
   readonly sharingMembers = this.#those('share_status', (member) => member.share_status !== 0, 'shareNumber');
   readonly anyCameraOpen = computed(() =>

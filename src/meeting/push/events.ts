@@ -1,8 +1,8 @@
 import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
-import { DeviceType, type MemberDataModel, MemType, Role } from '../../api/records/member';
+import { DeviceType, type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
-import { reload } from '../reload';
+import { reload, reloadAll } from '../reload';
 import { changeRoles } from '../roles';
 import type { Row } from './Inbox';
 import { type MessageDataModel, Payload } from './message';
@@ -43,8 +43,7 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
 };
 
 const openGroups: Handler = async (meeting) => {
-  await reload(meeting, 'seq');
-  await reload(meeting, 'mem_seq');
+  await reloadAll(meeting);
   meeting.events.emit('MeetingGroupOrGroupMemberChange');
 };
 
@@ -130,8 +129,7 @@ const ofMembers: Record<string, Handler> = {
     members.update([{ memid, group_uuid }]);
     events.emit('MeetingGroupOrGroupMemberChange');
     if (memid !== selfMember.memid) return;
-    const isHost = selfMember.role === Role.host;
-    const group = (isHost ? groups.getSelfGroupInfo : groups.isNeedShowJoinGroupDiscussion).value;
+    const group = (selfMember.isHost ? groups.getSelfGroupInfo : groups.isNeedShowJoinGroupDiscussion).value;
     if (group) events.emit('MeetingGroupDiscussionStart', group);
     else events.emit('MeetingGroupDismissStartPrompt');
   },

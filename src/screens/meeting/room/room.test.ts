@@ -38,8 +38,9 @@ test('the gallery keeps to its pages and turns them by itself', async () => {
   await time.advance(15_500);
   expect(seen).toEqual([0, 1, 2, 3, 1]);
   gallery.currentPage.value = 3;
+  gallery.currentAudioPage.value = 1;
   meeting.members.remove(['m1', 'm2']);
-  expect(gallery.currentPage.value).toBe(2);
+  expect([gallery.currentPage.value, gallery.currentAudioPage.value]).toEqual([2, 0]);
 });
 
 test('a count-down runs, pauses, and goes on counting if that was chosen', async () => {

@@ -42,7 +42,9 @@ export class GalleryPages {
   }
 
   #stayWithin() {
+    const lastAudioPage = Math.max(0, this.audioPageCount.value - 1);
     if (this.pageCount.value < this.currentPage.peek()) this.currentPage.value = this.pageCount.value;
+    if (lastAudioPage < this.currentAudioPage.peek()) this.currentAudioPage.value = lastAudioPage;
   }
 
   /** The time begins anew with every turn, whoever made it. */

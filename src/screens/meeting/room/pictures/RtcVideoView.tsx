@@ -23,7 +23,7 @@ export function RtcVideoView({ meeting, member, isBig = false, onFirstFrame }: P
   const { roomClient } = meeting;
   const { memid, isSelf } = member;
   /** Who was cut off when a camera went off keeps its last picture: the member's record knows. */
-  const sent = member.video_status === 1 ? roomClient.getMember(memid).videoConsumer.value?.track : undefined;
+  const sent = member.isCameraOpen ? roomClient.getMember(memid).videoConsumer.value?.track : undefined;
   const track = isSelf ? roomClient.engine.own.cwebcam.value?.track.value : sent;
 
   useEffect(() => {
