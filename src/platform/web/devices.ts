@@ -31,6 +31,7 @@ function outputId({ deviceId, label }: Device): string {
 export const mediaDevices = {
   async enumerateDevices(): Promise<Device[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
+    outputs.clear();
     return devices.map(({ deviceId, kind, label: name }) => {
       /** So Chromium calls a phone's own microphone, and whoever takes it for a headset has the sound sent to the ear. */
       const label = name.replace('Headset earpiece', 'Earpiece');

@@ -31,6 +31,8 @@ export function Movable({ place, toCorners, toSides, isFixed, children }: Props)
   const { x, y } = place.value;
 
   const drag = ({ currentTarget: thing, clientX, clientY }: TargetedPointerEvent<HTMLElement>) => {
+    dragged.current = false;
+    if (isFixed) return;
     const around = thing.parentElement as HTMLElement;
     const room = {
       x: Math.max(1, around.clientWidth - thing.offsetWidth),
@@ -43,7 +45,6 @@ export function Movable({ place, toCorners, toSides, isFixed, children }: Props)
       const { x, y } = place.value;
       if (toCorners || toSides) place.value = { x: Math.round(x), y: toCorners ? Math.round(y) : y };
     };
-    dragged.current = false;
     const follow = (event: PointerEvent) => {
       const moved = { x: event.clientX - clientX, y: event.clientY - clientY };
       dragged.current ||= Math.hypot(moved.x, moved.y) > TAP;
@@ -65,8 +66,11 @@ export function Movable({ place, toCorners, toSides, isFixed, children }: Props)
           top: `${y * 100}%`,
           transform: `translate(${-x * 100}%, ${-y * 100}%)`,
         }}
-        onPointerDown={isFixed ? undefined : drag}
-        onClickCapture={(event) => dragged.current && event.stopPropagation()}
+        onPointerDown={drag}
+        onClickCapture={(event) => {
+          const isByKey = event.detail === 0;
+          if (dragged.current && !isByKey) event.stopPropagation();
+        }}
       >
         {children}
       </div>

@@ -24,7 +24,7 @@ afterEach(() => {
   root.remove();
 });
 
-test('a dragged thing stays inside, ends in a corner, and is not pressed by that', () => {
+test('a dragged thing stays inside, ends in a corner, and is not pressed by that, but by a key', () => {
   const place = signal({ x: 1, y: 1 });
   let pressed = 0;
   render(
@@ -43,13 +43,17 @@ test('a dragged thing stays inside, ends in a corner, and is not pressed by that
   const { x, y } = place.value;
   expect([x, y > 0.5 && y < 1]).toEqual([0, true]);
   point('pointerup', -900, 280);
-  button.click();
+  const click = (detail: number) =>
+    button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  click(1);
   expect([place.value, pressed]).toEqual([{ x: 0, y: 1 }, 0]);
+  click(0);
+  expect(pressed).toBe(1);
 
   point('pointerdown', 30, 300);
   point('pointerup', 32, 300);
-  button.click();
-  expect(pressed).toBe(1);
+  click(1);
+  expect(pressed).toBe(2);
 });
 
 test('a wheel follows the finger, the keys and its owner', async () => {
