@@ -1,8 +1,9 @@
-import { crashReports } from '../host/channels';
+import { hostChannel } from '../host/channels';
 import { AppConfig } from './AppConfig';
 import { maskSecrets } from './errors';
 import { userDefault } from './UserDefault';
 
+const crashReports = hostChannel('crashReports');
 const SIGNED_OUT = '未登录';
 const uploaded = new WeakSet<object>();
 

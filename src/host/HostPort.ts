@@ -1,7 +1,17 @@
 import { logger } from '../core/log';
-import { PlatformError } from './Channel';
 
 const log = logger('HostPort');
+
+/** A request that the other side refused. */
+export class PlatformError extends Error {
+  override name = 'PlatformError';
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
 
 /** The port that the host application puts into the web view before the first script. It carries texts. */
 export interface MessagePortLike {
@@ -13,7 +23,7 @@ export interface MessagePortLike {
 type Message =
   | { id: number; channel: string; method: string; arguments?: unknown }
   | { id: number; result?: unknown }
-  | { id: number; error: { code: string; message: string; details?: unknown } }
+  | { id: number; error: { code: string; message: string } }
   | { channel: string; event: string; value?: unknown };
 
 interface Incoming {
@@ -66,7 +76,7 @@ export class HostPort {
     const waiting = this.#waiting.get(message.id);
     this.#waiting.delete(message.id);
     if (!('error' in message)) waiting?.done(message.result);
-    else waiting?.fail(new PlatformError(message.error.code, message.error.message, message.error.details));
+    else waiting?.fail(new PlatformError(message.error.code, message.error.message));
   }
 
   async #answer(id: number, channel: string, method: string, args: unknown) {

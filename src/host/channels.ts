@@ -1,7 +1,6 @@
 import type { DeviceClass } from '../core/screen';
-import { type Answered, Channel, type Given, PlatformError } from './Channel';
-import { HostPort, type MessagePortLike } from './HostPort';
-import type { HostChannels } from './protocol';
+import { HostPort, type MessagePortLike, PlatformError } from './HostPort';
+import type { HostChannels, HostEvents } from './protocol';
 
 declare global {
   interface Window {
@@ -17,6 +16,73 @@ const answering = new Promise<AnswerHost>((take) => {
 });
 export const callOfHost: AnswerHost = async (method, args) => (await answering)(method, args);
 
+/** What the application asked of a host that is not there, for the console. */
+export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];
+
+/** What a method of a channel is given, one value or none, and what it answers. */
+type Given<Method> = Method extends (...given: infer Values) => unknown ? Values : never;
+type Answered<Method> = Method extends (...given: never) => infer Value ? Value : never;
+
+type Substitutes<Methods> = {
+  [Name in keyof Methods]?: (
+    ...given: Given<Methods[Name]>
+  ) => Answered<Methods[Name]> | Promise<Answered<Methods[Name]>>;
+};
+
+/** Calls methods of the host by name, with one value or none, and hears of its events. */
+class Channel<Methods> {
+  readonly substitutes: Substitutes<Methods> = {};
+  #listeners = new Map<string, (value: never) => void>();
+  #held = new Map<string, unknown[]>();
+
+  constructor(private name: string) {}
+
+  /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
+  answers(method: keyof Methods) {
+    return hasHost || method in this.substitutes;
+  }
+
+  /** Fails with a `PlatformError` when the host refuses. */
+  async call<Name extends keyof Methods & string>(
+    method: Name,
+    ...given: Given<Methods[Name]>
+  ): Promise<Answered<Methods[Name]>> {
+    if (port) return (await port.call(this.name, method, given[0])) as Answered<Methods[Name]>;
+    askedOfHost.push({ channel: this.name, method, arguments: given[0] });
+    const substitute = this.substitutes[method];
+    if (!substitute) throw new PlatformError('unanswered', `${this.name}: nobody answers ${method}`);
+    return substitute(...given);
+  }
+
+  /** Asks for something that goes on without an answer, also where nobody answers. */
+  tell<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
+    this.call(method, ...given).catch(() => {});
+  }
+
+  /** Takes an event, in one place only; also what came before. */
+  on<Name extends keyof HostEvents>(event: Name, listener: (value: HostEvents[Name]) => void) {
+    this.#listeners.set(event, listener);
+    const held = this.#held.get(event) ?? [];
+    this.#held.delete(event);
+    for (const value of held) listener(value as HostEvents[Name]);
+  }
+
+  /** The host tells of something. */
+  emit(event: string, value?: unknown) {
+    const listener = this.#listeners.get(event);
+    if (listener) listener(value as never);
+    else this.#held.set(event, [...(this.#held.get(event) ?? []), value]);
+  }
+}
+
+const channels = new Map<string, Channel<object>>();
+
+function named(name: string): Channel<object> {
+  const channel = channels.get(name) ?? new Channel<object>(name);
+  channels.set(name, channel);
+  return channel;
+}
+
 /** Calls of the host come from its port only, never from a window message. */
 const port =
   typeof window !== 'undefined' && window.hostPort
@@ -29,53 +95,18 @@ const port =
 /** Without a host this is a plain browser, and the few things that it can stand in for are answered here. */
 export const hasHost = port !== undefined;
 
-/** What the application asked of a host that is not there, for the console. */
-export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];
-
-type Substitutes<Methods> = {
-  [Name in keyof Methods]?: (
-    ...given: Given<Methods[Name]>
-  ) => Answered<Methods[Name]> | Promise<Answered<Methods[Name]>>;
-};
-
-class HostChannel<Methods> extends Channel<Methods> {
-  readonly substitutes: Substitutes<Methods> = {};
-
-  /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
-  answers = (method: keyof Methods) => hasHost || method in this.substitutes;
-}
-
-type AnyChannel = HostChannel<Record<string, (args: unknown) => unknown>>;
-const channels = new Map<string, AnyChannel>();
-
-function named(name: string): AnyChannel {
-  const known = channels.get(name);
-  if (known) return known;
-  const channel: AnyChannel = new HostChannel(name, (method, args) => {
-    if (port) return port.call(name, method, args);
-    askedOfHost.push({ channel: name, method, arguments: args });
-    const substitute = channel.substitutes[method];
-    if (!substitute) throw new PlatformError('unanswered', `${name}: nobody answers ${method}`);
-    return substitute(args);
-  });
-  channels.set(name, channel);
-  return channel;
-}
-
 /**
- * A channel that the host answers; in a plain browser the substitutes do, and the rest fails. Each place that uses a
- * channel brings those for what it calls.
+ * A channel that the host answers; in a plain browser the substitutes do, and the rest fails. Each place that waits for
+ * an answer brings those for what it calls.
  */
 export function hostChannel<Name extends keyof HostChannels>(
   name: Name,
   substitutes: Substitutes<HostChannels[Name]> = {},
 ) {
-  const channel = named(name);
+  const channel = named(name) as unknown as Channel<HostChannels[Name]>;
   Object.assign(channel.substitutes, substitutes);
-  return channel as unknown as HostChannel<HostChannels[Name]>;
+  return channel;
 }
-
-const nothing = () => undefined;
 
 /** `?device=phone`, `pad` or `tv` in the address, else what the window looks like. */
 function deviceOfWindow(): DeviceClass {
@@ -84,15 +115,4 @@ function deviceOfWindow(): DeviceClass {
 }
 
 /** The host application's own methods. */
-export const application = hostChannel('application', {
-  checkDevice: deviceOfWindow,
-  'android/back/desktop': nothing,
-  back: nothing,
-});
-
-export const crashReports = hostChannel('crashReports', {
-  initBugly: () => JSON.stringify({ message: '', appId: '', isSuccess: true }),
-  setUserId: nothing,
-  putUserData: nothing,
-  postCatchedException: nothing,
-});
+export const application = hostChannel('application', { checkDevice: deviceOfWindow });

@@ -33,7 +33,7 @@ async function ask(): Promise<Passed> {
   return (await showAlert(question)) ? { validate: 'browser' } : undefined;
 }
 
-const channel = hostChannel('captcha', { init: () => undefined, show: ask });
+const channel = hostChannel('captcha', { show: ask });
 
 /** A failure shows when a challenge is asked for. */
 export const initCaptchaPlugin = () => channel.tell('init', OPTIONS);

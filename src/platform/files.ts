@@ -9,8 +9,7 @@ import { dataUrl, download } from './web/localFiles';
 type Folder = 'download' | '会议纪要';
 
 const log = logger('Files');
-/** A browser shows by itself what it has downloaded. */
-const channel = hostChannel('files', { open: () => undefined });
+const channel = hostChannel('files');
 
 /** From this API level on, the storage that is used is the application's own. */
 const OWN_STORAGE = 30;
@@ -65,7 +64,7 @@ export async function exportFile(
   }
 }
 
-/** Opens a file that was saved. */
+/** Opens a file that was saved; a browser shows by itself what it has downloaded. */
 export const openFile = (path: string) => channel.tell('open', { path });
 
 /** Puts a picture among the device's photos, if people allow it. Answers whether it is there. */

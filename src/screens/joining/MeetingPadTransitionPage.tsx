@@ -1,17 +1,10 @@
 import { isObject } from '../../api/records/record';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
-import { hostChannel } from '../../host/channels';
+import { application } from '../../host/channels';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 
 const BACK_DELAY = 200;
-
-/** Where no host takes the screen back, people are not left on a page that they don't see. */
-const application = hostChannel('application', {
-  back() {
-    if (navigation.current.value === '/MeetingPadTransition') navigation.back();
-  },
-});
 
 /** Shows a page for the host, which is in front again once that has closed. */
 async function pushPadPage(args: unknown) {
