@@ -32,8 +32,4 @@ export class Events<Map extends object> {
       }
     }
   }
-
-  listenerCount(name: keyof Map) {
-    return this.#listeners.get(name)?.size ?? 0;
-  }
 }

@@ -3,7 +3,7 @@ import { logger } from './log';
 
 /** Where settings are kept; the browser's `localStorage` is one. */
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
-export type Stored = string | boolean | number | string[];
+type Stored = string | boolean | number | string[];
 
 /** How a value is stored; what can't be read is none. */
 interface Form<T> {

@@ -6,7 +6,7 @@ import { formatToDigital, formatToNormal } from './dates';
 import { userDefault } from './UserDefault';
 
 /** What this client and device say about themselves to the service. */
-export interface SystemInfoModel {
+interface SystemInfoModel {
   cbrand: string;
   cversion: string;
   expireat: string;

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import {
-  addMonths,
   convertToShortTime,
   daysInMonth,
   fromWire,
@@ -23,15 +22,6 @@ test.each([
   const days = { yesterday: isYesterday, today: isCurrentDay, tomorrow: isTomorrow };
   const found = Object.entries(days).flatMap(([name, test]) => (test(date, now) ? name : []));
   expect(found).toEqual(day === 'none' ? [] : [day]);
-});
-
-test.each([
-  ['2024-03-31', 6, '2024-09-30'],
-  ['2024-02-29', 12, '2025-02-28'],
-  ['2024-08-31', 6, '2025-02-28'],
-  ['2024-12-15', 6, '2025-06-15'],
-])('%s plus %i months is %s', (from, months, to) => {
-  expect(addMonths(new Date(`${from}T10:00:00`), months)).toEqual(new Date(`${to}T10:00:00`));
 });
 
 test('leap years', () => {

@@ -56,15 +56,6 @@ export function nameOfDay(date: Date): string {
 /** The month counts from 1. */
 export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate();
 
-/** The same time of day some months later, on the month's last day where it is shorter. */
-export function addMonths(d: Date, months: number): Date {
-  const later = new Date(d);
-  later.setDate(1);
-  later.setMonth(later.getMonth() + months);
-  later.setDate(Math.min(d.getDate(), daysInMonth(later.getFullYear(), later.getMonth() + 1)));
-  return later;
-}
-
 /** The service writes date-times as the wall clock of UTC+8 shows them: "2024-03-05 09:07:03". */
 const WIRE_OFFSET = 8 * 3600_000;
 const DATE_TIME = /^(\d{4})-(\d\d?)-(\d\d?)[T ](\d\d?):(\d\d?)(?::(\d\d?))?/;

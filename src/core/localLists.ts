@@ -4,7 +4,7 @@ import type { Setting } from './Setting';
 import { userDefault } from './UserDefault';
 
 /** A meeting that was joined from this device. */
-export interface MeetingHistoryModel {
+interface MeetingHistoryModel {
   /** The number as it is shown. */
   meetingid: string;
   /** When, in microseconds since 1970. */

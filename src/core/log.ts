@@ -1,6 +1,6 @@
 import { maskSecrets } from './errors';
 
-export type LogLevel = 'DEBUG' | 'INFO' | 'WARNING' | 'ERROR' | 'SEVERE';
+type LogLevel = 'INFO' | 'WARNING' | 'ERROR' | 'SEVERE';
 export type LogSink = (level: LogLevel, module: string, text: string) => void;
 
 let sink: LogSink = () => {};
@@ -17,10 +17,6 @@ export function logTo(newSink: LogSink) {
 export function logger(module: string) {
   const write = (level: LogLevel) => (text: string) => sink(level, module, maskSecrets(text));
   return {
-    /** Built and shown during development only. */
-    debug: (text: () => string) => {
-      if (import.meta.env?.DEV) write('DEBUG')(text());
-    },
     info: write('INFO'),
     warning: write('WARNING'),
     error: write('ERROR'),

@@ -27,7 +27,7 @@ export type ResultOf<Name> = Name extends keyof Routes
 export type Given<A> = undefined extends A ? [given?: A] : [given: A];
 
 export type PageView<Name extends string = string> = ComponentType<{ page: Page<Name> }>;
-export type Transition = 'none' | 'up' | 'right' | 'panel';
+type Transition = 'none' | 'up' | 'right' | 'panel';
 
 interface Look {
   /** How the page comes in: `panel` is from the right on pad and TV, else from below. */

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 
-export type NetConnectionType = 'WIFI' | 'MOBILE' | 'NONE' | 'OTHER';
+type NetConnectionType = 'WIFI' | 'MOBILE' | 'NONE' | 'OTHER';
 
 export const currentNetType = signal<NetConnectionType>('WIFI');
 /** There is a network until somebody says otherwise. */

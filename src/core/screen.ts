@@ -44,7 +44,8 @@ function fullHeight(width: number, height: number): number {
 }
 
 /** Follows the window and tells of every change; that the on-screen keyboard opens is none. */
-export function watchScreen(changed = () => {}, root = document.documentElement) {
+export function watchScreen(changed = () => {}) {
+  const root = document.documentElement;
   const measure = () => {
     const { innerWidth: width, innerHeight } = window;
     if (!width || !innerHeight) return;

@@ -49,7 +49,7 @@ async function handOver(entry: Entry): Promise<Outcome<JoinMeetingNativeModel>> 
 }
 
 /** Answers the chosen group, or nothing for later. */
-export type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
+type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
 
 /** Joins, and asks for the breakout group before where members choose theirs. */
 export async function joinMeetingALLProcess(

@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { chooseFiles } from './localFiles';
 
-export interface PictureSize {
+interface PictureSize {
   width: number;
   height: number;
   frameRate: number;

@@ -36,7 +36,6 @@ interface AlertButton {
   main?: boolean;
   /** Pressing it does nothing for now. */
   idle?: boolean;
-  color?: string;
 }
 
 interface Props {
@@ -71,12 +70,11 @@ export function Alert({ title, content, buttons, children }: Props) {
           {children}
         </div>
         <div class={`${styles.buttons} ${buttons.length > 2 ? styles.stacked : ''}`}>
-          {buttons.map(({ text, press, main, idle, color }) => (
+          {buttons.map(({ text, press, main, idle }) => (
             <button
               key={text}
               type="button"
               class={main ? styles.main : undefined}
-              style={{ color }}
               data-autofocus={main ? '' : undefined}
               aria-disabled={idle}
               onClick={() => idle || press()}

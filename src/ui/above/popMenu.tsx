@@ -8,9 +8,7 @@ import styles from './popMenu.module.css';
 export interface PopMenuRow {
   title: string;
   run: () => void;
-  leftIcon?: IconNode;
   rightIcon?: IconNode;
-  rightIconColor?: string;
   color?: string;
   /** One of several that is chosen now; the others say `false`. */
   checked?: boolean;
@@ -18,11 +16,6 @@ export interface PopMenuRow {
 
 /** Kept free at the sides of the screen, in pixels. */
 const EDGE = 8;
-
-interface Options {
-  header?: string;
-  owner?: AbortSignal;
-}
 
 interface Props {
   anchor: Element;
@@ -46,7 +39,6 @@ function PopMenu({ anchor, rows, header, close }: Props) {
     menu.style.top = `${Math.max(0, fitsBelow ? bottom : top - menu.offsetHeight)}px`;
     menu.style.left = `${Math.max(EDGE, Math.min(right - menu.offsetWidth, furthest))}px`;
   }, [anchor]);
-  const withIcons = rows.some((row) => row.leftIcon);
   return (
     <Scope
       class={styles.outside}
@@ -65,16 +57,9 @@ function PopMenu({ anchor, rows, header, close }: Props) {
             style={{ color: row.color }}
             onClick={() => close(row)}
           >
-            {withIcons && (
-              <span class={styles.left}>{row.leftIcon && <Icon icon={row.leftIcon} size={16} />}</span>
-            )}
             <span class={styles.title}>{row.title}</span>
             {row.checked && <Icon icon={Check} class={styles.tick} />}
-            {row.rightIcon && (
-              <span style={{ display: 'flex', color: row.rightIconColor }}>
-                <Icon icon={row.rightIcon} size={22} />
-              </span>
-            )}
+            {row.rightIcon && <Icon icon={row.rightIcon} size={22} />}
           </button>
         ))}
       </div>
@@ -83,10 +68,14 @@ function PopMenu({ anchor, rows, header, close }: Props) {
 }
 
 /** Opens a small menu at a control. It closes first, then the chosen row runs; a tap outside only closes it. */
-export async function showPopMenu(anchor: Element, rows: readonly PopMenuRow[], options: Options = {}) {
+export async function showPopMenu(
+  anchor: Element,
+  rows: readonly PopMenuRow[],
+  { header }: { header?: string } = {},
+) {
   const chosen = await openLayer<PopMenuRow>(
-    (close) => <PopMenu anchor={anchor} rows={rows} header={options.header} close={close} />,
-    options.owner ?? pageOnTop(),
+    (close) => <PopMenu anchor={anchor} rows={rows} header={header} close={close} />,
+    pageOnTop(),
   );
   chosen?.run();
 }

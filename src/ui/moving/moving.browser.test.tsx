@@ -43,8 +43,7 @@ test('a dragged thing stays inside, ends in a corner, and is not pressed by that
   const { x, y } = place.value;
   expect([x, y > 0.5 && y < 1]).toEqual([0, true]);
   point('pointerup', -900, 280);
-  const click = (detail: number) =>
-    button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  const click = (detail: number) => button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
   click(1);
   expect([place.value, pressed]).toEqual([{ x: 0, y: 1 }, 0]);
   click(0);

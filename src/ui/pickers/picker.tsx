@@ -53,7 +53,6 @@ export function showPicker<T>(
   title: string,
   first: T,
   draw: (chosen: Signal<T>) => ComponentChildren,
-  owner: AbortSignal | undefined = pageOnTop(),
 ): Promise<T | undefined> {
   const chosen = signal(first);
   const Choices = () => <>{draw(chosen)}</>;
@@ -63,6 +62,6 @@ export function showPicker<T>(
         <Choices />
       </PickerSheet>
     ),
-    owner,
+    pageOnTop(),
   );
 }

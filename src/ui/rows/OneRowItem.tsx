@@ -4,16 +4,11 @@ import type { ComponentChildren } from 'preact';
 import { MyTextField, type TextFieldProps } from '../fields/MyTextField';
 import { HeaderTitle } from '../small/HeaderTitle';
 import { Icon } from '../small/Icon';
-import { type SwitchChange, SwitchTrack, useSwitch } from './MySwitch';
 import styles from './OneRowItem.module.css';
-import { type Labelled, Texts } from './Texts';
+import { Switch, type SwitchRow } from './SwitchRow';
+import { type Labelled, Right, Texts } from './Texts';
 import { type Opened, Value, type ValueRow } from './ValueRow';
 
-interface SwitchRow extends Labelled {
-  switchOn: boolean;
-  switchChange: SwitchChange;
-  switchDisabled?: boolean;
-}
 /** One of several to choose from. */
 interface OptionRow extends Labelled {
   checked: boolean;
@@ -28,27 +23,6 @@ interface InputRow extends Labelled, Omit<TextFieldProps, 'label' | 'class'> {}
 
 /** A row is what it has: a switch, a tick, something to press, a text field, or only texts. */
 export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | ValueRow | InputRow;
-
-const Right = ({ rightTitle }: Labelled) =>
-  rightTitle === undefined ? null : <span class={styles.right}>{rightTitle}</span>;
-
-function Switch(row: SwitchRow) {
-  const [on, flip] = useSwitch(row.switchOn, row.switchChange);
-  return (
-    <button
-      type="button"
-      role="switch"
-      aria-checked={on}
-      class={styles.row}
-      disabled={row.switchDisabled}
-      onClick={flip}
-    >
-      <Texts {...row} />
-      <Right {...row} />
-      <SwitchTrack on={on} />
-    </button>
-  );
-}
 
 const Option = (row: OptionRow) => (
   <button type="button" aria-pressed={row.checked} class={styles.row} onClick={row.onPressed}>

@@ -16,3 +16,6 @@ export const Texts = ({ title, subTitle }: Labelled) => (
     {subTitle && <span class={styles.subTitle}>{subTitle}</span>}
   </span>
 );
+
+export const Right = ({ rightTitle }: Labelled) =>
+  rightTitle === undefined ? null : <span class={styles.right}>{rightTitle}</span>;

@@ -16,7 +16,7 @@ const COLORS = [
 ];
 
 /** The colour of a name, the same on every device. */
-export function nameColor(name: string): string {
+function nameColor(name: string): string {
   let hash = 0;
   for (const character of name) hash = (hash * 31 + (character.codePointAt(0) ?? 0)) % 2 ** 32;
   const place = hash % 18;

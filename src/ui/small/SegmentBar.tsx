@@ -6,12 +6,11 @@ interface Props {
   onSelect: (index: number) => void;
   /** Width of one tab in `dw`. */
   itemWidth: number;
-  label?: string;
 }
 
 /** Equally wide tabs; the chosen one does nothing when pressed. */
-export const SegmentBar = ({ items, selectedIndex, onSelect, itemWidth, label }: Props) => (
-  <div class={styles.bar} role="tablist" aria-label={label}>
+export const SegmentBar = ({ items, selectedIndex, onSelect, itemWidth }: Props) => (
+  <div class={styles.bar} role="tablist">
     {items.map((item, index) => (
       <button
         key={index}
