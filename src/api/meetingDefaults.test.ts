@@ -33,6 +33,13 @@ test.each([
   expect(createMeetBody()).toEqual({ ...without, ...body });
 });
 
+test('nobody meets with the defaults of who was signed in before', () => {
+  userDefault.userid.value = '1';
+  setModels.value = [{ titlekey: 'pmi_password', userconfigvalue: '12' }];
+  userDefault.saveLoginInfo({ id: 2 });
+  expect(createMeetBody().password).toBeUndefined();
+});
+
 test('an item that the service does not have has a value all the same', () => {
   expect(joinMeetOpenVideo()).toMatchObject({ id: 20, userconfigvalue: '1' });
 });

@@ -11,6 +11,10 @@ import type { CreateMeetModel } from './records/meeting';
 
 /** The user's configuration items, as they were last fetched. */
 export const setModels = signal<MeetSetUiModel[]>([]);
+// nobody meets under the password of who was signed in before
+userDefault.userid.subscribe(() => {
+  setModels.value = [];
+});
 
 /** Fetches the items anew; when that fails the old ones stay. */
 export async function updateSetModels() {

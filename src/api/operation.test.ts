@@ -99,11 +99,14 @@ test('who is not signed in is told of a refusal, and of no expired session', asy
   expect(alert).not.toHaveBeenCalled();
 });
 
-test('a request without an answer fails after half a minute', async () => {
+test.each([
+  ['an answer', (never: Promise<never>) => never],
+  ['the rest of it', async (never: Promise<never>) => ({ ok: true, status: 200, text: () => never })],
+])('a request without %s fails after half a minute', async (_, answer) => {
   const time = new TestTime();
-  vi.stubGlobal('fetch', (_: string, { signal }: { signal: AbortSignal }) => {
-    return new Promise((__, fail) => signal.addEventListener('abort', fail));
-  });
+  vi.stubGlobal('fetch', (__: string, { signal }: { signal: AbortSignal }) =>
+    answer(new Promise((___, fail) => signal.addEventListener('abort', fail))),
+  );
   const asked = httpGetRunningMeeting();
   await time.advance(30_000);
   expect(await asked).toMatchObject({ ok: false, error: { result: '0000001' } });

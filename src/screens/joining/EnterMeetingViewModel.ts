@@ -1,5 +1,4 @@
 import { computed, signal } from '@preact/signals';
-import { updateSetModels } from '../../api/meetingDefaults';
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { joinByNumber } from './ways';
@@ -14,9 +13,7 @@ export class EnterMeetingViewModel {
     () => this.confid.value.length >= MIN_DIGITS && this.screenName.value.trim() !== '',
   );
 
-  constructor(private readonly life: AbortSignal) {
-    void updateSetModels();
-  }
+  constructor(private readonly life: AbortSignal) {}
 
   readonly join = () => {
     const who = { confid: this.confid.value, username: this.screenName.value };
