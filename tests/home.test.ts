@@ -108,13 +108,19 @@ test('an invitation is found in the address, in a later link and on the clipboar
   await card.getByText('会议号码 1000-0002').waitFor();
   await press(page, '取消');
 
+  const returnToApp = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  const asked: Route[] = [];
+  await page.route('**/cc/v1/conferences/10000001', (route) => void asked.push(route));
   await page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa('10000001')}`);
+  await expect.poll(() => asked.length).toBe(1);
+  await Promise.all([page.waitForResponse('**/reserve/list*'), returnToApp()]);
+  for (const route of asked) await route.continue();
   await card.getByText('会议号码 1000-0001').waitFor();
+  expect(asked).toHaveLength(1);
 
   // the newer one takes its place, and only it leaves the clipboard
   const copy = (text: string) => page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
   const copied = () => page.evaluate(() => navigator.clipboard.readText());
-  const returnToApp = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await copy(`看看 ${app.url}/webmeeting/?uuid=${arg}`);
   await returnToApp();
   await copy(`会议号码：1000-0002\n${app.url}/webmeeting/?uuid=${arg}`);

@@ -52,11 +52,8 @@ interface ByCode {
   code: string;
 }
 
-export async function verificationCodeLogin({ tel, code }: ByCode) {
-  const user = await signIn({ name: tel, randomcode: code, actiontype: 'login' });
-  if (user.ok) httpGetAccInfo();
-  return user;
-}
+export const verificationCodeLogin = ({ tel, code }: ByCode) =>
+  signIn({ name: tel, randomcode: code, actiontype: 'login' });
 
 export const registeredAction = ({ tel, code }: ByCode) =>
   signIn({ name: tel, randomcode: code, actiontype: 'register' });
@@ -64,12 +61,8 @@ export const registeredAction = ({ tel, code }: ByCode) =>
 export const appleBind = ({ tel, code, appletoken }: ByCode & { appletoken: string }) =>
   signIn({ actiontype: 'applebind', appletoken, name: tel, randomcode: code });
 
-export async function weiXinBind({ tel, code, wxcode }: ByCode & { wxcode: string }) {
-  const wxappid = AppConfig.weiXinAppId;
-  const user = await signIn({ actiontype: 'wxbind', wxcode, wxappid, name: tel, randomcode: code });
-  if (user.ok) httpGetAccInfo();
-  return user;
-}
+export const weiXinBind = ({ tel, code, wxcode }: ByCode & { wxcode: string }) =>
+  signIn({ actiontype: 'wxbind', wxcode, wxappid: AppConfig.weiXinAppId, name: tel, randomcode: code });
 
 /** Sends a code by message or by call; `validate` is what the captcha answered. */
 export const getVerificationCode = operation(

@@ -1,15 +1,12 @@
 import { BAD_REPLY, WRONG_INPUT } from './failures';
 import type { InMeeting } from './meeting';
 import { needs, operation, rawOperation, understand } from './operation';
-import { ChatDataModel, InviteMemberModel } from './records/member';
+import { ChatDataModel, InviteMemberModel, MemType } from './records/member';
 import { path, post, put } from './transport';
 
 type OnMember = InMeeting & { memid: string | undefined };
 /** A member and the kind of membership that the record has. */
 type OnMemberOfType = OnMember & { mem_type: number | undefined };
-
-/** The kind of membership of those who are in the meeting. */
-const IN_MEETING = 1;
 
 export const httpSetupMemberAudioStatus = operation(
   ({ uuid, operator, memid, mute }: OnMember & { mute: boolean }) =>
@@ -54,25 +51,28 @@ export const httpHandleUp = operation(
   ({ uuid, operator, isUp, reason }: InMeeting & { isUp: boolean; reason: string }) =>
     put(path`/cc/v1/conferences/${uuid}/participants/handsup`, {
       memid: operator,
-      mem_type: IN_MEETING,
+      mem_type: MemType.meeting,
       is_handsup: Number(isUp),
       handsup_reason: reason,
     }),
 );
 
 export const httpSetMemberHandleDown = operation(({ uuid, operator, memid }: OnMember) =>
-  put(path`/cc/v1/conferences/${uuid}/handsdowns`, { operator, mems: [{ memid, mem_type: IN_MEETING }] }),
+  put(path`/cc/v1/conferences/${uuid}/handsdowns`, {
+    operator,
+    mems: [{ memid, mem_type: MemType.meeting }],
+  }),
 );
 
 export const httpAllMemberHandleDown = operation(({ uuid, operator }: InMeeting) =>
-  put(path`/cc/v1/conferences/${uuid}/handsdown-all`, { operator, mem_type: IN_MEETING }),
+  put(path`/cc/v1/conferences/${uuid}/handsdown-all`, { operator, mem_type: MemType.meeting }),
 );
 
 export const httpChangeSelfName = operation(
   ({ uuid, operator, username }: InMeeting & { username: string }) =>
     put(path`/cc/v1/conferences/${uuid}/participants/rename`, {
       memid: operator,
-      mem_type: IN_MEETING,
+      mem_type: MemType.meeting,
       username,
     }),
 );

@@ -1,4 +1,4 @@
-import { all, anything, integer, listOf, orElse, record, required, type TypeOf, text, truth } from './record';
+import { all, anything, listOf, orElse, record, required, type TypeOf, text, truth } from './record';
 
 const Spnumber = record(all(required(text), 'country', 'country_en'));
 
@@ -20,9 +20,6 @@ export const MeetingDataModel = record({
   isallowfreejoingroup: orElse(text, '1'),
 });
 export type MeetingDataModel = TypeOf<typeof MeetingDataModel>;
-
-export const MeetingModel = record({ result: integer, data: listOf(MeetingDataModel) });
-export type MeetingModel = TypeOf<typeof MeetingModel>;
 
 export const Meminfo = record(all(text, 'memid', 'usertel', 'pullurl', 'imagename'));
 export type Meminfo = TypeOf<typeof Meminfo>;

@@ -1,6 +1,6 @@
 import { CalendarDays, CalendarPlus, History, type IconNode, LogIn, Video, X } from 'lucide';
 import { useEffect, useState } from 'preact/hooks';
-import { formatyueri } from '../../core/dates';
+import { formatToNormal3 } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { showPopMenu } from '../../ui/above/popMenu';
 import { EmptyView } from '../../ui/lists/EmptyView';
@@ -73,7 +73,7 @@ function Meetings({ model }: { model: MeetingHomeViewModel }) {
     >
       {running.length > 0 && <RunningMeetings meetings={running} join={model.join} />}
       {days.map((day) => (
-        <OrderMeetDateSection key={formatyueri(day.date)} day={day} />
+        <OrderMeetDateSection key={formatToNormal3(day.date)} day={day} />
       ))}
     </Paged>
   );

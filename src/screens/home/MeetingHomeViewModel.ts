@@ -33,10 +33,11 @@ export class MeetingHomeViewModel {
   /** Loads anew whenever the page comes in sight, and every minute looks what runs. */
   follow() {
     const isSeen = computed(() => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value);
+    const ifSeen = (look: () => Promise<unknown>) => () => void (isSeen.value && look());
     atEnd(this.life, whenever(isSeen, this.reload));
-    EventBus.on('resumed', this.reload, this.life);
-    EventBus.on('reload_meeting_data', this.reload, this.life);
-    clock.every(RUNNING_PERIOD, () => isSeen.value && void this.#lookAgain(), this.life);
+    EventBus.on('resumed', ifSeen(this.reload), this.life);
+    EventBus.on('reload_meeting_data', ifSeen(this.reload), this.life);
+    clock.every(RUNNING_PERIOD, ifSeen(this.#lookAgain), this.life);
   }
 
   readonly closePrompt = () => {
@@ -57,9 +58,9 @@ export class MeetingHomeViewModel {
   };
 
   /** A meeting that has started or ended stands among the scheduled ones too; and these may not have come yet. */
-  async #lookAgain() {
+  readonly #lookAgain = async () => {
     if ((await this.#loadRunning()) || !this.orders.page.value) await this.orders.reload();
-  }
+  };
 
   /** Answers whether others run than before. */
   async #loadRunning(): Promise<boolean> {

@@ -1,11 +1,5 @@
 import { effect, untracked } from '@preact/signals';
-import {
-  failureText,
-  type HttpErrorModel,
-  NO_CONNECTION,
-  SESSION_EXPIRED,
-  UNREADABLE,
-} from '../../api/failures';
+import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../../api/failures';
 import { httpGetMeetingInfo } from '../../api/meeting';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { showBeJoinAlert } from '../../api/showBeJoinAlert';
@@ -15,6 +9,7 @@ import { EventBus } from '../../core/EventBus';
 import { type Invitation, invitation, readInvitation } from '../../core/invitation';
 import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
 import { isNetworkAvailable } from '../../core/network';
+import { once } from '../../core/once';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
@@ -38,13 +33,12 @@ export function copiedInvitation(text: string): Invitation | undefined {
 const latest = new Attempts();
 /** Seconds before its start from which on a meeting may be entered. */
 const EARLY = 1800;
-const NO_ANSWER = [NO_CONNECTION, UNREADABLE, SESSION_EXPIRED];
 
 /** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, life: AbortSignal) {
   const found = await ifWanted(life, httpGetMeetingInfo(confid));
   if (!found) return undefined;
-  if (!found.ok && NO_ANSWER.includes(found.error)) return { error: found.error };
+  if (!found.ok && (isPassing(found.error) || found.error === SESSION_EXPIRED)) return { error: found.error };
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
   if (isOwn || session.meetingToken) return { isShown: false };
   if (!found.ok) void sayThatItEnded(found.error);
@@ -81,12 +75,12 @@ async function offer(meeting: CreateMeetModel, password: string, life: AbortSign
     await joinQuietly(meeting.confid, password, life);
 }
 
-/** A link waits until the service has said what became of its meeting. */
-async function answerLink(link: Invitation, life: AbortSignal) {
+/** A link waits until the service has said what became of its meeting. One that brings the application back is asked about once. */
+const answerLink = once(async (link: Invitation, life: AbortSignal) => {
   const answer = await inviteJoinMeetAlert(link, life);
   if (answer?.error) showFailure(answer.error);
   else if (answer && invitation.value === link) invitation.value = undefined;
-}
+});
 
 const reads = new Attempts();
 
