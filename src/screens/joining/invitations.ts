@@ -75,7 +75,10 @@ async function offer(meeting: CreateMeetModel, password: string, life: AbortSign
     await joinQuietly(meeting.confid, password, life);
 }
 
-/** A link waits until the service has said what became of its meeting. One that brings the application back is asked about once. */
+/**
+ * A link waits until the service has said what became of its meeting. One that brings the application back to the front
+ * is asked about once.
+ */
 const answerLink = once(async (link: Invitation, life: AbortSignal) => {
   const answer = await inviteJoinMeetAlert(link, life);
   if (answer?.error) showFailure(answer.error);
