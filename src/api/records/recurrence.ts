@@ -201,3 +201,7 @@ export function customCycleText(info: CycleInfo): string {
   const days = on[info.cycle_custom_type ?? CustomCycle.days];
   return days === undefined ? '' : `${frequencyText(info)}${days}开会`;
 }
+
+/** How a series comes again, whatever its type. */
+export const ruleText = (series: OrderModel) =>
+  series.cycle_type === CycleType.custom ? customCycleText(series.cycle_info ?? {}) : cycleText(series);

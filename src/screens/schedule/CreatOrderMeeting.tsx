@@ -62,6 +62,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
             switchChange: model.calendarSwitchChange,
           },
         ]}
+        note={model.seriesNote.value}
       />
       {isWebinar && (
         <RowSection

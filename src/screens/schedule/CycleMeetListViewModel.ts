@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { CycleType, customCycleText, cycleText } from '../../api/records/recurrence';
+import { ruleText } from '../../api/records/recurrence';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpGetCycleMeetList } from '../../api/reservations';
 import { formatToNormal4, fromWire } from '../../core/dates';
@@ -31,10 +31,8 @@ export function byMonth(orders: readonly OrderModel[]): Month[] {
 
 /** 每周周三一场，结束于2024年06月26日 剩余8场 */
 export function headerTitle(series: OrderModel): string {
-  const { cycle_type, cycle_info = {}, cycle_count = 0 } = series;
-  const rule = cycle_type === CycleType.custom ? customCycleText(cycle_info) : cycleText(series);
   const end = fromWire(series.cycle_end);
-  return `${rule}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${cycle_count}场`;
+  return `${ruleText(series)}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${series.cycle_count ?? 0}场`;
 }
 
 /** Home, from wherever a series was shown that has no meetings any more. */
