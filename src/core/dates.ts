@@ -84,7 +84,7 @@ export function fromNormal(text: string | null | undefined): Date | undefined {
 export const toWire = (d: Date) =>
   new Date(d.getTime() + WIRE_OFFSET).toISOString().slice(0, 19).replace('T', ' ');
 
-/** The time zone in which dates are shown: GMT+08:00，北京 */
+/** The time zone in which dates are shown. */
 export function timeZoneOf(d: Date) {
   const minutes = -d.getTimezoneOffset();
   const ahead = Math.abs(minutes);
@@ -93,6 +93,9 @@ export function timeZoneOf(d: Date) {
   const parts = new Intl.DateTimeFormat('zh-CN', { timeZoneName: 'long' }).formatToParts(d);
   return { offset, name: parts.find(({ type }) => type === 'timeZoneName')?.value ?? '' };
 }
+
+/** GMT+08:00，北京 */
+export const timeZoneText = (d: Date) => Object.values(timeZoneOf(d)).join('，');
 
 /** Seconds as a clock shows them: 09:59, 1:00:00. */
 export function durationTransform(seconds: number): string {

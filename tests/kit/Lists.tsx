@@ -11,6 +11,7 @@ import { SearchInputWidget } from '../../src/ui/fields/SearchInputWidget';
 import { ChoicePanel } from '../../src/ui/lists/ChoicePanel';
 import { EmptyView } from '../../src/ui/lists/EmptyView';
 import { GrowingList } from '../../src/ui/lists/GrowingList';
+import { InfoRow } from '../../src/ui/lists/InfoRow';
 import { MarkedText } from '../../src/ui/lists/MarkedText';
 import { Paged } from '../../src/ui/lists/Paged';
 import { PullToRefresh } from '../../src/ui/lists/PullToRefresh';
@@ -20,6 +21,7 @@ import type { Key } from '../../src/ui/lists/sections';
 import { Panel } from '../../src/ui/pages/Panel';
 import { MyTextButton } from '../../src/ui/small/buttons';
 import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
+import { Icon } from '../../src/ui/small/Icon';
 import { MVAvatar } from '../../src/ui/small/MVAvatar';
 import styles from './Lists.module.css';
 
@@ -91,9 +93,9 @@ function Pages() {
             keyOf={(name) => name}
             rowHeight={60}
             row={(name) => (
-              <button type="button" class={styles.person} onClick={say(name)}>
+              <InfoRow sign={<Icon icon={History} />} note="今天" onPressed={say(name)}>
                 {name}
-              </button>
+              </InfoRow>
             )}
           />
         </Paged>

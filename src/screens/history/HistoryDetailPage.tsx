@@ -3,9 +3,10 @@ import { useEffect } from 'preact/hooks';
 import { httpGetMeetingHistoryMember } from '../../api/history';
 import type { MeetHistoryModel } from '../../api/records/history';
 import type { MemberDataModel } from '../../api/records/member';
-import { convertToShortTime, formatToNormal2 } from '../../core/dates';
+import { convertToShortTime, formatToNormal2, timeZoneText } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { TitledPage } from '../../ui/pages/TitledPage';
+import { Facts } from '../../ui/rows/Facts';
 import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './HistoryDetailPage.module.css';
 import { timeText } from './pastMeetings';
@@ -39,20 +40,19 @@ export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail
     attendance.value = await httpGetMeetingHistoryMember(meeting.uuid);
   };
   useEffect(() => void load(), []);
-  const facts = {
-    创建人: meeting.creator_name || '无',
-    会议号: meeting.confid,
-    日期: timeText(meeting.start_time, formatToNormal2),
-    时长: durationOf(meeting),
-    时区: 'CMT+08:00，北京',
-    会议类型: TYPES[meeting.conf_type ?? 0] ?? '视频会议',
-  };
   return (
     <TitledPage title="详情">
       <h2 class={styles.theme}>{meeting.theme}</h2>
-      <RowSection
+      <Facts
         title="会议信息"
-        rows={Object.entries(facts).map(([title, rightTitle]) => ({ title, rightTitle }))}
+        facts={[
+          ['创建人', meeting.creator_name || '无'],
+          ['会议号', meeting.confid],
+          ['日期', timeText(meeting.start_time, formatToNormal2)],
+          ['时长', durationOf(meeting)],
+          ['时区', timeText(meeting.start_time, timeZoneText)],
+          ['会议类型', TYPES[meeting.conf_type ?? 0] ?? '视频会议'],
+        ]}
       />
       <RowSection title="参会人" rows={[attendeesRow(attendance.value, load)]} />
     </TitledPage>

@@ -21,10 +21,11 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import { MVAvatar } from '../../ui/small/MVAvatar';
-import { convertToShortTime, getTitle, type Order, orders } from './attendance';
+import { getTitle, lengthOf, orders } from './attendance';
 import styles from './HistoryMeetMemberList.module.css';
 import { type AttendanceRow, HistoryMeetMemberListViewModel } from './HistoryMeetMemberListViewModel';
 import { timeText } from './pastMeetings';
+import { orderRows } from './SortButton';
 
 const ROW_HEIGHT = 60;
 const BADGES: { [role: number]: IconNode } = { [Role.host]: Crown, [Role.coHost]: MicVocal };
@@ -66,7 +67,7 @@ function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggl
       <span class={styles.times}>
         {timeText(stay.joinTime, formatToTime1)}-{timeText(stay.leftTime, formatToTime1)}
       </span>
-      <span class={styles.duration}>{convertToShortTime(stay)}</span>
+      <span class={styles.duration}>{lengthOf(stay)}</span>
     </button>
   );
 }
@@ -78,17 +79,8 @@ const showMenu = (button: Element, title: string, rows: readonly PopMenuRow[], h
 /** Who attended a meeting, and when. */
 export default function HistoryMeetMemberList({ page }: { page: Page<'/HistoryMeetMemberList'> }) {
   const [model] = useState(() => new HistoryMeetMemberListViewModel(page.args.userList));
-  const sort = (button: Element) => {
-    const choose = (title: Order) => () => {
-      model.order.value = title;
-    };
-    const rows = orders.map((title) => ({
-      title,
-      run: choose(title),
-      checked: title === model.order.value,
-    }));
-    showMenu(button, '选择排序方式', rows, '选择排序方式');
-  };
+  const sort = (button: Element) =>
+    showMenu(button, '选择排序方式', orderRows(orders, model.order), '选择排序方式');
   const exportAs = (button: Element) =>
     showMenu(button, '选择操作', [
       { title: '导出', rightIcon: FileDown, run: () => void model.exportFile(true) },

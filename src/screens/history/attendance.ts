@@ -52,7 +52,7 @@ export function getTitle({ username, role = 0, userid }: Stay, ownId: string | u
 const two = (count: number) => String(Math.floor(count)).padStart(2, '0');
 
 /** 01:02:05 */
-export function convertToShortTime({ joinTime, leftTime }: Stay): string {
+export function lengthOf({ joinTime, leftTime }: Stay): string {
   if (!joinTime || !leftTime) return '未知';
   const seconds = leftTime - joinTime;
   return [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(two).join(':');
@@ -68,6 +68,6 @@ export function tableOf(stays: readonly Stay[], exportAll: boolean): string[][] 
     stay.username,
     timeText(stay.joinTime, formatToNormal),
     timeText(stay.leftTime, formatToNormal),
-    convertToShortTime(stay),
+    lengthOf(stay),
   ]);
 }

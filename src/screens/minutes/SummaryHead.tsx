@@ -1,4 +1,5 @@
 import { clock } from '../../core/clock';
+import { formatToNormal, fromWire } from '../../core/dates';
 import type { Fact } from '../../ui/rows/Facts';
 import type { Minutes } from './minutes';
 import type { Past } from './routes';
@@ -17,10 +18,13 @@ export const SummaryHead = ({ publisher, number }: Omit<Minutes, 'content'>) => 
   </div>
 );
 
-export const factsOf = ({ detailModel, memberCount }: Past): Fact[] => [
-  ['主题', detailModel.theme],
-  ['创始人', detailModel.createuname],
-  ['日期', detailModel.starttime],
-  ['会议类型', detailModel.islive === '1' ? '网络研讨会' : '视频会议'],
-  ['参会人', memberCount === undefined ? '未知' : `${memberCount}人`],
-];
+export function factsOf({ detailModel, memberCount }: Past): Fact[] {
+  const start = fromWire(detailModel.starttime);
+  return [
+    ['主题', detailModel.theme],
+    ['创始人', detailModel.createuname],
+    ['日期', start && formatToNormal(start)],
+    ['会议类型', detailModel.islive === '1' ? '网络研讨会' : '视频会议'],
+    ['参会人', memberCount === undefined ? '未知' : `${memberCount}人`],
+  ];
+}

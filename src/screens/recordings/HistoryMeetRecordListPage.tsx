@@ -1,15 +1,15 @@
 import { useSignal } from '@preact/signals';
-import { ArrowDownUp, Search, Video } from 'lucide';
+import { Search, Video } from 'lucide';
 import { useEffect, useMemo, useState } from 'preact/hooks';
 import { navigation } from '../../core/navigation';
-import { byTime, type Order, orders } from '../../core/timeOrder';
-import { showPopMenu } from '../../ui/above/popMenu';
+import { byTime, type Order } from '../../core/timeOrder';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { askSearch } from '../history/askSearch';
+import { SortButton } from '../history/SortButton';
 import { Recordings } from './Recordings';
 import { allRecordings } from './recordedMeetings';
 
@@ -27,26 +27,13 @@ export default function HistoryMeetRecordListPage() {
     () => byTime(list.rows.value, ({ start }) => start, order.value),
     [list.rows.value, order.value],
   );
-  const sort = (button: Element) => {
-    const choose = (title: Order) => () => {
-      order.value = title;
-    };
-    void showPopMenu(
-      button,
-      orders.map((title) => ({ title, run: choose(title), checked: title === order.value })),
-    );
-  };
   return (
     <TitledPage
       title="我的录制"
       right={
         <>
           <MyOnlyIconButton icon={Search} label="搜索" onClick={search} />
-          <MyOnlyIconButton
-            icon={ArrowDownUp}
-            label="排序"
-            onClick={({ currentTarget }) => sort(currentTarget)}
-          />
+          <SortButton order={order} />
         </>
       }
     >

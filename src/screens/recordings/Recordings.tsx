@@ -1,7 +1,8 @@
-import { Cloud, Info, Video } from 'lucide';
+import { Cloud, Video } from 'lucide';
 import { useCallback } from 'preact/hooks';
 import { nameOfDay } from '../../core/dates';
 import { navigation } from '../../core/navigation';
+import { InfoRow } from '../../ui/lists/InfoRow';
 import { MarkedText } from '../../ui/lists/MarkedText';
 import { SectionList } from '../../ui/lists/SectionList';
 import { Icon } from '../../ui/small/Icon';
@@ -15,25 +16,20 @@ interface Props {
 }
 
 /** A recorded meeting in a list of them. */
-function RecordCell({ recording: { seqid, starttime: time, start, theme = '' }, searched }: Props) {
-  return (
-    <button
-      type="button"
-      class={styles.cell}
-      onClick={() => void navigation.open('/RecordDetail', { seqid, time, theme })}
-    >
+const RecordCell = ({ recording: { seqid, starttime: time, start, theme = '' }, searched }: Props) => (
+  <InfoRow
+    sign={
       <span class={styles.file}>
         <Icon icon={Video} />
         <Icon icon={Cloud} size={14} class={styles.place} />
       </span>
-      <span class={styles.theme}>
-        <MarkedText text={theme} mark={searched} />
-      </span>
-      {start ? nameOfDay(start) : '未知'}
-      <Icon icon={Info} class={styles.info} />
-    </button>
-  );
-}
+    }
+    note={start ? nameOfDay(start) : '未知'}
+    onPressed={() => void navigation.open('/RecordDetail', { seqid, time, theme })}
+  >
+    <MarkedText text={theme} mark={searched} />
+  </InfoRow>
+);
 
 export function Recordings({
   recordings,

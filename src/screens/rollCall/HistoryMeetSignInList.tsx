@@ -1,35 +1,32 @@
-import { ArrowDownUp, Download, Info, RefreshCw, UserX } from 'lucide';
+import { Download, RefreshCw, UserX } from 'lucide';
 import { useCallback, useState } from 'preact/hooks';
+import { formatToTime1 } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
-import { orders } from '../../core/timeOrder';
 import { application } from '../../host/channels';
-import { showPopMenu } from '../../ui/above/popMenu';
 import { EmptyView } from '../../ui/lists/EmptyView';
+import { InfoRow } from '../../ui/lists/InfoRow';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
 import { SectionList } from '../../ui/lists/SectionList';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
-import { Icon } from '../../ui/small/Icon';
 import { MVAvatar } from '../../ui/small/MVAvatar';
-import type { SignedIn } from './answers';
+import { SortButton } from '../history/SortButton';
+import { keyOf, type SignedIn } from './answers';
 import styles from './HistoryMeetSignInList.module.css';
 import { HistoryMeetSignInListViewModel } from './HistoryMeetSignInListViewModel';
-
-const SignInCell = ({ person, press }: { person: SignedIn; press: () => void }) => (
-  <button type="button" class={styles.cell} onClick={press}>
-    <MVAvatar name={person.username ?? ''} size={44} />
-    <span class={styles.name}>{person.username}</span>
-    {person.dt_ctime?.replace(/^\S+ /, '')}
-    <Icon icon={Info} />
-  </button>
-);
 
 function People({ model }: { model: HistoryMeetSignInListViewModel }) {
   const { meeting, isLive, people } = model;
   const row = useCallback(
     (person: SignedIn) => (
-      <SignInCell person={person} press={() => void navigation.open('/SignInDetail', { person, meeting })} />
+      <InfoRow
+        sign={<MVAvatar name={person.username ?? ''} size={44} />}
+        note={person.time && formatToTime1(person.time)}
+        onPressed={() => void navigation.open('/SignInDetail', { person, meeting })}
+      >
+        {person.username}
+      </InfoRow>
     ),
     [meeting],
   );
@@ -41,7 +38,7 @@ function People({ model }: { model: HistoryMeetSignInListViewModel }) {
     <SectionList
       sections={isLive.value ? [section('参会人', false), section('观众', true)] : [{ items: people.value }]}
       canFold
-      keyOf={({ isViewer, id }) => `${isViewer} ${id}`}
+      keyOf={keyOf}
       rowHeight={60}
       row={row}
     />
@@ -58,17 +55,6 @@ export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMe
       application.tell('signInListBack');
       return false;
     };
-  const sort = (button: Element) =>
-    void showPopMenu(
-      button,
-      orders.map((title) => ({
-        title,
-        checked: title === order.value,
-        run: () => {
-          order.value = title;
-        },
-      })),
-    );
   const rows = (
     <Paged
       list={list}
@@ -89,12 +75,7 @@ export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMe
           ) : (
             <MyOnlyIconButton icon={RefreshCw} label="刷新" onClick={refresh} />
           )}
-          <MyOnlyIconButton
-            icon={ArrowDownUp}
-            label="排序"
-            disabled={isEmpty}
-            onClick={({ currentTarget }) => sort(currentTarget)}
-          />
+          <SortButton order={order} disabled={isEmpty} />
         </>
       }
       footer={

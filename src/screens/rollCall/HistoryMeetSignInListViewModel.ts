@@ -2,7 +2,6 @@ import { computed, signal } from '@preact/signals';
 import { all, readable, sparseRecord, type TypeOf, text } from '../../api/records/record';
 import type { SignInMemberListModel } from '../../api/records/rollCall';
 import { querySignInMemberList, stopSignIn } from '../../api/rollCall';
-import { fromWire } from '../../core/dates';
 import type { Page } from '../../core/navigation';
 import { PagedList } from '../../core/PagedList';
 import { ok } from '../../core/result';
@@ -13,7 +12,7 @@ import { methodChannelManager } from '../../host/MethodChannelManager';
 import { exportFile, openFile } from '../../platform/files';
 import { showNotice } from '../../ui/above/notice';
 import { request } from '../request';
-import { everybodyIn, type SignedIn, tableOf } from './answers';
+import { everybodyIn, keyOf, type SignedIn, tableOf } from './answers';
 
 const RollCall = sparseRecord(all(text, 'signinid', 'isLive', 'signInDidEnd', 'confid'));
 
@@ -25,7 +24,7 @@ export class HistoryMeetSignInListViewModel {
     load: async () => (this.meeting ? ok(this.page.args?.signInData ?? {}) : querySignInMemberList(this.#id)),
     rowsOf: ({ data }) => everybodyIn(data ?? {}),
     pagesOf: () => 1,
-    keyOf: ({ isViewer, id }) => `${isViewer} ${id}`,
+    keyOf,
   });
 
   readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
@@ -34,7 +33,7 @@ export class HistoryMeetSignInListViewModel {
   readonly people = computed(() =>
     byTime(
       this.list.rows.value.filter(({ isViewer }) => this.isLive.value || !isViewer),
-      ({ dt_ctime }) => fromWire(dt_ctime),
+      ({ time }) => time,
       this.order.value,
     ),
   );
@@ -42,14 +41,12 @@ export class HistoryMeetSignInListViewModel {
   readonly stopSignIn: () => Promise<void>;
 
   constructor(private readonly page: Page<'/HistoryMeetSignInList'>) {
-    this.stopSignIn = request(
-      page,
-      () => stopSignIn({ confid: this.#rollCall.value?.confid ?? '', signinid: this.#id }),
-      () => {
-        this.#rollCall.value = { ...this.#rollCall.value, signInDidEnd: '1' };
-        application.tell('signInStopSuccessful');
-      },
-    );
+    const stop = request(page, stopSignIn, (_, { signinid }) => {
+      // the host may have gone on to another one
+      if (signinid === this.#id) this.#rollCall.value = { ...this.#rollCall.value, signInDidEnd: '1' };
+      application.tell('signInStopSuccessful');
+    });
+    this.stopSignIn = () => stop({ confid: this.#rollCall.value?.confid ?? '', signinid: this.#id });
     if (this.meeting) void this.list.reload();
     else methodChannelManager.handle({ initSigninMemberList: this.initSigninMemberList }, page.signal);
   }

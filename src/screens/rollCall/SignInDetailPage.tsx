@@ -1,9 +1,9 @@
 import type { HistoryDetailModel } from '../../api/records/history';
-import { convertToShortTime, formatToNormal2, fromWire } from '../../core/dates';
+import { convertToShortTime, formatToNormal2, fromWire, timeZoneText } from '../../core/dates';
 import type { Page } from '../../core/navigation';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { type Fact, Facts } from '../../ui/rows/Facts';
-import { answersOf } from './answers';
+import { answersOf, timeOf } from './answers';
 
 function typeOf({ conftype = '', islive }: HistoryDetailModel): string {
   if (conftype === '2') return '音频会议';
@@ -18,7 +18,7 @@ function factsOf(meeting: HistoryDetailModel): Fact[] {
     ['会议号', meeting.confid],
     ['日期', start && formatToNormal2(start)],
     ['时长', convertToShortTime(Number(meeting.duration) || 0)],
-    ['时区', 'CMT+08:00，北京'],
+    ['时区', start && timeZoneText(start)],
     ['会议类型', typeOf(meeting)],
   ];
 }
@@ -29,7 +29,7 @@ export default function SignInDetailPage({ page }: { page: Page<'/SignInDetail'>
   return (
     <TitledPage title="详情">
       <Facts title="签到人" facts={[['成员', person.username]]} />
-      <Facts title="签到信息" facts={[['签到时间', person.dt_ctime], ...answersOf(person)]} />
+      <Facts title="签到信息" facts={[['签到时间', timeOf(person)], ...answersOf(person)]} />
       {meeting && <Facts title="会议信息" facts={factsOf(meeting)} />}
     </TitledPage>
   );

@@ -1,14 +1,24 @@
 import type { SignInMember, SignInMembersData } from '../../api/records/rollCall';
+import { formatToNormal, fromWire } from '../../core/dates';
 
 /** Somebody who signed in, in the meeting or as a webinar's viewer. */
 export interface SignedIn extends SignInMember {
   isViewer: boolean;
+  time: Date | undefined;
 }
 
-export const everybodyIn = ({ normal_user = [], live_user = [] }: SignInMembersData): SignedIn[] => [
-  ...normal_user.map((person) => ({ ...person, isViewer: false })),
-  ...live_user.map((person) => ({ ...person, isViewer: true })),
+const signedIn = (people: readonly SignInMember[] = [], isViewer: boolean) =>
+  people.map((person): SignedIn => ({ ...person, isViewer, time: fromWire(person.dt_ctime) }));
+
+export const everybodyIn = ({ normal_user, live_user }: SignInMembersData) => [
+  ...signedIn(normal_user, false),
+  ...signedIn(live_user, true),
 ];
+
+export const keyOf = ({ isViewer, id }: SignedIn) => `${isViewer} ${id}`;
+
+/** 2024-03-05 09:07:03 */
+export const timeOf = ({ time }: SignedIn) => (time ? formatToNormal(time) : '');
 
 /** What somebody filled in, by the labels of the form. */
 export const answersOf = ({ extends: fields = [] }: SignInMember): ReadonlyMap<string, string> =>
@@ -22,9 +32,9 @@ export function tableOf(people: readonly SignedIn[]) {
     heads: ['签到人', '签到时间', ...(labels.length ? [{ text: '签到详情', columns: labels.length }] : [])],
     rows: [
       ['', '', ...labels],
-      ...people.map(({ username = '', dt_ctime = '' }, at) => [
-        username,
-        dt_ctime,
+      ...people.map((person, at) => [
+        person.username ?? '',
+        timeOf(person),
         ...labels.map((label) => answers[at]?.get(label) ?? ''),
       ]),
     ],
