@@ -106,13 +106,20 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
   await expect.poll(mediaCookies).toEqual([]);
 });
 
-test('a recording that does not come is loaded again when people ask', async () => {
+test('a recording that did not come is loaded when people ask again, and ends when another one begins', async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetRecordList');
   await press(page, /^产品需求评审 /);
   await page.route('**/stm/v1/**', (route) => route.abort(), { times: 1 });
-  await control(page, /^音频/).first().click();
+  await press(page, /^音频 1/);
   await press(page, '加载失败，重新加载');
   await press(page, '播放');
   await control(page, '暂停').waitFor();
+  await press(page, /^音频 2/);
+  await press(page, '播放');
+  await control(page, '播放').waitFor();
+  const playing = await page
+    .locator('audio')
+    .evaluateAll<boolean[], HTMLAudioElement>((all) => all.map(({ paused }) => !paused));
+  expect(playing).toEqual([false, true]);
 });

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { fromWire } from '../../core/dates';
-import { getFileType, storageTime } from './recordedMeetings';
+import { playable, storageTime } from './recordedMeetings';
 
 /** Times are shown where the device is. */
 beforeAll(() => {
@@ -17,7 +17,11 @@ test.each([
   expect(storageTime(fromWire(starttime))).toBe(text);
 });
 
-test('recordings are told by the ending of their path', () => {
-  const paths = ['/a/REC1.MP3', '/a/rec.wav', '/a/rec2.3gpp', '/a/mp4', '/a/notes.txt', ''];
-  expect(paths.map(getFileType)).toEqual(['audio', 'audio', 'video', undefined, undefined, undefined]);
+test('recordings are told by the ending of their path, and counted where there are several of a kind', () => {
+  const files = playable(['/a/rec2.3gpp', '/a/REC1.MP3', '/a/mp4', '/a/notes.txt', '', '/a/rec.wav']);
+  expect(files.map(({ kind, name, path }) => `${kind} ${name} ${path}`)).toEqual([
+    'audio 音频 1 /a/REC1.MP3',
+    'audio 音频 2 /a/rec.wav',
+    'video 视频 /a/rec2.3gpp',
+  ]);
 });

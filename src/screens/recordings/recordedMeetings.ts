@@ -32,21 +32,32 @@ export const recordingsBy = (term: 'theme' | 'createuname', searched: () => stri
     keyOf,
   });
 
-const KINDS = { audio: /\.(mp3|flac|aac|wav|war|m4a)$/i, video: /\.(mp4|avi|3gpp?|mov)$/i };
-const kinds = ['audio', 'video'] as const;
+/** Those to listen to come first. */
+const KINDS = [
+  { kind: 'audio', title: '音频', ending: /\.(mp3|flac|aac|wav|war|m4a)$/i },
+  { kind: 'video', title: '视频', ending: /\.(mp4|avi|3gpp?|mov)$/i },
+] as const;
 
-export const getFileType = (path: string) => kinds.find((kind) => KINDS[kind].test(path));
+export interface RecordedFile {
+  kind: 'audio' | 'video';
+  /** Several of one kind are counted: 音频 2 */
+  name: string;
+  path: string;
+}
 
-/** The files of a meeting that can be played, those to listen to first. */
+/** What can be played of these files; their endings tell. */
+export const playable = (paths: readonly string[]): RecordedFile[] =>
+  KINDS.flatMap(({ kind, title, ending }) =>
+    paths
+      .filter((path) => ending.test(path))
+      .map((path, at, { length }) => ({ kind, name: length > 1 ? `${title} ${at + 1}` : title, path })),
+  );
+
+/** The files of a meeting that can be played. */
 export const recordedFiles = (seqid: string | undefined) =>
   new PagedList({
     load: async () => (seqid ? getMeetingRecordContent(seqid) : ok([])),
-    rowsOf: (files) => {
-      const paths = files.map(({ filepath = '' }) => filepath);
-      return kinds.flatMap((kind) =>
-        paths.filter((path) => getFileType(path) === kind).map((path) => ({ kind, path })),
-      );
-    },
+    rowsOf: (files) => playable(files.map(({ filepath = '' }) => filepath)),
     pagesOf: () => 1,
     keyOf: ({ path }) => path,
   });

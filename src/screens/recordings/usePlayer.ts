@@ -48,6 +48,14 @@ const NOTHING_YET: Playing = {
   hasFailed: false,
 };
 
+/** What people hear: they listen to one recording at a time. */
+let heard: HTMLMediaElement | undefined;
+
+function hearOnly(media: HTMLMediaElement) {
+  if (heard !== media) heard?.pause();
+  heard = media;
+}
+
 /** Plays a recording in the media element that gets the `ref`, for as long as that is there. */
 export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   const ref = useRef<Media>(null);
@@ -66,6 +74,7 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
       state.value = read(media);
     };
     for (const event of EVENTS) media.addEventListener(event, follow, { signal: life.signal });
+    media.addEventListener('play', () => hearOnly(media), { signal: life.signal });
     load();
     return () => {
       life.abort();
