@@ -19,7 +19,8 @@ const text = (page: Page) => top(page).getByRole('textbox', { name: '会议纪�
 
 const FOREIGN =
   '<p><font color="#ff0000">红</font><a href="https://example.com/">链接</a></p>' +
-  '<table><tbody><tr><td>格</td></tr></tbody></table><p><img src="x" onerror="alert(1)">末</p>';
+  '<table><tbody><tr><td>格<img src="https://example.com/x.png"></td></tr></tbody></table>' +
+  '<p><img src="x" onerror="alert(1)">末</p>';
 
 test('minutes are written with formats and published; what others wrote stays as it was', async () => {
   const page = await app.signIn(1);

@@ -7,6 +7,7 @@ import { userDefault } from '../../core/UserDefault';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 import { showFailure } from '../request';
+import { withPictures } from './cleanHtml';
 import { readMinutes } from './minutes';
 
 export const LONGEST = 1000;
@@ -46,7 +47,7 @@ export class CreateMeetingSummaryViewModel {
     const published = await whileBusy(
       createMeetSummary({
         confseqid: this.page.args.detailModel.seqid ?? '',
-        content: this.content.value,
+        content: withPictures(this.content.value),
         publisher: this.publisher.value,
         number: this.number.value,
       }),
