@@ -120,6 +120,6 @@ test('a recording that did not come is loaded when people ask again, and ends wh
   await control(page, '播放').waitFor();
   const playing = await page
     .locator('audio')
-    .evaluateAll<boolean[], HTMLAudioElement>((all) => all.map(({ paused }) => !paused));
+    .evaluateAll((all) => all.map((audio) => !(audio as HTMLAudioElement).paused));
   expect(playing).toEqual([false, true]);
 });
