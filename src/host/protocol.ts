@@ -237,7 +237,10 @@ export interface PageMethods {
     confid: string;
   }): void;
 
-  /** "/MeetingPadTransition": shows a page in the host's place, and calls "back" once that has closed. */
+  /**
+   * "/MeetingPadTransition": shows a page in the host's place, and calls "back" once that has closed. A host that needs
+   * the page's result calls "openRoute" instead, and is answered when it may take the screen back.
+   */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
 
   /** "/InMeeting": what people pressed on the room's notices. */

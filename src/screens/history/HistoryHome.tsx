@@ -1,20 +1,13 @@
-import { History, Search } from 'lucide';
+import { History } from 'lucide';
 import { useEffect, useState } from 'preact/hooks';
-import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
 import { TitledPage } from '../../ui/pages/TitledPage';
-import { MyOnlyIconButton } from '../../ui/small/buttons';
-import { askSearch } from './askSearch';
 import { MeetingsByDay } from './MeetingsByDay';
 import { pastMeetings } from './pastMeetings';
-
-async function search() {
-  const text = await askSearch('主题、会议号、主持人等');
-  if (text) void navigation.open('/SearchHistoryHome', text);
-}
+import { SearchButton } from './SearchButton';
 
 /** The meetings that are over. */
 export default function HistoryHome() {
@@ -22,7 +15,10 @@ export default function HistoryHome() {
   useEffect(() => void meetings.reload(), [meetings]);
   const end = meetings.page.value === 1 ? 'Tarsel云会议为您保存30天内的会议历史' : '已加载全部数据';
   return (
-    <TitledPage title="历史会议" right={<MyOnlyIconButton icon={Search} label="搜索" onClick={search} />}>
+    <TitledPage
+      title="历史会议"
+      right={<SearchButton placeholder="主题、会议号、主持人等" route="/SearchHistoryHome" />}
+    >
       <PullToRefresh onRefresh={meetings.reload}>
         <Paged
           list={meetings}

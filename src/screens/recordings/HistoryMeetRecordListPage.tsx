@@ -1,22 +1,15 @@
 import { useSignal } from '@preact/signals';
-import { Search, Video } from 'lucide';
+import { Video } from 'lucide';
 import { useEffect, useMemo, useState } from 'preact/hooks';
-import { navigation } from '../../core/navigation';
 import { byTime, type Order } from '../../core/timeOrder';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
 import { TitledPage } from '../../ui/pages/TitledPage';
-import { MyOnlyIconButton } from '../../ui/small/buttons';
-import { askSearch } from '../history/askSearch';
+import { SearchButton } from '../history/SearchButton';
 import { SortButton } from '../history/SortButton';
 import { Recordings } from './Recordings';
 import { allRecordings } from './recordedMeetings';
-
-async function search() {
-  const text = await askSearch('主题、主持人');
-  if (text) void navigation.open('/SearchHistoryMeetRecordList', text);
-}
 
 /** The user's meetings that were recorded. */
 export default function HistoryMeetRecordListPage() {
@@ -32,7 +25,7 @@ export default function HistoryMeetRecordListPage() {
       title="我的录制"
       right={
         <>
-          <MyOnlyIconButton icon={Search} label="搜索" onClick={search} />
+          <SearchButton placeholder="主题、主持人" route="/SearchHistoryMeetRecordList" />
           <SortButton order={order} />
         </>
       }

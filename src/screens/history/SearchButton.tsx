@@ -1,0 +1,43 @@
+import { signal } from '@preact/signals';
+import { Search } from 'lucide';
+import { navigation } from '../../core/navigation';
+import { openLayer, pageOnTop } from '../../ui/above/Layers';
+import { SearchInputWidget } from '../../ui/fields/SearchInputWidget';
+import { Scope } from '../../ui/focus/Scope';
+import { MyOnlyIconButton } from '../../ui/small/buttons';
+import styles from './search.module.css';
+
+/** Nothing when people leave it. */
+const ask = (placeholder: string) =>
+  openLayer<string>(
+    (close) => (
+      <Scope class={styles.layer} role="dialog" aria-label="搜索">
+        <div class={styles.head}>
+          <SearchInputWidget
+            text={signal('')}
+            placeholder={placeholder}
+            onSubmit={(text) => text && close(text)}
+          />
+        </div>
+      </Scope>
+    ),
+    pageOnTop(),
+  );
+
+interface Props {
+  placeholder: string;
+  /** Finds it. */
+  route: '/SearchHistoryHome' | '/SearchHistoryMeetRecordList';
+}
+
+/** Asks above the page what to search for. */
+export const SearchButton = ({ placeholder, route }: Props) => (
+  <MyOnlyIconButton
+    icon={Search}
+    label="搜索"
+    onClick={async () => {
+      const text = await ask(placeholder);
+      if (text) void navigation.open(route, text);
+    }}
+  />
+);
