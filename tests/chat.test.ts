@@ -132,8 +132,7 @@ describe('four people in one meeting', () => {
     await expect.poll(() => read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
   });
 
-  // Left out until it is understood why the line doesn't always follow the test before.
-  test.skip('words for everybody go to the host alone only when pressed again, and so with the next host', async () => {
+  test('words for everybody go to the host alone only when pressed again, and so with the next host', async () => {
     await allow(allMember);
     await fill(attendee, '输入消息...', '写给大家的话');
     await allow(hostOrSpeaker);

@@ -1,4 +1,3 @@
-import { useSignalEffect } from '@preact/signals';
 import { Lock, SendHorizontal, Users } from 'lucide';
 import type { Draft } from '../../../meeting/Draft';
 import { showNotice } from '../../../ui/above/notice';
@@ -31,7 +30,6 @@ interface Props {
 }
 
 export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rests }: Props) {
-  useSignalEffect(() => draft.writtenFor(receiver.id));
   const press = () => {
     if (rests || !draft.text.value) return;
     if (receiver.refusal) return void showNotice(receiver.refusal, 'warning');
@@ -47,7 +45,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
   return (
     <div class={styles.bar}>
       <div class={styles.row}>
-        <div class={styles.box}>
+        <div class={styles.box} onInput={() => draft.writtenFor(receiver.id)}>
           <Icon icon={receiver.isAlone ? Lock : Users} />
           <MyTextField
             text={draft.text}
