@@ -163,14 +163,8 @@ export const navigation = {
   },
 
   /** Opens a page over the others and answers its result, or nothing when it was closed without one. */
-  open<Name extends RouteName>(
-    name: Name,
-    ...[given]: Given<ArgsOf<Name>>
-  ): Promise<ResultOf<Name> | undefined> {
-    if (find(name)) return navigation.push(name, ...([given] as Given<ArgsOf<Name>>)).result;
-    log.warning(`${name} has no page yet`);
-    return Promise.resolve(undefined);
-  },
+  open: <Name extends RouteName>(name: Name, ...given: Given<ArgsOf<Name>>) =>
+    navigation.push(name, ...given).result,
 
   /** Like `open`, for who needs the page itself. */
   push<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
@@ -198,9 +192,9 @@ export const navigation = {
   },
 
   /** Puts a page in the place of all others. */
-  replaceAll<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
+  replaceAll<Name extends RouteName>(name: Name, ...given: Given<ArgsOf<Name>>): Page<Name> {
     const before = stack.value;
-    const page = navigation.push(name, ...([given] as Given<ArgsOf<Name>>));
+    const page = navigation.push(name, ...given);
     for (const old of [...before].reverse()) old.close();
     return page;
   },
@@ -218,8 +212,8 @@ export const navigation = {
     return page;
   },
 
-  replaceTop<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
-    return navigation.replace(top() as Page, name, ...([given] as Given<ArgsOf<Name>>));
+  replaceTop<Name extends RouteName>(name: Name, ...given: Given<ArgsOf<Name>>): Page<Name> {
+    return navigation.replace(top() as Page, name, ...given);
   },
 
   /** Closes everything above the topmost page of this name; without one, nothing. */
