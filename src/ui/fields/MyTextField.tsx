@@ -64,7 +64,6 @@ export function MyTextField(props: TextFieldProps) {
     const isComposing = composing.current !== undefined;
     if (!isComposing || grows) text.value = mask ? rewrite(input, mask, maxL) : input.value;
     if (isComposing) composing.current = text.value;
-    if (grows && input.form) input.form.dataset.text = input.value;
   };
   // What an input method is still composing stays as it is, unless somebody else has changed the text.
   if (composing.current !== text.value) composing.current = undefined;
