@@ -2,7 +2,9 @@ import { signal } from '@preact/signals';
 import { type ComponentChildren, render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass } from '../../core/screen';
+import { TestTime } from '../../core/TestTime';
 import { showAlert } from '../above/alerts';
 import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
@@ -21,6 +23,7 @@ beforeEach(() => {
   life = new AbortController();
 });
 afterEach(() => {
+  clock.use();
   life.abort();
   render(null, root);
   root.remove();
@@ -77,6 +80,29 @@ test('a control that goes away hands the focus to its neighbour', async () => {
   await press('{ArrowDown}{ArrowDown}');
   rows.value = ['甲', '乙', '丁'];
   await expect.poll(focused).toBe('丁');
+});
+
+test('a control that is switched off for good hands the focus to its neighbour', async () => {
+  const time = new TestTime();
+  const isOff = signal(false);
+  const Month = () => (
+    <>
+      {button('返回')}
+      <button type="button" disabled={isOff.value}>
+        上个月
+      </button>
+    </>
+  );
+  show(<Month />);
+  await press('{ArrowDown}');
+  isOff.value = true;
+  await expect.poll(focused).not.toBe('上个月');
+  isOff.value = false;
+  await expect.poll(focused).toBe('上个月');
+  isOff.value = true;
+  await expect.poll(focused).not.toBe('上个月');
+  await time.advance(500);
+  expect(focused()).toBe('返回');
 });
 
 test('a control that goes away beside a long field hands the focus to the field', async () => {

@@ -11,6 +11,8 @@ const left = new WeakMap<HTMLElement, { control: HTMLElement; box: Box }>();
 let provisional = false;
 let looking = false;
 const LOOK_EVERY = 100;
+/** A control that is disabled for a moment gets the focus back. */
+const COMES_BACK = 500;
 
 /** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
@@ -83,6 +85,12 @@ export function onFocus({ target }: FocusEvent) {
   if (!scope.contains(control)) enter(scope);
   else if (control !== scope && !provisional)
     left.set(scope, { control, box: control.getBoundingClientRect() });
+}
+
+/** On a TV something takes the place of what had the focus and was disabled or hidden. */
+export function onFocusOut({ relatedTarget }: FocusEvent) {
+  if (relatedTarget || !isTv.value) return;
+  clock.after(COMES_BACK, () => document.activeElement === document.body && settle());
 }
 
 /**

@@ -1,6 +1,6 @@
 import { onKey } from './arrowKeys';
 import './focus.css';
-import { onBlur, onFocus, settle, stayHere } from './scopes';
+import { onBlur, onFocus, onFocusOut, settle, stayHere } from './scopes';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -19,6 +19,7 @@ export function steerFocus(signal?: AbortSignal) {
   for (const event of ['keydown', 'pointerdown'] as const)
     document.addEventListener(event, showByKeys, { capture: true, signal });
   document.addEventListener('focusin', onFocus, { signal });
+  document.addEventListener('focusout', onFocusOut, { signal });
   window.addEventListener('blur', onBlur, { signal });
   const changes = new MutationObserver(settle);
   changes.observe(document.body, {
