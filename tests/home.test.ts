@@ -62,6 +62,9 @@ test('a refusal keeps what was typed, and a meeting without its host is kept and
   await zhang.enter('POST /cc/v1/conferences/reserve', { reserve_id });
   await press(page, '加入会议');
   await onPage(page, '/InMeeting');
+  await leave(page);
+  await page.getByRole('button', { name: /进行中\s*设计评审/ }).waitFor();
+  expect(await page.getByText('待加入').count()).toBe(0);
 });
 
 test('who waits reads what the host writes, and is let in, sent back and removed', async () => {
