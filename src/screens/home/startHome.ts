@@ -1,7 +1,6 @@
 import { computed } from '@preact/signals';
 import { httpGetAccInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
-import { EventBus } from '../../core/EventBus';
 import { atEnd, whenever } from '../../core/lifetime';
 import { readJson } from '../../core/localLists';
 import { navigation } from '../../core/navigation';
@@ -41,6 +40,5 @@ export function startHome(life: AbortSignal): boolean {
   openKeptInvitation();
   followInvitations(life);
   atEnd(life, whenever(isNetworkAvailable, openPushChannel));
-  EventBus.on('resumed', openPushChannel, life);
   return true;
 }

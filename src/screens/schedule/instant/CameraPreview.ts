@@ -44,17 +44,22 @@ export class CameraPreview {
     userDefault.joinMeetVideoOpen.value = track !== undefined;
   };
 
-  /** Gives the camera back, for the meeting to take. */
-  giveBack = () => {
+  #giveBack() {
     this.#attempts.end();
     this.track.value = undefined;
+  }
+
+  /** Leaves the camera to a meeting; whoever does not get in sees themselves again. */
+  lendTo = async (enter: () => Promise<unknown>) => {
+    this.#giveBack();
+    if (!(await enter()) && !this.life.aborted && userDefault.joinMeetVideoOpen.value) void this.take();
   };
 
   clickCamera = () => {
     if (this.#cameras.value === 0) return;
     if (!userDefault.joinMeetVideoOpen.value) return void this.take();
     userDefault.joinMeetVideoOpen.value = false;
-    this.giveBack();
+    this.#giveBack();
   };
 
   updateCamera = () => {

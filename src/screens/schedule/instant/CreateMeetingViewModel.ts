@@ -30,13 +30,12 @@ export class CreateMeetingViewModel {
 
   clickLiveSet = () => void navigation.open('/LiveMeetOptions', this.#liveOptions);
 
-  /** The meeting takes the camera; whoever stays here sees it again. */
   clickCreateBtn = once(async () => {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    this.preview.giveBack();
     const body = this.#meeting.body(theme);
-    const entered = await beginMeeting((manager, wanted) => manager.createMeeting(body, wanted), this.life);
-    if (!entered && !this.life.aborted && userDefault.joinMeetVideoOpen.value) void this.preview.take();
+    await this.preview.lendTo(() =>
+      beginMeeting((manager, wanted) => manager.createMeeting(body, wanted), this.life),
+    );
   });
 }

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import { AppConfig } from '../../../core/AppConfig';
 import type { Page } from '../../../core/navigation';
+import { once } from '../../../core/once';
 import { userDefault } from '../../../core/UserDefault';
 import { joinByNumber } from '../../joining/ways';
 import { CameraPreview } from './CameraPreview';
@@ -11,12 +12,12 @@ import styles from './Preview.module.css';
 export default function JoinCustomerServicePage({ page }: { page: Page<'/JoinCustomerServiceMeeting'> }) {
   const [preview] = useState(() => new CameraPreview(page.signal));
   const { customerServiceMeeting: confid } = AppConfig;
-  const join = async () => {
-    preview.giveBack();
-    const who = { confid, username: userDefault.userName.value ?? '' };
-    const entered = await joinByNumber(who, page.signal);
-    if (!entered && !page.signal.aborted && userDefault.joinMeetVideoOpen.value) void preview.take();
-  };
+  const [join] = useState(() =>
+    once(() => {
+      const who = { confid, username: userDefault.userName.value ?? '' };
+      return preview.lendTo(() => joinByNumber(who, page.signal));
+    }),
+  );
   return (
     <Preview
       page={page}
