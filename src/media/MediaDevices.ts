@@ -1,4 +1,4 @@
-import { computed, signal } from '@preact/signals';
+import { batch, computed, signal } from '@preact/signals';
 import { Attempts } from '../core/lifetime';
 import { logger } from '../core/log';
 import { mediaDevices } from '../platform/web/devices';
@@ -95,8 +95,10 @@ export class MediaDevices {
       mediaDevices.selectedAudioOutput(),
     ]);
     if (wanted.aborted) return;
-    if (devices.status === 'fulfilled') this.#devices.value = devices.value;
-    if (output.status === 'fulfilled') this.#output.value = output.value;
+    batch(() => {
+      if (devices.status === 'fulfilled') this.#devices.value = devices.value;
+      if (output.status === 'fulfilled') this.#output.value = output.value;
+    });
   }
 
   setLoudSpeakerStatus = (on: boolean) => this.#change(mediaDevices.setSpeakerphoneOn(on));

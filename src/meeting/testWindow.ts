@@ -30,7 +30,7 @@ function watchResources() {
 }
 
 /** Signs in sample user `as` in this window, with a memory of its own. */
-async function signIn(service: string, as: number) {
+export async function signIn(service: string, as: number) {
   clock.hurry();
   const resources = watchResources();
   AppConfig.api = service;
@@ -58,5 +58,3 @@ export async function personInWindow(service: string, as: number): Promise<Perso
   const { signIn: signInThere } = await load(import.meta.url);
   return { ...(await signInThere(service, as)), close: () => frame.remove() };
 }
-
-export { signIn };

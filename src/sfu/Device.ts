@@ -1,3 +1,4 @@
+import { lazily } from '../core/lazily';
 import { validateRtpCapabilities } from './checks';
 import { CONFIGURATION } from './handler/Handler';
 import * as ortc from './ortc';
@@ -7,24 +8,36 @@ import type { SctpCapabilities, TransportDescription } from './records/transport
 import { SendTransport } from './SendTransport';
 import { extractRtpCapabilities, parseSdp } from './sdp/local';
 
+/** What the engine can do, which it says by way of an offer that nobody gets. */
+const getNativeRtpCapabilities = lazily(async (): Promise<RtpCapabilities> => {
+  const connection = new RTCPeerConnection(CONFIGURATION);
+  try {
+    connection.addTransceiver('audio');
+    connection.addTransceiver('video');
+    const offer = await connection.createOffer();
+    const capabilities = extractRtpCapabilities(parseSdp(offer.sdp!));
+    for (const { mimeType, rtcpFeedback } of capabilities.codecs) {
+      /** The engine sends lost sound again if asked to, but does not say so. */
+      if (mimeType === 'audio/opus') rtcpFeedback.push({ type: 'nack', parameter: '' });
+    }
+    return capabilities;
+  } finally {
+    connection.close();
+  }
+});
 /** Its first connection costs a browser far more than the others: it is made before somebody waits for one. */
 void getNativeRtpCapabilities().catch(() => {});
 
-/** What this device can send to and receive from one SFU router. It looks around as soon as it is created. */
+/** What this device can send to and receive from one SFU router. */
 export class Device {
   readonly sctpCapabilities: SctpCapabilities = { numStreams: { OS: 1024, MIS: 1024 } };
-  readonly #native = getNativeRtpCapabilities();
   #extended?: ortc.ExtendedRtpCapabilities;
-
-  constructor() {
-    this.#native.catch(() => {});
-  }
 
   /** Until it has loaded, everything else fails with "not loaded". */
   async load(routerRtpCapabilities: RtpCapabilities) {
     if (this.#extended) throw new Error('already loaded');
     const router = validateRtpCapabilities(routerRtpCapabilities);
-    const native = validateRtpCapabilities(await this.#native);
+    const native = validateRtpCapabilities(await getNativeRtpCapabilities());
     this.#extended = ortc.getExtendedRtpCapabilities(native, router);
   }
 
@@ -42,23 +55,5 @@ export class Device {
   get #loaded() {
     if (!this.#extended) throw new Error('not loaded');
     return this.#extended;
-  }
-}
-
-/** Asks the engine by way of an offer that nobody gets. */
-async function getNativeRtpCapabilities(): Promise<RtpCapabilities> {
-  const connection = new RTCPeerConnection(CONFIGURATION);
-  try {
-    connection.addTransceiver('audio');
-    connection.addTransceiver('video');
-    const offer = await connection.createOffer();
-    const capabilities = extractRtpCapabilities(parseSdp(offer.sdp!));
-    for (const { mimeType, rtcpFeedback } of capabilities.codecs) {
-      /** The engine sends lost sound again if asked to, but does not say so. */
-      if (mimeType === 'audio/opus') rtcpFeedback.push({ type: 'nack', parameter: '' });
-    }
-    return capabilities;
-  } finally {
-    connection.close();
   }
 }
