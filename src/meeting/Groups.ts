@@ -152,7 +152,6 @@ export class Groups {
 
   endDiscussion() {
     this.discussion({ state: GroupState.ended });
-    this.meeting.events.emit('MeetingGroupDiscussionEnd');
     this.meeting.events.emit('MeetingGroupOrGroupMemberChange');
   }
 

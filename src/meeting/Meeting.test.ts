@@ -149,7 +149,7 @@ test('who is in a group learns from any reload which groups there are, and that 
   const conf = { uuid: 'U', conf_type: 5, group: { state: GroupState.running, master_uuid: 'M' } };
   meeting = aMeeting({ conf });
   const told = vi.fn();
-  meeting.events.on('MeetingGroupDiscussionEnd', told);
+  meeting.events.on('MeetingGroupOrGroupMemberChange', told);
   for (const state of [GroupState.running, GroupState.ended, GroupState.ended]) {
     const group = { state, group_list_info: [{ uuid: 'U', name: '一组' }] };
     answer({ '/U': data(conf), '/M': data({ uuid: 'M', group }) });

@@ -25,9 +25,6 @@ export interface Moments {
   MeetingGroupOrGroupMemberChange: undefined;
   /** A discussion has started, or the person was assigned to another group: the own one, if there is one. */
   MeetingGroupDiscussionStart: MeetGroupInfo | undefined;
-  MeetingGroupDiscussionEnd: undefined;
-  /** The person belongs to no running group any more: the offer to join one must go. */
-  MeetingGroupDismissStartPrompt: undefined;
   /** A group asks the host to come. */
   MeetingGroupInviteHost: undefined;
 }

@@ -131,7 +131,6 @@ const ofMembers: Record<string, Handler> = {
     if (memid !== selfMember.memid) return;
     const group = (selfMember.isHost ? groups.getSelfGroupInfo : groups.isNeedShowJoinGroupDiscussion).value;
     if (group) events.emit('MeetingGroupDiscussionStart', group);
-    else events.emit('MeetingGroupDismissStartPrompt');
   },
   'conf.group_load_mem': async (meeting) => {
     await reload(meeting, 'mem_seq');
