@@ -48,10 +48,17 @@ export enum LeaveType {
   betweenGroups = 8,
 }
 
+/** What a share shows. */
+export enum ShareType {
+  screen = 2,
+  /** Such as those of the whiteboard. */
+  pictures = 3,
+}
+
 /** `MediaStatus` tells the service, and through it the members, what is on. */
 export type AudioStatus = { audio_type: 1; audio_status: 1 | 2 };
 export type VideoStatus = { video_type: 1; video_status: 1 | 2 };
-export type ShareStatus = { share_type: 2 | 3; share_status: 1 } | { share_type: 0; share_status: 0 };
+export type ShareStatus = { share_type: ShareType; share_status: 1 } | { share_type: 0; share_status: 0 };
 
 export type ProducerAppData =
   | { source: 'mic'; mediaStatus: AudioStatus }

@@ -2,7 +2,7 @@ import { capture } from '../platform/web/capture';
 import type { RtpEncodingParameters } from '../sfu/records/rtp';
 import type { ProduceOptions } from '../sfu/SendTransport';
 import type { MediaDevices } from './MediaDevices';
-import type { ProducerAppData } from './protocol';
+import { type ProducerAppData, ShareType } from './protocol';
 
 export const cameraSize = { width: 960, height: 540, frameRate: 30 };
 const shareSize = { width: 1280, height: 720, frameRate: 25 };
@@ -41,7 +41,7 @@ export interface Source {
   texts: Record<'missing' | 'refused' | 'failed' | 'lost', string>;
 }
 
-const share = (type: 2 | 3): Omit<Source, 'capture'> => ({
+const share = (type: ShareType): Omit<Source, 'capture'> => ({
   isChosen: true,
   sending: {
     source: 'screen',
@@ -89,6 +89,6 @@ export const sources = {
       lost: '摄像头已关闭，请重新打开',
     },
   },
-  screen: { capture: () => capture.screen(shareSize), ...share(2) },
-  image: { capture: () => capture.image(shareSize), ...share(3) },
+  screen: { capture: () => capture.screen(shareSize), ...share(ShareType.screen) },
+  image: { capture: () => capture.image(shareSize), ...share(ShareType.pictures) },
 } satisfies Record<string, Source>;

@@ -14,7 +14,7 @@ const nobody = {
   video_status: 0,
   video_type: 0,
   share_status: 0,
-  /** 2 the screen, 3 pictures, as of the whiteboard. */
+  /** A `ShareType` while they share. */
   share_type: 0,
   /** Viewers may draw on this member's share. */
   is_allow_whiteboard_change: 0,

@@ -3,7 +3,7 @@ import { httpMeetingSharePainting, httpMeetingShareViewersEditAnnotation } from 
 import { SharePrivilege } from '../api/records/meeting';
 import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
-import type { ShareStatus } from '../media/protocol';
+import { type ShareStatus, ShareType } from '../media/protocol';
 import type { Meeting } from './Meeting';
 import { patiently } from './patiently';
 import { shareAuthority } from './rules/share';
@@ -11,9 +11,8 @@ import { shareAuthority } from './rules/share';
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
 
-const SCREEN = 2;
 const isScreen = (appData: object) =>
-  (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === SCREEN;
+  (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === ShareType.screen;
 
 /** How long a drawing waits for the network, on either side: who is away for longer has left. */
 const PATIENCE = 120_000;

@@ -12,7 +12,7 @@ export type Row = 'seq' | 'mem_seq';
 const MOST_MISSING = 49;
 
 /** What to do with message `number` when `last` was the latest one taken; 0 is none yet. */
-export function nextStep(last: number, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
+function nextStep(last: number, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
   if (last === 0 || number === last + 1) return 'take';
   if (number <= last) return 'drop';
   return number - last <= MOST_MISSING ? 'fetch' : 'reload';

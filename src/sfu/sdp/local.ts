@@ -20,7 +20,7 @@ export function parseSdp(sdp: string): SessionDescription {
 }
 
 /** "a=1;b=x" as a map: whole numbers become numbers. */
-export const readParameters = (config: string): Record<string, string | number> =>
+const readParameters = (config: string): Record<string, string | number> =>
   Object.fromEntries(
     Object.entries(parseParams(String(config))).map(([key, value]) => [key.trim(), value ?? '']),
   );

@@ -4,6 +4,7 @@ import { durationTransform } from '../../../core/dates';
 import { atEnd } from '../../../core/lifetime';
 import { userDefault } from '../../../core/UserDefault';
 import type { Outcome } from '../../../media/OwnMedia';
+import { ShareType } from '../../../media/protocol';
 import type { Meeting } from '../../../meeting/Meeting';
 import { blockCapture } from '../../../platform/captureBlocking';
 import { showActionSheet } from '../../../ui/above/actionSheet';
@@ -13,8 +14,6 @@ import { GalleryPages } from './pictures/GalleryPages';
 import { SpeakingCountDown } from './SpeakingCountDown';
 
 const FAST = 600;
-/** The type of a share that shows a whiteboard. */
-const PICTURES = 3;
 
 const tellFailure = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
 
@@ -54,7 +53,7 @@ export class InRoomController {
   /** Viewers may draw on it. */
   readonly annotationAllowed = computed(() => {
     const { share_type, is_allow_whiteboard_change } = this.sharePeer.value ?? {};
-    return share_type === PICTURES && is_allow_whiteboard_change === 1;
+    return share_type === ShareType.pictures && is_allow_whiteboard_change === 1;
   });
 
   constructor(

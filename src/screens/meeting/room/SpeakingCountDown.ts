@@ -21,7 +21,7 @@ interface Run {
 }
 
 /** Where a count-down of `length` seconds stands after `passed` ones; nothing when it is over. */
-export function countDownAt(passed: number, length: number, countsOn: boolean) {
+function countDownAt(passed: number, length: number, countsOn: boolean) {
   if (passed < length) return { seconds: length - passed, isOver: false };
   const overtime = passed - length;
   return countsOn && overtime <= LONGEST_OVERTIME ? { seconds: overtime, isOver: true } : undefined;
