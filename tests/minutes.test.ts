@@ -52,6 +52,21 @@ test('minutes are written with formats and published; what others wrote stays as
   );
 });
 
+test('what was moved about in the dark theme has no colour for others', async () => {
+  const page = await app.signIn(1, { query: { theme: 'dark' } });
+  const reader = await Person.signIn(app, 1);
+  const summary = JSON.stringify({ content: '<p>甲<b>乙</b></p><p>丙</p>', publisher: '张三', number: '12' });
+  await open(page, '/CreateMeetingSummary', { detailModel: { ...(await newest(reader)), summary } });
+  await text(page).click();
+  await keys(page, 'Control+a', 'Control+c', 'Control+End', 'Control+v');
+  await page.getByText('6/1000字').waitFor();
+  await press(page, '发布');
+  await text(page).waitFor({ state: 'detached' });
+  const content = contentOf(await newest(reader));
+  expect(content).toMatch(/丙.*甲.*乙.*丙/);
+  expect(content).not.toContain('color');
+});
+
 test('what is brought from elsewhere loads nothing, and what is too long is not published', async () => {
   const page = await app.signIn(1);
   await open(page, '/CreateMeetingSummary', {

@@ -7,7 +7,7 @@ import { userDefault } from '../../core/UserDefault';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 import { showFailure } from '../request';
-import { withPictures } from './cleanHtml';
+import { forOthers } from './cleanHtml';
 import { readMinutes } from './minutes';
 
 export const LONGEST = 1000;
@@ -47,7 +47,7 @@ export class CreateMeetingSummaryViewModel {
     const published = await whileBusy(
       createMeetSummary({
         confseqid: this.page.args.detailModel.seqid ?? '',
-        content: withPictures(this.content.value),
+        content: forOthers(this.content.value),
         publisher: this.publisher.value,
         number: this.number.value,
       }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleanHtml, withPictures } from './cleanHtml';
+import { cleanHtml, forOthers } from './cleanHtml';
 
 test.each([
   // what others wrote looks as it did
@@ -8,10 +8,11 @@ test.each([
   ['<table border="1"><tbody><tr><td colspan="2">格</td></tr></tbody></table>'],
   ['<span style="color: rgb(200, 2, 3); font-size: 20px; text-decoration-line: underline">字</span>'],
   ['&lt;abc&gt;'],
-  // but for black, which no dark theme lets anybody read
+  ['<p style="background-color: rgb(0, 0, 90)"><font color="#ffffff">字</font></p>'],
+  // but for the colours of a theme
   [
-    '<font color="#333">甲</font><b style="color: black; width: 1px">乙</b>',
-    '<font>甲</font><b style="width: 1px">乙</b>',
+    '<font color="#333">甲</font><b style="color: black; width: 1px">乙</b><b style="color: white">丙</b>',
+    '<font>甲</font><b style="width: 1px;">乙</b><b>丙</b>',
   ],
   // and does nothing
   ['<p onclick="x()">字<script>x()</script><style>p { color: red }</style></p>', '<p>字</p>'],
@@ -30,5 +31,5 @@ test('a picture from elsewhere is not loaded, and is there again for others', ()
   const html = '<img alt="图" src="https://example.com/x.png">';
   expect(cleanHtml(html)).toBe('<img alt="图" data-src="https://example.com/x.png">');
   expect(cleanHtml(cleanHtml(html))).toBe(cleanHtml(html));
-  expect(withPictures(cleanHtml(html))).toBe(html);
+  expect(forOthers(cleanHtml(html))).toBe(html);
 });

@@ -26,18 +26,9 @@ const ADDRESSES: { [attribute: string]: RegExp } = {
   [ASIDE]: WEB,
 };
 
-const ink = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
-
-/** Black or nearly so: the usual colour of a text, which is another one in the dark theme. */
-function isUsual(colour: string) {
-  ink.fillStyle = '#ffffff';
-  ink.fillStyle = colour;
-  return /^#([0-5].){3}$/.test(String(ink.fillStyle));
-}
-
 function harmlessStyle({ style }: HTMLElement): string {
   const kept = STYLES.map((name) => [name, style.getPropertyValue(name)]).filter(
-    ([name, value]) => value && value !== 'initial' && !(name === 'color' && isUsual(value)),
+    ([, value]) => value && value !== 'initial',
   );
   return kept.map((pair) => pair.join(': ')).join('; ');
 }
@@ -45,29 +36,60 @@ function harmlessStyle({ style }: HTMLElement): string {
 DOMPurify.addHook('uponSanitizeAttribute', (element, attribute) => {
   const { attrName, attrValue } = attribute;
   if (attrName === 'style') attribute.attrValue = harmlessStyle(element as HTMLElement);
-  else if (attrName === 'color') attribute.keepAttr = !isUsual(attrValue);
   else if (ADDRESSES[attrName]?.test(attrValue) === false) {
     attribute.keepAttr = false;
     if (attrName === 'src' && WEB.test(attrValue)) element.setAttribute(ASIDE, attrValue);
   }
 });
 
-/** What others wrote, as markup that looks the same and does nothing. */
-export const cleanHtml = (html: string): string =>
-  DOMPurify.sanitize(html, {
-    ALLOWED_TAGS: TAGS,
-    ALLOWED_ATTR: ATTRIBUTES,
-    ALLOW_DATA_ATTR: false,
-    ALLOW_ARIA_ATTR: false,
-  });
+const ink = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
 
-/** The same for whoever reads it elsewhere: its pictures have their addresses back. */
-export function withPictures(clean: string): string {
-  const template = document.createElement('template');
-  template.innerHTML = clean;
-  for (const picture of template.content.querySelectorAll(`[${ASIDE}]`)) {
-    picture.setAttribute('src', picture.getAttribute(ASIDE) as string);
-    picture.removeAttribute(ASIDE);
+/** Nearly black, or nearly white. */
+function shadeOf(colour: string): 'black' | 'white' | undefined {
+  ink.fillStyle = '#808080';
+  ink.fillStyle = colour;
+  const written = String(ink.fillStyle);
+  if (/^#([0-5].){3}$/.test(written)) return 'black';
+  return /^#([c-f].){3}$/.test(written) ? 'white' : undefined;
+}
+
+/** Letters that are black, or white on no ground of their own, have the colour of somebody's theme: it is left out. */
+function followTheme(content: DocumentFragment) {
+  for (const element of content.querySelectorAll<HTMLElement>('[color], [style*="color"]')) {
+    const shade = shadeOf(element.style.color || element.getAttribute('color') || '');
+    if (!shade || (shade === 'white' && element.closest('[bgcolor], [style*="background-color"]'))) continue;
+    element.removeAttribute('color');
+    element.style.removeProperty('color');
+    if (!element.style.length) element.removeAttribute('style');
   }
+}
+
+/** Changes markup where it loads nothing. */
+function changed(html: string, change: (content: DocumentFragment) => void): string {
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  change(template.content);
   return template.innerHTML;
 }
+
+/** What others wrote, as markup that can be read here and does nothing. */
+export const cleanHtml = (html: string): string =>
+  changed(
+    DOMPurify.sanitize(html, {
+      ALLOWED_TAGS: TAGS,
+      ALLOWED_ATTR: ATTRIBUTES,
+      ALLOW_DATA_ATTR: false,
+      ALLOW_ARIA_ATTR: false,
+    }),
+    followTheme,
+  );
+
+/** What was written here, for others: a browser writes colours of the theme along, and pictures have an address again. */
+export const forOthers = (html: string): string =>
+  changed(html, (content) => {
+    followTheme(content);
+    for (const picture of content.querySelectorAll(`[${ASIDE}]`)) {
+      picture.setAttribute('src', picture.getAttribute(ASIDE) as string);
+      picture.removeAttribute(ASIDE);
+    }
+  });
