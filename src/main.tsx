@@ -1,5 +1,6 @@
 import { effect } from '@preact/signals';
 import { render } from 'preact';
+import { untilLoaded } from './core/loading';
 import { navigation } from './core/navigation';
 import { session } from './core/session';
 import { startUp } from './core/startUp';
@@ -16,7 +17,7 @@ import './ui/theme.css';
 async function main() {
   navigation.use(routes, () => showNotice('网络连接异常，请检查网络', 'fail'));
   session.onExpired(signInAgain);
-  const browser = hasHost ? undefined : await import('./host/console/browser');
+  const browser = hasHost ? undefined : await untilLoaded(() => import('./host/console/browser'));
   await startUp(browser?.storeOfAddress() ?? localStorage);
   navigation.replaceAll((await browser?.applyAddress()) ? '/bottomTabbar' : '/init');
   effect(() => {

@@ -160,8 +160,10 @@ test('an invitation link waits for its user, and its password leaves the address
 
 test('the first page comes as soon as it can be loaded', async () => {
   const page = await app.visit();
+  await page.route('**/browser*.js', (route) => route.abort());
   await page.route('**/PreviewPage*.js', (route) => route.abort());
-  await page.reload();
+  await Promise.all([page.waitForEvent('requestfailed'), page.reload()]);
+  await page.unroute('**/browser*.js');
   await page.getByText('网络连接异常').waitFor();
   await page.unroute('**/PreviewPage*.js');
   await page.getByRole('button', { name: '同意', exact: true }).waitFor();

@@ -19,6 +19,13 @@ export const callOfHost: AnswerHost = async (method, args) => (await answering)(
 /** What the application asked of a host that is not there, for the console. */
 export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];
 
+const KEPT = 2000;
+/** Adds to a list of which only the latest entries matter. */
+export function keep<T>(list: T[], entry: T) {
+  list.push(entry);
+  if (list.length > KEPT) list.splice(0, KEPT / 2);
+}
+
 /** What a method of a channel is given, one value or none, and what it answers. */
 type Given<Method> = Method extends (...given: infer Values) => unknown ? Values : never;
 type Answered<Method> = Method extends (...given: never) => infer Value ? Value : never;
@@ -48,7 +55,7 @@ class Channel<Methods> {
     ...given: Given<Methods[Name]>
   ): Promise<Answered<Methods[Name]>> {
     if (port) return (await port.call(this.name, method, given[0])) as Answered<Methods[Name]>;
-    askedOfHost.push({ channel: this.name, method, arguments: given[0] });
+    keep(askedOfHost, { channel: this.name, method, arguments: given[0] });
     const substitute = this.substitutes[method];
     if (!substitute) throw new PlatformError('unanswered', `${this.name}: nobody answers ${method}`);
     return substitute(...given);

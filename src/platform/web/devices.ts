@@ -10,10 +10,10 @@ let selected = 'speaker';
 /** The host routes the sound; a plain browser can only choose among its outputs. */
 const route = hostChannel('audioRoute', {
   selectedAudioOutput: () => selected,
-  enableSpeakerphone({ enable }: { enable: boolean }) {
+  enableSpeakerphone({ enable }) {
     selected = enable ? 'speaker' : 'earpiece';
   },
-  async selectAudioOutput({ deviceId }: { deviceId: string }) {
+  async selectAudioOutput({ deviceId }) {
     await playThrough(outputs.get(deviceId) ?? '');
     selected = deviceId;
   },
