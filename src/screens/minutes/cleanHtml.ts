@@ -54,7 +54,7 @@ function shadeOf(colour: string): 'black' | 'white' | undefined {
 }
 
 /** Letters that are black, or white on no ground of their own, have the colour of somebody's theme: it is left out. */
-function followTheme(content: DocumentFragment) {
+function followTheme(content: ParentNode) {
   for (const element of content.querySelectorAll<HTMLElement>('[color], [style*="color"]')) {
     const shade = shadeOf(element.style.color || element.getAttribute('color') || '');
     if (!shade || (shade === 'white' && element.closest('[bgcolor], [style*="background-color"]'))) continue;
@@ -64,32 +64,27 @@ function followTheme(content: DocumentFragment) {
   }
 }
 
-/** Changes markup where it loads nothing. */
-function changed(html: string, change: (content: DocumentFragment) => void): string {
-  const template = document.createElement('template');
-  template.innerHTML = html;
-  change(template.content);
-  return template.innerHTML;
+/** What others wrote, as markup that can be read here and does nothing. */
+export function cleanHtml(html: string): string {
+  const content = DOMPurify.sanitize(html, {
+    ALLOWED_TAGS: TAGS,
+    ALLOWED_ATTR: ATTRIBUTES,
+    ALLOW_DATA_ATTR: false,
+    ALLOW_ARIA_ATTR: false,
+    RETURN_DOM: true,
+  }) as Element;
+  followTheme(content);
+  return content.innerHTML;
 }
 
-/** What others wrote, as markup that can be read here and does nothing. */
-export const cleanHtml = (html: string): string =>
-  changed(
-    DOMPurify.sanitize(html, {
-      ALLOWED_TAGS: TAGS,
-      ALLOWED_ATTR: ATTRIBUTES,
-      ALLOW_DATA_ATTR: false,
-      ALLOW_ARIA_ATTR: false,
-    }),
-    followTheme,
-  );
-
 /** What was written here, for others: a browser writes colours of the theme along, and pictures have an address again. */
-export const forOthers = (html: string): string =>
-  changed(html, (content) => {
-    followTheme(content);
-    for (const picture of content.querySelectorAll(`[${ASIDE}]`)) {
-      picture.setAttribute('src', picture.getAttribute(ASIDE) as string);
-      picture.removeAttribute(ASIDE);
-    }
-  });
+export function forOthers(html: string): string {
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  followTheme(template.content);
+  for (const picture of template.content.querySelectorAll(`[${ASIDE}]`)) {
+    picture.setAttribute('src', picture.getAttribute(ASIDE) as string);
+    picture.removeAttribute(ASIDE);
+  }
+  return template.innerHTML;
+}
