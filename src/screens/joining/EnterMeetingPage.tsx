@@ -1,6 +1,5 @@
 import { ChevronDown } from 'lucide';
-import { useEffect, useState } from 'preact/hooks';
-import { clock } from '../../core/clock';
+import { useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import type { Setting } from '../../core/Setting';
 import { isTv } from '../../core/screen';
@@ -15,10 +14,7 @@ import { HeaderTitle } from '../../ui/small/HeaderTitle';
 import { PrivacyPolicy } from '../account/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
-import { prepareMeeting } from './enterMeeting';
-
-/** While the number is typed there is time to load what comes next. */
-const IDLE_AFTER = 500;
+import { usePreparedMeeting } from './usePreparedMeeting';
 
 /** Remembered at once, for every way into a meeting. */
 const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => ({
@@ -33,7 +29,7 @@ const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => 
 export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'> }) {
   const [model] = useState(() => new EnterMeetingViewModel(page.signal));
   const { joinMeetVideoOpen, joinMeetMute, meetingHistory } = userDefault;
-  useEffect(() => clock.after(IDLE_AFTER, prepareMeeting), []);
+  usePreparedMeeting();
   const hasHistory = meetingHistory.value.length > 0;
   const submit = () => {
     if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');

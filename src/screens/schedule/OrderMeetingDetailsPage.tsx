@@ -17,6 +17,7 @@ import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyTextButton } from '../../ui/small/buttons';
 import { copyText } from '../../ui/web/written';
 import { PrivacyPolicy } from '../account/privacyPolicy';
+import { usePreparedMeeting } from '../joining/usePreparedMeeting';
 import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
 
@@ -30,6 +31,7 @@ const Moment = ({ at }: { at: Date }) => (
 /** A planned meeting, and what can be done with it. */
 export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMeetingDetails'> }) {
   const [model] = useState(() => new OrderMeetingDetailsViewModel(page));
+  usePreparedMeeting();
   const order = model.order.value;
   const { theme, confid = '', duration = 0 } = order;
   const start = fromWire(order.start_time) as Date;

@@ -5,6 +5,7 @@ import { userDefault } from '../../../core/UserDefault';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { MyOnlyIconButton, MyTextButton } from '../../../ui/small/buttons';
 import { Icon, type IconNode } from '../../../ui/small/Icon';
+import { usePreparedMeeting } from '../../joining/usePreparedMeeting';
 import { VideoSurface } from '../../meeting/room/pictures/VideoSurface';
 import type { CameraPreview } from './CameraPreview';
 import styles from './Preview.module.css';
@@ -44,6 +45,7 @@ interface Props {
 export function Preview({ page, preview, bar, theme, options, start }: Props) {
   const { joinMeetMute, joinMeetVideoOpen } = userDefault;
   const track = preview.track.value;
+  usePreparedMeeting();
   return (
     <BaseScaffold>
       <main class={styles.page}>
