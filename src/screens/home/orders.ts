@@ -4,6 +4,7 @@ import { clock } from '../../core/clock';
 import { formatToNormal3, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
 import { deleteBeJoinMeeting, getBeJoinMeeting, readJson } from '../../core/localLists';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
+import { timesOf } from '../schedule/times';
 
 /** The scheduled meetings of one day, in the order of their beginning. */
 export interface Day {
@@ -53,8 +54,7 @@ export function badgesOf({ date, orders }: Day): (order: OrderModel) => string |
 }
 
 /** 09:00 - 09:30  1234-5678 */
-export function timeAndNumber({ start_time, duration = 0, confid }: OrderModel): string {
-  const start = fromWire(start_time) as Date;
-  const end = new Date(start.getTime() + duration * 1000);
-  return `${formatToNormal5(start)} - ${formatToNormal5(end)}  ${groupedMeetingNumber(confid)}`;
+export function timeAndNumber(order: OrderModel): string {
+  const { start, end } = timesOf(order);
+  return `${formatToNormal5(start)} - ${formatToNormal5(end)}  ${groupedMeetingNumber(order.confid)}`;
 }

@@ -1,7 +1,7 @@
 import { ChevronRight, Ellipsis } from 'lucide';
 import { useState } from 'preact/hooks';
 import type { OrderModel } from '../../api/records/reservation';
-import { formatToNormal5, fromWire, getCurrentWeek } from '../../core/dates';
+import { formatToNormal5, getCurrentWeek } from '../../core/dates';
 import type { Page } from '../../core/navigation';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
@@ -12,10 +12,10 @@ import { HeaderTitle } from '../../ui/small/HeaderTitle';
 import { Icon } from '../../ui/small/Icon';
 import styles from './CycleMeetListPage.module.css';
 import { CycleMeetListViewModel, headerTitle } from './CycleMeetListViewModel';
+import { timesOf } from './times';
 
 const cell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
-  const start = fromWire(order.start_time) as Date;
-  const end = new Date(start.getTime() + (order.duration ?? 0) * 1000);
+  const { start, end } = timesOf(order);
   return (
     <button type="button" class={styles.row} onClick={() => show(order)}>
       <span class={styles.day}>{start.getDate()}日</span>

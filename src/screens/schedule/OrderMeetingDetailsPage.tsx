@@ -6,7 +6,6 @@ import {
   formatToNormal2,
   formatToNormal4,
   formatToNormal5,
-  fromWire,
   timeZoneOf,
 } from '../../core/dates';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
@@ -20,6 +19,7 @@ import { PrivacyPolicy } from '../account/privacyPolicy';
 import { usePreparedMeeting } from '../joining/usePreparedMeeting';
 import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
+import { timesOf } from './times';
 
 const Moment = ({ at }: { at: Date }) => (
   <div>
@@ -34,8 +34,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
   usePreparedMeeting();
   const order = model.order.value;
   const { theme, confid = '', duration = 0 } = order;
-  const start = fromWire(order.start_time) as Date;
-  const end = new Date(start.getTime() + duration * 1000);
+  const { start, end } = timesOf(order);
   const number = groupedMeetingNumber(confid);
   const zone = timeZoneOf(start);
   const isRunning = model.isRunning.value;

@@ -1,4 +1,11 @@
-import { formatToNormal4, formatToNormal5, isCurrentDay } from '../../core/dates';
+import type { OrderModel } from '../../api/records/reservation';
+import { formatToNormal4, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
+
+/** When a planned meeting begins and ends. */
+export function timesOf({ start_time, duration = 0 }: OrderModel) {
+  const start = fromWire(start_time) as Date;
+  return { start, end: new Date(start.getTime() + duration * 1000) };
+}
 
 /** 今天 09:05, 2026年01月05日 09:05 */
 export const startText = (start: Date) =>
