@@ -5,6 +5,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { once } from '../../core/once';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
+import { whileBusy } from '../../ui/above/busy';
 import { Icon } from '../../ui/small/Icon';
 import styles from './LeftDrawer.module.css';
 import { OwnAvatar } from './OwnAvatar';
@@ -19,17 +20,13 @@ interface Props {
 export function LeftDrawer({ page, leftDrawClose }: Props) {
   const [gotoAccInfoClick] = useState(() =>
     once(async () => {
-      const account = await httpGetAccInfo();
+      const account = await whileBusy(httpGetAccInfo());
       if (account.ok && !page.signal.aborted) navigation.open('/AccountDetail', account.value);
     }),
   );
   const rows = [
     { title: '账户', icon: CircleUser, open: gotoAccInfoClick },
-    {
-      title: '会议设置',
-      icon: Video,
-      open: () => navigation.open('/CreateMeetingSet'),
-    },
+    { title: '会议设置', icon: Video, open: () => navigation.open('/CreateMeetingSet') },
     { title: '系统设置', icon: Settings, open: () => navigation.open('/SystemSet') },
   ];
   return (
