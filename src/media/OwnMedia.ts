@@ -12,7 +12,7 @@ import { type MediaDevices, nextCamera } from './MediaDevices';
 import { type Notices, off, type ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { type SignalFailure, UNANSWERED } from './SignalSocket';
-import { cameraSize, type Source, sources, unwatched, watched } from './sources';
+import { cameraSize, pictures, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
 import { until } from './waiting';
 
@@ -153,13 +153,9 @@ export class OwnMedia {
   unmuteMyVideo = () => this.#switchOn(sources.camera);
   muteMyVideo = () => this.#switchOff('webcam');
   startShareScreen = () => this.#switchOn(sources.screen);
-  /** Shares a picture that the person chooses, or what `capture` gives: the pictures of a whiteboard. */
-  startShareImage = (capture?: (wanted: AbortSignal) => Promise<MediaStreamTrack>) =>
-    this.#switchOn(
-      capture
-        ? { ...sources.image, isChosen: false, capture: (_, wanted) => capture(wanted) }
-        : sources.image,
-    );
+  /** Shares the pictures that `capture` gives as long as they are `wanted`, such as those of a whiteboard. */
+  startShareImage = (capture: (wanted: AbortSignal) => Promise<MediaStreamTrack>) =>
+    this.#switchOn({ ...pictures, capture: (_, wanted) => capture(wanted) });
   stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {

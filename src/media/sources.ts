@@ -42,7 +42,6 @@ export interface Source {
 }
 
 const share = (type: ShareType): Omit<Source, 'capture'> => ({
-  isChosen: true,
   sending: {
     source: 'screen',
     appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: type, share_status: 1 } },
@@ -57,7 +56,10 @@ const share = (type: ShareType): Omit<Source, 'capture'> => ({
   },
 });
 
-/** How everything that a member can send is captured, sent and announced. */
+/** Whoever shares pictures captures them. */
+export const pictures = share(ShareType.pictures);
+
+/** How everything else that a member can send is captured, sent and announced. */
 export const sources = {
   microphone: {
     capture: ({ audioInput }) => capture.microphone(audioInput.value?.deviceId),
@@ -89,6 +91,5 @@ export const sources = {
       lost: '摄像头已关闭，请重新打开',
     },
   },
-  screen: { capture: () => capture.screen(shareSize), ...share(ShareType.screen) },
-  image: { capture: () => capture.image(shareSize), ...share(ShareType.pictures) },
+  screen: { capture: () => capture.screen(shareSize), isChosen: true, ...share(ShareType.screen) },
 } satisfies Record<string, Source>;

@@ -52,7 +52,7 @@ export class Share {
    */
   startImageSharing = (
     confirm: () => Promise<boolean>,
-    capture?: (wanted: AbortSignal) => Promise<MediaStreamTrack>,
+    capture: (wanted: AbortSignal) => Promise<MediaStreamTrack>,
   ) => this.#start(() => this.#own.startShareImage(capture), confirm);
 
   async stopSharing(): Promise<void> {
