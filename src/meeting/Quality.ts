@@ -58,7 +58,7 @@ export class Quality {
   }
 
   async upload() {
-    const { selfMember, uuid } = this.meeting;
+    const { selfMember, uuid, signal } = this.meeting;
     const sample = {
       audio_output: await this.measure('audio_output'),
       video_output: await this.measure('video_output'),
@@ -69,6 +69,7 @@ export class Quality {
       cpu_usage: await this.measureCpu(),
       update_time: String(clock.now()),
     };
+    if (signal.aborted) return;
     void httpUploadUserQos({
       memid: selfMember.memid,
       conf_uuid: uuid,

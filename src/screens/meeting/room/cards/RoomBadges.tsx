@@ -1,6 +1,7 @@
 import { type Signal, useSignal } from '@preact/signals';
 import { ChevronRight, Clock, Pause } from 'lucide';
 import { useRef } from 'preact/hooks';
+import { GroupState } from '../../../../api/records/meeting';
 import { designSize, isLandscape } from '../../../../core/screen';
 import { Movable, type Place } from '../../../../ui/moving/Movable';
 import { Icon } from '../../../../ui/small/Icon';
@@ -66,8 +67,8 @@ export function GroupWidget({ room }: Props) {
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
   const isDiscussing = room.isDiscussing.value;
-  const exist = Boolean(group.value) && group.value?.state !== 0;
-  const isShown = room.selfIsHost.value ? !isMain || exist : isDiscussing;
+  const hasGroups = group.value !== undefined && group.value.state !== GroupState.none;
+  const isShown = room.selfIsHost.value ? !isMain || hasGroups : isDiscussing;
   if (!isShown) return null;
   return (
     <Movable place={place} toSides>
