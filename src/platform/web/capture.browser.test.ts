@@ -15,7 +15,9 @@ function choose(files: File[]) {
 
 test('a chosen picture is sent in its own shape, again and again', async () => {
   const canvas = new OffscreenCanvas(400, 200);
-  canvas.getContext('2d')!.fillRect(0, 0, 9, 9);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#ff0000';
+  context.fillRect(0, 0, 400, 200);
   choose([new File([await canvas.convertToBlob()], 'picture.png')]);
   const track = await capture.image({ width: 100, height: 100, frameRate: 25 });
   const video = document.createElement('video');
@@ -25,6 +27,10 @@ test('a chosen picture is sent in its own shape, again and again', async () => {
   await next();
   await next();
   expect([video.videoWidth, video.videoHeight]).toEqual([100, 50]);
+  context.clearRect(0, 0, 400, 200);
+  context.drawImage(video, 0, 0);
+  const [red = 0, green = 0] = context.getImageData(50, 25, 1, 1).data;
+  expect([red > 200, green < 50]).toEqual([true, true]);
   track.stop();
 });
 

@@ -45,13 +45,18 @@ export const capture = {
     const canvas = document.createElement('canvas');
     canvas.width = picture.width * scale;
     canvas.height = picture.height * scale;
-    const draw = () => canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height);
-    draw();
-    const [track] = canvas.captureStream().getVideoTracks();
-    track!.contentHint = 'detail';
+    const context = canvas.getContext('2d')!;
+    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    picture.close();
+    const track = canvas.captureStream().getVideoTracks()[0]!;
+    track.contentHint = 'detail';
     /** Only what is drawn is sent, and who comes later wants to see it too. */
-    const stop = clock.every(200, () => (track!.readyState === 'live' ? draw() : stop()));
-    return track!;
+    context.globalCompositeOperation = 'copy';
+    const stop = clock.every(200, () => {
+      if (track.readyState === 'live') context.drawImage(canvas, 0, 0);
+      else stop();
+    });
+    return track;
   },
 };
 
