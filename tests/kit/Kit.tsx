@@ -25,7 +25,7 @@ import { CalendarSelect } from '../../src/ui/pickers/CalendarSelect';
 import { CustomCalendar } from '../../src/ui/pickers/CustomCalendar';
 import { CycleTimeSelectTool } from '../../src/ui/pickers/CycleTimeSelectTool';
 import { DatePickOnlyTime, showTvTimePick } from '../../src/ui/pickers/DatePickOnlyTime';
-import { showEditTimeSelect } from '../../src/ui/pickers/EditTimeSelectPage';
+import { showEditTimeSelect } from '../../src/ui/pickers/editTimeSelect';
 import { RowSection } from '../../src/ui/rows/OneRowItem';
 import {
   MyOnlyIconButton,

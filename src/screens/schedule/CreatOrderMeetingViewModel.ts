@@ -10,7 +10,7 @@ import { userDefault } from '../../core/UserDefault';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
 import { requestPermission } from '../../platform/permission';
 import { showNotice } from '../../ui/above/notice';
-import { showEditTimeSelect } from '../../ui/pickers/EditTimeSelectPage';
+import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { Protection } from '../preferences/Protection';
 import { request } from '../request';
 import { newLiveOptions } from './webinar/liveOptions';

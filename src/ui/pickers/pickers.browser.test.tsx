@@ -13,7 +13,7 @@ import { CalendarSelect } from './CalendarSelect';
 import { CustomCalendar } from './CustomCalendar';
 import { CycleTimeSelectTool } from './CycleTimeSelectTool';
 import { showTvTimePick } from './DatePickOnlyTime';
-import { showEditTimeSelect } from './EditTimeSelectPage';
+import { showEditTimeSelect } from './editTimeSelect';
 
 let root: HTMLElement;
 let life: AbortController;
