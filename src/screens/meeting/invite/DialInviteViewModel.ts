@@ -5,6 +5,7 @@ import type { Invitations } from '../../../meeting/Invitations';
 import { readClipboard } from '../../../platform/clipboard';
 import { playKeyTone } from '../../../platform/ring';
 import { showNotice } from '../../../ui/above/notice';
+import { showFailure } from '../../request';
 import { dialled, isMobile } from './mobile';
 
 /** As long as that is a whole number. */
@@ -40,19 +41,17 @@ export class DialInviteViewModel {
 
   deleteInputValue = () => {
     this.inputValue.value = this.inputValue.value.slice(0, -1);
+    // With the last digit the key goes, and doesn't tell any more when it is released.
+    if (!this.inputValue.value) this.#stopDeleting();
   };
 
   /** A held key goes on deleting. */
   longPressDelete = () => {
     this.#stopDeleting();
-    const stopWaiting = clock.after(
-      HELD,
-      () => {
-        this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.life);
-      },
-      this.life,
-    );
-    this.#stopDeleting = stopWaiting;
+    const goOn = () => {
+      this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.life);
+    };
+    this.#stopDeleting = clock.after(HELD, goOn, this.life);
   };
 
   cancelLongPressDelete = () => this.#stopDeleting();
@@ -71,6 +70,6 @@ export class DialInviteViewModel {
     if (!isMobile(usertel)) return void showNotice('您输入的手机号格式不正确', 'warning');
     const outcome = await this.invitations.invite5GVolte([{ username: usertel, usertel }]);
     if (outcome.ok) this.invited();
-    else void showNotice(outcome.error.msg, 'fail');
+    else showFailure(outcome.error);
   });
 }

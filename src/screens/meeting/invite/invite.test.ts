@@ -1,6 +1,11 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { clock } from '../../../core/clock';
+import { TestTime } from '../../../core/TestTime';
 import { readContact, sectionsOf } from './contactSections';
+import { DialInviteViewModel } from './DialInviteViewModel';
 import { dialled, isMobile } from './mobile';
+
+afterEach(() => clock.use());
 
 test.each([
   ['13800000001', true],
@@ -20,4 +25,17 @@ test('contacts stand under the letter with which people say their names', () => 
     ['A', 'alice', '安琪'],
     ['Z', '张三', '曾国'],
   ]);
+});
+
+test('a held key deletes up to the last digit, and nothing that is typed after that', async () => {
+  const time = new TestTime();
+  const invitations = { invite5GVolte: () => new Promise<never>(() => {}) };
+  const model = new DialInviteViewModel(invitations, new AbortController().signal, () => {});
+  model.inputValue.value = '138';
+  model.longPressDelete();
+  await time.advance(800);
+  expect(model.inputValue.value).toBe('');
+  model.inputValue.value = '1';
+  await time.advance(1000);
+  expect(model.inputValue.value).toBe('1');
 });
