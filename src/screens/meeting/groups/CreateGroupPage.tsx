@@ -1,4 +1,3 @@
-import { useSignalEffect } from '@preact/signals';
 import { Minus, Plus } from 'lucide';
 import { useState } from 'preact/hooks';
 import { MyTextField } from '../../../ui/fields/MyTextField';
@@ -15,9 +14,6 @@ export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
   const [model] = useState(() => new CreateGroupViewModel(page, meeting));
   const { groupNum, allotType, createType, personNum } = model;
   useOpenWhile(page, meeting.selfMember.isHost);
-  useSignalEffect(() => {
-    if (groupNum.value && !Number(groupNum.value)) groupNum.value = '1';
-  });
   return (
     <Panel
       page={page}

@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { GroupMode } from '../../../api/records/meeting';
+import { atEnd } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { showNotice } from '../../../ui/above/notice';
@@ -16,12 +17,12 @@ export class CreateGroupViewModel {
   readonly allotType = signal(0);
   /** 1 starts the discussion at once. */
   readonly createType = signal(0);
-  #lastNum = 1;
-  /** How many each group gets, without the host; an empty field changes nothing. */
-  readonly personNum = computed(() => {
-    this.#lastNum = Number(this.groupNum.value) || this.#lastNum;
-    return Math.ceil((this.meeting.members.memberList.value.length - 1) / this.#lastNum);
-  });
+  /** The number of groups that was typed last. */
+  readonly #count = signal(1);
+  /** How many each group gets, without the host. */
+  readonly personNum = computed(() =>
+    Math.ceil((this.meeting.members.memberList.value.length - 1) / this.#count.value),
+  );
 
   readonly #create: () => void;
 
@@ -36,7 +37,14 @@ export class CreateGroupViewModel {
         this.createType.value === 1,
       );
     this.#create = request(page, ask, () => page.close(1));
+    atEnd(page.signal, this.groupNum.subscribe(this.#read));
   }
+
+  /** None at all becomes one; an empty field changes nothing. */
+  #read = (typed: string) => {
+    if (typed && !Number(typed)) this.groupNum.value = '1';
+    else if (typed) this.#count.value = Number(typed);
+  };
 
   /** One group more or less, within the limits. */
   step(by: 1 | -1) {

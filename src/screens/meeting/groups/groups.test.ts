@@ -25,13 +25,13 @@ test('groups are counted from 1 to 50, and it is told how many people each gets'
   const { model } = creating(11);
   const { groupNum, personNum } = model;
   const seen = [['1', 10]];
-  for (const change of ['3', '5', '', 1, -1, -1, '50', 1, -1, '60', -1] as const) {
+  for (const change of ['3', '5', '', 1, -1, -1, '50', 1, -1, '60', -1, '0'] as const) {
     if (typeof change === 'string') groupNum.value = change;
     else model.step(change);
     seen.push([groupNum.value, personNum.value]);
   }
   expect(seen.map((one) => one.join(':')).join(' ')).toBe(
-    '1:10 3:4 5:2 :2 1:10 1:10 1:10 50:1 50:1 49:1 60:1 50:1',
+    '1:10 3:4 5:2 :2 1:10 1:10 1:10 50:1 50:1 49:1 60:1 50:1 1:10',
   );
 });
 
