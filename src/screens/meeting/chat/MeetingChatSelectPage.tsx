@@ -14,8 +14,8 @@ import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { Icon } from '../../../ui/small/Icon';
 import { inMeeting } from '../inMeeting';
+import { nameAndRole } from '../members/nameSuffix';
 import styles from './MeetingChatSelectPage.module.css';
-import { roleShowText } from './MeetingChatViewModel';
 import type { Chosen } from './routes';
 
 const TITLE = '发消息给';
@@ -46,7 +46,7 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
       return (
         <button type="button" class={styles.row} aria-pressed={isSelected} onClick={() => page.close(one)}>
           <span class={styles.name}>
-            <MarkedText text={one === 'everybody' ? everybody : roleShowText(one)} mark={mark} />
+            <MarkedText text={one === 'everybody' ? everybody : nameAndRole(one)} mark={mark} />
           </span>
           {isSelected && <Icon icon={Check} class={styles.tick} />}
         </button>

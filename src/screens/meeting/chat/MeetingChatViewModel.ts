@@ -2,13 +2,10 @@ import { computed, signal } from '@preact/signals';
 import { MemType } from '../../../api/records/member';
 import { type ArgsOf, navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import type { Member } from '../../../meeting/Member';
 import { chatAddress } from '../../../meeting/rules/chat';
+import { nameAndRole } from '../members/nameSuffix';
 import type { Receiver } from './ChatInputBar';
 import type { Chosen } from './routes';
-
-const ROLES: Record<number, string | undefined> = { 1: '(主持人)', 2: '(主讲人)' };
-export const roleShowText = ({ username, role }: Member) => username + (ROLES[role] ?? '');
 
 /** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
 export class MeetingChatViewModel {
@@ -75,7 +72,7 @@ export class MeetingChatViewModel {
         ? waiting.some((one) => one.memid === memid)
         : members.getMemberModel(memid);
       const refusal = isHere ? undefined : `${username}不在${isWaitingRoom ? '等待室' : '会议'}中`;
-      return { id: memid, name: roleShowText(receiver), isAlone: true, refusal };
+      return { id: memid, name: nameAndRole(receiver), isAlone: true, refusal };
     }
     if (!isWaitingRoom) return { id: uuid, name: '所有人' };
     /** In a group nobody tells who waits; the service knows. */

@@ -3,19 +3,17 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../../core/clock';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { discussionTime } from './discussionTime';
-import { inviteHost } from './inviteHost';
+import { InviteHost } from './InviteHost';
 import type { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
 /** Drawn anew each second, and nothing else is. */
 function Duration({ model }: Props) {
   const now = useSignal(clock.now());
   useEffect(() => {
-    const life = new AbortController();
     const tick = () => {
       now.value = clock.now();
     };
-    clock.every(1000, tick, life.signal);
-    return () => life.abort();
+    return clock.every(1000, tick);
   }, [now]);
   return <span>{discussionTime(model.startTime.value, now.value / 1000)}</span>;
 }
@@ -38,7 +36,5 @@ export const BARS = {
       <MyOnlyTextButton onClick={model.stopGroupMeet}>结束讨论</MyOnlyTextButton>
     </>
   ),
-  inside: ({ model }: Props) => (
-    <MyOnlyTextButton onClick={() => inviteHost(model.meeting)}>邀请主持人加入</MyOnlyTextButton>
-  ),
+  inside: InviteHost,
 };

@@ -2,11 +2,13 @@ import { Menu, Search, UserRoundX } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useCallback, useEffect, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../../core/navigation';
+import { showNotice } from '../../../ui/above/notice';
 import { EmptyView } from '../../../ui/lists/EmptyView';
 import { SectionList } from '../../../ui/lists/SectionList';
 import { searchMembers } from '../../../ui/lists/searchMembers';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { request } from '../../request';
 import { inMeeting } from '../inMeeting';
 import { CONTACT_ROW, ContactMultipleSelectCell, ContactSingleSelectCell } from './ContactRows';
 import styles from './ContactSelectPage.module.css';
@@ -84,6 +86,16 @@ function AddressBook({ page, model, row, children }: FrameProps) {
 /** Calls people of the device's address book. */
 const ContactInvite = inMeeting<'/contactSelect'>(({ page, meeting }) => {
   const [model] = useState(() => new ContactSelectViewModel(page.signal));
+  const [invite] = useState(() =>
+    request(
+      page,
+      () => meeting.invitations.invite5GVolte(model.invitees),
+      () => {
+        void showNotice('邀请成功', 'complete');
+        page.close();
+      },
+    ),
+  );
   const row = useCallback(
     (contact: ContactSelectModel, mark?: string) => (
       <ContactMultipleSelectCell model={model} contact={contact} mark={mark} />
@@ -92,7 +104,7 @@ const ContactInvite = inMeeting<'/contactSelect'>(({ page, meeting }) => {
   );
   return (
     <AddressBook page={page} model={model} row={row}>
-      <ChosenBar model={model} invite={() => model.clickNext(meeting.invitations, () => page.close())} />
+      <ChosenBar model={model} invite={invite} />
     </AddressBook>
   );
 });

@@ -1,7 +1,5 @@
 import { computed, signal } from '@preact/signals';
 import { ifWanted } from '../../../core/lifetime';
-import { once } from '../../../core/once';
-import type { Invitations } from '../../../meeting/Invitations';
 import { getContacts } from '../../../platform/contacts';
 import { requestPermission } from '../../../platform/permission';
 import { whileBusy } from '../../../ui/above/busy';
@@ -47,18 +45,14 @@ export class ContactSelectViewModel {
     else void showNotice('您选择的手机号格式不正确', 'warning');
   };
 
-  clear = () => {
-    this.selectedList.value = [];
-  };
-
-  clickNext = once(async (invitations: Pick<Invitations, 'invite5GVolte'>, invited: () => void) => {
-    const invitees = this.selectedList.value.map((contact) => ({
+  get invitees() {
+    return this.selectedList.value.map((contact) => ({
       username: contact.name,
       usertel: this.phoneOf(contact),
     }));
-    const outcome = await whileBusy(invitations.invite5GVolte(invitees));
-    if (!outcome.ok) return void showNotice(outcome.error.msg, 'fail');
-    void showNotice('邀请成功', 'complete');
-    invited();
-  });
+  }
+
+  clear = () => {
+    this.selectedList.value = [];
+  };
 }

@@ -1,16 +1,14 @@
-import { useEffect } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { useOpenWhile } from '../inMeeting';
 import styles from './SelectedContactPage.module.css';
 
 /** Who is chosen of the address book; a row that is swiped aside can be deleted. */
 export default function SelectedContactPage({ page }: { page: Page<'/selectedContact'> }) {
   const { model } = page.args;
   const chosen = model.selectedList.value;
-  useEffect(() => {
-    if (!chosen.length) page.close();
-  }, [chosen, page]);
+  useOpenWhile(page, chosen.length > 0);
   return (
     <Panel
       page={page}

@@ -3,6 +3,7 @@ import { atEnd } from '../../../core/lifetime';
 import { once } from '../../../core/once';
 import { type Invitations, RoomSystem } from '../../../meeting/Invitations';
 import { showNotice } from '../../../ui/above/notice';
+import { showFailure } from '../../request';
 
 const CODE_LENGTH = 6;
 
@@ -54,11 +55,11 @@ export class SipInviteViewModel {
   clickedCallIP = once(async () => {
     const outcome = await this.invitations.inviteOutGoing(this.protocolType.value, this.address.value);
     if (outcome.ok) void showNotice('已呼叫', 'complete');
-    else void showNotice(outcome.error.msg, 'fail');
+    else showFailure(outcome.error);
   });
 
   cancelCallIP = once(async () => {
     const outcome = await this.invitations.cancelSipInvite();
-    if (!outcome.ok) void showNotice(outcome.error.msg, 'fail');
+    if (!outcome.ok) showFailure(outcome.error);
   });
 }

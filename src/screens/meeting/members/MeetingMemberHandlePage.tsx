@@ -1,16 +1,15 @@
-import { useEffect } from 'preact/hooks';
 import type { ArgsOf } from '../../../core/navigation';
 import { isRefused } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import type { Meeting } from '../../../meeting/Meeting';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
-import { inMeeting } from '../inMeeting';
+import { inMeeting, useOpenWhile } from '../inMeeting';
 import styles from './MeetingMemberHandlePage.module.css';
 import { LeaderAvatar } from './MemberAvatar';
 import { type Action, type MemberAction, memberActions } from './memberActions';
 import { type HandleFacts, memberItems } from './memberItems';
-import { nameSuffix } from './nameSuffix';
+import { nameAndRole } from './nameSuffix';
 
 function factsOf(meeting: Meeting, { type, model }: ArgsOf<'/MeetingMemberHandle'>): HandleFacts {
   const { members, waitingRoom, groups, meetingInfo, settings } = meeting;
@@ -32,9 +31,7 @@ function factsOf(meeting: Meeting, { type, model }: ArgsOf<'/MeetingMemberHandle
 export default inMeeting<'/MeetingMemberHandle'>(({ page, meeting }) => {
   const { type, model: member, opener } = page.args;
   const sections = memberItems(factsOf(meeting, page.args));
-  useEffect(() => {
-    if (!sections.length) page.close();
-  });
+  useOpenWhile(page, sections.length > 0);
   const press = async (name: MemberAction) => {
     const { run, isAwaited }: Action = memberActions[name];
     if (!isAwaited) page.close();
@@ -43,7 +40,7 @@ export default inMeeting<'/MeetingMemberHandle'>(({ page, meeting }) => {
   return (
     <Sheet
       page={page}
-      title={member.username + nameSuffix(member)}
+      title={nameAndRole(member)}
       subTitle={type === 'raise' ? `举手✋🏻:${member.handsup_reason}` : undefined}
       picture={<LeaderAvatar member={member} />}
     >

@@ -9,7 +9,7 @@ import { searchMembers } from '../../../ui/lists/searchMembers';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { SegmentBar } from '../../../ui/small/SegmentBar';
-import { inviteHost } from '../groups/inviteHost';
+import { InviteHost } from '../groups/InviteHost';
 import { inMeeting } from '../inMeeting';
 import { keyOf, type Listed, MeetingMemberViewModel } from './MeetingMemberViewModel';
 import { MemberListFrame } from './MemberListFrame';
@@ -90,9 +90,7 @@ const BARS = {
       </>
     );
   },
-  inviteHost: ({ model }: Props) => (
-    <MyOnlyTextButton onClick={() => inviteHost(model.meeting)}>邀请主持人加入</MyOnlyTextButton>
-  ),
+  inviteHost: InviteHost,
 };
 
 function search(model: MeetingMemberViewModel) {

@@ -9,3 +9,5 @@ export function nameSuffix({
   const words = [isHost && '主持人', isCoHost && '主讲人', isSelf && '我'].filter(Boolean);
   return words.length ? `(${words.join(', ')})` : '';
 }
+
+export const nameAndRole = (member: Member) => member.username + nameSuffix(member);

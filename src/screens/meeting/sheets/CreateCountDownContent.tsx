@@ -6,6 +6,7 @@ import { Wheel, Wheels } from '../../../ui/moving/Wheel';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { toggle } from '../../preferences/commonRows';
 
 const STEP = 5;
 const twoDigits = (step: number) =>
@@ -68,10 +69,7 @@ export default function CreateCountDownContent({ page }: { page: Page<'/CreateCo
         rows={[
           {
             title: '发言超时后，计时器继续计时',
-            switchOn: keepTiming.value,
-            switchChange: (on) => {
-              keepTiming.value = on;
-            },
+            ...toggle(keepTiming),
           },
           {
             title: '倒计时时长',

@@ -9,6 +9,7 @@ import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { Icon } from '../../../ui/small/Icon';
+import { toggle } from '../../preferences/commonRows';
 import { fromHost, toHost } from './galleryLayout';
 import styles from './MeetingLayoutContent.module.css';
 import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
@@ -71,13 +72,7 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
       <RowSection
         title="巡检"
         rows={[
-          {
-            title: '会议巡检',
-            switchOn: polling.value,
-            switchChange: (on) => {
-              polling.value = on;
-            },
-          },
+          { title: '会议巡检', ...toggle(polling) },
           polling.value && { title: '设置时长', text: pollTime, hintText: '输入10-100 (s)', mask: '999' },
         ]}
       />
