@@ -1,21 +1,13 @@
-import type { Settings } from '../../../api/records/meeting';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { inMeeting, useOpenWhile } from '../inMeeting';
-
-type Key = 'is_allow_group_auto_join' | 'is_allow_group_select' | 'is_allow_group_return';
+import { settingRows } from '../settings/settingRows';
 
 /** What members may do about groups by themselves. */
 export default inMeeting<'/GroupSet'>(({ page, meeting }) => {
-  const { settings, operations, selfMember } = meeting;
-  useOpenWhile(page, selfMember.isHost);
-  const row = (key: Key, title: string, subTitle?: string) => ({
-    title,
-    subTitle,
-    switchOn: settings.value[key] === 1,
-    switchChange: (on: boolean) => operations.updateMeetingSetting({ [key]: Number(on) } as Settings),
-  });
+  const { flag } = settingRows(meeting);
+  useOpenWhile(page, meeting.selfMember.isHost);
   return (
     <TitledPage
       title="分组设置"
@@ -25,13 +17,13 @@ export default inMeeting<'/GroupSet'>(({ page, meeting }) => {
       <RowSection
         title="分组选项"
         rows={[
-          row('is_allow_group_auto_join', '自动分配新入会成员到讨论组'),
-          row('is_allow_group_select', '自己选择讨论组', '会议中和新入会的成员可以自己选择讨论组'),
+          flag('is_allow_group_auto_join', '自动分配新入会成员到讨论组'),
+          flag('is_allow_group_select', '自己选择讨论组', '会议中和新入会的成员可以自己选择讨论组'),
         ]}
       />
       <RowSection
         title="开始分组讨论后，允许会议中的成员"
-        rows={[row('is_allow_group_return', '随时返回主会场', '开始分组讨论后,成员可返回主会场')]}
+        rows={[flag('is_allow_group_return', '随时返回主会场', '开始分组讨论后,成员可返回主会场')]}
       />
     </TitledPage>
   );

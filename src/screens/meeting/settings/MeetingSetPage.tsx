@@ -1,32 +1,13 @@
-import { RecordingState, type Settings } from '../../../api/records/meeting';
+import { RecordingState } from '../../../api/records/meeting';
 import { navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { TitledPage } from '../../../ui/pages/TitledPage';
-import { type RowItem, RowSection } from '../../../ui/rows/OneRowItem';
+import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
-import type { SetSelectShowType } from '../../preferences/choices';
-import { choiceRow } from '../../preferences/commonRows';
 import { localRows } from '../../preferences/localRows';
 import { inMeeting } from '../inMeeting';
 import { CHAT_SCOPES } from './chatScopes';
-
-/** The settings that are switches or numbers. */
-type Key = { [K in keyof Settings]-?: Settings[K] extends number | undefined ? K : never }[keyof Settings];
-
-/** Rows of the running meeting's settings: they follow what the service tells everybody. */
-function rowsOf({ settings, operations }: Meeting) {
-  const save = (key: Key, value: number) => operations.updateMeetingSetting({ [key]: value });
-  return {
-    flag: (key: Key, title: string, subTitle?: string): RowItem => ({
-      title,
-      subTitle,
-      switchOn: settings.value[key] === 1,
-      switchChange: (on) => save(key, Number(on)),
-    }),
-    choice: (key: Key, title: string, showType: SetSelectShowType): RowItem =>
-      choiceRow(title, showType, settings.value[key], (id) => save(key, Number(id))),
-  };
-}
+import { settingRows } from './settingRows';
 
 const General = () => (
   <RowSection
@@ -42,7 +23,7 @@ const General = () => (
 );
 
 function ForLeaders({ meeting }: { meeting: Meeting }) {
-  const { flag, choice } = rowsOf(meeting);
+  const { flag, choice } = settingRows(meeting);
   const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;
   const isRecorded = meeting.meetingInfo.value.cloud_recording_status !== RecordingState.off;
   return (
