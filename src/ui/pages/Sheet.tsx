@@ -6,18 +6,19 @@ import styles from './Sheet.module.css';
 
 type Props = PanelFrameProps & {
   subTitle?: string;
-  titleClass?: string;
+  /** The title warns. */
+  isRed?: boolean;
   /** Stands before the title. */
   picture?: ComponentChildren;
 };
 
 /** A card with a few things to choose from. The remote begins on its close button. */
-export const Sheet = ({ subTitle, titleClass = '', picture, children, ...frame }: Props) => (
+export const Sheet = ({ subTitle, isRed, picture, children, ...frame }: Props) => (
   <PanelFrame fits="content" {...frame}>
     <header class={styles.header}>
       {picture}
       <div class={styles.texts}>
-        <h1 class={`${styles.title} ${titleClass}`}>{frame.title}</h1>
+        <h1 class={`${styles.title} ${isRed ? styles.red : ''}`}>{frame.title}</h1>
         {subTitle && <p class={styles.subTitle}>{subTitle}</p>}
       </div>
       <MyOnlyIconButton icon={X} size={24} label="关闭" data-autofocus onClick={() => frame.page.close()} />

@@ -1,13 +1,11 @@
 import { useState } from 'preact/hooks';
-import { durationTransform } from '../../../core/dates';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Sheet } from '../../../ui/pages/Sheet';
-import { MyTextButton } from '../../../ui/small/buttons';
 import { useOpenWhile } from '../inMeeting';
-import styles from './CountDownHandleContent.module.css';
 import { HostCountDown } from './HostCountDown';
+import { SheetButton } from './SheetButton';
 
 type CountDownPage = Page<'/MeetingCountDown'>;
 
@@ -19,29 +17,29 @@ function follow({ args, signal }: CountDownPage) {
   return countDown;
 }
 
+const clockText = (seconds: number) =>
+  [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
+
 /** Pauses, continues or ends the count-down that runs, and goes with it. */
 export default function CountDownHandleContent({ page }: { page: CountDownPage }) {
   const [{ state }] = useState(() => follow(page));
   useOpenWhile(page, state.value !== undefined);
   const { isOver, isPaused, seconds } = state.value ?? {};
-  const length = `(${durationTransform(Number(userDefault.speakCountDownTime.value))})`;
+  const length = `(${clockText(Number(userDefault.speakCountDownTime.value))})`;
   const title = isOver ? '倒计时 - 已超时' : isPaused ? '倒计时 - 已暂停' : '倒计时';
   return (
     <Sheet
       page={page}
       title={title}
-      titleClass={isOver ? styles.over : undefined}
-      subTitle={isOver && !isPaused ? durationTransform(seconds ?? 0) + length : length}
+      isRed={isOver}
+      subTitle={isOver && !isPaused ? clockText(seconds ?? 0) + length : length}
     >
-      <MyTextButton
-        class={`${styles.button} ${styles.plain}`}
-        onClick={() => page.close(isPaused ? 'continueCountDown' : 'pauseCountDown')}
-      >
+      <SheetButton onClick={() => page.close(isPaused ? 'continueCountDown' : 'pauseCountDown')}>
         {isPaused ? '继续' : '暂停'}
-      </MyTextButton>
-      <MyTextButton class={styles.button} onClick={() => page.close('finishCountDown')}>
+      </SheetButton>
+      <SheetButton isRed onClick={() => page.close('finishCountDown')}>
         结束倒计时
-      </MyTextButton>
+      </SheetButton>
     </Sheet>
   );
 }

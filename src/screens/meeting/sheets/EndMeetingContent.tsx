@@ -1,7 +1,6 @@
 import { Sheet } from '../../../ui/pages/Sheet';
-import { MyTextButton } from '../../../ui/small/buttons';
 import { inMeeting } from '../inMeeting';
-import styles from './EndMeetingContent.module.css';
+import { SheetButton } from './SheetButton';
 import { waysToLeave } from './waysToLeave';
 
 /** Asks how the person wants to go. */
@@ -19,13 +18,9 @@ export default inMeeting<'/EndMeeting'>(({ page, meeting }) => {
       subTitle={isHost ? '若仅自己离开会议，系统会自动指派一名主持人' : '您可以随时再次加入本会议'}
     >
       {ways.map(({ title, action, isRed }) => (
-        <MyTextButton
-          key={action}
-          class={`${styles.way} ${isRed ? '' : styles.plain}`}
-          onClick={() => page.close(action)}
-        >
+        <SheetButton key={action} isRed={isRed} onClick={() => page.close(action)}>
           {title}
-        </MyTextButton>
+        </SheetButton>
       ))}
     </Sheet>
   );
