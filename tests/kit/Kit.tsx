@@ -134,7 +134,6 @@ function Small() {
           onSelect={(index) => {
             tab.value = index;
           }}
-          itemWidth={100}
         />
         <SimplePageIndicator count={3} currentIndex={tab.value} />
       </div>

@@ -4,12 +4,10 @@ interface Props {
   items: readonly string[];
   selectedIndex: number;
   onSelect: (index: number) => void;
-  /** Width of one tab in `dw`. */
-  itemWidth: number;
 }
 
-/** Equally wide tabs; the chosen one does nothing when pressed. */
-export const SegmentBar = ({ items, selectedIndex, onSelect, itemWidth }: Props) => (
+/** Equally wide tabs, as wide as there is room; the chosen one does nothing when pressed. */
+export const SegmentBar = ({ items, selectedIndex, onSelect }: Props) => (
   <div class={styles.bar} role="tablist">
     {items.map((item, index) => (
       <button
@@ -17,7 +15,6 @@ export const SegmentBar = ({ items, selectedIndex, onSelect, itemWidth }: Props)
         type="button"
         role="tab"
         aria-selected={index === selectedIndex}
-        style={{ width: `calc(${itemWidth} * var(--dw))` }}
         onClick={() => index !== selectedIndex && onSelect(index)}
       >
         {item}

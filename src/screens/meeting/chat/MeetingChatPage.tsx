@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
-import { designSize, isPad } from '../../../core/screen';
+import { isPad } from '../../../core/screen';
 import type { Meeting } from '../../../meeting/Meeting';
 import { SegmentBar } from '../../../ui/small/SegmentBar';
 import { inMeeting } from '../inMeeting';
@@ -23,7 +23,6 @@ function MeetingChatPage({ page, meeting }: { page: Page<'/MeetingChat'>; meetin
           <SegmentBar
             items={['聊天', '等待室']}
             selectedIndex={index}
-            itemWidth={(designSize.value.width - 32) / 2}
             onSelect={(selected) => {
               model.switchIndex.value = selected;
             }}

@@ -1,7 +1,6 @@
 import { Megaphone, Search, Settings2, Users } from 'lucide';
 import { useMemo, useState } from 'preact/hooks';
 import { navigation } from '../../../core/navigation';
-import { designSize } from '../../../core/screen';
 import type { Member } from '../../../meeting/Member';
 import { EmptyView } from '../../../ui/lists/EmptyView';
 import { SectionList } from '../../../ui/lists/SectionList';
@@ -90,7 +89,6 @@ export default inMeeting<'/MeetingGroup'>(({ page, meeting }) => {
       items={model.switchItems.value}
       selectedIndex={model.switchIndex.value}
       onSelect={model.changeSwitchIndex}
-      itemWidth={(designSize.value.width - 32) / 2}
     />
   );
   return (

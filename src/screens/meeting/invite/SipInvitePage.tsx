@@ -2,7 +2,6 @@ import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { AppConfig } from '../../../core/AppConfig';
 import { groupedMeetingNumber } from '../../../core/meetingNumber';
-import { designSize, isPad } from '../../../core/screen';
 import { RoomSystem } from '../../../meeting/Invitations';
 import type { Meeting } from '../../../meeting/Meeting';
 import { Panel } from '../../../ui/pages/Panel';
@@ -102,7 +101,6 @@ export default inMeeting<'/SipInvite'>(({ page, meeting }) => {
     () => new SipInviteViewModel(meeting.invitations, page.signal, () => page.close(1)),
   );
   const { confid, password } = meeting.meetingInfo.value;
-  const width = designSize.value.width / (isPad.value ? 2 : 1);
   return (
     <Panel
       page={page}
@@ -112,12 +110,7 @@ export default inMeeting<'/SipInvite'>(({ page, meeting }) => {
       class={styles.page}
     >
       <div class={styles.tabs}>
-        <SegmentBar
-          items={['呼入', '呼出']}
-          selectedIndex={model.tabIndex.value}
-          onSelect={model.choose}
-          itemWidth={(width - 32) / 2}
-        />
+        <SegmentBar items={['呼入', '呼出']} selectedIndex={model.tabIndex.value} onSelect={model.choose} />
       </div>
       {model.tabIndex.value ? <CallOut model={model} /> : <DialIn model={model} meeting={meeting} />}
     </Panel>

@@ -1,7 +1,7 @@
 import { ChevronDown, Hand, Search } from 'lucide';
 import { useMemo, useState } from 'preact/hooks';
 import { DeviceType, MemType } from '../../../api/records/member';
-import { designSize, isPad, isTv } from '../../../core/screen';
+import { isTv } from '../../../core/screen';
 import { Member } from '../../../meeting/Member';
 import { EmptyView } from '../../../ui/lists/EmptyView';
 import { SectionList } from '../../../ui/lists/SectionList';
@@ -61,13 +61,11 @@ function RaisedHands({ model }: Props) {
 }
 
 function Tabs({ model }: Props) {
-  const width = designSize.value.width / (isPad.value ? 2 : 1);
   return (
     <SegmentBar
       items={model.switchTitleNames.value}
       selectedIndex={model.switchIndex.value}
       onSelect={model.changeSwitchIndex}
-      itemWidth={(width - 32) / 2}
     />
   );
 }

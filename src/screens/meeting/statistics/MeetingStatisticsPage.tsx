@@ -2,7 +2,6 @@ import { ChevronDown } from 'lucide';
 import { useState } from 'preact/hooks';
 import { AppConfig } from '../../../core/AppConfig';
 import { currentNetType } from '../../../core/network';
-import { designSize, isPad } from '../../../core/screen';
 import type { Stream } from '../../../meeting/Quality';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
@@ -80,7 +79,6 @@ function Figures({ model, title, stream }: Props & { title: string; stream: Stre
 export default inMeeting<'/MeetingStatisticsContent'>(({ page, meeting }) => {
   const [model] = useState(() => new MeetingStatisticsViewModel(meeting.quality, page.signal));
   const { kind } = model;
-  const width = designSize.value.width / (isPad.value ? 2 : 1);
   return (
     <Panel
       page={page}
@@ -89,12 +87,7 @@ export default inMeeting<'/MeetingStatisticsContent'>(({ page, meeting }) => {
       leading={<MyOnlyIconButton icon={ChevronDown} size={24} label="关闭" onClick={() => page.close()} />}
     >
       <div class={styles.tabs}>
-        <SegmentBar
-          items={TABS}
-          selectedIndex={model.selected.value}
-          onSelect={model.changeSwitchIndex}
-          itemWidth={(width - 32) / TABS.length}
-        />
+        <SegmentBar items={TABS} selectedIndex={model.selected.value} onSelect={model.changeSwitchIndex} />
       </div>
       {kind ? (
         <div key={kind}>
