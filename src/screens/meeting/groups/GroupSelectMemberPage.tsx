@@ -1,3 +1,4 @@
+import { untracked } from '@preact/signals';
 import { Users } from 'lucide';
 import { ChoicePanel } from '../../../ui/lists/ChoicePanel';
 import { EmptyView } from '../../../ui/lists/EmptyView';
@@ -6,8 +7,12 @@ import { inMeeting, useOpenWhile } from '../inMeeting';
 /** Chooses members for a group. */
 export default inMeeting<'/GroupSelectMember'>(({ page, meeting }) => {
   useOpenWhile(page, meeting.selfMember.isHost);
-  const members = meeting.groups.split.value.unassigned.filter(({ isHost }) => !isHost);
-  const items = members.map((member) => ({ id: member.memid, title: member.username, member }));
+  // The host is the person themselves.
+  const members = meeting.groups.split.value.unassigned.filter(({ isSelf }) => !isSelf);
+  // Names are not followed: that would be a thousand members with all they do.
+  const items = untracked(() =>
+    members.map((member) => ({ id: member.memid, title: member.username, member })),
+  );
   return (
     <ChoicePanel
       page={page}
