@@ -25,3 +25,7 @@ export const isPassing = (error: HttpErrorModel) => error === NO_CONNECTION || e
 
 /** A failure as notices show it. */
 export const failureText = ({ result, msg }: HttpErrorModel) => [result, msg].filter(Boolean).join(',');
+
+/** What has failed, and why as far as the service has said: 操作失败，对方不在会议中,303404 */
+export const failureOf = (what: string, { msg, result }: HttpErrorModel) =>
+  [what, [msg, result].filter(Boolean).join(',')].filter(Boolean).join('，');

@@ -8,6 +8,7 @@ import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { httpGetAccInfo } from './account';
+import { failureOf } from './failures';
 import { httpConnectionJoinZC, httpGetMeetingInfo } from './meeting';
 import { httpGetRunningMeeting } from './reservations';
 import { liveMemberHandAllDown, liveMemberHandDown } from './webinar';
@@ -58,6 +59,14 @@ test('a refusal carries the part of its message that is for people, and the firs
   await server.reply(RUNNING, 200, { result: 5, data: ['text'] });
   expect(await httpGetRunningMeeting()).toEqual({ ok: false, error: { result: '5', msg: '' } });
 });
+
+test.each([
+  ['303404', '对方不在会议中', '操作失败，对方不在会议中,303404'],
+  ['5', '', '操作失败，5'],
+  ['', '', '操作失败'],
+])('a refusal with the code "%s" and the words "%s" is told as %s', (result, msg, text) =>
+  expect(failureOf('操作失败', { result, msg })).toBe(text),
+);
 
 test.each([
   ['a 401', 401, {}],

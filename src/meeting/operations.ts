@@ -1,4 +1,4 @@
-import type { HttpErrorModel } from '../api/failures';
+import { failureOf, type HttpErrorModel } from '../api/failures';
 import { CloudRecord, httpMeetingCloudRecord, httpUpdateMeetingSet } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import * as participants from '../api/participants';
@@ -20,7 +20,7 @@ interface Operation {
 
 const transfer = ({ at }: Meeting, action: Transfer, memids: string[]) =>
   participants.httpTransferRoom({ ...at, action, memids });
-const transferFailure = ({ msg, result }: HttpErrorModel) => `操作失败，${msg},${result}`;
+const transferFailure = (error: HttpErrorModel) => failureOf('操作失败', error);
 const record = (action: CloudRecord) => ({
   send: ({ at }: Meeting) => httpMeetingCloudRecord({ ...at, action }),
   quiet: true,
@@ -135,7 +135,7 @@ export function operationsOf(meeting: Meeting): Operations {
     const run = async (...args: never[]) => {
       const outcome = await send(meeting, ...args);
       if (!outcome.ok) {
-        meeting.tell(failure ? failure(outcome.error) : outcome.error.msg, 'fail');
+        meeting.tell(failure ? failure(outcome.error) : outcome.error.msg || '操作失败', 'fail');
       } else if (!quiet) meeting.tell('操作成功', 'complete');
       return outcome;
     };

@@ -5,7 +5,7 @@ import { once } from '../core/once';
 import { whileBusy } from '../ui/above/busy';
 import { showNotice } from '../ui/above/notice';
 
-export const showFailure = ({ msg }: HttpErrorModel) => void showNotice(msg, 'fail');
+export const showFailure = ({ msg }: HttpErrorModel) => void showNotice(msg || '操作失败', 'fail');
 
 /**
  * What a button asks of the service, under the busy indicator. Nothing follows when the page has closed

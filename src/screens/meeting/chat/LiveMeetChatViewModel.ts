@@ -68,7 +68,7 @@ export class LiveMeetChatViewModel {
     const sent = await sendLiveChatMessage({ ...who, content, isExpression: false });
     const reply = sent.ok ? sent.value : sent.error;
     if (isObject(reply) && reply.result === 0) return true;
-    void showNotice(`发送失败, ${isObject(reply) ? (reply.msg ?? '') : ''}`);
+    void showNotice(['发送失败', isObject(reply) && reply.msg].filter(Boolean).join(', '));
     return false;
   };
 }

@@ -1,3 +1,4 @@
+import { failureOf } from '../../../api/failures';
 import { showNotice } from '../../../ui/above/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { choose } from '../room/openPanel';
@@ -16,5 +17,5 @@ export function gotoEndMeet(room: InRoomController) {
 async function end({ meeting }: InRoomController) {
   if (!meeting.selfMember.isHost) return showNotice('您无权结束会议', 'fail');
   const outcome = await meeting.endMeeting();
-  if (!outcome.ok) await showNotice(`结束会议失败，${outcome.error.msg},${outcome.error.result}`, 'fail');
+  if (!outcome.ok) await showNotice(failureOf('结束会议失败', outcome.error), 'fail');
 }
