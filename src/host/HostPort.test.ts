@@ -26,7 +26,7 @@ test('requests and answers find each other in both directions', async () => {
   const device = application.call('application', 'checkDevice');
   const refused = application.call('application', 'joinmeeting', '{}');
   say('{"id":2,"error":{"code":"busy","message":"in a meeting"}}');
-  say('{"id":1,"result":2}');
+  say('{"id":1,"result":2,"error":null}');
   say('{"id":1,"result":0}');
   expect(await device).toBe(2);
   await expect(refused).rejects.toMatchObject({ code: 'busy', message: 'in a meeting' });
@@ -47,4 +47,13 @@ test('what nobody can read is skipped, and the next message counts', () => {
   for (const broken of ['{"id":', 'null', '7', '"text"', '{}']) say(broken);
   say('{"channel":"fileLog","event":"full","value":3}');
   expect(events).toEqual([['fileLog', 'full', 3]]);
+});
+
+test('a host may answer while it is still being asked', async () => {
+  const port: MessagePortLike = {
+    postMessage: (text) => port.onmessage?.({ data: JSON.stringify({ id: JSON.parse(text).id, result: 2 }) }),
+    onmessage: null,
+  };
+  const application = new HostPort(port, { call: async () => {}, event: () => {} });
+  expect(await application.call('application', 'checkDevice')).toBe(2);
 });

@@ -19,11 +19,16 @@ export interface MessagePortLike {
   onmessage: ((event: { data: string }) => void) | null;
 }
 
+interface Answer {
+  id: number;
+  result?: unknown;
+  error?: { code: string; message: string } | null;
+}
+
 /** What travels on the port, as JSON: a request has a method, its answer the same id. */
 type Message =
   | { id: number; channel: string; method: string; arguments?: unknown }
-  | { id: number; result?: unknown }
-  | { id: number; error: { code: string; message: string } }
+  | Answer
   | { channel: string; event: string; value?: unknown };
 
 interface Incoming {
@@ -55,8 +60,10 @@ export class HostPort {
 
   call(channel: string, method: string, args?: unknown): Promise<unknown> {
     const id = ++this.#last;
-    this.#send({ id, channel, method, arguments: args });
-    return new Promise((done, fail) => this.#waiting.set(id, { done, fail }));
+    return new Promise((done, fail) => {
+      this.#waiting.set(id, { done, fail });
+      this.#send({ id, channel, method, arguments: args });
+    });
   }
 
   #send(message: Message) {
@@ -72,11 +79,11 @@ export class HostPort {
     else this.#settle(message);
   }
 
-  #settle(message: Exclude<Message, { channel: string }>) {
-    const waiting = this.#waiting.get(message.id);
-    this.#waiting.delete(message.id);
-    if (!('error' in message)) waiting?.done(message.result);
-    else waiting?.fail(new PlatformError(message.error.code, message.error.message));
+  #settle({ id, result, error }: Answer) {
+    const waiting = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    if (error) waiting?.fail(new PlatformError(error.code, error.message));
+    else waiting?.done(result);
   }
 
   async #answer(id: number, channel: string, method: string, args: unknown) {
