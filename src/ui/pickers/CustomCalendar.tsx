@@ -28,6 +28,7 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
   const turn = (step: number) => () => {
     index.value += step;
   };
+  const [from, to, marked] = [first, last, chosen].map(formatToNormal3) as [string, string, string];
   const page = (month: number) => {
     const begin = dayOf(month, 1);
     return (
@@ -35,11 +36,12 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
         free={begin.getDay()}
         count={daysInMonth(begin.getFullYear(), begin.getMonth() + 1)}
         look={(day) => {
-          const date = formatToNormal3(dayOf(month, day));
+          const date = dayOf(month, day);
+          const name = formatToNormal3(date);
           return {
-            isChosen: date === formatToNormal3(chosen),
-            isToday: isCurrentDay(dayOf(month, day)),
-            isDisabled: date < formatToNormal3(first) || date > formatToNormal3(last),
+            isChosen: name === marked,
+            isToday: isCurrentDay(date),
+            isDisabled: name < from || name > to,
           };
         }}
         onPressed={(day) => onChange(dayOf(month, day))}
