@@ -17,6 +17,9 @@ export interface Call {
   host: SfuHost;
 }
 
+/** A report to a publisher has no room for more. */
+const MOST_PUBLICATIONS = 31;
+
 const AppData = v.looseObject({ mediaStatus: v.optional(MediaStatus, {}) });
 const OwnProducer = v.object({ producerId: v.string(), appData: v.optional(AppData, {}) });
 const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.string()) };
@@ -91,6 +94,7 @@ export const requests = {
       const { peer, relay, host } = call;
       const options = producerOptions(kind, rtpParameters);
       if (!options || peer.transports.get('send') !== transportId) return undefined;
+      if (peer.publications.size >= MOST_PUBLICATIONS) return undefined;
       if (!mayPublish(call, { kind, appData })) return undefined;
       const cname = rtpParameters.rtcp.cname || peer.id;
       const id = peer.room.publish(peer, { kind, cname, appData });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startSfu } from './alone';
 import { connect, publication } from './testing';
 
@@ -26,18 +26,11 @@ test('an address serves its own peer, as long as that belongs to the room', asyn
   expect(await asks(address, 'room', 'zhang')).toEqual(turnedAway);
 });
 
-test('whatever somebody publishes costs their own connection at most', async () => {
-  const join = async (name: string) => {
-    const ask = connect(started.sfu.address('room', name), 'room', name);
-    const { id: transportId } = (await ask('createWebRtcTransport', { producing: true })).data;
-    const publish = (ssrc: number) => ask('produce', publication(transportId, 'video', ssrc));
-    return { publish, restart: () => ask('restartIce', { transportId }) };
-  };
-  const [li, rogue] = [await join('li'), await join('rogue')];
-  for (const ssrc of [0, -1, 2 ** 32]) expect(await rogue.publish(ssrc)).toEqual(refused);
-  /** More than a report has room for. */
-  for (let ssrc = 1; ssrc < 300; ssrc++) await rogue.publish(ssrc);
-  await vi.waitFor(async () => expect(await rogue.restart()).toEqual(refused), 10_000);
-  expect(await li.publish(1)).toEqual(served);
-  expect(await li.restart()).toEqual(served);
+test('nobody publishes what cannot be reported', async () => {
+  const ask = connect(started.sfu.address('room', 'zhang'), 'room', 'zhang');
+  const { id } = (await ask('createWebRtcTransport', { producing: true })).data;
+  const publish = (ssrc: number) => ask('produce', publication(id, 'video', ssrc));
+  for (const ssrc of [0, -1, 2 ** 32]) expect(await publish(ssrc)).toEqual(refused);
+  for (let ssrc = 1; ssrc <= 31; ssrc++) expect(await publish(ssrc)).toEqual(served);
+  expect(await publish(32)).toEqual(refused);
 });

@@ -55,9 +55,8 @@ export class MediaRelay {
         onConnected: () => {
           for (const consumer of connection.consumers.values()) consumer.requestKeyFrame();
         },
-        onRtp: (header, payload) =>
-          this.#atItsCost(id, () => connection.producers.get(header.ssrc)?.receive(header, payload)),
-        onRtcp: (packet) => this.#atItsCost(id, () => receiveReports(connection, packet)),
+        onRtp: (header, payload) => connection.producers.get(header.ssrc)?.receive(header, payload),
+        onRtcp: (packet) => receiveReports(connection, packet),
       }),
     };
     this.#connections.set(id, connection);
@@ -167,17 +166,7 @@ export class MediaRelay {
 
   #report() {
     for (const { flow } of [...this.#producers.values(), ...this.#consumers.values()]) flow.measure();
-    for (const [id, connection] of this.#connections) this.#atItsCost(id, () => reportTo(connection));
-  }
-
-  /** Whatever somebody sends can end their own connection at most. */
-  #atItsCost(id: string, run: () => void) {
-    try {
-      run();
-    } catch (error) {
-      console.error(`The relay ends connection ${id}: ${error}`);
-      this.closeTransport(id);
-    }
+    for (const connection of this.#connections.values()) reportTo(connection);
   }
 }
 

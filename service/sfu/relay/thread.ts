@@ -5,7 +5,7 @@ import { MediaRelay } from './MediaRelay';
 const port = parentPort!;
 const relay = new MediaRelay((speaking) => port.postMessage({ speaking }));
 
-/** What belongs to no connection, like a handshake gone wrong, must not end all of them. */
+/** A handshake gone wrong must not end all connections. */
 process.on('uncaughtException', (error) => console.error('The relay goes on after', error));
 
 port.on('message', async ({ id, name, args }: { id: number; name: keyof MediaRelay; args: unknown[] }) => {
