@@ -33,16 +33,15 @@ export function addGroup({ world }: Site, main: Meeting, name: string) {
   return { uuid: room.uuid, name };
 }
 
+/** Whoever has not yet come back from the last discussion may do so in their time: the room ends with the meeting. */
 export function removeGroup({ world }: Site, main: Meeting, uuid: string) {
-  if (world.meetings.get(uuid)?.members.size) throw new Refusal(303050, '讨论组内还有成员，无法删除');
-  world.meetings.delete(uuid);
+  if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
   const groups = (main.group.group_list_info ?? []).filter((one) => one.uuid !== uuid);
   updateGroup(world, main, { group_list_info: groups });
   for (const member of everybodyIn(world, main)) if (member.group_uuid === uuid) member.group_uuid = '';
 }
 
 export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: number) {
-  if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
   for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(site, main, uuid);
   const groups = Array.from({ length: count }, (_, index) => addGroup(site, main, `讨论组${index + 1}`));
   updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });
@@ -55,8 +54,11 @@ export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: 
     });
 }
 
+/** Where people can go: the main room and its groups. */
+export const placesIn = (world: World, main: Meeting) => [main, ...groupsOf(world, main)];
+
 export const tellRooms = (site: Site, main: Meeting, event: string, payload?: object) => {
-  for (const room of roomsOf(site.world, main)) tellMeeting(site, room, event, payload);
+  for (const room of placesIn(site.world, main)) tellMeeting(site, room, event, payload);
 };
 
 /** Where a member belongs: `to` is a group or the main meeting. */

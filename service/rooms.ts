@@ -106,13 +106,14 @@ export const tookPart = ({ creator, stays, members }: Meeting, { id }: User) =>
 export const mainOf = (world: World, meeting: Meeting): Meeting =>
   world.meetings.get(meeting.group.master_uuid ?? '') ?? meeting;
 
+/** The groups in which people are to discuss. */
 export const groupsOf = (world: World, meeting: Meeting): Meeting[] =>
   (meeting.group.group_list_info ?? []).flatMap(({ uuid = '' }) => world.meetings.get(uuid) ?? []);
 
-/** The main room and its groups. */
+/** The main room and its groups, also those that were removed: somebody may still be there. */
 export function roomsOf(world: World, meeting: Meeting): Meeting[] {
   const main = mainOf(world, meeting);
-  return [main, ...groupsOf(world, main)];
+  return [...world.meetings.values()].filter((room) => mainOf(world, room) === main);
 }
 
 export const everybodyIn = (world: World, meeting: Meeting): Member[] =>

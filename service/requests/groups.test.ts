@@ -82,6 +82,10 @@ it('splits a meeting into groups, and brings everybody back', async () => {
   expect(await enter(li, main)).toMatchObject({ result: 303055 });
   await inGroup(host, 'POST UUID/set', { state: 1 });
   expect(await li.pushed()).toMatchObject([{ event: 'conf.group_close', uuid: first.uuid }]);
+  expect(await inGroup(host, 'POST UUID/set', { state: 2, mode: 2, group_num: 1 })).toMatchObject({
+    result: 0,
+  });
+  expect(await li.pushed()).toEqual([]);
   expect((await enter(li, main)).data[0]).toMatchObject({
     conf: { uuid: main },
     mem: { memid: before, is_group: 0 },
@@ -89,6 +93,7 @@ it('splits a meeting into groups, and brings everybody back', async () => {
   expect(await names(wang)).toEqual([
     'conf.group_broadcast',
     'conf.group_close',
+    'conf.group_open',
     'user.joined',
     'conf.group_mem_change',
   ]);
