@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import * as v from 'valibot';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { clock } from '../src/core/clock';
 import type { Claims } from './tokens';
 import type { PushMessage } from './World';
 
@@ -30,7 +31,7 @@ export class Push {
   #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
   #sockets = new Map<string, Set<WebSocket>>();
   /** Who has no network now, and whether something was lost by that. */
-  #offline = new Map<string, boolean>();
+  #outages = new Map<string, { hasLost: boolean }>();
   #messages: string[] = [];
   /** Which messages each sign-in is about to get. */
   #outbox = new Map<string, number[]>();
@@ -80,21 +81,23 @@ export class Push {
 
   /** Whether what is sent now arrives, as far as anybody can tell. */
   reaches(session: string) {
-    return this.isConnected(session) && !this.#offline.has(session);
+    return this.isConnected(session) && !this.#outages.has(session);
   }
 
   /** What is sent to or by somebody meanwhile never arrives. A connection that lost something breaks in the end. */
-  setOffline(session: string, offline: boolean) {
-    const hasLost = this.#offline.get(session) ?? false;
-    this.#offline.delete(session);
-    if (offline) this.#offline.set(session, hasLost);
-    else if (hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
+  async dropNetwork(session: string, seconds: number) {
+    const outage = { hasLost: this.#outages.get(session)?.hasLost ?? false };
+    this.#outages.set(session, outage);
+    await clock.sleep(seconds * 1000);
+    if (this.#outages.get(session) !== outage) return;
+    this.#outages.delete(session);
+    if (outage.hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
   }
 
   #isLost(session: string): boolean {
-    if (!this.#offline.has(session)) return false;
-    this.#offline.set(session, true);
-    return true;
+    const outage = this.#outages.get(session);
+    if (outage) outage.hasLost = true;
+    return outage !== undefined;
   }
 
   send(sessions: Iterable<string>, message: PushMessage) {

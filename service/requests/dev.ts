@@ -84,10 +84,8 @@ export const devRoutes = [
     ({ site, input: { utel, seconds } }) => {
       const members = [...site.world.meetings.values()].flatMap((room) => [...room.members.values()]);
       for (const { memid } of members.filter(({ usertel }) => usertel === utel)) {
-        const session = site.world.presence.get(memid)?.session ?? '';
         site.sfu.dropNetwork(memid, seconds);
-        site.push.setOffline(session, true);
-        site.later(seconds * 1000, () => site.push.setOffline(session, false));
+        site.push.dropNetwork(site.world.presence.get(memid)?.session ?? '', seconds);
       }
     },
     { open: true },
