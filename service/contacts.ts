@@ -7,7 +7,7 @@ export interface Contact {
   phones: string[];
 }
 
-export const surnames = '艾白蔡陈邓范高何贾孔李马倪欧彭秦任孙唐王许杨赵张刘黄周吴徐胡朱林郭罗';
+const surnames = '艾白蔡陈邓范高何贾孔李马倪欧彭秦任孙唐王许杨赵张刘黄周吴徐胡朱林郭罗';
 const given = '伟芳娜敏静丽强磊军洋勇艳杰涛明超嘉怡子轩';
 const people = 5000;
 

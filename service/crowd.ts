@@ -1,12 +1,12 @@
 import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
 import { change, laterIn, putInto, remove } from './attendance';
-import { surnames } from './contacts';
-import { pick, send, speak } from './guests';
+import { invented } from './contacts';
+import { guestPresence, pick, send, speak } from './guests';
 import { everybodyIn, isGuest, newMember, type Place, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member } from './World';
 
-const givenNames = '伟 芳 娜 秀英 敏 静 丽 强 磊 军 洋 勇 艳 杰 娟 涛 明 超 嘉怡 子轩'.split(' ');
+const strangers = Array.from({ length: 500 }, (_, index) => invented(index));
 const reasons = ['', '', '我有问题', '想补充一点', '申请发言'];
 /** Something happens that often. */
 const pace = 1500;
@@ -17,7 +17,7 @@ const devices = [DeviceType.phone, DeviceType.phoneWithVideo, DeviceType.sip, De
 
 function stranger(given: Partial<Member>) {
   const isRoom = (given.mem_device_type ?? 0) >= DeviceType.sip;
-  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pick(surnames) + pick(givenNames);
+  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pick(strangers).name;
   return newMember({ id: 0, utel: '' }, name, {
     userid: '',
     audio_type: 1,
@@ -30,7 +30,7 @@ function stranger(given: Partial<Member>) {
 
 function come(site: Site, room: Meeting, people: Member[]) {
   for (const { memid } of people) {
-    site.world.presence.set(memid, { session: '', machine: '', media: false, arrived: true });
+    site.world.presence.set(memid, guestPresence());
   }
   for (let first = 0; first < people.length; first += 50) {
     putInto(site, room, people.slice(first, first + 50));

@@ -4,11 +4,14 @@ import { change, moveTo } from './attendance';
 import { assign } from './groups';
 import { groupsOf, isGuest, mainOf, type Place, whereIs } from './rooms';
 import type { Site } from './Site';
-import type { Meeting, Member, PushMessage } from './World';
+import type { Meeting, Member, Presence, PushMessage } from './World';
 
 const { on, off } = DeviceStatus;
 
 export const pick = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() * list.length)]!;
+
+/** No application has to arrive. */
+export const guestPresence = (): Presence => ({ session: '', machine: '', media: false, arrived: true });
 
 /** Whoever shows a picture is really seen, and from then on heard. */
 export function send(site: Site, { room, member }: Place) {

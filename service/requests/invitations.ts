@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
+import { DeviceStatus, DeviceType } from '../../src/api/records/member';
 import { tell } from '../announce';
 import { enter, laterIn } from '../attendance';
+import { guestPresence } from '../guests';
 import { optionalText, text, whole } from '../input';
 import { type MemberCall, memberRoute, Rank } from '../rights';
 import { newMember } from '../rooms';
@@ -10,16 +12,15 @@ import { findUser } from './accounts';
 
 const path = '/cc/v1/conferences';
 const ringing = 3000;
-const phone = 3;
 
 /** Somebody who is called and has no sign-in of their own. */
 function answers({ site, meeting }: MemberCall<unknown>, username: string, given: Partial<Member>) {
   const guest = newMember({ id: 0, utel: given.usertel ?? '' }, username, {
     ...given,
     userid: '',
-    audio_status: 1,
+    audio_status: DeviceStatus.on,
   });
-  enter(site, meeting, guest, { session: '', machine: '', media: false, arrived: true });
+  enter(site, meeting, guest, guestPresence());
 }
 
 export const invitationRoutes = [
@@ -33,7 +34,7 @@ export const invitationRoutes = [
       for (const { usertel, username } of input.data) {
         laterIn(site, meeting, ringing, () => {
           const user = findUser(site.world, usertel);
-          if (user) answers(call, user.username, { usertel, mem_device_type: phone });
+          if (user) answers(call, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });
           else
             tell(site, meeting, [me], 'tel_invite.fail', {
               called: usertel,
@@ -59,7 +60,9 @@ export const invitationRoutes = [
         const reached = !target.endsWith('.invalid');
         const event = reached ? 'user.invite_mtc_success' : 'user.invite_mtc_fail';
         if (reached)
-          answers(call, target || `会议室 ${pairing_code}`, { mem_device_type: mem_device_type || 4 });
+          answers(call, target || `会议室 ${pairing_code}`, {
+            mem_device_type: mem_device_type || DeviceType.sip,
+          });
         tell(site, meeting, [me], event, { invite_id, invite_memid: me.memid });
       });
       site.calls.set(invite_id, cancel);
