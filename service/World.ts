@@ -1,5 +1,4 @@
 import type { LoginDataModel } from '../src/api/records/account';
-import type { RecordFileModel } from '../src/api/records/history';
 import type { MeetingDataModel } from '../src/api/records/hostMeeting';
 import type { CreateMeetModel, MeetGroup, Settings } from '../src/api/records/meeting';
 import type { MemberDataModel } from '../src/api/records/member';
@@ -150,5 +149,3 @@ export interface World {
   templates: TemplateHttpModel[];
   hostMeetings: HostMeeting[];
 }
-
-export type RecordFile = Required<RecordFileModel>;

@@ -55,10 +55,10 @@ export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: 
 }
 
 /** Where people can go: the main room and its groups. */
-export const placesIn = (world: World, main: Meeting) => [main, ...groupsOf(world, main)];
+export const destinations = (world: World, main: Meeting) => [main, ...groupsOf(world, main)];
 
 export const tellRooms = (site: Site, main: Meeting, event: string, payload?: object) => {
-  for (const room of placesIn(site.world, main)) tellMeeting(site, room, event, payload);
+  for (const room of destinations(site.world, main)) tellMeeting(site, room, event, payload);
 };
 
 /** Where a member belongs: `to` is a group or the main meeting. */

@@ -1,5 +1,8 @@
 import * as v from 'valibot';
 
+/** What a table of fields gives. */
+export type InputOf<Fields extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<Fields, undefined>>;
+
 export const text = v.string();
 export const optionalText = v.nullish(v.string(), '');
 /** What somebody is called. */

@@ -3,9 +3,10 @@ import { GroupState, MeetChatSetType, type Settings, SharePrivilege } from '../s
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
 import type { ProducerSource } from '../src/sfu/Producer';
+import type { InputOf } from './input';
 import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
-import { type Call, type Reply, type Route, route } from './router';
+import { type Call, type Handler, type Reply, type Route, route } from './router';
 import type { Meeting, Member, User, World } from './World';
 
 /** Who may do something in a meeting, from the least to the most. */
@@ -52,26 +53,17 @@ export function memberRoute<Fields extends v.ObjectEntries>(
   request: string,
   rank: Rank,
   fields: Fields,
-  run:
-    | ((call: MemberCall<v.InferOutput<v.ObjectSchema<Fields, undefined>>>) => Reply)
-    | ((call: MemberCall<v.InferOutput<v.ObjectSchema<Fields, undefined>>>) => void),
+  run: Handler<MemberCall<InputOf<Fields>>, Reply>,
 ): Route {
-  const claimed = {
-    operator: v.optional(v.string()),
-    memid: v.optional(v.string()),
-    sender: v.optional(v.string()),
-  };
-  return route(request, { ...claimed, ...fields }, (call) => {
-    const { uuid, ...input } = call.input as { uuid?: string } & Record<
-      keyof typeof claimed,
-      string | undefined
-    >;
+  const id = v.optional(v.string());
+  return route(request, { operator: id, memid: id, sender: id, ...fields }, (call) => {
+    const { uuid, operator, memid, sender } = call.input as Record<string, string | undefined>;
     const meeting = requireMeeting(call.site.world, call.params.uuid ?? uuid);
     const me = memberOf(call, meeting);
     const isGroup = mainOf(call.site.world, meeting) !== meeting;
     if (!me || (isGroup && !meeting.members.has(me.memid))) throw denied(refusals[Rank.waiting]);
-    for (const id of [input.operator, input.memid, input.sender]) {
-      if (id !== undefined && id !== me.memid) throw denied('无权以他人身份操作');
+    for (const claimed of [operator, memid, sender]) {
+      if (claimed !== undefined && claimed !== me.memid) throw denied('无权以他人身份操作');
     }
     if (rankOf(me) < rank) throw denied(refusals[rank]);
     return run({ ...call, input: call.input as never, me, meeting }) as Reply;

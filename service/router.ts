@@ -7,6 +7,7 @@ import { isObject, type JsonObject } from '../src/api/records/record';
 import { ResultCode } from '../src/api/resultCodes';
 import { clock } from '../src/core/clock';
 import { type Identity, identify } from './identity';
+import type { InputOf } from './input';
 import { NotSignedIn, Refusal } from './Refusal';
 import type { Site } from './Site';
 
@@ -21,6 +22,9 @@ export interface Call<Input> extends Identity {
 /** What goes into the reply's envelope, or a reply of another kind; nothing for a plain success. */
 export type Reply = { data?: unknown; [field: string]: unknown } | Response | undefined;
 
+/** A plain success needs no answer. */
+export type Handler<Asked, Answer> = ((call: Asked) => Answer) | ((call: Asked) => void);
+
 export interface Route {
   method: string;
   path: string;
@@ -30,15 +34,11 @@ export interface Route {
   run(call: Call<unknown>): Reply | Promise<Reply>;
 }
 
-type Handler<Fields extends v.ObjectEntries, Answer> = (
-  call: Call<v.InferOutput<v.ObjectSchema<Fields, undefined>>>,
-) => Answer;
-
 /** A row of the table of routes. Query and JSON body make one input, checked against `fields`. */
 export function route<Fields extends v.ObjectEntries>(
   request: string,
   fields: Fields,
-  run: Handler<Fields, Reply | Promise<Reply>> | Handler<Fields, void>,
+  run: Handler<Call<InputOf<Fields>>, Reply | Promise<Reply>>,
   { open = false } = {},
 ): Route {
   const [method = '', path = ''] = request.split(' ');

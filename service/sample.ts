@@ -59,11 +59,9 @@ const at = (days: number, hours: number) =>
 
 /** Everybody has plans: once and recurring, with a password and without. */
 function planMeetings(world: World, user: User) {
+  const usual = { duration: hour, timezone: 'Asia/Shanghai', accid: '-1', confid: '', password: '' };
   const order = (theme: string, start_time: string, more: object = {}) =>
-    plan(world, user, {
-      ...{ theme, start_time, duration: hour, timezone: 'Asia/Shanghai', accid: '-1' },
-      ...{ confid: '', password: '', cycle_type: 0, cycle_id: '', ...more },
-    });
+    plan(world, user, { ...usual, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
   order('客户方案沟通', dateTime(now() + 40 * minute), { duration: 45 * minute });
   order(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
   order('候选人面试', at(1, 14), { password: '8866' });

@@ -155,10 +155,10 @@ export const accountRoutes = [
     },
   ),
 
-  route('PUT /sso/v1/auth/users/status/:id', { status: v.literal('D') }, ({ site, user, params, input }) => {
+  route('PUT /sso/v1/auth/users/status/:id', { status: v.literal('D') }, ({ site, user, params }) => {
     if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
     requireProof(site.world, user);
-    user.closed = input.status === 'D';
+    user.closed = true;
     for (const session of sessionsOf(site, user)) leaveAll(site, session);
   }),
 

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { type ChatDataModel, MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tell } from '../announce';
-import { optionalText, text } from '../input';
+import { type InputOf, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
 import { chatRefusal, type MemberCall, memberRoute, Rank } from '../rights';
 import { hostOf, mainOf, whereIs } from '../rooms';
@@ -13,10 +13,8 @@ const message = {
   receiver: optionalText,
   content: v.object({ msg: v.pipe(text, v.minLength(1), v.maxLength(50_000)) }),
 };
-type Message = v.InferOutput<v.ObjectSchema<typeof message, undefined>>;
-
 /** Where those are whom a message is for: the host, everybody in the meeting, everybody who waits, or one of them. */
-function receivers({ site: { world }, meeting, me, input }: MemberCall<Message>) {
+function receivers({ site: { world }, meeting, me, input }: MemberCall<InputOf<typeof message>>) {
   const main = mainOf(world, meeting);
   if (me.mem_type === MemType.waiting) {
     const host = hostOf(world, main);

@@ -3,7 +3,7 @@ import { GroupAction, GroupMode, GroupState } from '../../src/api/records/meetin
 import { MemType, Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { presentIn, tell, tellMeeting } from '../announce';
-import { addGroup, assign, createGroups, placesIn, removeGroup, tellRooms, updateGroup } from '../groups';
+import { addGroup, assign, createGroups, destinations, removeGroup, tellRooms, updateGroup } from '../groups';
 import { text, whole } from '../input';
 import { Refusal } from '../Refusal';
 import { managed, mayMoveMyself, memberRoute, Rank } from '../rights';
@@ -78,7 +78,7 @@ export const groupRoutes = [
     (call) => {
       const { site, meeting, me, input } = call;
       const main = mainOf(site.world, meeting);
-      const known = placesIn(site.world, main).some(({ uuid }) => uuid === input.to);
+      const known = destinations(site.world, main).some(({ uuid }) => uuid === input.to);
       if (!known) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       const onlyMe = input.mems.every((memid) => memid === me.memid);
       if (me.role !== Role.host && !(onlyMe && mayMoveMyself(main, input.to))) {

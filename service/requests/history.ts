@@ -60,7 +60,9 @@ const historyRecord = (meeting: Meeting) =>
 /** The same meeting as the recordings list it: everything is text. */
 const detailRecord = (meeting: Meeting) =>
   HistoryDetailModel.write({
-    ...Object.fromEntries(['islisten', 'islock', 'iswaitroom'].map((key) => [key, '0'])),
+    islisten: '0',
+    islock: '0',
+    iswaitroom: '0',
     islive: String(Number(peopleOf(meeting, MemType.viewer) > 0)),
     accid: meeting.accid,
     allnum: String(peopleOf(meeting, MemType.meeting)),

@@ -1,8 +1,9 @@
+import type { RecordFileModel } from '../../src/api/records/history';
 import { identify } from '../identity';
 import { dateTime, tookPart } from '../rooms';
 import { route } from '../router';
 import type { Site } from '../Site';
-import type { Meeting, RecordFile, User } from '../World';
+import type { Meeting, User } from '../World';
 
 const seconds = 30;
 
@@ -25,7 +26,7 @@ function sample(name: FileName): Promise<Uint8Array> {
   return file;
 }
 
-export const recordFiles = ({ uuid, confid, theme, start_time }: Meeting): RecordFile[] =>
+export const recordFiles = ({ uuid, confid, theme, start_time }: Meeting): Required<RecordFileModel>[] =>
   Object.keys(samples).map((name) => ({
     confid,
     theme,

@@ -4,7 +4,7 @@ import { occurrences } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
-import { account, count, optionalText, recordOf, text, whole } from '../input';
+import { account, count, type InputOf, optionalText, recordOf, text, whole } from '../input';
 import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
 import { invitation } from '../records';
@@ -34,7 +34,6 @@ const order = {
   cycle_id: optionalText,
   cycle_info: v.optional(recordOf(CycleInfo)),
 };
-type Order = v.InferOutput<v.ObjectSchema<typeof order, undefined>>;
 
 const byStart = (a: Reservation, b: Reservation) => startOf(a) - startOf(b);
 
@@ -69,7 +68,7 @@ const orderRecord = ({ url, world }: Site, reservation: Reservation) => {
 export function plan(
   world: World,
   user: User,
-  { theme, confid, ...given }: Order,
+  { theme, confid, ...given }: InputOf<typeof order>,
   first: Partial<Reservation> = {},
 ) {
   requireOwnNumber(world, user, confid);
