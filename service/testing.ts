@@ -62,6 +62,13 @@ export class Person {
     return this.call(`${method} /cc/v1/conferences/${this.uuid}/${path}`, { operator: this.memid, ...body });
   }
 
+  /** The same about its breakout groups: "POST set". */
+  groups(request: string, body: object): Promise<Json> {
+    const [method, path] = request.split(' ');
+    const uuid = `group/${this.uuid}`;
+    return this.call(`${method} /cc/v1/conferences/${uuid}/${path}`, { operator: this.memid, ...body });
+  }
+
   async enter(request: string, body: object = {}): Promise<Json> {
     const reply = await this.call(request, body);
     const [entry] = reply.data ?? [];
@@ -81,6 +88,9 @@ export class Person {
   /** Everybody in the meeting this person is in. */
   members = async (): Promise<MemberDataModel[]> =>
     (await this.call(`GET /cc/v1/conferences/${this.uuid}/participants`)).data[0].memlist;
+
+  /** The one of this name. */
+  member = async (name: string) => (await this.members()).find(({ username }) => username === name)!;
 
   notice(minfo: 'join' | 'leave') {
     this.socket.send(JSON.stringify({ touuid: this.uuid, tomemtype: 1, tomemid: this.memid, minfo }));

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
+import { GroupAction, GroupMode } from '../src/api/records/meeting';
 import { useApp } from './support/app';
 import { fill, inRoom, keys, onPage, open, pages, press, top } from './support/steps';
 
@@ -48,26 +49,19 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   const zhang = await Person.signIn(app, 1);
   await zhang.join('10000001');
   const li = await app.enter(2);
-  const group = (request: string, body: object) => {
-    const [method, path] = request.split(' ');
-    return zhang.call(`${method} /cc/v1/conferences/group/${zhang.uuid}/${path}`, body);
-  };
-  await group('POST set', { state: 2, mode: 3, group_num: 2 });
+  const { memid } = await zhang.member('李四');
+  await zhang.groups('POST set', { state: GroupAction.create, mode: GroupMode.free, group_num: 2 });
   await press(li, '讨论组2');
   await press(li, '确定');
   await li.getByText('操作成功').waitFor();
-  await group('POST set', { state: 3 });
+  await zhang.groups('POST set', { state: GroupAction.start });
   await press(li, '加入');
   await inRoom(li, '讨论组2');
 
-  const all = `GET /cc/v1/conferences/group/info/${zhang.uuid}/get?operator=${zhang.memid}`;
-  const { memid, group_uuid: form } = (await zhang.call(all)).data.find(
-    ({ username }: { username: string }) => username === '李四',
-  );
   const { data } = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`);
-  const to = data[0].group.group_list_info[0].uuid;
+  const [to, form] = data[0].group.group_list_info.map(({ uuid }: { uuid: string }) => uuid);
   await app.dev('network', { utel: '13800000002', seconds: 1 });
-  await group('PUT member', { mems: [memid], form, to });
+  await zhang.groups('PUT member', { mems: [memid], form, to });
   await li.getByText('主持人已将您移至其他讨论组').waitFor();
   await press(li, '加入');
   await inRoom(li, '讨论组1');
@@ -79,5 +73,4 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   await zhang.act('PUT grab-host');
   await expect.poll(() => li.getByRole('alertdialog').count()).toBe(0);
   await expect.poll(async () => (await pages(li)).pop()).toBe('/MeetingGroup');
-  zhang.socket.close();
 });

@@ -1,6 +1,7 @@
 import type { Route, WebSocketRoute } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
+import { GroupAction } from '../src/api/records/meeting';
 import { toWire } from '../src/core/dates';
 import { useApp } from './support/app';
 import { focused, inRoom, join, keys, leave, onPage, pages, press } from './support/steps';
@@ -93,10 +94,7 @@ test('the way into a group says where it leads', async () => {
   const page = await app.signIn(2);
   await join(page, conf.confid);
   await inRoom(page, conf.confid.slice(0, 4));
-  for (const state of [2, 3]) {
-    const groups = { operator: host.memid, state, mode: 1, group_num: 1 };
-    await host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, groups);
-  }
+  await host.groups('POST set', { state: GroupAction.createAndStart });
   await press(page, '加入');
   await page.getByRole('status').getByText('正在加入讨论组中...').waitFor();
   await inRoom(page, '讨论组1');

@@ -23,14 +23,14 @@ test('whoever only listens is told that the browser is silent, and hears with th
   const listener = await openModule(
     browser,
     module,
-    `tested.soundBlocked.subscribe((blocked) => blocked && console.log('silent'));
+    `const { play } = Audio.prototype;
+     Audio.prototype.play = async function () { await play.call(this); console.log('heard'); };
+     tested.soundBlocked.subscribe((blocked) => blocked && console.log('silent'));
      tested.join('${service.address('room', 'listener')}');`,
   );
-  await listener.waitForEvent('console', (message) => message.text() === 'silent');
-  await listener.mouse.click(10, 10);
-  /** Were it refused once more, it would say so again. */
-  await listener.waitForTimeout(500);
-  expect(await listener.evaluate(() => tested.soundBlocked.value)).toBe(false);
+  const says = (text: string) => listener.waitForEvent('console', (message) => message.text() === text);
+  await says('silent');
+  await Promise.all([says('heard'), listener.mouse.click(10, 10)]);
 });
 
 test('whoever closes the window has left', async () => {

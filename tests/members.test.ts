@@ -59,8 +59,7 @@ test('an open sheet offers what its people may do by now, and goes when that is 
   await host.join('10000001');
   await crowd(1, { waiting: 1 });
   const li = await app.enter(2);
-  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
-  const { memid } = memlist.find(({ username }: { username: string }) => username === '李四');
+  const { memid } = await host.member('李四');
   const offered = async () => (await top(li).getByRole('button').allTextContents()).join(' ').trim();
 
   await press(li, '参会人');
@@ -78,7 +77,6 @@ test('an open sheet offers what its people may do by now, and goes when that is 
   await expect.poll(() => pages(li)).not.toContain('/MeetingMemberHandle');
   await top(li).getByText('参会人(3)').waitFor();
   expect(await control(li, '准入').count()).toBe(0);
-  host.socket.close();
 });
 
 test('a remote control finds somebody, pins them and comes back to the list', async () => {

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
+import { GroupAction } from '../src/api/records/meeting';
 import { useApp } from './support/app';
 import { inRoom, keys, open, press } from './support/steps';
 
@@ -67,17 +68,9 @@ test('on a TV the remote alone chooses a layout and the way to go', async () => 
 test('a sheet follows the meeting, and goes when its member moves into a group', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
-  const groups = (state: number) =>
-    host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, {
-      operator: host.memid,
-      state,
-      mode: 1,
-      group_num: 1,
-    });
   const li = await app.enter(2, { device: 'pad' });
   const moving = await open(li, '/MeetingHomeMoreSet');
-  await groups(2);
-  await groups(3);
+  await host.groups('POST set', { state: GroupAction.createAndStart });
   await press(li, '加入分组讨论');
   expect(await moving.result).toBeUndefined();
   await inRoom(li, '讨论组1');

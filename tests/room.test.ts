@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
+import { GroupAction } from '../src/api/records/meeting';
 import { useApp } from './support/app';
 import { closed, control, focused, inRoom, isOn, join, keys, leave, press } from './support/steps';
 
@@ -94,40 +95,35 @@ test('what the host asks for is opened with a yes, and what is open already stay
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
-  const { memid } = (await host.members()).find(({ username }) => username === '李四')!;
-  const ask = () => host.act('PUT mute', { mute: 0, mems: [{ memid }] });
+  await host.act('POST cloud-recording', { action: 1 });
+  await press(li, '继续参会');
+
+  const mems = [{ memid: (await host.member('李四')).memid }];
+  const ask = () => host.act('PUT mute', { mute: 0, mems });
   await ask();
   await li.getByRole('alertdialog').getByRole('button', { name: '解除静音' }).waitFor();
   await ask();
   await li.evaluate(() => document.querySelector<HTMLElement>('[aria-label="麦克风"]')?.click());
   await expect.poll(() => li.locator('[aria-label="麦克风"]').getAttribute('aria-pressed')).toBe('true');
   await li.getByRole('button', { name: '解除静音' }).click();
-  await li.waitForTimeout(1000);
-  expect([await isOn(li, '麦克风'), await li.getByRole('alertdialog').count()]).toEqual([true, 0]);
-
-  await host.act('POST cloud-recording', { action: 1 });
-  await press(li, '继续参会');
-  await li.waitForTimeout(1000);
-  expect(await li.getByRole('alertdialog').count()).toBe(0);
-  await host.act('POST cloud-recording', { action: 4 });
-  host.socket.close();
+  await host.act('PUT video', { video_off: 0, mems });
+  await press(li, '保持关闭');
+  /** Nothing else was asked: the room lies on top again. */
+  expect(await isOn(li, '麦克风')).toBe(true);
 });
 
 test('a member follows the cards into a group and back', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
-  const groups = (body: object) =>
-    host.call(`POST /cc/v1/conferences/group/${host.uuid}/set`, { operator: host.memid, ...body });
-  await groups({ state: 4, mode: 1, group_num: 1 });
+  await host.groups('POST set', { state: GroupAction.createAndStart });
   await li.getByText('分组讨论已开始').waitFor();
   await press(li, '加入');
   await inRoom(li, '讨论组1');
-  await groups({ state: 1 });
+  await host.groups('POST set', { state: GroupAction.end });
   await li.getByText('主持人已结束了分组讨论').waitFor();
   await press(li, '返回');
   await inRoom(li);
-  host.socket.close();
 });
 
 test('on a TV the remote alone does it all', async () => {

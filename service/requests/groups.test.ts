@@ -128,10 +128,10 @@ it('keeps what the host settles in a group there, but for the rules of groups an
   await zhao.create();
   await liu.join(zhao.uuid);
   const main = zhao.uuid;
-  await zhao.call(`POST /cc/v1/conferences/group/${main}/set`, { state: 4, mode: 1, group_num: 1 });
+  await zhao.groups('POST set', { state: 4 });
   const { group } = (await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0];
   const to = group.group_list_info[0].uuid;
-  await zhao.call(`PUT /cc/v1/conferences/group/${main}/member`, { mems: [zhao.memid], form: main, to });
+  await zhao.groups('PUT member', { mems: [zhao.memid], form: main, to });
   for (const person of [zhao, liu]) await enter(person, to);
   await zhao.act('PUT settings', { is_lock: 1, is_allow_group_return: 1 });
   expect((await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0]).toMatchObject({
@@ -150,10 +150,9 @@ it('keeps what the host settles in a group there, but for the rules of groups an
 it('lets a crowd choose its groups, follow into them and come back', async () => {
   const chen = await Person.signIn(service, 5);
   await chen.create();
-  const set = (body: object) => chen.call(`POST /cc/v1/conferences/group/${chen.uuid}/set`, body);
   await chen.call('POST /dev/crowd', { confid: chen.uuid, people: 4, still: true });
   await chen.pushed();
-  await set({ state: 4, mode: 3, group_num: 2 });
+  await chen.groups('POST set', { state: 4, mode: 3, group_num: 2 });
   expect((await chen.pushed())[0]).toMatchObject({
     event: 'conf.setting_changed',
     payload: { settings: { is_allow_group_select: 1 } },
@@ -163,6 +162,6 @@ it('lets a crowd choose its groups, follow into them and come back', async () =>
     return (await chen.call(path)).data.filter(({ is_group }: { is_group: number }) => is_group).length;
   };
   await expect.poll(inside).toBe(4);
-  await set({ state: 1 });
+  await chen.groups('POST set', { state: 1 });
   await expect.poll(inside).toBe(0);
 });
