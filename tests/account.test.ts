@@ -1,7 +1,7 @@
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp, type Visit } from './support/app';
-import { closed, fill, focused, keys, onPage, pages, press } from './support/steps';
+import { closed, fill, focused, keys, onPage, pages, press, steer } from './support/steps';
 
 const app = useApp();
 const PASSWORD = 'meeting_1';
@@ -212,11 +212,6 @@ test('an expired session is told once, and leads to the sign-in', async () => {
 test('on a TV the remote alone signs in, and out', async () => {
   const tel = '13800000008';
   const page = await signedOut({ device: 'tv' });
-  /** Moves on until the control has the focus. */
-  const go = async (key: string, name: string) => {
-    for (let steps = 0; steps < 6 && (await focused(page)) !== name; steps++) await keys(page, key);
-    expect(await focused(page)).toBe(name);
-  };
   const type = async (text: string) => {
     await keys(page, 'Enter');
     await page.keyboard.type(text);
@@ -224,24 +219,24 @@ test('on a TV the remote alone signs in, and out', async () => {
   await expect.poll(() => focused(page)).toBe('请输入手机号/座机号');
   await type(tel);
   await keys(page, 'ArrowDown', 'Enter');
-  await go('ArrowDown', '下一步');
+  await steer(page, 'ArrowDown', '下一步');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入密码');
   await type(PASSWORD);
-  await go('ArrowDown', '登录');
+  await steer(page, 'ArrowDown', '登录');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
-  await go('ArrowRight', '获取验证码');
+  await steer(page, 'ArrowRight', '获取验证码');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
   await type(await newestCode(tel));
-  await go('ArrowDown', '完成');
+  await steer(page, 'ArrowDown', '完成');
   await keys(page, 'Enter');
 
   await expect.poll(() => focused(page)).toBe('加入会议');
   await keys(page, 'ArrowUp', 'Enter');
   await page.getByLabel('我的').waitFor();
-  await go('ArrowDown', '退出登录');
+  await steer(page, 'ArrowDown', '退出登录');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('退出');
   await keys(page, 'Enter');

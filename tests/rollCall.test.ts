@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
 import { readSpreadsheet } from './support/spreadsheets';
@@ -36,15 +36,11 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   const path = '/khm/v1/signm/';
   const sent: unknown[] = [];
   page.on('request', (request) => request.url().endsWith(path) && sent.push(request));
-  let goOn = () => {};
-  const answered = new Promise<void>((done) => {
-    goOn = done;
-  });
-  await page.route(`**${path}`, (route) => answered.then(() => route.continue()));
+  const saving = new Promise<Route>((hold) => void page.route(`**${path}`, hold, { times: 1 }));
   await press(page, '完成');
   await page.getByText('请求中...').click();
   await press(page, '完成');
-  goOn();
+  await (await saving).continue();
   const signinid = await made.result;
   expect(sent).toHaveLength(1);
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import type { OrderModel } from '../src/api/records/reservation';
 import { useApp } from './support/app';
-import { control, fill, focused, isOn, keys, leave, onPage, pages, press } from './support/steps';
+import { control, fill, isOn, keys, leave, onPage, pages, press, steer } from './support/steps';
 
 const app = useApp();
 
@@ -129,23 +129,17 @@ test('a series that did not come is asked for again, and one that is over leads 
 
 test('a remote control plans a meeting', async () => {
   const page = await app.signIn(5, { device: 'tv' });
-  const go = async (key: string, name: string) => {
-    await expect
-      .poll(async () => {
-        if ((await focused(page)) === name) return true;
-        await keys(page, key);
-        return (await focused(page)) === name;
-      })
-      .toBe(true);
+  const choose = async (key: string, name: string) => {
+    await steer(page, key, name);
     await keys(page, 'Enter');
   };
-  await go('ArrowRight', '预定会议');
+  await choose('ArrowRight', '预定会议');
   await onPage(page, '/CreatOrderMeeting');
-  await go('ArrowDown', '时长30分钟');
+  await choose('ArrowDown', '时长30分钟');
   await page.getByRole('spinbutton').first().waitFor();
   await keys(page, 'ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter');
   await page.getByText('1小时30分钟').waitFor();
-  await go('ArrowUp', '会议主题');
+  await choose('ArrowUp', '会议主题');
   await keys(page, 'ArrowUp', 'ArrowRight', 'Enter');
   await page.getByRole('button', { name: /陈晨的会议/ }).waitFor();
 });

@@ -1,6 +1,7 @@
+import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { closed, focused, keys, onPage, pages, press } from './support/steps';
+import { closed, focused, join, keys, onPage, open, pages, press } from './support/steps';
 
 const app = useApp();
 const crashes = () =>
@@ -87,8 +88,7 @@ test('after the consent every uncaught error is reported once, without secrets, 
 test('Back never leaves the application, nor the wrong page open', async () => {
   const page = await app.signIn(1);
   await page.locator('[data-page="/bottomTabbar"]').click({ position: { x: 2, y: 2 } });
-  await page.evaluate(() => void window.host!.open('/EnterMeeting'));
-  await onPage(page, '/EnterMeeting');
+  await open(page, '/EnterMeeting');
   for (let step = 0; step < 3; step++) {
     await page.goBack();
     await page.waitForFunction(() => history.state === 'guard');
@@ -107,26 +107,17 @@ test('a page that the host opens without what it needs is reported and changes n
 
 test('nobody is in a meeting without its page, whether it is slow or cannot be loaded', async () => {
   const page = await app.signIn(2);
-  const join = async () => {
-    await page.evaluate(() => void window.host!.open('/EnterMeeting'));
-    await page.getByPlaceholder('请输入会议号').fill('10000001');
-    await press(page, '加入会议');
-  };
   await page.route('**/InRoomPage*.js', (route) => route.abort());
-  await join();
+  await join(page);
   await page.getByText('离开会议', { exact: true }).waitFor();
   await expect.poll(() => pages(page)).toHaveLength(1);
 
-  let load = () => {};
-  const wanted = new Promise<void>((done) => {
-    load = done;
-  });
   await page.unroute('**/InRoomPage*.js');
-  await page.route('**/InRoomPage*.js', (route) => wanted.then(() => route.continue()));
-  await join();
+  const wanted = new Promise<Route>((hold) => void page.route('**/InRoomPage*.js', hold));
+  await join(page);
   await page.locator('[data-page="/InMeeting"]').waitFor();
   await keys(page, 'Escape');
-  load();
+  await (await wanted).continue();
   await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
 });
 

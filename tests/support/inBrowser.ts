@@ -5,18 +5,27 @@ import { fileURLToPath } from 'node:url';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { build } from 'vite';
 
+const built = new Map<string, Promise<string>>();
+
+async function bundle(entry: string): Promise<string> {
+  const result = await build({
+    configFile: false,
+    logLevel: 'warn',
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'tested' } },
+  });
+  const [{ output }] = result as { output: { code: string }[] }[] as [{ output: [{ code: string }] }];
+  return output[0].code;
+}
+
 /**
  * A page with nothing on it but what this module exports, as the global `tested`. What a test evaluates counts as
  * a touch of the person; `script` runs without one.
  */
 export async function openModule(browser: Browser | BrowserContext, module: URL, script = ''): Promise<Page> {
-  const built = await build({
-    configFile: false,
-    logLevel: 'warn',
-    build: { write: false, lib: { entry: fileURLToPath(module), formats: ['iife'], name: 'tested' } },
-  });
-  const [{ output }] = built as { output: { code: string }[] }[] as [{ output: [{ code: string }] }];
-  const html = `<meta charset="utf-8"><script>${output[0].code};${script}</script>`;
+  const entry = fileURLToPath(module);
+  const code = built.get(entry) ?? bundle(entry);
+  built.set(entry, code);
+  const html = `<meta charset="utf-8"><script>${await code};${script}</script>`;
   const server = createServer((_, response) => {
     response.setHeader('content-type', 'text/html').end(html);
   })

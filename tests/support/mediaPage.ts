@@ -19,9 +19,12 @@ export async function publish(address: string, kind: 'video' | 'audio') {
   await member.publish(stream.getTracks()[0]!, appData, mode);
 }
 
-/** Joins with microphone and camera on, or with neither. */
-export const join = (address: string, isOn = false) =>
-  new Engine().connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn });
+/** Joins with microphone and camera on, or with neither, and listens at once. */
+export function join(address: string, isOn = false) {
+  const engine = new Engine();
+  engine.remote.isShown.value = true;
+  return engine.connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn });
+}
 
 /** Each answers how many milliseconds pass until the publisher can be seen. */
 export const ways = {

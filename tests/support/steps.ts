@@ -54,6 +54,11 @@ export async function keys(page: Page, ...names: string[]) {
   for (const name of names) await page.keyboard.press(name);
 }
 
+/** Presses an arrow key until this control has the focus. */
+export async function steer(page: Page, key: string, name: string) {
+  while ((await focused(page)) !== name) await keys(page, key);
+}
+
 /** What has the focus, by its name. */
 export const focused = (page: Page) =>
   page.evaluate(() => {
