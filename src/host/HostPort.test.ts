@@ -7,7 +7,7 @@ function host() {
   const port: MessagePortLike = { postMessage: (text) => sent.push(JSON.parse(text)), onmessage: null };
   const events: unknown[] = [];
   const application = new HostPort(port, {
-    call: async (_, method, args) => {
+    call: async (method, args) => {
       if (method === 'fail') throw new Error('no such meeting');
       return args;
     },

@@ -33,7 +33,7 @@ type Message =
 
 interface Incoming {
   /** The host calls a method of the application. */
-  call(channel: string, method: string, args: unknown): Promise<unknown>;
+  call(method: string, args: unknown): Promise<unknown>;
   event(channel: string, event: string, value: unknown): void;
 }
 
@@ -74,8 +74,7 @@ export class HostPort {
     const message = read(text);
     if (!message) return log.warning('an unreadable message of the host was skipped');
     if ('event' in message) this.incoming.event(message.channel, message.event, message.value);
-    else if ('method' in message)
-      this.#answer(message.id, message.channel, message.method, message.arguments);
+    else if ('method' in message) this.#answer(message.id, message.method, message.arguments);
     else this.#settle(message);
   }
 
@@ -86,9 +85,9 @@ export class HostPort {
     else waiting?.done(result);
   }
 
-  async #answer(id: number, channel: string, method: string, args: unknown) {
+  async #answer(id: number, method: string, args: unknown) {
     try {
-      this.#send({ id, result: (await this.incoming.call(channel, method, args)) ?? null });
+      this.#send({ id, result: (await this.incoming.call(method, args)) ?? null });
     } catch (error) {
       const code = error instanceof PlatformError ? error.code : 'error';
       this.#send({ id, error: { code, message: String((error as Error)?.message ?? error) } });

@@ -94,7 +94,7 @@ function named(name: string): Channel<object> {
 const port =
   typeof window !== 'undefined' && window.hostPort
     ? new HostPort(window.hostPort, {
-        call: (_, method, args) => callOfHost(method, args),
+        call: callOfHost,
         event: (channel, event, value) => named(channel).emit(event, value),
       })
     : undefined;
