@@ -38,7 +38,7 @@ function keepKeyboardShut(field: HTMLElement) {
 
 /** Gives the focus to a control and brings it into sight. On a TV a text field opens its keyboard only later. */
 export function focusOn(control: HTMLElement) {
-  if (isTv.value && control.matches(TEXT)) keepKeyboardShut(control);
+  if (isTv.value && control.matches(TEXT) && control !== document.activeElement) keepKeyboardShut(control);
   if (!control.matches('[data-scope]')) control.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   control.focus({ preventScroll: true });
 }

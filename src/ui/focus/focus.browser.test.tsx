@@ -162,6 +162,14 @@ test('a text field lets the arrow keys go', async () => {
   await expect.poll(focused).toBe('入会');
 });
 
+test('Enter opens the keyboard of a text field, however often that was given the focus', async () => {
+  show(<input placeholder="验证码" data-autofocus />);
+  const field = document.activeElement as HTMLInputElement;
+  expect(field.inputMode).toBe('none');
+  await press('{Tab}{Enter}');
+  expect([focused(), field.inputMode]).toEqual(['验证码', '']);
+});
+
 test('a long text is read before the button below it', async () => {
   show(
     <div style={{ height: '300px', overflow: 'auto' }}>
