@@ -152,8 +152,9 @@ export class Meeting {
 
   /** The media room is open. */
   async connected() {
-    if (!(await reloadAll(this)) || !(await clock.sleep(0, this.signal))) return;
+    if (!(await clock.sleep(0, this.signal))) return;
     this.#arrive('inMeeting');
+    if (this.settings.value.is_mute_all === 1) this.own.onHostRequireMute();
     announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
@@ -166,7 +167,8 @@ export class Meeting {
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
-    if (await catchUp(this)) announce(this.reply, 'join');
+    const isComing = this.#stage.value.name === 'connecting';
+    if (await (isComing ? reloadAll(this) : catchUp(this))) announce(this.reply, 'join');
   }
 
   /** The SFU has closed the media room, for everybody or for this person alone. */

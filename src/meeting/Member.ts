@@ -43,9 +43,9 @@ export class Member extends live(nobody) {
     record: MemberDataModel,
     readonly isSelf = false,
   ) {
-    super();
+    super(record);
     this.memid = record.memid ?? '';
-    this.update(record);
+    if (record.share_status) this.shareNumber = ++shares;
   }
 
   get isMicOpen() {
@@ -74,18 +74,17 @@ export class Member extends live(nobody) {
 
   /** Takes over a whole record of the service: what it leaves out is as with somebody new. */
   set(record: MemberDataModel) {
-    this.#change(record, { ...nobody, isTop: this.isTop });
+    this.#change({ ...record, isTop: this.isTop });
   }
 
   /** Takes over what is given and keeps the rest. */
   update(change: Known) {
-    this.#change(change, this.record.peek());
+    const given = Object.entries(change).filter(([, value]) => value !== undefined);
+    this.#change({ ...this.record.peek(), ...Object.fromEntries(given) });
   }
 
-  #change(change: Known, rest: typeof nobody) {
+  #change(after: Known) {
     const before = this.record.peek();
-    const after = { ...before };
-    for (const key of keys) (after as Record<string, unknown>)[key] = change[key] ?? rest[key];
     if (keys.every((key) => after[key] === before[key])) return;
     if (after.share_status && !before.share_status) this.shareNumber = ++shares;
     this.record.value = after;

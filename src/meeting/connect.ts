@@ -6,14 +6,16 @@ import { AppConfig } from '../core/AppConfig';
 import { atEnd, ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
+import { reloadAll } from './reload';
 
-/** Has the zone server open the media room, joins it, and takes over what it tells. */
+/** Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. */
 export async function connect(meeting: Meeting) {
   const { reply, entry, signal, roomClient, selfMember } = meeting;
   const { conf = {}, join_param = {} } = reply;
   const { join_type, zone_url, is_audio_off, is_video_off } = join_param;
   if (join_type !== JoinType.join && join_type !== JoinType.create) return meeting.fail('连接会议参数不正确');
 
+  meeting.inbox.run(() => reloadAll(meeting));
   const { uuid, accid, conf_type, capacity } = conf;
   const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
   const isCreator = join_type === JoinType.create;

@@ -1,19 +1,25 @@
-import { signal } from '@preact/signals';
+import { type Signal, signal } from '@preact/signals';
 
 /**
  * A class whose objects have the properties of a record that they keep in one signal: a view or a computed value
- * that reads any of them follows the object.
+ * that reads any of them follows the object. What a record leaves out is as `initial` has it.
  */
 export function live<T extends object>(initial: T) {
   class Live {
-    readonly record = signal(initial);
+    readonly record: Signal<Partial<T>>;
+
+    constructor(record: Partial<T>) {
+      this.record = signal(record);
+    }
   }
   for (const key of Object.keys(initial) as (keyof T)[]) {
     Object.defineProperty(Live.prototype, key, {
       get(this: Live) {
-        return this.record.value[key];
+        return this.record.value[key] ?? initial[key];
       },
     });
   }
-  return Live as new () => Live & Readonly<T>;
+  return Live as new (
+    record: Partial<T>,
+  ) => Live & Readonly<T>;
 }

@@ -26,12 +26,12 @@ async function loadInfo(meeting: Meeting): Promise<boolean> {
   const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
   if (!info) return false;
   /** Who was muted with all others may have been allowed to speak since. */
-  const isKnown = meeting.stage.value.name === 'inMeeting' && meeting.settings.value.is_mute_all === 1;
+  const wasMuted = meeting.settings.value.is_mute_all === 1;
   const { groups } = meeting;
   const wasRunning = groups.group.value?.state === GroupState.running;
   meeting.setInfo(info);
   meeting.inbox.last.seq = info.conf_seq ?? 0;
-  if (info.settings?.is_mute_all === 1 && !isKnown) meeting.own.onHostRequireMute();
+  if (info.settings?.is_mute_all === 1 && !wasMuted) meeting.own.onHostRequireMute();
   await groups.reload();
   if (wasRunning && groups.group.value?.state === GroupState.ended) groups.endDiscussion();
   return !meeting.signal.aborted;
