@@ -57,15 +57,33 @@ export function describe(name: string, times: number[]): Figure {
   return { name, value: `${at(0.5)} ms a frame, ${at(0.95)} ms for 95 % of them, ${at(1)} ms the longest` };
 }
 
+/** From the press on 加入会议 until the room is painted, in milliseconds, and the tasks that kept people waiting. */
+function watchOpening(page: Page): Promise<{ opened: number; tasks: number[] }> {
+  return page.evaluate(async () => {
+    const tasks: number[] = [];
+    new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries()) tasks.push(Math.round(duration));
+    }).observe({ type: 'longtask' });
+    const { timeStamp } = await new Promise<Event>((pressed) => {
+      addEventListener('click', pressed, { capture: true, once: true });
+    });
+    while (!document.querySelector('[data-page="/InMeeting"] nav > button'))
+      await new Promise(requestAnimationFrame);
+    const opened = (await new Promise<number>(requestAnimationFrame)) - timeStamp;
+    await new Promise((settled) => setTimeout(settled, 2000));
+    return { opened, tasks };
+  });
+}
+
 /** With 500 people, 50 changes a second and the own camera on, on a processor six times slower. */
 async function smoothness(browser: Browser, url: string): Promise<Figure[]> {
   await addCrowd(url, PEOPLE - CROWDS, CAMERAS);
   for (let count = 0; count < CROWDS; count++) await addCrowd(url, 1);
   const [page, devTools] = await atTheDoor(browser, url, 1);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-  const start = performance.now();
+  const opening = watchOpening(page);
   await goIn(page);
-  const opened = performance.now() - start;
+  const { opened, tasks } = await opening;
   await page.getByRole('button', { name: '摄像头' }).click();
   const speaker = await frames(page, 5);
   await page.getByRole('button', { name: '工具栏' }).focus();
@@ -76,6 +94,7 @@ async function smoothness(browser: Browser, url: string): Promise<Figure[]> {
   }
   return [
     { name: `until the room of ${PEOPLE} is open`, value: `${opened.toFixed(0)} ms` },
+    { name: 'tasks of more than 50 ms meanwhile', value: tasks.join(', ') || 'none' },
     describe('with a speaker on screen', speaker),
     describe('while pages are turned', await turning),
   ];
