@@ -24,7 +24,7 @@ export function exportFolder(directory: string, folder: Folder, shared = isShare
 /** Names hold what other people wrote: none leads to another folder. */
 const safe = (name: string) => name.replace(/[/\\\p{Cc}]/gu, '');
 
-const base64 = async (file: Blob) => (await dataUrl(file)).replace(/^.*,/, '');
+const base64 = async (file: Blob) => (await dataUrl(file)).replace(/^[^,]*,/, '');
 
 /** Asks, where it has to be asked for, whether files may be saved. */
 const mayStore = async () => !isShared() || requestPermission('storage');
