@@ -1,5 +1,6 @@
 import { WebSocket } from 'ws';
 import type { MemberDataModel } from '../src/api/records/member';
+import { signallingUrl } from './sfu/testing';
 import type { PushMessage } from './World';
 
 // biome-ignore lint/suspicious/noExplicitAny: replies are what a test is about to check
@@ -84,6 +85,13 @@ export class Person {
   join = (confid: string, more: object = {}) =>
     this.enter('POST /cc/v1/conferences/join', { confid, ...more });
   create = (meeting: object = {}) => this.enter('POST /cc/v1/conferences', meeting);
+
+  /** Where its sound and pictures go. */
+  async mediaAddress(): Promise<string> {
+    const { memid, uuid } = this;
+    const { data } = await this.call('POST /zc/v1/join-conference', { memid, uuid, conf_type: 1 });
+    return signallingUrl(data[0].wss_url, uuid, memid);
+  }
 
   /** Everybody in the meeting this person is in. */
   members = async (): Promise<MemberDataModel[]> =>

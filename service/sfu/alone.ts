@@ -1,6 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { type MediaStatus, Sfu } from './index';
+import { signallingUrl } from './testing';
 
 /** An SFU without the rest of the service, for tests; `told` is what the rest would have heard from it. */
 export async function startSfu() {
@@ -13,9 +14,8 @@ export async function startSfu() {
     left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  /** Where a peer finds it, with the query that names the two. */
   const address = (roomId: string, peerId: string) =>
-    `${sfu.address(roomId, peerId)}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
+    signallingUrl(sfu.address(roomId, peerId), roomId, peerId);
   const close = async () => {
     await sfu.close();
     server.close();

@@ -1,9 +1,13 @@
 import { on, once } from 'node:events';
 import { WebSocket } from 'ws';
 
+/** An address of the SFU as the peer uses it that got it. */
+export const signallingUrl = (address: string, roomId: string, peerId: string) =>
+  `${address}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
+
 /** A peer that asks one thing after the other, and gets the whole frames. */
 export function connect(address: string, roomId: string, peerId: string) {
-  const socket = new WebSocket(`${address}/?${new URLSearchParams({ roomId, peerId })}`, 'protoo');
+  const socket = new WebSocket(signallingUrl(address, roomId, peerId), 'protoo');
   const opened = once(socket, 'open');
   const frames = on(socket, 'message');
   return async (method: string, data = {}) => {

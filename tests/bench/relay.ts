@@ -10,12 +10,9 @@ export async function bench(): Promise<Figure[]> {
   const service = await startService();
   const zhang = await Person.signIn(service, 1);
   await zhang.join('10000001');
-  const { memid, uuid } = zhang;
-  const reply = await zhang.call('POST /zc/v1/join-conference', { memid, uuid, conf_type: 1 });
-  const query = new URLSearchParams({ roomId: uuid, peerId: memid, request_type: 'join' });
   const sender = startThread(new URL('../support/packetSender.ts', import.meta.url), {
     ...load,
-    address: `${reply.data[0].wss_url}/?${query}`,
+    address: await zhang.mediaAddress(),
   });
   let result: { sent: number; arrived: number } | undefined;
   sender.on('message', (message) => {
@@ -23,7 +20,7 @@ export async function bench(): Promise<Figure[]> {
   });
   let requests = 0;
   const askOn = async () => {
-    for (; !result; requests++) await zhang.call(`GET /cc/v1/conferences/${uuid}/participants`);
+    for (; !result; requests++) await zhang.members();
   };
   await Promise.all(Array.from({ length: 8 }, askOn));
   await service.close();

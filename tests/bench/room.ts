@@ -1,7 +1,6 @@
 import type { Browser, CDPSession, Page } from 'playwright-core';
 import { startService } from '../../service/Service';
-import { Person } from '../../service/testing';
-import { signallingUrl } from '../../src/media/RoomClientRepository';
+import { dev, Person } from '../../service/testing';
 import { launch } from '../support/browser';
 import { openModule } from '../support/inBrowser';
 import type { Figure } from './run';
@@ -32,12 +31,8 @@ export async function goIn(page: Page) {
   await page.getByRole('button', { name: '麦克风' }).waitFor();
 }
 
-export const addCrowd = (url: string, people: number, cameras = 0) =>
-  fetch(`${url}/dev/crowd`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ confid: NUMBER, people, cameras }),
-  });
+const addCrowd = (url: string, people: number, cameras = 0) =>
+  dev({ url }, 'crowd', { confid: NUMBER, people, cameras });
 
 /** The times between the frames of the next seconds, in milliseconds, from the shortest to the longest. */
 export const frames = (page: Page, seconds: number) =>
@@ -113,18 +108,14 @@ async function held(devTools: CDPSession) {
 /** Fifty people come, and the host sends them away. */
 async function comeAndGo(url: string, host: Person) {
   await addCrowd(url, 50);
-  const [{ memlist }] = (await host.call(`GET /cc/v1/conferences/${host.uuid}/participants`)).data;
-  const crowd = memlist.filter(({ userid }: { userid: string }) => !userid);
-  await host.act('PUT kickout', { persistent: 0, mems: crowd.map(({ memid }: Person) => ({ memid })) });
+  const crowd = (await host.members()).filter(({ userid }) => !userid);
+  await host.act('PUT kickout', { persistent: 0, mems: crowd.map(({ memid }) => ({ memid })) });
 }
 
 /** The host shares a drawing again and again. */
 async function share(browser: Browser, host: Person) {
-  const zone = { conf_type: 1, memid: host.memid, uuid: host.uuid };
-  const [{ wss_url: wssUrl }] = (await host.call('POST /zc/v1/join-conference', zone)).data;
-  const address = signallingUrl({ roomId: host.uuid, peerId: host.memid, requestType: 'join', wssUrl });
   const page = await openModule(browser, new URL('../support/BareMember.ts', import.meta.url));
-  const given = { address, count: SHARES };
+  const given = { address: await host.mediaAddress(), count: SHARES };
   await page.evaluate(async ({ address, count }) => {
     const member = new tested.BareMember('host');
     await member.join(address);

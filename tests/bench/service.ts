@@ -1,25 +1,16 @@
 import { fork } from 'node:child_process';
-import { createServer } from 'node:net';
+import { once } from 'node:events';
 import { Person } from '../../service/testing';
 import type { Figure } from './run';
 
 const people = 1000;
 const changes = 20;
 
-const freePort = () =>
-  new Promise<number>((done) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const address = server.address();
-      server.close(() => done(typeof address === 'object' ? (address?.port ?? 0) : 0));
-    });
-  });
-
 /** A meeting of 1,000 people who are all connected: how long until a change has reached them. */
 export async function bench(): Promise<Figure[]> {
-  const port = await freePort();
-  const service = fork('service/main.ts', { env: { ...process.env, PORT: String(port) }, stdio: 'pipe' });
-  await new Promise((done) => service.stdout?.once('data', done));
-  const at = { url: `http://localhost:${port}` };
+  const service = fork('service/main.ts', { env: { ...process.env, PORT: '0' }, stdio: 'pipe' });
+  const [said] = await once(service.stdout!, 'data');
+  const at = { url: /http:[^ ]+(?=\/)/.exec(said)![0] };
 
   const host = await Person.signIn(at, 1);
   await host.join('10000001');
