@@ -20,6 +20,8 @@ const { status } = spawnSync(
   ],
   { stdio: 'inherit' },
 );
-const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
-console.log(`${numPassedTests} passed, ${numFailedTests} failed`);
+const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
+/** Files with an error of their own: they could not be loaded, or prepare their tests. */
+const broken = testResults.filter(({ message }) => message);
+console.log(`${numPassedTests} passed, ${numFailedTests + broken.length} failed`);
 process.exit(status ?? 1);

@@ -7,7 +7,7 @@ import { awaitArrival } from './presence';
 import { Refusal } from './Refusal';
 import { entryReply, meetingRecord } from './records';
 import { mayEnterRoom } from './rights';
-import { hostOf, mainOf, newMember, now, type Place, whereIs } from './rooms';
+import { everybodyIn, hostOf, mainOf, newMember, now, type Place, whereIs } from './rooms';
 import type { Call } from './router';
 import { signToken } from './tokens';
 import type { Meeting, Member } from './World';
@@ -46,7 +46,8 @@ export function checkEntry(call: Call<unknown>, meeting: Meeting, password: stri
     throw new Refusal(ResultCode.wrongPassword, '会议密码错误');
   if (stillIn(call, meeting)) return;
   if (meeting.settings.is_lock) throw new Refusal(ResultCode.locked, '会议已锁定，无法加入');
-  if (meeting.members.size >= meeting.capacity) throw new Refusal(ResultCode.full, '会议人数已满');
+  if (everybodyIn(world, meeting).length >= meeting.capacity)
+    throw new Refusal(ResultCode.full, '会议人数已满');
   const mustWait = meeting.settings.is_allow_join_before_host
     ? !isRunning && meeting.start_time - now() > early
     : !hostOf(world, meeting);
