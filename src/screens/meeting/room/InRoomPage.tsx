@@ -23,6 +23,7 @@ import { followMoments } from './roomMoments';
 /** One can leave, and see who is here, also when the network has gone. The room itself comes first. */
 const NEEDED = ['/EndMeeting', '/MeetingMember', '/MeetingMemberHandle'] as const;
 const SETTLED_AFTER = 1000;
+const BREATH = 100;
 
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const room = new InRoomController(args.meeting, signal);
@@ -30,7 +31,9 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   atEnd(signal, () => mayTurn(false));
   followMoments(room);
   handOverCards(room);
-  clock.after(SETTLED_AFTER, () => NEEDED.forEach(navigation.prepare), signal);
+  NEEDED.forEach((name, at) => {
+    clock.after(SETTLED_AFTER + at * BREATH, () => navigation.prepare(name), signal);
+  });
   atEnd(
     signal,
     whenever(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(room)),
@@ -44,7 +47,10 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [room] = useState(() => openRoom(page));
   const { meeting } = room;
   useEffect(() => {
-    meeting.roomClient.engine.remote.isShown.value = true;
+    const { isShown } = meeting.roomClient.engine.remote;
+    return clock.after(0, () => {
+      isShown.value = true;
+    });
   }, [meeting]);
   page.onBack = () => {
     room.press(() => gotoEndMeet(room))();
