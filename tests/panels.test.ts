@@ -49,6 +49,13 @@ test('on a phone the host application is told of the layout, and tells it', asyn
   expect(await choosing.result).toBeUndefined();
 });
 
+test('the host application lets people choose what happens with the share of its own meeting', async () => {
+  const page = await app.signIn(3);
+  const choosing = await open(page, '/MeetingShareAlert', { shareState: '1' });
+  await press(page, '离开共享');
+  expect(await choosing.result).toBe('quitShare');
+});
+
 test('on a TV the remote alone chooses a layout and the way to go', async () => {
   const zhang = await app.enter(1, { device: 'tv' });
   const choosing = await open(zhang, '/MeetingLayout', { layoutType: '4', polling: '0', pollTime: '0' });

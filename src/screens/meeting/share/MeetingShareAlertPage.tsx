@@ -1,4 +1,8 @@
+import { useState } from 'preact/hooks';
 import { SharePrivilege } from '../../../api/records/meeting';
+import type { Page } from '../../../core/navigation';
+import type { Meeting } from '../../../meeting/Meeting';
+import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { showNotice } from '../../../ui/above/notice';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
@@ -6,10 +10,14 @@ import { inMeeting } from '../inMeeting';
 import type { ShareAction } from './routes';
 import { shareTiles } from './shareTiles';
 
-/** What can be done with the share that runs, or a new one. */
-export default inMeeting<'/MeetingShareAlert'>(({ page, meeting }) => {
-  const { isHost } = meeting.selfMember;
-  const priviledge = meeting.settings.value.share_priviledge_type;
+interface Props {
+  page: Page<'/MeetingShareAlert'>;
+  meeting?: Meeting;
+}
+
+function ShareSheet({ page, meeting }: Props) {
+  const isHost = Boolean(meeting?.selfMember.isHost);
+  const priviledge = meeting?.settings.value.share_priviledge_type;
   const choose = (action: ShareAction) => {
     if (action === 'startShare' && priviledge === SharePrivilege.onlyHost && !isHost) {
       void showNotice('当前会议无法共享', 'fail');
@@ -23,4 +31,15 @@ export default inMeeting<'/MeetingShareAlert'>(({ page, meeting }) => {
       />
     </Sheet>
   );
-});
+}
+
+const InMeeting = inMeeting<'/MeetingShareAlert'>(ShareSheet);
+
+/**
+ * What can be done with the share that runs, or a new one. The host application opens it over a meeting of its own too,
+ * whose rules are not known here.
+ */
+export default function MeetingShareAlertPage({ page }: Props) {
+  const [isOurs] = useState(() => meetingManager.current.peek() !== undefined);
+  return isOurs ? <InMeeting page={page} /> : <ShareSheet page={page} />;
+}
