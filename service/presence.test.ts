@@ -44,8 +44,7 @@ it('waits 2 minutes for those who lost their connection', async () => {
   await li.call('GET /psc/v1/query/ability/info');
   await time.advance(119_000);
   expect(await names()).toEqual([]);
-  const participants = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}/participants`);
-  expect(participants.data[0].memlist).toMatchObject([{}, { memid }]);
+  expect(await zhang.members()).toMatchObject([{}, { memid }]);
   await time.advance(2000);
   expect(await names()).toEqual(['user.left']);
 });

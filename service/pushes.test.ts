@@ -17,11 +17,10 @@ beforeAll(async () => {
   const entries = names.map(async (name, index) => [name, await Person.signIn(service, index + 1)]);
   people = Object.fromEntries(await Promise.all(entries));
   await people.host.create();
-  const { confid } = (await people.host.call(`GET /cc/v1/conferences/${people.host.uuid}`)).data[0];
-  for (const name of ['coHost', 'li', 'wang'] as const) await people[name].join(confid);
+  for (const name of ['coHost', 'li', 'wang'] as const) await people[name].join(people.host.uuid);
   await people.host.act('PUT cohost', { mem: id('coHost'), action: true });
   await people.host.act('PUT settings', { is_enable_waiting_room: 1 });
-  await people.waiting.join(confid);
+  await people.waiting.join(people.host.uuid);
   people.outside.uuid = people.host.uuid;
 });
 afterAll(() => service.close());
@@ -226,6 +225,5 @@ it('removes people for good when the host says so', async () => {
   await people.host.act('PUT kickout', { persistent: 1, ...one('wang') });
   expect(await people.wang.pushed()).toMatchObject([{ event: 'require.kickout' }]);
   expect(await people.li.pushed()).toMatchObject([{ event: 'user.left', payload: about('wang', {}) }]);
-  const { confid } = (await people.host.call(`GET /cc/v1/conferences/${people.host.uuid}`)).data[0];
-  expect(await people.wang.join(confid)).toMatchObject({ result: 303012 });
+  expect(await people.wang.join(people.host.uuid)).toMatchObject({ result: 303012 });
 });

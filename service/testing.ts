@@ -93,6 +93,9 @@ export class Person {
     return signallingUrl(data[0].wss_url, uuid, memid);
   }
 
+  /** The meeting this person is in. */
+  meeting = async (): Promise<Json> => (await this.call(`GET /cc/v1/conferences/${this.uuid}`)).data[0];
+
   /** Everybody in the meeting this person is in. */
   members = async (): Promise<MemberDataModel[]> =>
     (await this.call(`GET /cc/v1/conferences/${this.uuid}/participants`)).data[0].memlist;

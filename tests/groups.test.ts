@@ -58,8 +58,7 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   await press(li, '加入');
   await inRoom(li, '讨论组2');
 
-  const { data } = await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`);
-  const [to, form] = data[0].group.group_list_info.map(({ uuid }: { uuid: string }) => uuid);
+  const [to, form] = (await zhang.meeting()).group.group_list_info.map(({ uuid }: { uuid: string }) => uuid);
   await app.dev('network', { utel: '13800000002', seconds: 1 });
   await zhang.groups('PUT member', { mems: [memid], form, to });
   await li.getByText('主持人已将您移至其他讨论组').waitFor();

@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { clock } from '../../src/core/clock';
+import { TestTime } from '../../src/core/TestTime';
 import { type Service, startService } from '../Service';
 import { Person } from '../testing';
 
@@ -10,10 +12,12 @@ beforeAll(async () => {
   service = await startService();
   [host, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await host.create();
-  const { confid } = (await host.call(`GET /cc/v1/conferences/${host.uuid}`)).data[0];
-  for (const person of [li, wang]) await person.join(confid);
+  for (const person of [li, wang]) await person.join(host.uuid);
 });
-afterAll(() => service.close());
+afterAll(async () => {
+  await service.close();
+  clock.use();
+});
 
 const names = async (person: Person) => (await person.pushed()).map(({ event }) => event);
 const inGroup = (person: Person, request: string, body: object) => {
@@ -34,7 +38,7 @@ it('splits a meeting into groups, and brings everybody back', async () => {
   await Promise.all([host, li, wang].map(names));
   await inGroup(host, 'POST UUID/set', { state: 2, mode: 1, group_num: 2 });
   expect(await names(li)).toEqual(['conf.group_open']);
-  const { group } = (await host.call(`GET /cc/v1/conferences/${main}`)).data[0];
+  const { group } = await host.meeting();
   const [first, second] = group.group_list_info;
   expect(group).toMatchObject({
     state: 2,
@@ -129,7 +133,7 @@ it('keeps what the host settles in a group there, but for the rules of groups an
   await liu.join(zhao.uuid);
   const main = zhao.uuid;
   await zhao.groups('POST set', { state: 4 });
-  const { group } = (await zhao.call(`GET /cc/v1/conferences/${main}`)).data[0];
+  const { group } = await zhao.meeting();
   const to = group.group_list_info[0].uuid;
   await zhao.groups('PUT member', { mems: [zhao.memid], form: main, to });
   for (const person of [zhao, liu]) await enter(person, to);
@@ -148,6 +152,7 @@ it('keeps what the host settles in a group there, but for the rules of groups an
 });
 
 it('lets a crowd choose its groups, follow into them and come back', async () => {
+  const time = new TestTime(Date.now());
   const chen = await Person.signIn(service, 5);
   await chen.create();
   await chen.call('POST /dev/crowd', { confid: chen.uuid, people: 4, still: true });
@@ -161,7 +166,9 @@ it('lets a crowd choose its groups, follow into them and come back', async () =>
     const path = `GET /cc/v1/conferences/group/info/${chen.uuid}/get?operator=${chen.memid}`;
     return (await chen.call(path)).data.filter(({ is_group }: { is_group: number }) => is_group).length;
   };
-  await expect.poll(inside).toBe(4);
+  await time.advance(3000);
+  expect(await inside()).toBe(4);
   await chen.groups('POST set', { state: 1 });
-  await expect.poll(inside).toBe(0);
+  await time.advance(3000);
+  expect(await inside()).toBe(0);
 });

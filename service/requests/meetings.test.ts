@@ -57,8 +57,7 @@ it('asks for the password', async () => {
 it('names the host’s successor, and ends a meeting that everybody has left', async () => {
   const [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await zhang.create({ theme: '临时会议' });
-  const { confid } = (await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0];
-  for (const person of [li, wang]) await person.join(confid);
+  for (const person of [li, wang]) await person.join(zhang.uuid);
   await zhang.act('PUT cohost', { mem: { memid: wang.memid }, action: 1 });
   await li.pushed();
 
@@ -71,7 +70,7 @@ it('names the host’s successor, and ends a meeting that everybody has left', a
     ]);
   for (const person of [li, wang]) person.socket.close(1001);
   const chen = await Person.signIn(service, 5);
-  await expect.poll(() => chen.join(confid)).toMatchObject({ result: 303001 });
+  await expect.poll(() => chen.join(zhang.uuid)).toMatchObject({ result: 303001 });
   const history = await chen.call('GET /psc/v1/query/meeting/history?theme=临时');
   expect(history).toMatchObject({ data: [], totalelements: 0 });
 });
@@ -79,8 +78,7 @@ it('names the host’s successor, and ends a meeting that everybody has left', a
 it('lets people wait until they are admitted, and keeps their memid', async () => {
   const [zhang, li] = await Person.signInAll(service, 1, 2);
   await zhang.create({ settings: { is_enable_waiting_room: 1 } });
-  const { confid } = (await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0];
-  const entry = await li.join(confid);
+  const entry = await li.join(zhang.uuid);
   expect(entry.data[0]).toMatchObject({ mem: { mem_type: 3 }, join_param: { join_type: 2 } });
   const zone = { conf_type: 1, memid: li.memid, uuid: li.uuid };
   expect(await li.call('POST /zc/v1/join-conference', zone)).toMatchObject({ result: 303403 });
@@ -111,7 +109,7 @@ it('answers who missed messages with exactly those', async () => {
     { content: { event: 'conf.setting_changed', seq: 2, payload: { settings: { is_lock: 0 } } } },
     { content: { seq: 3 } },
   ]);
-  expect((await zhang.call(`GET /cc/v1/conferences/${zhang.uuid}`)).data[0].conf_seq).toBe(3);
+  expect((await zhang.meeting()).conf_seq).toBe(3);
 });
 
 it('lets a member back into a locked meeting, and nobody under the number of somebody else', async () => {
