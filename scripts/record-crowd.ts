@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { chromium } from 'playwright-core';
+import { launch } from '../tests/support/browser';
 
 /**
  * Makes what the members of a test crowd show and say: drawn and spoken in a browser, encoded there, and kept as
@@ -16,7 +16,7 @@ const looks = [
 
 type Frame = { at: number; data: number[] };
 
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' });
+const browser = await launch();
 const page = await browser.newPage();
 await page.route('http://localhost/', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
 await page.addInitScript('globalThis.__name = (named) => named'); // what tsx puts around functions
