@@ -33,6 +33,14 @@ let encodings: unknown[];
 let events: Events<SignalEvents>;
 let made: number;
 let sending: { produce: typeof produce; closed: boolean };
+/** How long it takes until a broken connection has another in its place. */
+let outage: number;
+
+async function whenOpen(_way: string, wanted: AbortSignal, patience = 10_000) {
+  await clock.sleep(Math.min(outage, patience), wanted);
+  if (outage > patience) throw new Error('no transport');
+  return sending;
+}
 
 /** Sends to nobody, like the SFU client does otherwise. */
 async function produce({ source, appData }: ProduceOptions) {
@@ -65,12 +73,13 @@ beforeEach(() => {
   told = [];
   encodings = [];
   made = 0;
+  outage = 0;
   sending = { produce, closed: false };
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
   for (const take of Object.values(capture)) vi.mocked(take).mockResolvedValue({ stop() {} } as never);
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
-    { device, sending, whenOpen: async () => sending } as unknown as Transports,
+    { device, sending, whenOpen } as unknown as Transports,
     { isFrontCamera: signal(true), audioInput: signal(undefined), read() {} } as unknown as MediaDevices,
     new AbortController().signal,
   );
@@ -197,6 +206,17 @@ test('a broken connection ends a share that the person has chosen, and not what 
   ]);
   expect(captured.map(({ aborted }) => aborted)).toEqual([true, true]);
   expect(lost).toEqual(['共享已中断，请重新共享']);
+});
+
+test('a camera that a long outage has cut off is on again after it', async () => {
+  await own.unmuteMyVideo();
+  outage = 60_000;
+  sending.closed = true;
+  own.cwebcam.value?.close();
+  await time.advance(59_000);
+  expect(isOn()).toEqual([false, false, false]);
+  await time.advance(1000);
+  expect(isOn()).toEqual([false, true, false]);
 });
 
 test('a camera that nobody watches costs little, also when that was told before it stood', async () => {

@@ -279,8 +279,8 @@ export class OwnMedia {
     const slot = this.#slots[source.sending.source];
     const outcome = await slot.inTurn(async () => {
       if (source.isChosen) return failed('');
-      const isThere = await this.transports.whenOpen('sending', wanted).catch(() => undefined);
-      return isThere ? this.#open(source, wanted) : failed('');
+      const isBack = this.transports.whenOpen('sending', wanted, LONGEST_OUTAGE);
+      return (await isBack.catch(() => undefined)) ? this.#open(source, wanted) : failed('');
     });
     if (outcome.ok || wanted.aborted) return;
     slot.switchOff();

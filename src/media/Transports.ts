@@ -50,12 +50,12 @@ export class Transports {
   }
 
   /** Waits for a transport that is about to come, for the first time or in place of a broken one. */
-  async whenOpen<Way extends 'sending' | 'receiving'>(way: Way, wanted: AbortSignal) {
+  async whenOpen<Way extends 'sending' | 'receiving'>(way: Way, wanted: AbortSignal, patience = 10_000) {
     const open = () => {
       const transport = this[way];
       return transport?.peerConnectionState.value !== 'closed' && transport;
     };
-    const transport = await until(open, 10_000, wanted);
+    const transport = await until(open, patience, wanted);
     if (!transport) throw new Error(`no transport for ${way}`);
     return transport;
   }
