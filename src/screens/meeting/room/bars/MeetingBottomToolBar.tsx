@@ -40,6 +40,7 @@ export function MeetingBottomToolBar({ room }: Props) {
       <MyOnlyIconButton
         icon={isSharing ? ScreenShareOff : ScreenShare}
         label="共享"
+        class={isSharing ? styles.sharing : undefined}
         aria-pressed={isSharing}
         onClick={room.press(() => gotoShare(room))}
       />

@@ -17,13 +17,12 @@ interface Props {
 
 /** A member's name and microphone, which lights up while the member speaks. */
 export function MemberInfo({ meeting, member, isAbove }: Props) {
-  const look = useComputed(() =>
-    meeting.members.speaking.value.includes(member.memid) ? `${styles.mic} ${styles.speaking}` : styles.mic,
-  );
+  const isOpen = hasOpenMic(meeting, member);
+  const isSpeaking = useComputed(() => meeting.members.speaking.value.includes(member.memid));
   return (
     <p class={`${styles.info} ${isAbove ? styles.above : ''}`}>
-      <span class={look}>
-        <Icon icon={hasOpenMic(meeting, member) ? Mic : MicOff} size={14} />
+      <span class={`${styles.mic} ${isOpen && isSpeaking.value ? styles.speaking : ''}`}>
+        <Icon icon={isOpen ? Mic : MicOff} size={14} />
       </span>
       <span class={styles.name}>{member.username}</span>
     </p>
