@@ -17,7 +17,7 @@ const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.6 : isPad.value ? 0.
 /** The toolbar of a board: a button that people move about, and unfold. */
 export function ShareToolWidget({ board }: { board: Artboard }) {
   const place = useSignal(usualPlace());
-  const isExpanded = useSignal(false);
+  const isExpanded = board.isToolboxOpen;
   /** The panel that is open, by its label. */
   const opened = useSignal<string | undefined>(undefined);
   /** Who moves by keys goes on from the button that opened it. */

@@ -12,10 +12,7 @@ const loaded = signal<{ View: View } | undefined>(undefined);
 export function ShareAnnotation({ room }: { room: InRoomController }) {
   const isAllowed = room.annotationAllowed.value;
   useEffect(() => {
-    if (!isAllowed) return;
-    /** The board takes the tap that would bring them back. */
-    room.toolBarsShown.value = true;
-    if (loaded.value) return;
+    if (!isAllowed || loaded.value) return;
     void untilLoaded(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
       loaded.value = { View };
     });
