@@ -34,13 +34,15 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await inRoom(host, '讨论组1');
   await press(li, '返回');
   await li.getByText('还有五分钟').waitFor();
+  await open(li, '/MeetingGroup');
 
   await open(host, '/MeetingGroup');
   await press(host, '结束讨论');
   await press(host, '结束');
   await press(host, '离开');
   await inRoom(host);
-  await li.getByText('主持人已结束了分组讨论').waitFor();
+  await li.getByRole('status').getByText('主持人已结束了分组讨论').waitFor();
+  await press(li, '返回');
   await press(li, '返回');
   await inRoom(li);
 });

@@ -1,11 +1,14 @@
+import { computed } from '@preact/signals';
 import { Role } from '../../../api/records/member';
 import { clock } from '../../../core/clock';
 import { atEnd, whenever } from '../../../core/lifetime';
+import { navigation } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import type { Moments } from '../../../meeting/moments';
 import { playRings } from '../../../platform/ring';
 import { type Question, showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
+import type { Departure } from './Departure';
 import type { InRoomController } from './InRoomController';
 
 const REQUESTS: Record<Moments['HostRequest'], Question> = {
@@ -43,6 +46,7 @@ export function followMoments(room: InRoomController) {
   const { meeting, life } = room;
   announcePeople(room);
   answerRequests(room);
+  announceMoves(room);
   const stop = whenever(meeting.recording.isNoticeOpen, (shown) => askWhetherToStay(room, shown));
   atEnd(life, stop);
   const { isMainMeeting } = meeting.groups;
@@ -75,6 +79,20 @@ function announcePeople({ meeting: { events }, life }: InRoomController) {
     ({ role, username }) => role === Role.coHost && void showNotice(`${username}已成为主讲人`),
     life,
   );
+}
+
+/** A card tells who has to move soon, and a page above the room would hide it. */
+function announceMoves({ cards: { toMain, toGroup }, life }: InRoomController) {
+  const announce = ({ left }: Departure, text: string) => {
+    const tell = () => {
+      const isSeen = /InMeeting|ShareWhiteboardPage/.test(navigation.current.peek() ?? '');
+      if (!isSeen) void showNotice(text);
+    };
+    const isAhead = computed(() => left.value !== undefined);
+    atEnd(life, whenever(isAhead, tell));
+  };
+  announce(toMain, '主持人已结束了分组讨论');
+  announce(toGroup, '主持人已将您移至其他讨论组');
 }
 
 function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomController) {

@@ -1,6 +1,8 @@
 import { useState } from 'preact/hooks';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { inMeeting } from '../inMeeting';
+import { withoutHost } from '../room/cards/cardHandOver';
+import { MeetingOptionBar } from '../room/cards/MeetingOptionBar';
 import { Reconnecting } from '../room/Reconnecting';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareWhiteboardPage.module.css';
@@ -13,6 +15,11 @@ export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
     <BaseScaffold>
       <main class={styles.page}>
         <WebArtboardWidget board={board} />
+        {withoutHost.value && (
+          <div class={styles.cards}>
+            <MeetingOptionBar room={withoutHost.value} />
+          </div>
+        )}
         <Reconnecting meeting={meeting} />
       </main>
     </BaseScaffold>

@@ -1,4 +1,4 @@
-import { computed, effect } from '@preact/signals';
+import { computed, effect, signal } from '@preact/signals';
 import type { MeetGroupInfo } from '../../../../api/records/meeting';
 import { atEnd } from '../../../../core/lifetime';
 import { navigation } from '../../../../core/navigation';
@@ -28,12 +28,16 @@ const cardsOf = ({ cards }: InRoomController): Record<string, () => unknown> => 
   GroupBroadCast: () => cards.broadcast.value,
 });
 
+/** The room whose cards the whiteboard shows itself, because there is no host application. */
+export const withoutHost = signal<InRoomController | undefined>(undefined);
+
 /**
  * While the whiteboard covers the room, the host application shows the cards: it learns of each as it comes, changes
  * and goes, and calls what people press on them.
  */
 export function handOverCards(room: InRoomController) {
   const { cards, press, life } = room;
+  withoutHost.value = application.answers('showWait') ? undefined : room;
   const isCovered = computed(() => navigation.current.value === '/ShareWhiteboardPage');
   /** The host has hidden a card itself. */
   let isKnown = false;
