@@ -32,6 +32,7 @@ export class Push {
   #sockets = new Map<string, Set<WebSocket>>();
   /** Who has no network now, and whether something was lost by that. */
   #outages = new Map<string, { hasLost: boolean }>();
+  #life = new AbortController();
   #messages: string[] = [];
   /** Which messages each sign-in is about to get. */
   #outbox = new Map<string, number[]>();
@@ -88,7 +89,7 @@ export class Push {
   async dropNetwork(session: string, seconds: number) {
     const outage = { hasLost: this.#outages.get(session)?.hasLost ?? false };
     this.#outages.set(session, outage);
-    await clock.sleep(seconds * 1000);
+    await clock.sleep(seconds * 1000, this.#life.signal);
     if (this.#outages.get(session) !== outage) return;
     this.#outages.delete(session);
     if (outage.hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
@@ -132,6 +133,7 @@ export class Push {
   }
 
   close() {
+    this.#life.abort();
     for (const socket of this.#server.clients) socket.terminate();
     this.#server.close();
   }
