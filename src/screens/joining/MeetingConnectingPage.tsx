@@ -2,6 +2,7 @@ import { PhoneOff, Users } from 'lucide';
 import type { Page } from '../../core/navigation';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { Spinner } from '../../ui/small/Spinner';
 import styles from './MeetingConnectingPage.module.css';
 
 /** On the way into a meeting, or between its groups. */
@@ -10,6 +11,7 @@ export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingCo
     return (
       <main class={styles.page}>
         <p class={styles.title} role="status">
+          <Spinner />
           会议连接中，请等待...
         </p>
         <MyOnlyIconButton
