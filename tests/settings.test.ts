@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { control, fill, isOn, leave, open, press, top } from './support/steps';
+import { control, fill, isOn, join, leave, onPage, open, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -16,12 +16,10 @@ test('a meeting is started with a password, and others need it', async () => {
   const number = (await title.textContent())?.replace(/\D/g, '') ?? '';
 
   const li = await app.signIn(2);
-  await open(li, '/EnterMeeting');
-  await fill(li, '请输入会议号', number);
-  await press(li, '加入会议');
+  await join(li, number);
   await fill(li, '1-10位数字', '4711');
   await press(li, '确认');
-  await li.locator('[data-page="/InMeeting"]').waitFor();
+  await onPage(li, '/InMeeting');
   await leave(li);
 });
 
