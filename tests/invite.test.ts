@@ -15,7 +15,6 @@ test('people are called by number and from the address book, a room system by it
   await keys(page, ...'13800000002#', 'Backspace');
   await press(page, '呼叫');
   expect(await dialling.result).toBe(1);
-  await isHere('李四');
 
   await open(page, '/contactSelect');
   await press(page, '搜索');
@@ -23,7 +22,6 @@ test('people are called by number and from the address book, a room system by it
   await top(page).getByRole('checkbox').first().click();
   await keys(page, 'Escape');
   await press(page, '邀请');
-  await isHere('王五');
 
   await open(page, '/SipInvite');
   await press(page, '呼出');
@@ -34,4 +32,5 @@ test('people are called by number and from the address book, a room system by it
   await top(page).getByText('sip:a.invalid').waitFor();
   await page.getByText('邀请失败，对方不在线').waitFor();
   await onPage(page, '/SipInvite');
+  await Promise.all(['李四', '王五'].map(isHere));
 });
