@@ -7,8 +7,7 @@ import { fill, inRoom, keys, onPage, open, pages, press, top } from './support/s
 const app = useApp();
 
 test('a host splits the meeting, follows an invitation, speaks to all groups and brings everybody back', async () => {
-  const host = await app.enter(1);
-  const li = await app.enter(2, { device: 'tv' });
+  const [host, li] = await Promise.all([app.enter(1), app.enter(2, { device: 'tv' })]);
   await press(host, '更多');
   await press(host, '创建分组');
   await press(host, '增加');

@@ -9,8 +9,8 @@ import { focused, inRoom, join, keys, leave, onPage, pages, press } from './supp
 const app = useApp();
 
 test('two people meet by number, the second after typing the password until it is right', async () => {
-  const [zhang, li] = [await app.signIn(1), await app.signIn(2)];
-  for (const page of [zhang, li]) await join(page);
+  const [zhang, li] = await Promise.all([app.signIn(1), app.signIn(2)]);
+  await Promise.all([join(zhang), join(li)]);
   await zhang.getByText('李四').first().waitFor();
   await li.getByText('张三').first().waitFor();
   await leave(li);

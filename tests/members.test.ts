@@ -18,8 +18,7 @@ async function choose(page: Page, member: RegExp, action: string) {
 const sees = (page: Page, member: string | RegExp) => control(page, member).waitFor();
 
 test('what the host decides, everybody sees', async () => {
-  const zhang = await app.enter(1, { device: 'pad' });
-  const li = await app.enter(2);
+  const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   for (const page of [zhang, li]) await press(page, '参会人');
 
   await choose(li, /^李四/, '举手');

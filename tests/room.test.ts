@@ -40,8 +40,7 @@ function watchReceived(page: Page) {
 }
 
 test('two people see each other, turn devices on and off, share, leave and end', async () => {
-  const zhang = await app.enter(1, { device: 'pad' });
-  const li = await app.enter(2);
+  const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   for (const name of ['麦克风', '摄像头']) {
     await press(zhang, name);
     await expect.poll(() => isOn(zhang, name)).toBe(true);

@@ -24,8 +24,7 @@ test('a meeting is started with a password, and others need it', async () => {
 });
 
 test('what the host settles holds in every window, and a refusal is shown', async () => {
-  const host = await app.enter(1);
-  const li = await app.enter(2);
+  const [host, li] = await Promise.all([app.enter(1), app.enter(2)]);
   await open(host, '/MeetingSet');
   await press(host, /^锁定会议/);
   await expect.poll(() => isOn(host, /^锁定会议/)).toBe(true);

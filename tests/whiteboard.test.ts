@@ -42,9 +42,11 @@ const seen = (page: Page) =>
   });
 
 test('what one draws on a whiteboard all see in its place, and others draw along while they may', async () => {
-  const zhang = await app.enter(1, { device: 'pad' });
-  const li = await app.enter(2, { device: 'phone' });
-  const wang = await app.enter(3, { device: 'tv' });
+  const [zhang, li, wang] = await Promise.all([
+    app.enter(1, { device: 'pad' }),
+    app.enter(2),
+    app.enter(3, { device: 'tv' }),
+  ]);
   await shareBoard(zhang, '黑色');
   await board(zhang).waitFor();
   await draw(zhang, 0.2);
@@ -84,8 +86,7 @@ test('what one draws on a whiteboard all see in its place, and others draw along
 test('a whiteboard closes when somebody else shares, when the host ends it, and when it is refused', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
-  const li = await app.enter(2, { device: 'tv' });
-  const wang = await app.enter(3, { device: 'phone' });
+  const [li, wang] = await Promise.all([app.enter(2, { device: 'tv' }), app.enter(3)]);
   await shareBoard(li, '白色');
   await expect.poll(() => wang.locator('video').count()).toBe(1);
   await press(wang, '共享');
