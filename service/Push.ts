@@ -89,8 +89,8 @@ export class Push {
   async dropNetwork(session: string, seconds: number) {
     const outage = { hasLost: this.#outages.get(session)?.hasLost ?? false };
     this.#outages.set(session, outage);
-    await clock.sleep(seconds * 1000, this.#life.signal);
-    if (this.#outages.get(session) !== outage) return;
+    const isOver = await clock.sleep(seconds * 1000, this.#life.signal);
+    if (!isOver || this.#outages.get(session) !== outage) return;
     this.#outages.delete(session);
     if (outage.hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
   }

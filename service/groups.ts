@@ -35,13 +35,15 @@ export function addGroup({ world }: Site, main: Meeting, name: string) {
 
 /** Whoever has not yet come back from the last discussion may do so in their time: the room ends with the meeting. */
 export function removeGroup({ world }: Site, main: Meeting, uuid: string) {
-  if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
+  const isUsed = main.group.state === GroupState.running && world.meetings.get(uuid)?.members.size;
+  if (isUsed) throw new Refusal(303050, '讨论组内还有成员，无法删除');
   const groups = (main.group.group_list_info ?? []).filter((one) => one.uuid !== uuid);
   updateGroup(world, main, { group_list_info: groups });
   for (const member of everybodyIn(world, main)) if (member.group_uuid === uuid) member.group_uuid = '';
 }
 
 export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: number) {
+  if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
   for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(site, main, uuid);
   const groups = Array.from({ length: count }, (_, index) => addGroup(site, main, `讨论组${index + 1}`));
   updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });

@@ -38,6 +38,7 @@ export class Sfu {
   /** The peers whose network is gone, with the wait for its return. */
   #outages = new Map<string, Promise<boolean>>();
   #thread?: ReturnType<typeof startRelay>;
+  #life = new AbortController();
 
   constructor(
     private server: Server,
@@ -93,11 +94,10 @@ export class Sfu {
 
   /** Drops a peer's frames and packets for some seconds, as a bad network does. */
   async dropNetwork(peerId: string, seconds: number) {
-    const outage = clock.sleep(seconds * 1000);
+    const outage = clock.sleep(seconds * 1000, this.#life.signal);
     this.#outages.set(peerId, outage);
     this.#setOffline(peerId, true);
-    await outage;
-    if (this.#outages.get(peerId) !== outage) return;
+    if (!(await outage) || this.#outages.get(peerId) !== outage) return;
     this.#outages.delete(peerId);
     this.#setOffline(peerId, false);
   }
@@ -111,6 +111,7 @@ export class Sfu {
   }
 
   async close() {
+    this.#life.abort();
     for (const peer of this.#peers.values()) peer.end();
     for (const socket of this.#sockets.clients) socket.terminate();
     this.#sockets.close();
