@@ -31,7 +31,9 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
         </Guard>
       ) : (
         <div class={styles.loading}>
-          <Spinner />
+          <div>
+            <Spinner />
+          </div>
         </div>
       )}
     </Scope>
