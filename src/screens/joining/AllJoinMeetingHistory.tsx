@@ -1,5 +1,7 @@
 import { getMeetingHistory, removeAllMeetingHistory } from '../../core/localLists';
 import type { Page } from '../../core/navigation';
+import { Panel } from '../../ui/pages/Panel';
+import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import styles from './AllJoinMeetingHistory.module.css';
 
@@ -10,25 +12,24 @@ export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJo
     page.close(true);
   };
   return (
-    <div class={styles.sheet} role="dialog" aria-label="入会记录">
-      <header class={styles.bar}>
-        <MyOnlyTextButton onClick={clear}>清除历史记录</MyOnlyTextButton>
-        <MyOnlyTextButton class={styles.done} onClick={() => page.close()}>
-          完成
-        </MyOnlyTextButton>
-      </header>
+    <Panel
+      page={page}
+      title="入会记录"
+      leading={<MyOnlyTextButton onClick={clear}>清除历史记录</MyOnlyTextButton>}
+      actions={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
+    >
       <p class={styles.columns}>
         <span>会议号</span>
         <span>会议主题</span>
       </p>
-      <div class={styles.list}>
-        {getMeetingHistory().map(({ meetingid, theme }) => (
-          <button key={meetingid} type="button" class={styles.row} onClick={() => page.close(meetingid)}>
-            <span>{meetingid}</span>
-            <span class={styles.theme}>{theme}</span>
-          </button>
-        ))}
-      </div>
-    </div>
+      <RowSection
+        rows={getMeetingHistory().map(({ meetingid, theme }) => ({
+          title: meetingid,
+          rightTitle: theme,
+          checked: false,
+          onPressed: () => page.close(meetingid),
+        }))}
+      />
+    </Panel>
   );
 }

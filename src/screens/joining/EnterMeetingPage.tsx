@@ -10,7 +10,6 @@ import { moveFocus } from '../../ui/focus/arrowKeys';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
-import { HeaderTitle } from '../../ui/small/HeaderTitle';
 import { PrivacyPolicy } from '../account/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
@@ -47,24 +46,27 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
       left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
     >
       <div class={styles.form}>
-        <HeaderTitle>会议号码</HeaderTitle>
-        <div class={styles.row}>
-          <MyTextField
-            {...field}
-            text={model.confid}
-            hintText="请输入会议号"
-            mask={MASKS.meetingNumber}
-            autoFocus
-          />
-          {hasHistory && <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />}
-        </div>
-        <HeaderTitle>屏幕名称</HeaderTitle>
-        <div class={styles.row}>
-          <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
-        </div>
+        <RowSection title="会议号码">
+          <div class={styles.row}>
+            <MyTextField
+              {...field}
+              text={model.confid}
+              hintText="请输入会议号"
+              mask={MASKS.meetingNumber}
+              autoFocus
+            />
+            {hasHistory && (
+              <MyOnlyIconButton icon={ChevronDown} label="入会记录" onClick={model.showHistory} />
+            )}
+          </div>
+        </RowSection>
+        <RowSection title="屏幕名称">
+          <div class={styles.row}>
+            <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
+          </div>
+        </RowSection>
         <p class={styles.agreement}>
-          点击"加入",即表示您同意我们的
-          <PrivacyPolicy>隐私政策</PrivacyPolicy>
+          点击"加入",即表示您同意我们的 <PrivacyPolicy>隐私政策</PrivacyPolicy>
         </p>
         <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.join}>
           加入会议

@@ -24,7 +24,10 @@ declare module '../../core/navigation' {
 
 export default [
   route('/EnterMeeting', () => import('./EnterMeetingPage'), { transition: 'up' }),
-  route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), { transition: 'up', overlay: true }),
+  route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), {
+    transition: 'panel',
+    overlay: true,
+  }),
   // All that is dark stands at once: it would come in over a light page.
   route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'none' }),
   route('/WaitingRoom', () => import('../meeting/waitingRoom/WaitingRoomPage'), { transition: 'none' }),
