@@ -19,7 +19,7 @@ export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }
           <>
             你正在修改账号，请输入新手机号完成修改
             <br />
-            当前手机号 {masked(MASKS.phone, userDefault.userTel.value ?? '')}
+            当前手机号 <span>{masked(MASKS.phone, userDefault.userTel.value ?? '')}</span>
           </>
         }
       />

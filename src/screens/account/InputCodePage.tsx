@@ -1,5 +1,5 @@
-import { useState } from 'preact/hooks';
-import type { Page } from '../../core/navigation';
+import { useEffect, useState } from 'preact/hooks';
+import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
 import { focusWanted } from '../../ui/focus/scopes';
@@ -11,6 +11,7 @@ import { Links, SignInPage, Space } from './SignInPage';
 /** Nothing but a code moves this page on; a step back only ends the count-down, the back icon leaves. */
 export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }) {
   const [vm] = useState(() => new InputCodePageViewModel(page));
+  useEffect(() => navigation.prepare('/bottomTabbar'), []);
   page.onBack = () => {
     vm.stopTiming();
     return true;

@@ -5,13 +5,8 @@ import { CheckBox } from '../../ui/small/CheckBox';
 import styles from './PhoneEntry.module.css';
 import { PrivacyPolicy } from './privacyPolicy';
 
-interface Props {
-  next: (tel: string) => void;
-  agreementLast?: boolean;
-}
-
 /** Takes a phone number and the consent to the privacy policy. */
-export function PhoneEntry({ next, agreementLast }: Props) {
+export function PhoneEntry({ next }: { next: (tel: string) => void }) {
   const tel = useSignal('');
   const isAgree = useSignal(false);
   const nextBtnAble = tel.value !== '' && isAgree.value;
@@ -20,22 +15,18 @@ export function PhoneEntry({ next, agreementLast }: Props) {
     isAgree.value = agreed;
   };
 
-  const agreement = (
-    <p class={styles.agreement}>
-      <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
-        我已阅读并同意
-      </CheckBox>
-      <PrivacyPolicy />
-    </p>
-  );
   return (
     <>
       <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={goOn} />
-      {!agreementLast && agreement}
+      <p class={styles.agreement}>
+        <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
+          我已阅读并同意
+        </CheckBox>
+        <PrivacyPolicy />
+      </p>
       <MyTextButton disabled={!nextBtnAble} onClick={goOn}>
         下一步
       </MyTextButton>
-      {agreementLast && agreement}
     </>
   );
 }
