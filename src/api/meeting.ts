@@ -23,7 +23,7 @@ const joining = (username: string) => ({
   version: AppConfig.version,
 });
 
-const joined = { read: first(CreateMeetSucModel, BAD_REPLY), isHurried: true };
+const joined = { read: first(CreateMeetSucModel, BAD_REPLY) };
 
 /** Joins by number. */
 export const httpJoinMeeting = operation(
@@ -50,7 +50,7 @@ export const httpJoinMeetingGroupDiscussion = operation(
     memid: string | undefined;
     username?: string;
   }) => post('/cc/v1/conferences/join', { uuid, memid, ...joining(username) }),
-  { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid') },
+  { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
 );
 
 export const httpCreateMeeting = operation(
@@ -99,7 +99,6 @@ export const httpConnectionCreateZC = operation(
     check: ({ accid, ...room }) =>
       accid === undefined ? WRONG_INPUT : needs(WRONG_INPUT, 'capacity', 'conf_type', 'memid', 'uuid')(room),
     read: signallingAddress,
-    isHurried: true,
   },
 );
 

@@ -34,7 +34,7 @@ interface Rules<Args, T> {
   check?: (args: Args) => HttpErrorModel | undefined;
   /** Takes the value from a reply with result 0. */
   read?: (reply: Envelope) => T;
-  /** Written on the way into a room: nobody waits longer than for the reply. */
+  /** Written on the way from one room of a meeting into another: nobody waits longer than for the reply. */
   isHurried?: boolean;
 }
 
