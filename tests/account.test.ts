@@ -72,8 +72,16 @@ test('a password, then a code signs in; wrong ones and no network leave everythi
   await page.getByText('网络请求出错，请稍后重试').waitFor();
   await page.context().setOffline(false);
   expect(await page.getByPlaceholder('请输入密码').inputValue()).toBe(PASSWORD);
-  await page.getByRole('button', { name: '登录', exact: true }).dblclick();
+  const asked: Route[] = [];
+  await page.route('**/sso/v1/doLogin*', (route) => void asked.push(route));
+  await press(page, '登录');
+  await page.getByText('请求中...').click();
+  await press(page, '登录');
+  await page.getByText('请求中...').waitFor();
+  expect(asked).toHaveLength(1);
+  await asked[0]!.continue();
   await onPage(page, '/inputCodePage');
+  await page.unroute('**/sso/v1/doLogin*');
 
   await press(page, '获取验证码');
   await press(page, '验证');

@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { getVerificationCode } from '../../api/account';
+import type { Outcome } from '../../api/operation';
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
@@ -21,7 +22,7 @@ export class InputCodePageViewModel {
   readonly #type;
   readonly road = computed(() => codeRoads[this.#type.value]);
   /** What a code sets going can't be taken back: until the answer comes, the page stays. */
-  #isAsking = false;
+  #asked: Promise<Outcome<unknown>> | undefined;
   readonly mainBtnAble = computed(() => this.code.value.length === 4);
   /** While it counts, no other code can be asked for. */
   readonly secondsLeft = signal<number | undefined>(undefined);
@@ -55,14 +56,15 @@ export class InputCodePageViewModel {
   });
 
   clickMainBtnAction = async () => {
-    if (!this.mainBtnAble.value || this.#isAsking) return;
+    if (this.#isAsking() || !this.mainBtnAble.value) return;
     const proof = { tel: this.tel, code: this.code.value };
     const { ask, goOn, refusals } = this.road.value;
     this.stopTiming();
     this.#refused.value = '';
-    this.#isAsking = true;
-    const reply = await whileBusy(ask(proof));
-    this.#isAsking = false;
+    this.#asked = ask(proof);
+    const reply = await whileBusy(this.#asked).finally(() => {
+      this.#asked = undefined;
+    });
     if (reply.ok) return goOn(proof);
     const { result } = reply.error;
     if (refusals?.[result]) refusals[result]();
@@ -71,8 +73,14 @@ export class InputCodePageViewModel {
   };
 
   clickBack = () => {
-    if (!this.#isAsking) this.page.close();
+    if (!this.#isAsking()) this.page.close();
   };
+
+  /** Whoever presses something meanwhile is shown so again. */
+  #isAsking() {
+    if (this.#asked) void whileBusy(this.#asked);
+    return Boolean(this.#asked);
+  }
 
   clickRightBtnAction() {
     const { other } = this.road.value;
