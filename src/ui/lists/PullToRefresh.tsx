@@ -8,7 +8,7 @@ import styles from './PullToRefresh.module.css';
 
 /** Pulled further than this, in pixels, it refreshes. */
 const ENOUGH = 56;
-const DONE_SHOWN_FOR = 600;
+const OUTCOME_SHOWN_FOR = 600;
 
 interface Props {
   /** Answers `false` when it failed. */
@@ -19,7 +19,7 @@ interface Props {
 /** Content that is loaded anew when a finger pulls it down from its top. */
 export function PullToRefresh({ onRefresh, children }: Props) {
   const pulled = useSignal(0);
-  const state = useSignal<'idle' | 'refreshing' | 'done'>('idle');
+  const state = useSignal<'idle' | 'refreshing' | '刷新完成' | '刷新失败'>('idle');
   const start = useRef<number | undefined>(undefined);
 
   const release = async () => {
@@ -29,9 +29,8 @@ export function PullToRefresh({ onRefresh, children }: Props) {
     if (!enough || state.value !== 'idle') return;
     state.value = 'refreshing';
     try {
-      if ((await onRefresh()) === false) return;
-      state.value = 'done';
-      await clock.sleep(DONE_SHOWN_FOR);
+      state.value = (await onRefresh()) === false ? '刷新失败' : '刷新完成';
+      await clock.sleep(OUTCOME_SHOWN_FOR);
     } finally {
       state.value = 'idle';
     }
@@ -55,10 +54,10 @@ export function PullToRefresh({ onRefresh, children }: Props) {
         style={{ height: `${state.value === 'idle' ? pulled.value : ENOUGH}px` }}
         role="status"
       >
-        {state.value === 'done' ? (
-          '刷新完成'
-        ) : (
+        {state.value === 'idle' || state.value === 'refreshing' ? (
           <Spinner angle={state.value === 'idle' ? pulled.value * 4 : undefined} />
+        ) : (
+          state.value
         )}
       </div>
       {children}

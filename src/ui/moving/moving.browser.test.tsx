@@ -178,11 +178,11 @@ test('a finger keeps hold of a pager while pages and what they show come and go'
     .toBe(3);
 });
 
-test('pulled down far enough from its top, a list refreshes once and says so', async () => {
+test('pulled down far enough from its top, a list refreshes once and says how that went', async () => {
   let refreshed = 0;
   render(
     <div style={{ height: '200px', overflow: 'auto' }}>
-      <PullToRefresh onRefresh={async () => refreshed++}>
+      <PullToRefresh onRefresh={async () => ++refreshed < 2}>
         <p style={{ height: '900px' }}>会议</p>
       </PullToRefresh>
     </div>,
@@ -204,4 +204,7 @@ test('pulled down far enough from its top, a list refreshes once and says so', a
   pull(300);
   await expect.poll(() => root.textContent).toContain('刷新完成');
   expect(refreshed).toBe(1);
+  await expect.poll(() => root.textContent).toBe('会议');
+  pull(300);
+  await expect.poll(() => root.textContent).toContain('刷新失败');
 });
