@@ -1,4 +1,5 @@
 import { computed, effect } from '@preact/signals';
+import { clock } from '../../core/clock';
 import { whenever } from '../../core/lifetime';
 import { navigation, type Page, type RouteName } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
@@ -20,7 +21,7 @@ const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?
 /** What follows at once is one step: only the last is seen. */
 effect(() => {
   const reached = stage.value;
-  queueMicrotask(() => {
+  clock.after(0, () => {
     if (reached === stage.peek()) show(meetingManager.latest.peek());
   });
 });

@@ -21,7 +21,12 @@ export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('focusin', onFocus, { signal });
   document.addEventListener('focusout', onFocusOut, { signal });
   window.addEventListener('blur', onBlur, { signal });
-  const changes = new MutationObserver(settle);
+  /** What changes before the next frame is one change: to look at every page costs a layout. */
+  let frame = 0;
+  const changes = new MutationObserver(() => {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(settle);
+  });
   changes.observe(document.body, {
     subtree: true,
     childList: true,
