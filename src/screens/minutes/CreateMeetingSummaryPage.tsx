@@ -24,30 +24,32 @@ function Fold({ title, children }: { title: string; children: ComponentChildren 
     isOpen.value = !isOpen.value;
   };
   return (
-    <>
+    <div>
       <button type="button" class={styles.fold} aria-expanded={isOpen.value} onClick={flip}>
         {title}
         <Icon icon={isOpen.value ? ChevronDown : ChevronRight} />
       </button>
       {isOpen.value && children}
-    </>
+    </div>
   );
 }
 
 const Header = ({ model, page }: { model: Model; page: Page<'/CreateMeetingSummary'> }) => (
   <>
     <SummaryHead publisher={model.publisher.value} number={model.number.value} />
-    <Fold title="选项">
-      <RowSection
-        rows={[
-          { title: '发布人', text: model.publisher, hintText: '未填' },
-          { title: '文号', text: model.number, hintText: '未填', inputType: 'numeric' },
-        ]}
-      />
-    </Fold>
-    <Fold title="会议信息">
-      <Facts facts={factsOf(page.args)} />
-    </Fold>
+    <RowSection>
+      <Fold title="选项">
+        <RowSection
+          rows={[
+            { title: '发布人', text: model.publisher, hintText: '未填' },
+            { title: '文号', text: model.number, hintText: '未填', inputType: 'numeric' },
+          ]}
+        />
+      </Fold>
+      <Fold title="会议信息">
+        <Facts facts={factsOf(page.args)} />
+      </Fold>
+    </RowSection>
   </>
 );
 

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { FileMusic, FileVideoCamera, type IconNode } from 'lucide';
 import { navigation } from '../../core/navigation';
+import { RowSection } from '../../ui/rows/OneRowItem';
 import { Icon } from '../../ui/small/Icon';
 import { PlayButton, SeekBar } from './controls';
 import styles from './Files.module.css';
@@ -41,10 +42,10 @@ function AudioCell({ name, path }: RecordedFile) {
     isOpen.value = !isOpen.value;
   };
   return (
-    <>
+    <div>
       <FileRow icon={FileMusic} name={name} isOpen={isOpen.value} onPressed={toggle} />
       {isOpen.value && <AudioPlayer path={path} />}
-    </>
+    </div>
   );
 }
 
@@ -56,10 +57,10 @@ const CELLS = { audio: AudioCell, video: VideoCell };
 
 /** The recordings of a meeting, to be played. */
 export const Files = ({ files }: { files: readonly RecordedFile[] }) => (
-  <div class={styles.files}>
+  <RowSection>
     {files.map((file) => {
       const Cell = CELLS[file.kind];
       return <Cell key={file.path} {...file} />;
     })}
-  </div>
+  </RowSection>
 );

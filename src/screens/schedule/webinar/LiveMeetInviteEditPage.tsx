@@ -32,13 +32,16 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
       right={<MyOnlyTextButton onClick={done}>完成</MyOnlyTextButton>}
     >
       <RowSection title="入会需填">
-        <div class={styles.fields}>
-          {FIELDS.map(([letter, title]) => (
-            <CheckBox key={letter} checked={needFillIn.includes(letter)} onChange={() => tick(letter)}>
-              {title}
-            </CheckBox>
-          ))}
-        </div>
+        {FIELDS.map(([letter, title]) => (
+          <CheckBox
+            key={letter}
+            class={styles.field}
+            checked={needFillIn.includes(letter)}
+            onChange={() => tick(letter)}
+          >
+            {title}
+          </CheckBox>
+        ))}
       </RowSection>
       <RowSection
         title="高级选项"
