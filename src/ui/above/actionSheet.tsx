@@ -1,4 +1,6 @@
+import { Check } from 'lucide';
 import { Scope } from '../focus/Scope';
+import { Icon } from '../small/Icon';
 import styles from './actionSheet.module.css';
 import { openLayer, pageOnTop } from './Layers';
 
@@ -7,6 +9,8 @@ export interface Action {
   run: () => void;
   /** Red unless given. */
   color?: string;
+  /** One of several that is chosen now; the others say `false`. */
+  checked?: boolean;
 }
 
 /** Offers actions from below, with 取消 under them. The sheet closes first, then the chosen action runs. */
@@ -32,10 +36,13 @@ export async function showActionSheet(
                 <button
                   key={action}
                   type="button"
+                  aria-pressed={action.checked}
+                  data-autofocus={action.checked || undefined}
                   style={{ color: action.color }}
                   onClick={() => close(action)}
                 >
                   {action.title}
+                  {action.checked && <Icon icon={Check} />}
                 </button>
               ))}
             </div>

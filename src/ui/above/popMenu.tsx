@@ -54,6 +54,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
             type="button"
             {...roleOf(row)}
             class={styles.row}
+            data-autofocus={row.checked || undefined}
             style={{ color: row.color }}
             onClick={() => close(row)}
           >

@@ -82,6 +82,34 @@ test('a control that goes away hands the focus to its neighbour', async () => {
   await expect.poll(focused).toBe('丁');
 });
 
+test('what follows a control that was pressed away takes its place, also on a page that has moved', async () => {
+  const rows = signal(['甲', '乙', '丙', '丁']);
+  const Row = ({ name }: { name: string }) => {
+    const remove = () => {
+      rows.value = rows.value.filter((one) => one !== name);
+    };
+    return (
+      <div>
+        <button type="button" onClick={remove}>
+          {name}
+        </button>
+      </div>
+    );
+  };
+  const List = () => (
+    <>
+      {rows.value.map((name) => (
+        <Row key={name} name={name} />
+      ))}
+    </>
+  );
+  show(<List />);
+  await press('{ArrowDown}');
+  root.style.paddingTop = '200px';
+  await press('{Enter}');
+  await expect.poll(focused).toBe('丙');
+});
+
 test('a control that is switched off for good hands the focus to its neighbour', async () => {
   const time = new TestTime();
   const isOff = signal(false);

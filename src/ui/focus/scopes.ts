@@ -78,13 +78,21 @@ export function settle() {
   else if (scope !== current || lost) enter(scope);
 }
 
+function remember(scope: HTMLElement, control: HTMLElement) {
+  if (control !== scope && !provisional) left.set(scope, { control, box: control.getBoundingClientRect() });
+}
+
 /** Remembers who has the focus, and brings it back when it left the scope on top. */
 export function onFocus({ target }: FocusEvent) {
-  const control = target as HTMLElement;
   const scope = activeScope();
-  if (!scope.contains(control)) enter(scope);
-  else if (control !== scope && !provisional)
-    left.set(scope, { control, box: control.getBoundingClientRect() });
+  if (scope.contains(target as HTMLElement)) remember(scope, target as HTMLElement);
+  else enter(scope);
+}
+
+/** What a key is pressed on may go away by that, and has moved since it got the focus. */
+export function onKeyAhead({ target }: KeyboardEvent) {
+  const scope = activeScope();
+  if (scope.contains(target as HTMLElement)) remember(scope, target as HTMLElement);
 }
 
 /** On a TV something takes the place of what had the focus and was disabled or hidden. */

@@ -1,6 +1,6 @@
 import { onKey } from './arrowKeys';
 import './focus.css';
-import { onBlur, onFocus, onFocusOut, settle, stayHere } from './scopes';
+import { onBlur, onFocus, onFocusOut, onKeyAhead, settle, stayHere } from './scopes';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -14,6 +14,7 @@ function showByKeys(event: KeyboardEvent | PointerEvent) {
  * the one below gets it back. A control that needs an arrow key itself prevents the key's default.
  */
 export function steerFocus(signal?: AbortSignal) {
+  document.addEventListener('keydown', onKeyAhead, { capture: true, signal });
   document.addEventListener('keydown', onKey, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
   for (const event of ['keydown', 'pointerdown'] as const)
