@@ -51,7 +51,7 @@ export function Preview({ page, preview, bar, theme, options, start }: Props) {
       <main class={styles.page}>
         {track && <VideoSurface track={track} />}
         <header>
-          <MyOnlyIconButton icon={ChevronLeft} size={24} label="返回" onClick={() => page.close()} />
+          <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={() => page.close()} />
           <span class={styles.space} />
           {bar}
         </header>
