@@ -44,7 +44,9 @@ export default function CycleMeetListPage({ page }: { page: Page<'/CycleMeetList
       right={<MyOnlyIconButton icon={Ellipsis} label="更多" onClick={model.showMore} />}
     >
       <PullToRefresh onRefresh={model.meetings.reload}>
-        <HeaderTitle>{headerTitle(model.series.value)}</HeaderTitle>
+        <div class={styles.rule}>
+          <HeaderTitle>{headerTitle(model.series.value)}</HeaderTitle>
+        </div>
         <Paged list={model.meetings} empty={null}>
           <SectionList
             sections={model.months.value}
