@@ -80,6 +80,14 @@ test('five thousand sections draw a few; a remote control folds one and walks pa
   expect(focused()).toBe('组0-（3）');
 });
 
+test('a list that comes in from below the screen has all its rows', async () => {
+  Object.assign(root.style, { position: 'fixed', top: '3000px' });
+  show([numbered('甲', 3)]);
+  for (const next of [requestAnimationFrame, requestAnimationFrame, setTimeout])
+    await new Promise((done) => next(done));
+  expect(root.querySelectorAll('button').length).toBe(3);
+});
+
 test('what changes in one row draws that row alone', async () => {
   const muted = new Map(['甲', '乙', '丙'].map((name) => [name, signal(false)]));
   const drawn: string[] = [];

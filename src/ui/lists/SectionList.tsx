@@ -54,10 +54,11 @@ export function SectionList<T>(props: ListProps<T>) {
   /** How many sections have begun above that edge: their heads have left their places, if there is room to go. */
   const begun = useSignal(0);
 
+  /** What fits in whole may still be on its way into sight. */
   const top = () => {
     const element = list.current as HTMLElement;
-    const port = scrollerOf(element)?.getBoundingClientRect().top ?? 0;
-    return port - element.getBoundingClientRect().top;
+    const port = scrollerOf(element);
+    return port ? port.getBoundingClientRect().top - element.getBoundingClientRect().top : 0;
   };
   useEffect(() => {
     const measure = () => {
