@@ -53,6 +53,20 @@ test('what the host decides, everybody sees', async () => {
   expect((await pages(zhang)).pop()).toBe('/InMeeting');
 });
 
+test('who lets everybody in is told to wait, and still sees who waits when that was refused', async () => {
+  const li = await Person.signIn(app, 2);
+  const zhang = await app.enter(1);
+  await li.join('10000001');
+  await crowd(1, { waiting: 2 });
+  const path = `/cc/v1/conferences/${li.uuid}/transfer-room`;
+  await app.dev('reply', { path, delay: 1500, body: { result: 500, msg: '等待室繁忙' } });
+  await press(zhang, '准入');
+  await zhang.getByText('请求中...').waitFor();
+  await zhang.getByText(/等待室繁忙/).waitFor();
+  await press(zhang, '准入');
+  await expect.poll(() => control(zhang, '准入').count()).toBe(0);
+});
+
 test('an open sheet offers what its people may do by now, and goes when that is nothing', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');

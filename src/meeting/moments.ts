@@ -9,6 +9,8 @@ import type { Member } from './Member';
 export interface Moments {
   /** How something went, to be shown for a moment. */
   notice: { text: string; icon?: 'complete' | 'fail' };
+  /** Something was asked of the service: this is its answer. */
+  asked: Promise<unknown>;
   /** Somebody came. */
   memberJoined: Member;
   HostChangeEvent: Member;

@@ -133,7 +133,9 @@ export type Operations = {
 export function operationsOf(meeting: Meeting): Operations {
   const bound = Object.entries<Operation>(operations).map(([name, { send, quiet, failure }]) => {
     const run = async (...args: never[]) => {
-      const outcome = await send(meeting, ...args);
+      const asked = send(meeting, ...args);
+      meeting.events.emit('asked', asked);
+      const outcome = await asked;
       if (!outcome.ok) {
         meeting.tell(failure ? failure(outcome.error) : outcome.error.msg || '操作失败', 'fail');
       } else if (!quiet) meeting.tell('操作成功', 'complete');

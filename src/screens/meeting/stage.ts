@@ -8,6 +8,7 @@ import { meetingManager } from '../../meeting/MVMeetingManager';
 import { webSocketManager } from '../../meeting/push/WebSocketManager';
 import type { Over } from '../../meeting/stage';
 import { showAlert } from '../../ui/above/alerts';
+import { ifSlow } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 
 export { meetingManager };
@@ -29,6 +30,7 @@ effect(() => {
 effect(() => {
   const meeting = meetingManager.latest.value;
   meeting?.events.on('notice', ({ text, icon }) => void showNotice(text, icon), meeting.signal);
+  meeting?.events.on('asked', ifSlow, meeting.signal);
 });
 
 function show(meeting: Meeting | undefined) {

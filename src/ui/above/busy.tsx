@@ -1,3 +1,4 @@
+import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
@@ -39,6 +40,20 @@ export function showBusy(title = '请求中...', callOff = () => {}): () => void
     mine.signal,
   ).then((how) => how || mine.signal.aborted || callOff());
   return () => mine.abort();
+}
+
+/** So long nobody has to be told to wait, in milliseconds. */
+const PATIENCE = 600;
+
+/** Shows the busy indicator for what takes its time; until then people go on. */
+export async function ifSlow(work: Promise<unknown>) {
+  let done = () => {};
+  const stopWaiting = clock.after(PATIENCE, () => {
+    done = showBusy();
+  });
+  await work.catch(() => {});
+  stopWaiting();
+  done();
 }
 
 /** Shows the busy indicator while something is under way. */

@@ -4,6 +4,7 @@ import { once } from '../../../core/once';
 import type { Invitations } from '../../../meeting/Invitations';
 import { readClipboard } from '../../../platform/clipboard';
 import { playKeyTone } from '../../../platform/ring';
+import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
 import { showFailure } from '../../request';
 import { dialled, isMobile } from './mobile';
@@ -68,7 +69,7 @@ export class DialInviteViewModel {
     const usertel = this.inputValue.value;
     if (!usertel) return void showNotice('您还没有输入要邀请的手机号', 'fail');
     if (!isMobile(usertel)) return void showNotice('您输入的手机号格式不正确', 'warning');
-    const outcome = await this.invitations.invite5GVolte([{ username: usertel, usertel }]);
+    const outcome = await whileBusy(this.invitations.invite5GVolte([{ username: usertel, usertel }]));
     if (outcome.ok) this.invited();
     else showFailure(outcome.error);
   });

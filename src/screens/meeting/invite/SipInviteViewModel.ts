@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { atEnd } from '../../../core/lifetime';
 import { once } from '../../../core/once';
 import { type Invitations, RoomSystem } from '../../../meeting/Invitations';
+import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
 import { showFailure } from '../../request';
 
@@ -47,19 +48,21 @@ export class SipInviteViewModel {
       return;
     }
     this.warnText.value = '';
-    const outcome = await this.invitations.inviteInCome(code);
+    const outcome = await whileBusy(this.invitations.inviteInCome(code));
     if (outcome.ok) this.paired();
     else this.warnText.value = outcome.error.msg;
   });
 
   clickedCallIP = once(async () => {
-    const outcome = await this.invitations.inviteOutGoing(this.protocolType.value, this.address.value);
+    const outcome = await whileBusy(
+      this.invitations.inviteOutGoing(this.protocolType.value, this.address.value),
+    );
     if (outcome.ok) void showNotice('已呼叫', 'complete');
     else showFailure(outcome.error);
   });
 
   cancelCallIP = once(async () => {
-    const outcome = await this.invitations.cancelSipInvite();
+    const outcome = await whileBusy(this.invitations.cancelSipInvite());
     if (!outcome.ok) showFailure(outcome.error);
   });
 }

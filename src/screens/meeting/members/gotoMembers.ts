@@ -1,3 +1,4 @@
+import { once } from '../../../core/once';
 import type { InRoomController } from '../room/InRoomController';
 import { openPanel } from '../room/openPanel';
 
@@ -8,10 +9,11 @@ export function gotoWaitingRoom(room: InRoomController) {
   return gotoMember(room);
 }
 
-export function agreeAllWaitingRoom(room: InRoomController) {
-  room.cards.hideWaiting();
-  return room.meeting.operations.agreeAllWaitingRoom();
-}
+/** Whoever was not let in still waits, and the card still says so. */
+export const agreeAllWaitingRoom = once(async ({ cards, meeting }: InRoomController) => {
+  const waiting = meeting.waitingRoom.waitingMembers.value;
+  if ((await meeting.operations.agreeAllWaitingRoom()).ok) cards.hideWaiting(waiting);
+});
 
 export function gotoHand(room: InRoomController) {
   room.cards.hideHands();

@@ -1,4 +1,5 @@
 import { failureOf } from '../../../api/failures';
+import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { choose } from '../room/openPanel';
@@ -16,6 +17,6 @@ export function gotoEndMeet(room: InRoomController) {
 /** Ends the main meeting with all its groups. */
 async function end({ meeting }: InRoomController) {
   if (!meeting.selfMember.isHost) return showNotice('您无权结束会议', 'fail');
-  const outcome = await meeting.endMeeting();
+  const outcome = await whileBusy(meeting.endMeeting());
   if (!outcome.ok) await showNotice(failureOf('结束会议失败', outcome.error), 'fail');
 }

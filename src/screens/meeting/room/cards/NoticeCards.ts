@@ -104,8 +104,8 @@ export class NoticeCards {
     );
   }
 
-  hideWaiting() {
-    this.#seenWaiting.value = this.meeting.waitingRoom.waitingMembers.value;
+  hideWaiting(waiting = this.meeting.waitingRoom.waitingMembers.value) {
+    this.#seenWaiting.value = waiting;
   }
 
   hideHands() {
