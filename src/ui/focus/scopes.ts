@@ -36,7 +36,9 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
   if (wanted && !before) return wanted;
   if (!isTv.value && !byKey) return scope;
   if (before) return nearestTo(before.box, controls) ?? scope;
-  return controls.find((control) => !control.closest('header, nav, [role=log]')) ?? controls[0] ?? scope;
+  const inside = controls.find((control) => !control.closest('header, nav, [role=log]'));
+  const tab = controls.find((control) => control.matches('[role=tab]'));
+  return inside ?? tab ?? controls[0] ?? scope;
 }
 
 /** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */

@@ -21,7 +21,7 @@ export function SectionHead({ title, count, action, height, isStuck, isFolded, o
       {count}
     </>
   );
-  const look = `${styles.texts} ${count ? styles.counted : ''}`;
+  const look = `${styles.texts} ${count ? styles.counted : styles.plain}`;
   return (
     <header class={styles.head} style={{ height: `calc(${height} * var(--dh))` }}>
       {onFold ? (

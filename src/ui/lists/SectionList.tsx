@@ -19,6 +19,8 @@ export interface ListProps<T> {
   /** All rows are this high, in `dh`. */
   rowHeight: number;
   headerHeight?: number;
+  /** Where the lines between rows begin, in `dw`: below their texts. */
+  lineFrom?: number;
   /** Heads open and close their sections. */
   canFold?: boolean;
   /** The titles as a bar of letters at the right edge. */
@@ -36,7 +38,7 @@ const Gap = ({ height }: { height: number }) =>
 
 /** A list in what scrolls around it, drawn only where it is in sight. Sections have heads that stay at the top. */
 export function SectionList<T>(props: ListProps<T>) {
-  const { sections, keyOf, row, rowHeight, headerHeight = 33, canFold, hasIndexBar } = props;
+  const { sections, keyOf, row, rowHeight, headerHeight = 33, lineFrom = 16, canFold, hasIndexBar } = props;
   const list = useRef<HTMLDivElement>(null);
   const rowPixels = rowHeight * units.value.dh;
   const headPixels = headerHeight * units.value.dh;
@@ -116,7 +118,7 @@ export function SectionList<T>(props: ListProps<T>) {
     <div
       ref={list}
       class={`${styles.list} ${hasIndexBar ? styles.indexed : ''}`}
-      style={{ '--head': `${headPixels}px` }}
+      style={{ '--head': `${headPixels}px`, '--row-line': `${lineFrom * units.value.dw}px` }}
       onKeyDown={hasIndexBar ? crossOver : undefined}
     >
       {hasIndexBar && (

@@ -6,19 +6,21 @@ interface Props {
   onSelect: (index: number) => void;
 }
 
-/** Equally wide tabs, as wide as there is room; the chosen one does nothing when pressed. */
+/** A strip of equally wide tabs below a title bar without a line; the chosen one does nothing when pressed. */
 export const SegmentBar = ({ items, selectedIndex, onSelect }: Props) => (
-  <div class={styles.bar} role="tablist">
-    {items.map((item, index) => (
-      <button
-        key={index}
-        type="button"
-        role="tab"
-        aria-selected={index === selectedIndex}
-        onClick={() => index !== selectedIndex && onSelect(index)}
-      >
-        {item}
-      </button>
-    ))}
-  </div>
+  <nav class={styles.strip}>
+    <div class={styles.bar} role="tablist">
+      {items.map((item, index) => (
+        <button
+          key={index}
+          type="button"
+          role="tab"
+          aria-selected={index === selectedIndex}
+          onClick={() => index !== selectedIndex && onSelect(index)}
+        >
+          {item}
+        </button>
+      ))}
+    </div>
+  </nav>
 );

@@ -19,15 +19,13 @@ function MeetingChatPage({ page, meeting }: { page: Page<'/MeetingChat'>; meetin
   return (
     <ChatFrame hiddenLine={model.haveSwitch.value} right={<NoticeBell />}>
       {model.haveSwitch.value && (
-        <div class={styles.tabs}>
-          <SegmentBar
-            items={['聊天', '等待室']}
-            selectedIndex={index}
-            onSelect={(selected) => {
-              model.switchIndex.value = selected;
-            }}
-          />
-        </div>
+        <SegmentBar
+          items={['聊天', '等待室']}
+          selectedIndex={index}
+          onSelect={(selected) => {
+            model.switchIndex.value = selected;
+          }}
+        />
       )}
       <MessageList key={index} messages={model.messages.value} self={meeting.selfMember.memid} />
       {hasInput ? (

@@ -10,12 +10,12 @@ import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { SegmentBar } from '../../../ui/small/SegmentBar';
 import { inMeeting } from '../inMeeting';
 import { MemberListFrame } from '../members/MemberListFrame';
-import { AnyMemberCell, MEMBER_ROW } from '../members/MemberRows';
+import { AnyMemberCell, MEMBER_ROWS } from '../members/MemberRows';
 import { BARS } from './GroupBottom';
 import { MeetingGroupCell } from './MeetingGroupCell';
 import { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
-const list = { keyOf: ({ memid }: Member) => memid, rowHeight: MEMBER_ROW };
+const list = { ...MEMBER_ROWS, keyOf: ({ memid }: Member) => memid };
 
 interface RowProps {
   model: MeetingGroupViewModel;

@@ -8,7 +8,8 @@ import styles from './ContactRows.module.css';
 import type { ContactSelectViewModel } from './ContactSelectViewModel';
 import type { ContactSelectModel } from './contactSections';
 
-export const CONTACT_ROW = 60;
+/** What a list is told of these rows. */
+export const CONTACT_ROWS = { rowHeight: 60, lineFrom: 50 };
 
 interface Props {
   model: ContactSelectViewModel;

@@ -10,12 +10,12 @@ import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { request } from '../../request';
 import { inMeeting } from '../inMeeting';
-import { CONTACT_ROW, ContactMultipleSelectCell, ContactSingleSelectCell } from './ContactRows';
+import { CONTACT_ROWS, ContactMultipleSelectCell, ContactSingleSelectCell } from './ContactRows';
 import styles from './ContactSelectPage.module.css';
 import { ContactSelectViewModel } from './ContactSelectViewModel';
 import type { ContactSelectModel } from './contactSections';
 
-const list = { keyOf: ({ id }: ContactSelectModel) => id, rowHeight: CONTACT_ROW };
+const list = { ...CONTACT_ROWS, keyOf: ({ id }: ContactSelectModel) => id };
 
 function search(model: ContactSelectViewModel, row: FrameProps['row']) {
   searchMembers({

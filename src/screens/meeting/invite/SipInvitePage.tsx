@@ -109,9 +109,7 @@ export default inMeeting<'/SipInvite'>(({ page, meeting }) => {
       showDivider={false}
       class={styles.page}
     >
-      <div class={styles.tabs}>
-        <SegmentBar items={['呼入', '呼出']} selectedIndex={model.tabIndex.value} onSelect={model.choose} />
-      </div>
+      <SegmentBar items={['呼入', '呼出']} selectedIndex={model.tabIndex.value} onSelect={model.choose} />
       {model.tabIndex.value ? <CallOut model={model} /> : <DialIn model={model} meeting={meeting} />}
     </Panel>
   );

@@ -13,11 +13,13 @@ import { InviteHost } from '../groups/InviteHost';
 import { inMeeting } from '../inMeeting';
 import { keyOf, type Listed, MeetingMemberViewModel } from './MeetingMemberViewModel';
 import { MemberListFrame } from './MemberListFrame';
-import { AnyMemberCell, InviteMemberCell, MEMBER_ROW, RaiseMemberCell, WaitMemberCell } from './MemberRows';
+import { AnyMemberCell, InviteMemberCell, MEMBER_ROWS, RaiseMemberCell, WaitMemberCell } from './MemberRows';
 
 interface Props {
   model: MeetingMemberViewModel;
 }
+
+const list = { ...MEMBER_ROWS, keyOf };
 
 /** A remote control pins rows, it doesn't drag them. */
 const drawRow = (model: MeetingMemberViewModel) => (one: Listed) => {
@@ -45,9 +47,7 @@ const drawRow = (model: MeetingMemberViewModel) => (one: Listed) => {
 
 function Everybody({ model }: Props) {
   const row = useMemo(() => drawRow(model), [model]);
-  return (
-    <SectionList sections={model.sections.value} keyOf={keyOf} rowHeight={MEMBER_ROW} row={row} canFold />
-  );
+  return <SectionList {...list} sections={model.sections.value} row={row} canFold />;
 }
 
 function RaisedHands({ model }: Props) {
@@ -57,7 +57,7 @@ function RaisedHands({ model }: Props) {
     [model],
   );
   if (!items.length) return <EmptyView icon={Hand} text="暂无参会人举手✋" />;
-  return <SectionList sections={[{ items }]} keyOf={keyOf} rowHeight={MEMBER_ROW} row={row} />;
+  return <SectionList {...list} sections={[{ items }]} row={row} />;
 }
 
 function Tabs({ model }: Props) {
@@ -94,12 +94,11 @@ const BARS = {
 function search(model: MeetingMemberViewModel) {
   const { members } = model.meeting;
   const page = searchMembers({
+    ...list,
     title: '参会人',
     text: model.searchText,
     sections: model.inside,
     nameOf: ({ username }) => username,
-    keyOf,
-    rowHeight: MEMBER_ROW,
     row: (one, mark) => <AnyMemberCell member={one} members={members} mark={mark} onPress={press} />,
   });
   const press = (member: Member) => {

@@ -11,7 +11,7 @@ interface Props {
 /** A list of members that scrolls, tabs above it, and a bar for what concerns all of them. */
 export const MemberListFrame = ({ tabs, bar, children }: Props) => (
   <div class={styles.frame}>
-    {tabs && <nav class={styles.tabs}>{tabs}</nav>}
+    {tabs}
     <div class={styles.list}>{children}</div>
     {bar && <footer class={styles.bar}>{bar}</footer>}
   </div>

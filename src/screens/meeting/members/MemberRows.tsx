@@ -24,8 +24,8 @@ import { DeviceAvatar, LeaderAvatar, MemberAvatar } from './MemberAvatar';
 import styles from './MemberRows.module.css';
 import { nameSuffix } from './nameSuffix';
 
-/** All rows are this high, in `dh`. */
-export const MEMBER_ROW = 60;
+/** What a list is told of these rows. */
+export const MEMBER_ROWS = { rowHeight: 60, lineFrom: 76 };
 
 interface SignProps {
   icon: IconNode;
@@ -103,7 +103,7 @@ export const MeetingMemberCell = (row: InMeeting) => {
 
 /** Somebody who takes part by phone. */
 const PhoneMemberCell = (row: InMeeting) => (
-  <Listed {...row} avatar={<DeviceAvatar icon={Smartphone} />}>
+  <Listed {...row} avatar={<MemberAvatar member={row.member} />}>
     {row.member.isTop && <Sign icon={Pin} label="已置顶" />}
     <Sign icon={Phone} label="电话" />
   </Listed>

@@ -8,6 +8,7 @@ import { showNotice } from '../../../ui/above/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { HeaderTitle } from '../../../ui/small/HeaderTitle';
 import { Icon } from '../../../ui/small/Icon';
 import { toggle } from '../../preferences/commonRows';
 import { fromHost, toHost } from './galleryLayout';
@@ -44,7 +45,7 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
       actions={<MyOnlyTextButton onClick={clickedCommit}>确定</MyOnlyTextButton>}
     >
-      <h2 class={styles.caption}>画廊模式</h2>
+      <HeaderTitle>画廊模式</HeaderTitle>
       <div class={styles.layouts}>
         {LAYOUTS.map(({ value, title }) => (
           <button

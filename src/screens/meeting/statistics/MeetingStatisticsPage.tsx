@@ -86,9 +86,7 @@ export default inMeeting<'/MeetingStatisticsContent'>(({ page, meeting }) => {
       showDivider={false}
       leading={<MyOnlyIconButton icon={ChevronDown} size={24} label="关闭" onClick={() => page.close()} />}
     >
-      <div class={styles.tabs}>
-        <SegmentBar items={TABS} selectedIndex={model.selected.value} onSelect={model.changeSwitchIndex} />
-      </div>
+      <SegmentBar items={TABS} selectedIndex={model.selected.value} onSelect={model.changeSwitchIndex} />
       {kind ? (
         <div key={kind}>
           <Figures model={model} title="接收" stream={`${kind}_input`} />
