@@ -23,16 +23,11 @@ interface UsageProps {
 }
 
 const Usage = ({ title, text, share }: UsageProps) => (
-  <section class={styles.usage}>
-    <h2>{title}</h2>
-    <p>
-      {AppConfig.title}
-      <span class={styles.value}>{text}</span>
-    </p>
+  <RowSection title={title} rows={[{ title: AppConfig.title, rightTitle: text }]}>
     <div class={styles.bar} aria-hidden="true">
       <div style={{ width: `${share * 100}%` }} />
     </div>
-  </section>
+  </RowSection>
 );
 
 interface Props {
