@@ -27,6 +27,8 @@ export class InRoomController {
   readonly #leftShare = signal(0);
 
   readonly toolBarsShown = signal(true);
+  /** How much was asked of the media that is not answered yet: the button of each shows that. */
+  readonly underWay = { mic: signal(0), camera: signal(0), share: signal(0) };
   readonly smallViewPosition = signal({ x: 1, y: 1 });
   readonly gallery: GalleryPages;
   readonly cards: NoticeCards;
@@ -95,14 +97,25 @@ export class InRoomController {
   };
 
   /** `isCompulsion`: the host has asked for it. */
+  async whileUnderWay<T>(what: keyof InRoomController['underWay'], work: Promise<T>): Promise<T> {
+    this.underWay[what].value++;
+    try {
+      return await work;
+    } finally {
+      this.underWay[what].value--;
+    }
+  }
+
   changeMic = async (open: boolean, isCompulsion = false) => {
-    if (open !== this.meeting.own.isOpenMic.value)
-      tellFailure(await this.meeting.own.controlMyMic(open, isCompulsion));
+    const { own } = this.meeting;
+    if (open !== own.isOpenMic.value)
+      tellFailure(await this.whileUnderWay('mic', own.controlMyMic(open, isCompulsion)));
   };
 
   changeCamera = async (open: boolean, isCompulsion = false) => {
-    if (open !== this.meeting.own.isOpenCamera.value)
-      tellFailure(await this.meeting.own.controlMyVideo(open, isCompulsion));
+    const { own } = this.meeting;
+    if (open !== own.isOpenCamera.value)
+      tellFailure(await this.whileUnderWay('camera', own.controlMyVideo(open, isCompulsion)));
   };
 
   switchCamera = async () => tellFailure(await this.meeting.own.switchMyCamera());

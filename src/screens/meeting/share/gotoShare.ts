@@ -40,7 +40,8 @@ function gotoShareAlert(room: InRoomController) {
 async function startShare(room: InRoomController) {
   const chosen = await openPanel(room, '/MeetingShartStart');
   if (chosen?.type === 'shareScreen' && mayShare(room)) {
-    await room.meeting.share.startScreenSharing(() => mayTakeOver(room.life));
+    const starting = room.meeting.share.startScreenSharing(() => mayTakeOver(room.life));
+    await room.whileUnderWay('share', starting);
   }
   if (chosen?.type === 'shareWhiteboard' && mayShare(room)) await shareWhiteboard(room);
 }

@@ -18,6 +18,7 @@ function Count({ members }: Pick<Meeting, 'members'>) {
 
 export function MeetingBottomToolBar({ room }: Props) {
   const { own, share, members, groups } = room.meeting;
+  const { underWay } = room;
   const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
   const isSharing = share.shareState.value.startsWith('local');
   const callsToGroups = room.isDiscussing.value || (room.selfIsHost.value && !groups.isMainMeeting.value);
@@ -28,6 +29,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         label="麦克风"
         class={mic ? undefined : styles.off}
         aria-pressed={mic}
+        aria-busy={underWay.mic.value > 0}
         onClick={room.press(() => room.changeMic(!mic))}
       />
       <MyOnlyIconButton
@@ -35,6 +37,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         label="摄像头"
         class={camera ? undefined : styles.off}
         aria-pressed={camera}
+        aria-busy={underWay.camera.value > 0}
         onClick={room.press(() => room.changeCamera(!camera))}
       />
       <MyOnlyIconButton
@@ -42,6 +45,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         label="共享"
         class={isSharing ? styles.sharing : undefined}
         aria-pressed={isSharing}
+        aria-busy={underWay.share.value > 0}
         onClick={room.press(() => gotoShare(room))}
       />
       <span class={styles.members}>
