@@ -64,9 +64,12 @@ async function whileShown<T>(show: (owner: AbortSignal) => Promise<T>): Promise<
   return answer;
 }
 
+const ENDED = '会议不存在或已结束';
+
 async function sayThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
-  const title = `会议不存在或已结束,${failureText(error)}`;
+  const why = failureText(error);
+  const title = why.includes(ENDED) ? why : `${ENDED},${why}`;
   await whileShown((owner) => showAlert({ title, confirm: '确定' }, owner));
 }
 

@@ -2,7 +2,7 @@ import { CloudOff } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { PagedList } from '../../core/PagedList';
-import { LoadingDialog } from '../above/busy';
+import { Waiting } from '../above/Waiting';
 import { MyOnlyTextButton } from '../small/buttons';
 import { Spinner } from '../small/Spinner';
 import { EmptyView } from './EmptyView';
@@ -39,7 +39,7 @@ export function Paged({
   list,
   empty,
   isEmpty = !list.rows.value.length,
-  waiting = '加载中...',
+  waiting,
   end = '已没有更多数据',
   children,
 }: Props) {
@@ -55,12 +55,7 @@ export function Paged({
         onPressed={list.nextPage}
       />
     );
-  if (isEmpty)
-    return (
-      <div class={styles.waiting}>
-        <LoadingDialog title={waiting} />
-      </div>
-    );
+  if (isEmpty) return <Waiting title={waiting} />;
   return (
     <>
       {children}

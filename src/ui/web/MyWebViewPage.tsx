@@ -1,4 +1,6 @@
+import { useSignal } from '@preact/signals';
 import { navigation } from '../../core/navigation';
+import { Waiting } from '../above/Waiting';
 import { TitledPage } from '../pages/TitledPage';
 import styles from './MyWebViewPage.module.css';
 
@@ -19,18 +21,25 @@ function webAddress(address: string): string | undefined {
 export function openWebPage(address: string, title: string) {
   const src = webAddress(address);
   if (!src) return;
-  navigation.show('/web', () => (
-    <TitledPage title={title}>
-      <iframe
-        class={styles.frame}
-        src={src}
-        title={title || '网页'}
-        sandbox="allow-scripts allow-popups"
-        referrerpolicy="no-referrer"
-        tabIndex={-1}
-      />
-    </TitledPage>
-  ));
+  navigation.show('/web', () => {
+    const hasCome = useSignal(false);
+    return (
+      <TitledPage title={title}>
+        {!hasCome.value && <Waiting />}
+        <iframe
+          class={styles.frame}
+          src={src}
+          title={title || '网页'}
+          sandbox="allow-scripts allow-popups"
+          referrerpolicy="no-referrer"
+          tabIndex={-1}
+          onLoad={() => {
+            hasCome.value = true;
+          }}
+        />
+      </TitledPage>
+    );
+  });
 }
 
 /** Opens a link that somebody wrote, outside the application. */
