@@ -136,9 +136,13 @@ test('one share takes over from the other, if the person wants it', async () => 
 
   expect(await guest.share.startScreenSharing(async () => false)).toBe(false);
   expect(confirm).not.toHaveBeenCalled();
+  const told: string[] = [];
+  for (const { events } of [host, guest]) events.on('notice', ({ text }) => told.push(text));
   expect(await guest.share.startScreenSharing(confirm)).toBe(true);
   await patiently(() => expect(host.share.sharePeer.value?.username).toBe('李四'));
   await guest.share.stopSharing();
+  /** Who has ended it knows. */
+  expect(told).toEqual(['共享已结束']);
   await patiently(() =>
     expect([host, guest].map(({ share }) => share.shareState.value)).toEqual(['none', 'none']),
   );

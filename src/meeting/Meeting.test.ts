@@ -173,7 +173,7 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   await somebodyAt('inMeeting');
   meeting.members.add([{ memid: 'A' }]);
   meeting.changeSettings({ share_priviledge_type: 3 });
-  const stop = vi.spyOn(meeting.share, 'stopSharing').mockResolvedValue();
+  const stop = vi.spyOn(meeting.share, 'endByOthers');
   const message = (mem_seq: number, event: string, share_status: number) => ({
     event,
     mem_seq,

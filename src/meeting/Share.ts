@@ -59,11 +59,18 @@ export class Share {
     await this.#own.stopShare();
   }
 
+  /** Somebody else has ended the own share, which the person has to hear. */
+  endByOthers() {
+    if (!this.shareState.value.startsWith('local')) return;
+    void this.stopSharing();
+    this.meeting.tell('共享已结束');
+  }
+
   /** These have started: who may be taken over gives way if another of them still shares. */
   giveWay(memids: readonly string[]) {
     const { share_priviledge_type = 0 } = this.meeting.settings.value;
     const isShared = this.#others.value.some(({ memid }) => memids.includes(memid));
-    if (isShared && share_priviledge_type >= SharePrivilege.hostTakesOver) void this.stopSharing();
+    if (isShared && share_priviledge_type >= SharePrivilege.hostTakesOver) this.endByOthers();
   }
 
   /** Lets the viewers of the own share draw on it, or not. */

@@ -166,7 +166,7 @@ const unnumbered: Record<string, Handler> = {
   'require.off_video': ({ own }) => own.onHostRequireOffVideo(),
   'request.open_video': ({ own }) => own.onHostRequestOpenVideo(),
   'require.kickout': (meeting) => meeting.hostKickOutMeeting(),
-  'require.stop_share': ({ share }) => void share.stopSharing(),
+  'require.stop_share': ({ share }) => share.endByOthers(),
   'require.join_meeting': (meeting, payload) => meeting.hostRequireJoinMeeting(payload),
   'require.join_waiting_room': (meeting, payload) => meeting.hostRequireJoinWaitingRoom(payload),
   'tel_invite.fail': ({ invitations }, { called, fail_reason = '' }) =>
