@@ -45,6 +45,7 @@ test('a meeting is planned, copied, changed and cancelled, and the calendar of t
 
   await press(page, '更多');
   await press(page, '删除');
+  await page.route('**/cc/v1/reserve/list?*', () => {}); // gone before the new list is there
   await press(page, '删除');
   await onPage(page, '/bottomTabbar');
   await expect.poll(() => row('方案评审').count()).toBe(0);
@@ -136,7 +137,7 @@ test('a remote control plans a meeting', async () => {
   await choose('ArrowRight', '预定会议');
   await onPage(page, '/CreatOrderMeeting');
   await choose('ArrowDown', '时长30分钟');
-  await page.getByRole('spinbutton').first().waitFor();
+  await page.locator('[role=spinbutton]:focus').waitFor();
   await keys(page, 'ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter');
   await page.getByText('1小时30分钟').waitFor();
   await choose('ArrowUp', '会议主题');

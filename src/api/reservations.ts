@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { toWire } from '../core/dates';
 import { userDefault } from '../core/UserDefault';
 import { accountId } from './meetingDefaults';
@@ -48,6 +49,17 @@ export const httpDeleteOrderMeeting = operation(
       cycle_id: cycle_id || undefined,
     }),
 );
+
+/** The meetings and series that were cancelled here, by their ids. */
+const cancelled = signal<ReadonlySet<string>>(new Set());
+
+export const markCancelled = (id = '') => {
+  cancelled.value = new Set([...cancelled.value, id]);
+};
+
+/** A list that came before a meeting was cancelled shows it no more. */
+export const isPlanned = ({ reserve_id, cycle_id }: OrderModel) =>
+  ![reserve_id, cycle_id].some((id) => id && cancelled.value.has(id));
 
 /** A reservation as the scheduling page begins with it. */
 export const newReservation = (): OrderModel => ({

@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
-import { httpGetOrderMeetList, httpGetRunningMeeting } from '../../api/reservations';
+import { httpGetOrderMeetList, httpGetRunningMeeting, isPlanned } from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { atEnd, ifWanted, whenever } from '../../core/lifetime';
@@ -25,7 +25,7 @@ export class MeetingHomeViewModel {
     rowsOf: ({ data }) => data?.flatMap(({ list = [] }) => list),
     keyOf: ({ reserve_id, uuid }) => reserve_id || uuid,
   });
-  readonly orderDateList = computed(() => byDay(this.orders.rows.value));
+  readonly orderDateList = computed(() => byDay(this.orders.rows.value.filter(isPlanned)));
   readonly isShowPrompt = signal(true);
 
   constructor(private readonly life: AbortSignal) {}

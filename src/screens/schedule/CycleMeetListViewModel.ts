@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals';
 import { ruleText } from '../../api/records/recurrence';
 import type { OrderModel } from '../../api/records/reservation';
-import { httpGetCycleMeetList } from '../../api/reservations';
+import { httpGetCycleMeetList, isPlanned } from '../../api/reservations';
 import { formatToNormal4, fromWire } from '../../core/dates';
 import { atEnd, whenever } from '../../core/lifetime';
 import { navigation, type Page } from '../../core/navigation';
@@ -45,7 +45,7 @@ export class CycleMeetListViewModel {
     rowsOf: (orders) => orders,
     keyOf: ({ reserve_id }) => reserve_id,
   });
-  readonly months = computed(() => byMonth(this.meetings.rows.value));
+  readonly months = computed(() => byMonth(this.meetings.rows.value.filter(isPlanned)));
   /** As its next meeting tells it now. */
   readonly series = computed((): OrderModel => ({ ...this.page.args, ...this.meetings.rows.value[0] }));
 

@@ -1,5 +1,5 @@
 import type { OrderModel } from '../../api/records/reservation';
-import { httpDeleteOrderMeeting } from '../../api/reservations';
+import { httpDeleteOrderMeeting, markCancelled } from '../../api/reservations';
 import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/above/Alert';
 import { showAlert } from '../../ui/above/alerts';
@@ -10,8 +10,10 @@ import { showNotice } from '../../ui/above/notice';
 async function deleteOrder({ reserve_id = '', cycle_id }: OrderModel, isSeries: boolean): Promise<boolean> {
   const which = { reserve_id, cycle_id: isSeries ? cycle_id : undefined };
   const reply = await whileBusy(httpDeleteOrderMeeting(which));
-  if (reply.ok) void removeFromCalendar(reserve_id);
-  else void showNotice(`删除失败，${reply.error.msg},${reply.error.result}`, 'fail');
+  if (reply.ok) {
+    markCancelled(isSeries ? cycle_id : reserve_id);
+    void removeFromCalendar(reserve_id);
+  } else void showNotice(`删除失败，${reply.error.msg},${reply.error.result}`, 'fail');
   return reply.ok;
 }
 
