@@ -27,6 +27,14 @@ export function edit(field: HTMLElement) {
   field.addEventListener('blur', () => (edited = undefined), { once: true });
 }
 
+/** The on-screen keyboard goes with the Enter that ends a line; on a TV the field keeps the focus. */
+function endTyping(field: HTMLElement) {
+  if (field !== document.activeElement) return;
+  if (!isTv.value && !matchMedia('(pointer: coarse)').matches) return;
+  field.blur();
+  if (isTv.value) focusOn(field);
+}
+
 /** Scrolls by half of what is in sight, and answers whether that was not yet all. */
 function scroll(scroller: Element, direction: Direction): boolean {
   const { clientWidth, clientHeight, scrollLeft, scrollTop } = scroller;
@@ -133,6 +141,8 @@ function pressEnter(event: KeyboardEvent) {
   } else if (control.matches(PRESSED_HERE)) {
     event.preventDefault();
     control.click();
+  } else if (control.matches(TEXT) && !control.matches(MANY_LINES)) {
+    clock.after(0, () => endTyping(control));
   }
 }
 

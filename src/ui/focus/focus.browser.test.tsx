@@ -190,12 +190,14 @@ test('a text field lets the arrow keys go', async () => {
   await expect.poll(focused).toBe('入会');
 });
 
-test('Enter opens the keyboard of a text field, however often that was given the focus', async () => {
+test('Enter opens the keyboard of a text field, however often that was given the focus, and closes it', async () => {
   show(<input placeholder="验证码" data-autofocus />);
   const field = document.activeElement as HTMLInputElement;
   expect(field.inputMode).toBe('none');
   await press('{Tab}{Enter}');
   expect([focused(), field.inputMode]).toEqual(['验证码', '']);
+  await press('1{Enter}');
+  await expect.poll(() => [focused(), field.inputMode]).toEqual(['验证码', 'none']);
 });
 
 test('a long text is read before the button below it', async () => {
