@@ -3,6 +3,7 @@ import { useCallback, useState } from 'preact/hooks';
 import { formatToTime1 } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { application } from '../../host/channels';
+import { whileBusy } from '../../ui/above/busy';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { InfoRow } from '../../ui/lists/InfoRow';
 import { Paged } from '../../ui/lists/Paged';
@@ -73,7 +74,11 @@ export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMe
           {meeting ? (
             <MyOnlyIconButton icon={Download} label="导出" disabled={isEmpty} onClick={model.exportFile} />
           ) : (
-            <MyOnlyIconButton icon={RefreshCw} label="刷新" onClick={refresh} />
+            <MyOnlyIconButton
+              icon={RefreshCw}
+              label="刷新"
+              onClick={() => void whileBusy(refresh(), '加载中...')}
+            />
           )}
           <SortButton order={order} disabled={isEmpty} />
         </>
