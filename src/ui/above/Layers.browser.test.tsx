@@ -1,5 +1,6 @@
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { TestTime } from '../../core/TestTime';
@@ -84,4 +85,16 @@ test('a sheet goes with the page that opened it', async () => {
   expect(await text()).toBe('更换头像拍照取消');
   page.close();
   expect(await text()).toBe('');
+});
+
+test('a double tap opens a sheet, and one beside it closes it', async () => {
+  const open = document.createElement('button');
+  open.textContent = '更多';
+  open.onclick = () => void showActionSheet('选择操作', []);
+  root.before(open);
+  await userEvent.dblClick(open);
+  expect(await text()).toBe('选择操作取消');
+  await userEvent.click(root.querySelector('[role=dialog]') as Element, { position: { x: 5, y: 5 } });
+  expect(await text()).toBe('');
+  open.remove();
 });

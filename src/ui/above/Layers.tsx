@@ -48,6 +48,10 @@ export function openLayer<T>(
   });
 }
 
+/** A tap beside a layer; one that follows at once was meant for the button that has opened it. */
+export const isBeside = ({ target, currentTarget, detail }: MouseEvent) =>
+  target === currentTarget && detail < 2;
+
 /** What belongs to the page on top closes with it. */
 export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
 

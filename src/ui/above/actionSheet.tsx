@@ -2,7 +2,7 @@ import { Check } from 'lucide';
 import { Scope } from '../focus/Scope';
 import { Icon } from '../small/Icon';
 import styles from './actionSheet.module.css';
-import { openLayer, pageOnTop } from './Layers';
+import { isBeside, openLayer, pageOnTop } from './Layers';
 
 export interface Action {
   title: string;
@@ -26,7 +26,7 @@ export async function showActionSheet(
         role="dialog"
         aria-modal
         aria-label={title || '操作'}
-        onClick={(event) => event.target === event.currentTarget && close()}
+        onClick={(event) => isBeside(event) && close()}
       >
         <div class={styles.sheet}>
           <div class={styles.card}>
