@@ -87,14 +87,17 @@ test('a sheet goes with the page that opened it', async () => {
   expect(await text()).toBe('');
 });
 
-test('a double tap opens a sheet, and one beside it closes it', async () => {
-  const open = document.createElement('button');
-  open.textContent = '更多';
-  open.onclick = () => void showActionSheet('选择操作', []);
-  root.before(open);
-  await userEvent.dblClick(open);
-  expect(await text()).toBe('选择操作取消');
-  await userEvent.click(root.querySelector('[role=dialog]') as Element, { position: { x: 5, y: 5 } });
+test.each([
+  ['a sheet', () => void showActionSheet('选择操作', []), '选择操作取消'],
+  ['the busy indicator', () => void showBusy('发布中...'), '发布中...'],
+])('a double tap leaves %s open, and one more beside it closes it', async (_, show, shown) => {
+  const button = document.createElement('button');
+  button.textContent = '更多';
+  button.onclick = show;
+  root.before(button);
+  await userEvent.dblClick(button);
+  expect(await text()).toBe(shown);
+  await userEvent.click(root.querySelector('[role=dialog]') as Element, { position: { x: 5, y: 300 } });
   expect(await text()).toBe('');
-  open.remove();
+  button.remove();
 });

@@ -4,7 +4,7 @@ import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
 import box from './box.module.css';
 import styles from './busy.module.css';
-import { openLayer } from './Layers';
+import { isMeant, openLayer } from './Layers';
 
 let shown: AbortController | undefined;
 // nobody hears any more of what it was shown for
@@ -32,7 +32,7 @@ export function showBusy(title = '请求中...', callOff = () => {}): () => void
         role="dialog"
         aria-busy
         aria-label={title}
-        onClick={() => close('touched')}
+        onClick={(event) => isMeant(event) && close('touched')}
       >
         <LoadingDialog title={title} />
       </Scope>
