@@ -7,6 +7,8 @@ const FAST = 600;
 /** What somebody is writing. It goes only to whom the person meant, and comes back when it could not be sent. */
 export class Draft {
   readonly text = signal('');
+  /** So many messages have not been answered yet. */
+  readonly underWay = signal(0);
   /** Those whose names were seen while it was written. */
   readonly #receivers = new Set<string>();
   #pressedAt = Number.NEGATIVE_INFINITY;
@@ -41,7 +43,10 @@ export class Draft {
     const text = this.text.value;
     this.text.value = '';
     this.#receivers.clear();
-    if (await post(text)) return;
+    this.underWay.value++;
+    const isSent = await post(text);
+    this.underWay.value--;
+    if (isSent) return;
     this.text.value = [text, this.text.value].filter(Boolean).join('\n');
     this.writtenFor(receiver);
   }

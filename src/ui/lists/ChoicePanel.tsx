@@ -77,7 +77,13 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
         {name}
       </CheckBox>
     ) : (
-      <button type="button" class={styles.option} aria-pressed={isChosen} onClick={() => pick(option)}>
+      <button
+        type="button"
+        class={styles.option}
+        aria-pressed={isChosen}
+        data-autofocus={isChosen ? '' : undefined}
+        onClick={() => pick(option)}
+      >
         {name}
         {isChosen && <Icon icon={Check} />}
       </button>

@@ -4,6 +4,7 @@ import { showNotice } from '../../../ui/above/notice';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { Icon } from '../../../ui/small/Icon';
+import { Spinner } from '../../../ui/small/Spinner';
 import styles from './ChatInputBar.module.css';
 
 /** To whom the next words go. */
@@ -53,6 +54,11 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
             maxLines={5}
             onSubmit={sendsByKey ? press : undefined}
           />
+          {draft.underWay.value > 0 && (
+            <span class={styles.sending} role="status" aria-label="发送中">
+              <Spinner />
+            </span>
+          )}
         </div>
         <MyOnlyIconButton
           icon={SendHorizontal}
