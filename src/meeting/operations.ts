@@ -14,6 +14,8 @@ interface Operation {
   send(meeting: Meeting, ...args: never[]): Promise<Outcome<unknown>>;
   /** Nothing is told when it worked: everybody sees it. */
   quiet?: boolean;
+  /** Whoever asks shows by themselves that they wait, as a switch does. */
+  isShown?: boolean;
   /** What is told when it failed, in place of the service's own words. */
   failure?(error: HttpErrorModel): string;
 }
@@ -114,6 +116,7 @@ const operations = {
   },
   updateMeetingSetting: {
     send: ({ at }: Meeting, settings: Settings) => httpUpdateMeetingSet({ ...at, settings }),
+    isShown: true,
   },
   cloudRecordStart: record(CloudRecord.start),
   cloudRecordPause: record(CloudRecord.pause),
@@ -131,10 +134,10 @@ export type Operations = {
 };
 
 export function operationsOf(meeting: Meeting): Operations {
-  const bound = Object.entries<Operation>(operations).map(([name, { send, quiet, failure }]) => {
+  const bound = Object.entries<Operation>(operations).map(([name, { send, quiet, isShown, failure }]) => {
     const run = async (...args: never[]) => {
       const asked = send(meeting, ...args);
-      meeting.events.emit('asked', asked);
+      if (!isShown) meeting.events.emit('asked', asked);
       const outcome = await asked;
       if (!outcome.ok) {
         meeting.tell(failure ? failure(outcome.error) : outcome.error.msg || '操作失败', 'fail');

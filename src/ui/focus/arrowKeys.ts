@@ -95,7 +95,8 @@ export function moveFocus(direction: Direction) {
   if (from === scope || !scope.contains(from)) return enter(scope, true);
   const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
   const go = (next: HTMLElement) => focusOn(axis === 'y' ? wantedBeside(next) : next);
-  let scroller = scrollerOf(from, axis);
+  // A wheel turns itself.
+  let scroller = scrollerOf(from.matches('[role=spinbutton]') ? from.parentElement : from, axis);
   for (; scroller && scope.contains(scroller); scroller = scrollerOf(scroller.parentElement, axis)) {
     const next = nextIn(scroller, from, direction);
     if (next && !isFarOutside(next, scroller)) return go(next);

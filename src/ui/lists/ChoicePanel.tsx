@@ -4,6 +4,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isRefused } from '../../core/result';
+import { ifSlow } from '../above/busy';
 import { Panel } from '../pages/Panel';
 import { MyOnlyTextButton } from '../small/buttons';
 import { CheckBox } from '../small/CheckBox';
@@ -52,7 +53,9 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
     if (isAsking.current) return;
     isAsking.current = true;
     try {
-      if (isRefused(await choose?.(option))) return;
+      const taken = choose?.(option);
+      if (taken instanceof Promise) void ifSlow(taken);
+      if (isRefused(await taken)) return;
     } finally {
       isAsking.current = false;
     }

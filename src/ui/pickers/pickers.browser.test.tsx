@@ -9,6 +9,8 @@ import { Layers } from '../above/Layers';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
 import '../theme.css';
+import { Wheel } from '../moving/Wheel';
+import { RowSection } from '../rows/OneRowItem';
 import { CalendarSelect } from './CalendarSelect';
 import { CustomCalendar } from './CustomCalendar';
 import { CycleTimeSelectTool } from './CycleTimeSelectTool';
@@ -134,4 +136,26 @@ test('another unit of a frequency begins at one', async () => {
   (root.querySelectorAll('[role=spinbutton]')[1] as HTMLElement).focus();
   await press('{ArrowDown}{ArrowLeft}{ArrowDown}');
   expect([shown(), values.value]).toEqual(['2 周', [2, 2]]);
+});
+
+test('a remote control leaves wheels beneath a row with what it has chosen', async () => {
+  const minutes = signal(0);
+  const items = Array.from({ length: 60 }, (_, at) => `${at}`);
+  const below = () => (
+    <Wheel
+      label="分"
+      loops
+      items={items}
+      index={minutes.value}
+      onChange={(next) => {
+        minutes.value = next;
+      }}
+    />
+  );
+  show(() => <RowSection rows={[{ title: '时长', value: `${minutes.value}分`, below }]} />);
+  await press('{Enter}{ArrowDown}{ArrowUp}');
+  expect([focused(), minutes.value]).toEqual(['时长0分', 0]);
+  await press('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
+  await expect.poll(focused).toBe('时长2分');
+  expect(root.querySelector('[role=spinbutton]')).toBe(null);
 });

@@ -28,8 +28,16 @@ function Below({ children, close }: { children: ComponentChildren; close: () => 
     block.current?.scrollIntoView({ block: 'nearest' });
     return close;
   }, []);
+  /** Wheels take the arrow keys: who has turned them leaves with Enter or a step back. */
+  const leave = (event: KeyboardEvent) => {
+    const isWheel = (event.target as Element).matches('[role=spinbutton]');
+    if (!isWheel || !/^(Enter|Escape)$/.test(event.key)) return;
+    event.preventDefault();
+    close();
+  };
   return (
-    <div ref={block} class={styles.below}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the wheels
+    <div ref={block} class={styles.below} onKeyDown={leave}>
       {children}
     </div>
   );

@@ -3,6 +3,7 @@ import type { MeetChatSetType } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import { once } from '../../../core/once';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
+import { ifSlow } from '../../../ui/above/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
@@ -35,9 +36,11 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
           checked: type === current?.type,
           onPressed: () => {
             if (isLive || type === current?.type) return;
-            void save(type, () => {
-              scope.value = type;
-            });
+            void ifSlow(
+              save(type, () => {
+                scope.value = type;
+              }),
+            );
           },
         }))}
         note={isLive ? undefined : current?.note}

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
 import { SharePrivilege } from '../../../api/records/meeting';
 import { once } from '../../../core/once';
+import { ifSlow } from '../../../ui/above/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
@@ -32,7 +33,10 @@ export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
   );
   const byAll = chosen.value !== onlyHost;
   return (
-    <TitledPage title="会议设置" right={<MyOnlyTextButton onClick={finish}>完成</MyOnlyTextButton>}>
+    <TitledPage
+      title="会议设置"
+      right={<MyOnlyTextButton onClick={() => ifSlow(finish())}>完成</MyOnlyTextButton>}
+    >
       <RowSection
         title="谁可以共享"
         rows={[option('仅主持人', !byAll, onlyHost), option('全体参会人', byAll, hostTakesOver)]}
