@@ -10,8 +10,8 @@ import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { request } from '../../request';
 import { inMeeting } from '../inMeeting';
+import { MemberListFrame } from '../members/MemberListFrame';
 import { CONTACT_ROWS, ContactMultipleSelectCell, ContactSingleSelectCell } from './ContactRows';
-import styles from './ContactSelectPage.module.css';
 import { ContactSelectViewModel } from './ContactSelectViewModel';
 import type { ContactSelectModel } from './contactSections';
 
@@ -37,7 +37,7 @@ interface BarProps {
 function ChosenBar({ model, invite }: BarProps) {
   const count = model.selectedList.value.length;
   return (
-    <footer class={styles.bar}>
+    <>
       <MyOnlyIconButton
         icon={Menu}
         size={24}
@@ -45,11 +45,11 @@ function ChosenBar({ model, invite }: BarProps) {
         disabled={!count}
         onClick={() => void navigation.open('/selectedContact', { model })}
       />
-      已选{count}人
+      <span>已选{count}人</span>
       <MyOnlyTextButton disabled={!count} onClick={invite}>
         邀请
       </MyOnlyTextButton>
-    </footer>
+    </>
   );
 }
 
@@ -57,28 +57,25 @@ interface FrameProps extends Pick<BarProps, 'model'> {
   page: Page<'/contactSelect'>;
   /** Of a contact; with `mark`, among those that were found. */
   row: (contact: ContactSelectModel, mark?: string) => ComponentChildren;
-  children?: ComponentChildren;
+  /** What can be done with whom people have ticked. */
+  bar?: ComponentChildren;
 }
 
-function AddressBook({ page, model, row, children }: FrameProps) {
+function AddressBook({ page, model, row, bar }: FrameProps) {
   useEffect(() => void model.dataHandle(), [model]);
   return (
     <Panel
       page={page}
       title="通讯录邀请"
-      showDivider={false}
-      class={styles.page}
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
       actions={<MyOnlyIconButton icon={Search} size={24} label="搜索" onClick={() => search(model, row)} />}
     >
-      <div class={styles.list}>
-        {model.sections.value.length ? (
+      <MemberListFrame bar={bar}>
+        {model.sections.value.length > 0 && (
           <SectionList {...list} sections={model.sections.value} headerHeight={28} row={row} hasIndexBar />
-        ) : (
-          <EmptyView icon={UserRoundX} text="无内容" />
         )}
-      </div>
-      {children}
+        {model.contactList.value?.length === 0 && <EmptyView icon={UserRoundX} text="无内容" />}
+      </MemberListFrame>
     </Panel>
   );
 }
@@ -103,9 +100,7 @@ const ContactInvite = inMeeting<'/contactSelect'>(({ page, meeting }) => {
     [model],
   );
   return (
-    <AddressBook page={page} model={model} row={row}>
-      <ChosenBar model={model} invite={invite} />
-    </AddressBook>
+    <AddressBook page={page} model={model} row={row} bar={<ChosenBar model={model} invite={invite} />} />
   );
 });
 

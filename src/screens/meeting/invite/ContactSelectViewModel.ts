@@ -11,8 +11,9 @@ const MOST = 5;
 
 /** The address book, and who of it is chosen. */
 export class ContactSelectViewModel {
-  readonly contactList = signal<readonly ContactSelectModel[]>([]);
-  readonly sections = computed(() => sectionsOf(this.contactList.value));
+  /** Unknown until it was read, and empty where it may not be. */
+  readonly contactList = signal<readonly ContactSelectModel[]>();
+  readonly sections = computed(() => sectionsOf(this.contactList.value ?? []));
   /** In the order in which they were chosen. */
   readonly selectedList = signal<readonly ContactSelectModel[]>([]);
   /** The numbers of those who have several and are not called at their first. */
@@ -23,11 +24,14 @@ export class ContactSelectViewModel {
   phoneOf = (contact: ContactSelectModel) => this.#picked.value.get(contact) ?? contact.phones[0] ?? '';
 
   async dataHandle() {
-    if (!(await requestPermission('contacts'))) return;
-    const contacts = await whileBusy(ifWanted(this.life, getContacts())).catch(() => {
+    const read = async () => {
+      if (!(await requestPermission('contacts'))) return [];
+      return whileBusy(ifWanted(this.life, getContacts()));
+    };
+    const contacts = await read().catch(() => {
       void showNotice('获取通讯录失败', 'fail');
     });
-    if (contacts) this.contactList.value = contacts.map(readContact);
+    this.contactList.value = (contacts ?? []).map(readContact);
   }
 
   /** Chooses somebody, or no longer. */
