@@ -1,7 +1,7 @@
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import barrier from '../../ui/above/barrier.module.css';
-import { isBeside, openLayer } from '../../ui/above/Layers';
+import { openLayer } from '../../ui/above/Layers';
 import { Scope } from '../../ui/focus/Scope';
 import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
@@ -16,7 +16,7 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: A
         role="dialog"
         aria-modal
         aria-label="会议邀请"
-        onClick={(event) => isBeside(event) && close()}
+        onClick={(event) => event.target === event.currentTarget && close()}
       >
         <div class={styles.card}>
           <MVAvatar name={theme.slice(0, 1)} size={64} />

@@ -1,6 +1,5 @@
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { TestTime } from '../../core/TestTime';
@@ -85,19 +84,4 @@ test('a sheet goes with the page that opened it', async () => {
   expect(await text()).toBe('更换头像拍照取消');
   page.close();
   expect(await text()).toBe('');
-});
-
-test.each([
-  ['a sheet', () => void showActionSheet('选择操作', []), '选择操作取消'],
-  ['the busy indicator', () => void showBusy('发布中...'), '发布中...'],
-])('a double tap leaves %s open, and one more beside it closes it', async (_, show, shown) => {
-  const button = document.createElement('button');
-  button.textContent = '更多';
-  button.onclick = show;
-  root.before(button);
-  await userEvent.dblClick(button);
-  expect(await text()).toBe(shown);
-  await userEvent.click(root.querySelector('[role=dialog]') as Element, { position: { x: 5, y: 300 } });
-  expect(await text()).toBe('');
-  button.remove();
 });

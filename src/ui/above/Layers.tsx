@@ -48,12 +48,6 @@ export function openLayer<T>(
   });
 }
 
-/** The second of a double tap was meant for the button that has opened a layer, not for that. */
-export const isMeant = ({ detail }: MouseEvent) => detail < 2;
-
-/** A tap beside what a layer shows. */
-export const isBeside = (event: MouseEvent) => event.target === event.currentTarget && isMeant(event);
-
 /** What belongs to the page on top closes with it. */
 export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
 

@@ -2,7 +2,7 @@ import { Check } from 'lucide';
 import { Scope } from '../focus/Scope';
 import { Icon } from '../small/Icon';
 import styles from './actionSheet.module.css';
-import { isBeside, openLayer, pageOnTop } from './Layers';
+import { openLayer, pageOnTop } from './Layers';
 
 export interface Action {
   title: string;
@@ -26,7 +26,7 @@ export async function showActionSheet(
         role="dialog"
         aria-modal
         aria-label={title || '操作'}
-        onClick={(event) => isBeside(event) && close()}
+        onClick={(event) => event.target === event.currentTarget && close()}
       >
         <div class={styles.sheet}>
           <div class={styles.card}>

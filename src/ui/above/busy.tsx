@@ -4,7 +4,7 @@ import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
 import box from './box.module.css';
 import styles from './busy.module.css';
-import { isMeant, openLayer } from './Layers';
+import { openLayer } from './Layers';
 
 let shown: AbortController | undefined;
 // nobody hears any more of what it was shown for
@@ -32,7 +32,7 @@ export function showBusy(title = '请求中...', callOff = () => {}): () => void
         role="dialog"
         aria-busy
         aria-label={title}
-        onClick={(event) => isMeant(event) && close('touched')}
+        onClick={() => close('touched')}
       >
         <LoadingDialog title={title} />
       </Scope>

@@ -2,7 +2,7 @@ import { Check } from 'lucide';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Scope } from '../focus/Scope';
 import { Icon, type IconNode } from '../small/Icon';
-import { isBeside, openLayer, pageOnTop } from './Layers';
+import { openLayer, pageOnTop } from './Layers';
 import styles from './popMenu.module.css';
 
 export interface PopMenuRow {
@@ -44,7 +44,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
       class={styles.outside}
       role="menu"
       aria-label={header ?? '菜单'}
-      onClick={(event) => isBeside(event) && close()}
+      onClick={(event) => event.target === event.currentTarget && close()}
     >
       <div ref={box} class={styles.menu}>
         {header && <p class={styles.header}>{header}</p>}

@@ -1,10 +1,11 @@
 import { signal } from '@preact/signals';
 import { type ComponentChildren, render } from 'preact';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
+import { showActionSheet } from '../above/actionSheet';
 import { showAlert } from '../above/alerts';
 import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
@@ -287,4 +288,23 @@ test('a second Enter does not close the busy indicator that the first brought up
   await expect.poll(focused).toBe('请求中...');
   await press('{Enter}');
   expect(focused()).toBe('请求中...');
+  await press('{Escape}');
+});
+
+test('a double tap is for what it was aimed at, not for what that opens or closes', async () => {
+  const open = vi.fn(() => void showActionSheet('选择操作', [{ title: '删除', run: () => {} }]));
+  show(
+    <button type="button" onClick={open}>
+      更多
+    </button>,
+  );
+  const more = root.querySelector('button') as HTMLElement;
+  await userEvent.dblClick(more);
+  const sheet = root.querySelector('[role=dialog]') as HTMLElement;
+  expect(sheet.textContent).toContain('删除');
+  await userEvent.dblClick(sheet, { position: { x: 20, y: 15 } });
+  await expect.poll(() => root.querySelector('[role=dialog]')).toBeNull();
+  expect(open).toHaveBeenCalledOnce();
+  await userEvent.click(more);
+  expect(open).toHaveBeenCalledTimes(2);
 });

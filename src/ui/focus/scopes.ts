@@ -117,3 +117,16 @@ export function onBlur() {
 export function stayHere() {
   provisional = false;
 }
+
+/** The scope that the last tap was for. */
+let tapped: HTMLElement | undefined;
+
+/** The second of a double tap does nothing to what the first one has opened, or has brought back to sight. */
+export function onClick(event: MouseEvent) {
+  const scope = activeScope();
+  if (event.detail < 2) tapped = scope;
+  else if (scope !== tapped) {
+    event.stopImmediatePropagation();
+    event.preventDefault();
+  }
+}

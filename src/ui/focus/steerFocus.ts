@@ -1,6 +1,6 @@
 import { onKey } from './arrowKeys';
 import './focus.css';
-import { onBlur, onFocus, onFocusOut, onKeyAhead, settle, stayHere } from './scopes';
+import { onBlur, onClick, onFocus, onFocusOut, onKeyAhead, settle, stayHere } from './scopes';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -17,6 +17,7 @@ export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('keydown', onKeyAhead, { capture: true, signal });
   document.addEventListener('keydown', onKey, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
+  document.addEventListener('click', onClick, { capture: true, signal });
   for (const event of ['keydown', 'pointerdown'] as const)
     document.addEventListener(event, showByKeys, { capture: true, signal });
   document.addEventListener('focusin', onFocus, { signal });

@@ -2,7 +2,6 @@ import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isPad } from '../../core/screen';
-import { isBeside } from '../above/Layers';
 import { Scope } from '../focus/Scope';
 import styles from './PanelFrame.module.css';
 
@@ -31,7 +30,7 @@ export function PanelFrame({ page, title, fits, children }: PanelFrameProps) {
       class={`${styles.frame} ${look}`}
       onScroll={({ currentTarget }) => currentTarget.scrollTop < 1 && page.close()}
     >
-      <div class={styles.beside} onClick={(event) => isBeside(event) && page.close()} aria-hidden="true" />
+      <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
       <Scope class={styles.panel} role="dialog" aria-modal aria-label={title}>
         {children}
       </Scope>
