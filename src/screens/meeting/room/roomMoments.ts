@@ -81,11 +81,12 @@ function announcePeople({ meeting: { events }, life }: InRoomController) {
   );
 }
 
-/** A card tells who has to move soon, and a page above the room would hide it. */
-function announceMoves({ cards: { toMain, toGroup }, life }: InRoomController) {
+/** A card tells who has to move soon. There is none to see below another page, and while the person may draw. */
+function announceMoves({ cards: { toMain, toGroup }, annotationAllowed, life }: InRoomController) {
   const announce = ({ left }: Departure, text: string) => {
     const tell = () => {
-      const isSeen = /InMeeting|ShareWhiteboardPage/.test(navigation.current.peek() ?? '');
+      const isSeen =
+        /InMeeting|ShareWhiteboardPage/.test(navigation.current.peek() ?? '') && !annotationAllowed.peek();
       if (!isSeen) void showNotice(text);
     };
     const isAhead = computed(() => left.value !== undefined);
