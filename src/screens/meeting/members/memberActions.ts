@@ -20,9 +20,10 @@ import {
   VideoOff,
 } from 'lucide';
 import { navigation, type Page } from '../../../core/navigation';
+import type { Outcome } from '../../../media/OwnMedia';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
-import { whileBusy } from '../../../ui/above/busy';
+import { ifSlow, whileBusy } from '../../../ui/above/busy';
 import { showRadioAlert } from '../../../ui/above/radioAlert';
 import { showTextAlert } from '../../../ui/above/textAlert';
 import type { IconNode } from '../../../ui/small/Icon';
@@ -44,21 +45,25 @@ export interface Action {
   run: (target: Target) => unknown;
 }
 
+async function changeOwn(meeting: Meeting, change: Promise<Outcome>) {
+  void ifSlow(change);
+  const outcome = await change;
+  if (!outcome.ok) meeting.tell(outcome.error, 'fail');
+}
+
 /** The own devices are at hand, those of others are asked for. */
 const sound =
   (on: boolean) =>
-  async ({ meeting, member }: Target) => {
-    if (!member.isSelf) return meeting.operations.setupMemberAudioStatus(!on, member);
-    const outcome = await meeting.own.controlMyMic(on);
-    if (!outcome.ok) meeting.tell(outcome.error, 'fail');
-  };
+  ({ meeting, member }: Target) =>
+    member.isSelf
+      ? changeOwn(meeting, meeting.own.controlMyMic(on))
+      : meeting.operations.setupMemberAudioStatus(!on, member);
 const picture =
   (on: boolean) =>
-  async ({ meeting, member }: Target) => {
-    if (!member.isSelf) return meeting.operations.setupMemberVideoStatus(!on, member);
-    const outcome = await meeting.own.controlMyVideo(on);
-    if (!outcome.ok) meeting.tell(outcome.error, 'fail');
-  };
+  ({ meeting, member }: Target) =>
+    member.isSelf
+      ? changeOwn(meeting, meeting.own.controlMyVideo(on))
+      : meeting.operations.setupMemberVideoStatus(!on, member);
 
 async function rename({ meeting: { operations, signal }, member }: Target) {
   const question = {
