@@ -108,7 +108,13 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
       }
     >
       {options.length ? (
-        <SectionList sections={sections} keyOf={({ id }) => id} rowHeight={several ? 60 : 44} row={row} />
+        <SectionList
+          sections={sections}
+          keyOf={({ id }) => id}
+          rowHeight={several ? 60 : 44}
+          lineFrom={several ? 50 : 16}
+          row={row}
+        />
       ) : (
         empty
       )}
