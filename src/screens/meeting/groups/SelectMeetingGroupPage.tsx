@@ -7,6 +7,7 @@ import { ifWanted } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { showAlert } from '../../../ui/above/alerts';
+import { ifSlow } from '../../../ui/above/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -23,7 +24,9 @@ export default function SelectMeetingGroupPage({ page }: { page: Page<'/SelectMe
   const templateList = useSignal<readonly TemplateModel[]>([]);
   useEffect(() => {
     const load = async () => {
-      const reply = await ifWanted(page.signal, getAllTemplate(userDefault.userid.value ?? ''));
+      const asked = getAllTemplate(userDefault.userid.value ?? '');
+      void ifSlow(asked);
+      const reply = await ifWanted(page.signal, asked);
       if (!reply?.ok) return;
       templateList.value = reply.value;
       // as it is now, if it is still there
