@@ -98,6 +98,16 @@ test.each([['refused', 'refused'] as const, ['unanswered'] as const])(
   },
 );
 
+test('what got no answer may come all the same, and is ended with its view', async () => {
+  connected.value = false;
+  failures = ['unanswered'];
+  const { shown, hide } = show('a');
+  expect(await shown).toBe(false);
+  await heard();
+  hide();
+  expect(await heard()).toEqual(['unsubscribe a']);
+});
+
 test('what was missed while the line was cut is made up for after the reconnection', async () => {
   const { hide } = show('a');
   await heard();

@@ -33,7 +33,7 @@ export class VideoViews {
   });
   readonly #paused = new Set<string>();
   readonly #subscribed = new Map<string, Subscription>();
-  /** Whose pictures may still come: the SFU was asked to stop them, and did not answer. */
+  /** Whose pictures may come all the same: the SFU was asked to send or to stop them, and did not answer. */
   readonly #leftOver = new Set<string>();
   #update?: Promise<void>;
 
@@ -110,7 +110,9 @@ export class VideoViews {
     }
     for (const [peerId, verdict] of await verdicts) {
       const isLatest = this.#subscribed.get(peerId) === subscription;
-      if (verdict !== 'agreed' && isLatest) this.#subscribed.delete(peerId);
+      if (verdict === 'agreed' || !isLatest) continue;
+      this.#subscribed.delete(peerId);
+      if (verdict === 'unanswered') this.#leftOver.add(peerId);
     }
     /** Who waits for a share asks again by themselves. */
     if (this.type === SubscribeType.camera) this.#repeat(await verdicts);

@@ -1,7 +1,9 @@
+import { computed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { Attempts } from '../../../../core/lifetime';
+import { Attempts, endsWith, whenever } from '../../../../core/lifetime';
 import type { Member } from '../../../../meeting/Member';
 import { showAlert } from '../../../../ui/above/alerts';
+import { Spinner } from '../../../../ui/small/Spinner';
 import type { InRoomController } from '../InRoomController';
 import { whileOnScreen } from '../onScreen';
 import styles from './RtcVideoView.module.css';
@@ -24,26 +26,39 @@ export function RtcShareVideoView({ room, sharer }: Props) {
   const box = useRef<HTMLDivElement>(null);
   const { roomClient } = room.meeting;
   const { memid } = sharer;
+  const { screenConsumer } = roomClient.getMember(memid);
 
   useEffect(() => {
     const receive = async (seen: AbortSignal) => {
       const attempts = new Attempts(seen);
       while (!(await roomClient.shareViews.add(memid, 0, attempts.next())) && !seen.aborted) {
-        const again = await showAlert(FAILED, seen);
+        const again = await ask(seen);
         if (again === false) room.quitShare();
         if (!again) return;
       }
     };
+    /** Only as long as nothing is seen: an answer may have got lost, and not the picture. */
+    const ask = async (seen: AbortSignal) => {
+      const come = new AbortController();
+      const isThere = computed(() => screenConsumer.value !== undefined);
+      const stop = whenever(isThere, () => come.abort());
+      const answer = await showAlert(FAILED, endsWith(seen, come.signal));
+      stop();
+      return answer;
+    };
     return whileOnScreen(box.current as HTMLElement, receive);
   }, [room, roomClient, memid]);
 
-  const track = roomClient.getMember(memid).screenConsumer.value?.track;
+  const track = screenConsumer.value?.track;
   const show = (video?: HTMLVideoElement) => {
     room.sharedPicture.value = video;
   };
   useEffect(() => () => show(), [track]);
   return (
     <div ref={box} class={styles.view} role="img" aria-label={`${sharer.username}的共享`}>
+      <div class={styles.waiting}>
+        <Spinner />
+      </div>
       {track && <VideoSurface key={track.id} track={track} whole onFirstFrame={show} />}
     </div>
   );
