@@ -1,4 +1,4 @@
-import { computed, useSignal } from '@preact/signals';
+import { useSignal } from '@preact/signals';
 import { Download, Toolbox } from 'lucide';
 import { useEffect, useRef } from 'preact/hooks';
 import { whenever } from '../../../core/lifetime';
@@ -35,12 +35,12 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
     place.value = usualPlace();
   }, [isLandscape.value]);
   useEffect(() => {
-    const isOpen = computed(() => opened.value !== undefined);
     const stepBack = () => {
-      close();
+      if (opened.value) close();
+      else isExpanded.value = false;
       return true;
     };
-    return whenever(isOpen, (meanwhile) => navigation.onBack(stepBack, meanwhile));
+    return whenever(isExpanded, (meanwhile) => navigation.onBack(stepBack, meanwhile));
   }, []);
 
   const panels = useToolPanels(board, close);
