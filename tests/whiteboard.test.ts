@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, control, onPage, press } from './support/steps';
+import { closed, control, keys, onPage, press } from './support/steps';
 
 const app = useApp();
 
@@ -72,7 +72,7 @@ test('what one draws on a whiteboard all see in its place, and others draw along
   await press(li, '擦除');
   await press(li, '清空');
   await expect.poll(() => seen(wang)).toEqual([0.2, 0.8]);
-  await press(li, '工具箱');
+  await keys(li, 'Escape');
   await control(li, '麦克风').waitFor();
 
   const [saved] = await Promise.all([zhang.waitForEvent('download'), press(zhang, '保存')]);
