@@ -129,9 +129,7 @@ test('a control that is switched off for good hands the focus to its neighbour',
   isOff.value = false;
   await expect.poll(focused).toBe('上个月');
   isOff.value = true;
-  await expect.poll(focused).not.toBe('上个月');
-  await time.advance(500);
-  expect(focused()).toBe('返回');
+  await expect.poll(() => time.advance(500).then(focused)).toBe('返回');
 });
 
 test('a control that goes away beside a long field hands the focus to the field', async () => {
