@@ -1,10 +1,15 @@
 import type { Meeting } from '../../../meeting/Meeting';
 import styles from './Reconnecting.module.css';
 
+/** Says in the middle of everything what is under way; `isLate` only when that takes long. */
+export const Word = ({ children, isLate }: { children: string; isLate?: boolean }) => (
+  <p class={`${styles.word} ${isLate ? styles.late : ''}`} role="status">
+    {children}
+  </p>
+);
+
 /** Says so while the others neither see nor hear the person. */
 export const Reconnecting = ({ meeting }: { meeting: Meeting }) =>
   meeting.roomClient.engine.connectionState.value === 'reconnecting' ? (
-    <p class={styles.reconnecting} role="status">
-      重新连接中，请等待...
-    </p>
+    <Word>重新连接中，请等待...</Word>
   ) : null;

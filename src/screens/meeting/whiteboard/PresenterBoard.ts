@@ -13,6 +13,8 @@ import { filmBoard } from './filmBoard';
 /** The board that the person shares. Board and share end together. */
 export class PresenterBoard extends Artboard {
   readonly bgColor = signal<ToolBgColor>('bg_color_white');
+  /** Nobody else sees it yet. */
+  readonly isStarting = signal(true);
   readonly #isShared = computed(() => this.meeting.selfMember.share_status === 1);
   readonly #isAllowed = computed(() => this.meeting.selfMember.is_allow_whiteboard_change === 1);
   /** What the person has chosen, and whether the service still has to agree. */
@@ -50,6 +52,7 @@ export class PresenterBoard extends Artboard {
       return filmBoard(page, wanted);
     };
     const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.life), film);
+    this.isStarting.value = false;
     if (!isShared) this.opened.close();
   }
 

@@ -3,7 +3,7 @@ import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { inMeeting } from '../inMeeting';
 import { withoutHost } from '../room/cards/cardHandOver';
 import { MeetingOptionBar } from '../room/cards/MeetingOptionBar';
-import { Reconnecting } from '../room/Reconnecting';
+import { Reconnecting, Word } from '../room/Reconnecting';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareWhiteboardPage.module.css';
 import { WebArtboardWidget } from './WebArtboardWidget';
@@ -20,6 +20,7 @@ export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
             <MeetingOptionBar room={withoutHost.value} />
           </div>
         )}
+        {board.isStarting.value && <Word isLate>加载中...</Word>}
         <Reconnecting meeting={meeting} />
       </main>
     </BaseScaffold>
