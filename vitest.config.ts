@@ -20,6 +20,8 @@ export default defineConfig({
           ...patient,
           include: ['{src,service,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
+          isolate: false,
+          setupFiles: 'tests/support/sharedWorker.ts',
         },
       },
       {

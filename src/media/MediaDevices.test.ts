@@ -1,7 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { chooseCamera, chooseMicrophone, nextCamera, routeOf } from './MediaDevices';
-
-vi.mock('../platform/web/devices', () => ({}));
 
 const named = (...labels: string[]) =>
   labels.map((label, i) => ({ deviceId: `${i}`, kind: 'videoinput' as const, label }));

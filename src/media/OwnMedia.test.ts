@@ -4,6 +4,7 @@ import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { failed, ok } from '../core/result';
 import { TestTime } from '../core/TestTime';
+import * as background from '../platform/backgroundExecution';
 import { capture } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import type { ProduceOptions } from '../sfu/SendTransport';
@@ -13,11 +14,7 @@ import type { SignalClient, SignalEvents } from './SignalClient';
 import { UNANSWERED } from './SignalSocket';
 import type { Transports } from './Transports';
 
-vi.mock('../platform/backgroundExecution', () => ({ executeInBackground() {} }));
-vi.mock('../platform/web/devices', () => ({}));
-vi.mock('../platform/web/capture', () => ({
-  capture: { microphone: vi.fn(), camera: vi.fn(), screen: vi.fn() },
-}));
+vi.spyOn(background, 'executeInBackground').mockResolvedValue();
 
 const refusal = failed({ code: 403, reason: '' });
 const silence = failed({ code: UNANSWERED, reason: '' });
@@ -76,7 +73,9 @@ beforeEach(() => {
   outage = 0;
   sending = { produce, closed: false };
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
-  for (const take of Object.values(capture)) vi.mocked(take).mockResolvedValue({ stop() {} } as never);
+  for (const source of ['microphone', 'camera', 'screen'] as const) {
+    vi.spyOn(capture, source).mockResolvedValue({ stop() {} } as never);
+  }
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
     { device, sending, whenOpen } as unknown as Transports,

@@ -30,6 +30,7 @@ const latest = () => PlayedSocket.all[PlayedSocket.all.length - 1]!;
 let time: TestTime;
 
 beforeEach(() => {
+  webSocketManager.closeSocket();
   time = new TestTime();
   PlayedSocket.all = [];
   vi.stubGlobal('WebSocket', PlayedSocket);

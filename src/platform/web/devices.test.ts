@@ -1,8 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { mediaDevices } from './devices';
-import { playThrough } from './sound';
-
-vi.mock('./sound', () => ({ playThrough: vi.fn() }));
+import * as sound from './sound';
 
 test('the sound goes to the headset that is there now, not to one of its kind that has gone', async () => {
   const plugIn = (deviceId: string) => {
@@ -10,6 +8,7 @@ test('the sound goes to the headset that is there now, not to one of its kind th
     vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [headset] } });
     return mediaDevices.enumerateDevices();
   };
+  const playThrough = vi.spyOn(sound, 'playThrough');
   await plugIn('old');
   const [headset] = await plugIn('new');
   await mediaDevices.selectAudioOutput(headset!.deviceId);

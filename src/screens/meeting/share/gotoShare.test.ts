@@ -2,15 +2,14 @@ import type { Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { SharePrivilege } from '../../../api/records/meeting';
 import { aMeeting } from '../../../meeting/testing';
-import { showAlert } from '../../../ui/above/alerts';
-import { showNotice } from '../../../ui/above/notice';
+import * as alerts from '../../../ui/above/alerts';
+import * as notice from '../../../ui/above/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { gotoShare } from './gotoShare';
 
-vi.mock('../../../ui/above/alerts', () => ({ showAlert: vi.fn(async () => true) }));
-vi.mock('../../../ui/above/notice', () => ({ showNotice: vi.fn() }));
-
 test('who may not share any more can still stop the own share, and start no other', async () => {
+  const showAlert = vi.spyOn(alerts, 'showAlert').mockResolvedValue(true);
+  const showNotice = vi.spyOn(notice, 'showNotice').mockResolvedValue();
   const meeting = aMeeting();
   meeting.changeSettings({ share_priviledge_type: SharePrivilege.onlyHost });
   const { own } = meeting.roomClient.engine;
