@@ -8,15 +8,19 @@ import { Movable } from '../../../ui/moving/Movable';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
 import { drawingTools } from './choices';
+import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareToolWidget.module.css';
 import { Item, useToolPanels } from './toolPanels';
 
-/** Where the toolbar lies at first, and after the device was turned. */
-const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.6 : isPad.value ? 0.4 : 0.8 });
+/** Where the toolbar lies at first, and after the device was turned. Below what others share there is often room. */
+function usualPlace(board: Artboard) {
+  if (isLandscape.value) return { x: 0, y: isPad.value ? 0.4 : 0.8 };
+  return { x: 0, y: board instanceof PresenterBoard ? 0.6 : 0.85 };
+}
 
 /** The toolbar of a board: a button that people move about, and unfold. */
 export function ShareToolWidget({ board }: { board: Artboard }) {
-  const place = useSignal(usualPlace());
+  const place = useSignal(usualPlace(board));
   const isExpanded = board.isToolboxOpen;
   /** The panel that is open, by its label. */
   const opened = useSignal<string | undefined>(undefined);
@@ -32,7 +36,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   };
 
   useEffect(() => {
-    place.value = usualPlace();
+    place.value = usualPlace(board);
   }, [isLandscape.value]);
   useEffect(() => {
     const stepBack = () => {
