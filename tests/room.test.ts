@@ -139,10 +139,12 @@ test('on a TV the remote alone does it all', async () => {
   await expect.poll(() => focused(page)).toBe('关闭');
   await keys(page, 'ArrowDown', 'Enter');
   await expect.poll(() => isOn(page, '共享')).toBe(true);
+  await expect.poll(() => focused(page)).toBe('共享');
   await keys(page, 'Enter');
   await control(page, '停止').waitFor();
   await keys(page, 'Enter');
   await expect.poll(() => isOn(page, '共享')).toBe(false);
+  await expect.poll(() => focused(page)).toBe('共享');
 
   await keys(page, 'ArrowUp', 'ArrowRight');
   await page.getByRole('listitem').first().waitFor();

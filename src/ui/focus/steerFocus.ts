@@ -23,12 +23,18 @@ export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('focusin', onFocus, { signal });
   document.addEventListener('focusout', onFocusOut, { signal });
   window.addEventListener('blur', onBlur, { signal });
-  /** What changes before the next frame is one change: to look at every page costs a layout. */
+  /** What changes before the next frame is one change: to look at every page costs a layout. A key can't wait so long. */
   let frame = 0;
-  const changes = new MutationObserver(() => {
+  const settleNow = () => {
+    if (!frame) return;
     cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(settle);
+    frame = 0;
+    settle();
+  };
+  const changes = new MutationObserver(() => {
+    frame ||= requestAnimationFrame(settleNow);
   });
+  document.addEventListener('keydown', settleNow, { capture: true, signal });
   changes.observe(document.body, {
     subtree: true,
     childList: true,
