@@ -145,6 +145,7 @@ test('on a TV the remote alone does it all', async () => {
   await keys(page, 'Enter');
   await expect.poll(() => isOn(page, '共享')).toBe(false);
   await expect.poll(() => focused(page)).toBe('共享');
+  await page.getByLabel('视频').waitFor();
 
   await keys(page, 'ArrowUp', 'ArrowRight');
   await page.getByRole('listitem').first().waitFor();
