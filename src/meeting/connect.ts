@@ -3,6 +3,7 @@ import { DEVICE, httpConnectionCreateZC, httpConnectionJoinZC, httpUpdateMediaDe
 import { JoinType } from '../api/records/meeting';
 import { DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
 import { atEnd, ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
@@ -15,7 +16,7 @@ export async function connect(meeting: Meeting) {
   const { join_type, zone_url, is_audio_off, is_video_off } = join_param;
   if (join_type !== JoinType.join && join_type !== JoinType.create) return meeting.fail('连接会议参数不正确');
 
-  meeting.inbox.run(() => reloadAll(meeting));
+  meeting.inbox.run(async () => (await clock.sleep(0, signal)) && reloadAll(meeting));
   const { uuid, accid, conf_type, capacity } = conf;
   const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
   const isCreator = join_type === JoinType.create;

@@ -1,5 +1,6 @@
 import { failureText, type HttpErrorModel, NO_CONNECTION } from '../../api/failures';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
+import { clock } from '../../core/clock';
 import { lazily } from '../../core/lazily';
 import { Attempts } from '../../core/lifetime';
 import { keepInHistory } from '../../core/localLists';
@@ -31,12 +32,15 @@ export function prepareMeeting() {
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
 
-function take(way: Way, wanted: AbortSignal) {
+async function take(way: Way, wanted: AbortSignal) {
   prepareMeeting();
-  return loadManager().then(
-    ({ meetingManager }) => (wanted.aborted ? undefined : way(meetingManager, wanted)),
-    () => failed(NO_CONNECTION),
-  );
+  const loaded = await loadManager().catch(() => undefined);
+  if (!loaded) return failed(NO_CONNECTION);
+  if (wanted.aborted) return undefined;
+  const reply = await way(loaded.meetingManager, wanted);
+  // The meeting goes first; then the page that has asked is drawn anew.
+  await clock.sleep(0);
+  return reply;
 }
 
 /**

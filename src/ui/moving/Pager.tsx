@@ -2,6 +2,7 @@ import { type Signal, useSignal } from '@preact/signals';
 import EmblaCarousel from 'embla-carousel';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import { clock } from '../../core/clock';
 import styles from './Pager.module.css';
 
 /** A touch goes on where it began, even when that is gone meanwhile: then `port` is told of it. */
@@ -43,7 +44,9 @@ export function Pager({
   const reach = useSignal(0);
 
   useEffect(() => {
-    reach.value = 1;
+    const cancel = clock.after(0, () => {
+      reach.value = 1;
+    });
     const embla = EmblaCarousel(port.current as HTMLElement, {
       startIndex: index.peek(),
       watchDrag: (_, event) => {
@@ -72,6 +75,7 @@ export function Pager({
     embla.on('select', follow).on('reInit', follow);
     const unfollow = index.subscribe((at) => embla.scrollTo(at));
     return () => {
+      cancel();
       unfollow();
       embla.destroy();
     };

@@ -46,12 +46,15 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [room] = useState(() => openRoom(page));
   const { meeting } = room;
-  useEffect(() => {
-    const { isShown } = meeting.roomClient.engine.remote;
-    return clock.after(0, () => {
-      isShown.value = true;
-    });
-  }, [meeting]);
+  /** The people come first, and all that lies over them in a task of its own. */
+  const { isShown } = meeting.roomClient.engine.remote;
+  useEffect(
+    () =>
+      clock.after(0, () => {
+        isShown.value = true;
+      }),
+    [isShown],
+  );
   page.onBack = () => {
     room.press(() => gotoEndMeet(room))();
     return true;
@@ -60,18 +63,22 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
     <BaseScaffold>
       <main class={styles.room}>
         <MeetingView room={room} />
-        <ShareAnnotation room={room} />
-        <CountDownWidget room={room} />
-        <GroupWidget room={room} />
-        {room.toolBarsShown.value && (
+        {isShown.value && (
           <>
-            <MeetingTopToolBar room={room} />
-            <MeetingBottomToolBar room={room} />
+            <ShareAnnotation room={room} />
+            <CountDownWidget room={room} />
+            <GroupWidget room={room} />
+            {room.toolBarsShown.value && (
+              <>
+                <MeetingTopToolBar room={room} />
+                <MeetingBottomToolBar room={room} />
+              </>
+            )}
+            <Reconnecting meeting={meeting} />
+            <PageMarks room={room} />
+            {!room.annotationAllowed.value && <MeetingOptionBar room={room} />}
           </>
         )}
-        <Reconnecting meeting={meeting} />
-        <PageMarks room={room} />
-        {!room.annotationAllowed.value && <MeetingOptionBar room={room} />}
       </main>
     </BaseScaffold>
   );
