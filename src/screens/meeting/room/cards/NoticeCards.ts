@@ -75,10 +75,10 @@ export class NoticeCards {
   readonly groupMove = computed(() =>
     this.toGroup.left.value === undefined ? undefined : this.#otherGroup.value,
   );
-  /** The person sits in a group whose discussion has ended. */
+  /** The person sits in a group whose discussion has ended; the host may have made others since. */
   readonly #isGroupOver = computed(() => {
     const { isMainMeeting, group } = this.meeting.groups;
-    return !isMainMeeting.value && group.value?.state === GroupState.ended;
+    return !isMainMeeting.value && group.value !== undefined && group.value.state !== GroupState.running;
   });
   readonly broadcast = computed(() => this.#broadcast.value);
 
