@@ -22,9 +22,12 @@ test('on a phone a hand is raised with a reason, and a sheet dragged down is gon
   expect(await lowering.result).toBe('selfHandDown');
 
   const dragged = await open(li, '/MeetingHomeMoreSet');
-  const bottom = () => panel(li).evaluate((sheet) => Math.round(sheet.getBoundingClientRect().bottom));
-  await expect.poll(bottom).toBe(812);
-  await li.mouse.move(180, 700);
+  const isAt = (top: number) =>
+    expect.poll(async () => (await panel(li).boundingBox())?.y).toBeCloseTo(top, 0);
+  await isAt(812 / 2);
+  await li.mouse.move(180, 600);
+  await li.mouse.wheel(0, 300);
+  await isAt(812 / 10);
   await li.mouse.wheel(0, -800);
   expect(await dragged.result).toBeUndefined();
   expect(await panel(li).count()).toBe(0);

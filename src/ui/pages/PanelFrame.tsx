@@ -8,8 +8,11 @@ import styles from './PanelFrame.module.css';
 export interface PanelFrameProps {
   page: Pick<Page, 'close'>;
   title: string;
-  /** On a phone it is as high as its content, not nearly the whole screen, and closes when it is dragged down. */
-  fits?: 'content';
+  /**
+   * How high it is on a phone: nearly the whole screen; with `content` as high as that; with `half` of the screen
+   * it can be pulled up. The last two close when they are dragged down.
+   */
+  fits?: 'content' | 'half';
   children: ComponentChildren;
 }
 
@@ -21,9 +24,9 @@ export function PanelFrame({ page, title, fits, children }: PanelFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = frame.current as HTMLDivElement;
-    element.scrollTop = element.clientHeight;
+    element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   }, []);
-  const look = isPad.value ? styles.side : fits ? styles.dragged : '';
+  const look = isPad.value ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
   return (
     <div
       ref={frame}
