@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, control, keys, onPage, press } from './support/steps';
+import { closed, onPage, press } from './support/steps';
 
 const app = useApp();
 
@@ -68,12 +68,9 @@ test('what one draws on a whiteboard all see in its place, and others draw along
   await letThemDraw();
   await board(li).waitFor();
   await press(li, '工具箱');
-  await control(li, '麦克风').waitFor({ state: 'detached' });
   await press(li, '擦除');
   await press(li, '清空');
   await expect.poll(() => seen(wang)).toEqual([0.2, 0.8]);
-  await keys(li, 'Escape');
-  await control(li, '麦克风').waitFor();
 
   const [saved] = await Promise.all([zhang.waitForEvent('download'), press(zhang, '保存')]);
   expect(saved.suggestedFilename()).toMatch(/^白板\d+\.png$/);

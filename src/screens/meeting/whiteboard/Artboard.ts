@@ -26,7 +26,6 @@ export abstract class Artboard {
   readonly penColor = signal<ToolPenColor>('color_red');
   readonly penWidth = signal<ToolPenWidth>('width_1');
   readonly showsToolbar = signal(!(Number(systemInfoModel.value?.cosversion) >= HOST_TOOLBAR));
-  readonly isToolboxOpen = signal(false);
   readonly isLoaded = signal(false);
   protected page?: BoardPage;
 

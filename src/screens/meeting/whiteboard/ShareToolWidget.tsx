@@ -1,4 +1,4 @@
-import { useSignal } from '@preact/signals';
+import { computed, useSignal } from '@preact/signals';
 import { Download, Toolbox } from 'lucide';
 import { useEffect, useRef } from 'preact/hooks';
 import { whenever } from '../../../core/lifetime';
@@ -8,20 +8,16 @@ import { Movable } from '../../../ui/moving/Movable';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
 import { drawingTools } from './choices';
-import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareToolWidget.module.css';
 import { Item, useToolPanels } from './toolPanels';
 
-/** Where the toolbar lies at first, and after the device was turned. Below what others share there is often room. */
-function usualPlace(board: Artboard) {
-  if (isLandscape.value) return { x: 0, y: isPad.value ? 0.4 : 0.8 };
-  return { x: 0, y: board instanceof PresenterBoard ? 0.6 : 0.85 };
-}
+/** Where the toolbar lies at first, and after the device was turned. */
+const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.6 : isPad.value ? 0.4 : 0.8 });
 
 /** The toolbar of a board: a button that people move about, and unfold. */
 export function ShareToolWidget({ board }: { board: Artboard }) {
-  const place = useSignal(usualPlace(board));
-  const isExpanded = board.isToolboxOpen;
+  const place = useSignal(usualPlace());
+  const isExpanded = useSignal(false);
   /** The panel that is open, by its label. */
   const opened = useSignal<string | undefined>(undefined);
   /** Who moves by keys goes on from the button that opened it. */
@@ -36,15 +32,15 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   };
 
   useEffect(() => {
-    place.value = usualPlace(board);
+    place.value = usualPlace();
   }, [isLandscape.value]);
   useEffect(() => {
+    const isOpen = computed(() => opened.value !== undefined);
     const stepBack = () => {
-      if (opened.value) close();
-      else isExpanded.value = false;
+      close();
       return true;
     };
-    return whenever(isExpanded, (meanwhile) => navigation.onBack(stepBack, meanwhile));
+    return whenever(isOpen, (meanwhile) => navigation.onBack(stepBack, meanwhile));
   }, []);
 
   const panels = useToolPanels(board, close);

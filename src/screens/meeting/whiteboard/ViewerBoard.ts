@@ -1,4 +1,3 @@
-import { atEnd } from '../../../core/lifetime';
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
@@ -11,13 +10,6 @@ export class ViewerBoard extends Artboard {
     life: AbortSignal,
   ) {
     super(room.meeting, life);
-    /** The board takes the tap that would hide them or bring them back: who opens the toolbox has all of the picture. */
-    this.follow(() => {
-      room.toolBarsShown.value = !this.isToolboxOpen.value;
-    });
-    atEnd(life, () => {
-      room.toolBarsShown.value = true;
-    });
   }
 
   protected relay(text: string) {

@@ -12,7 +12,10 @@ const loaded = signal<{ View: View } | undefined>(undefined);
 export function ShareAnnotation({ room }: { room: InRoomController }) {
   const isAllowed = room.annotationAllowed.value;
   useEffect(() => {
-    if (!isAllowed || loaded.value) return;
+    if (!isAllowed) return;
+    /** The board takes the tap that would bring them back. */
+    room.toolBarsShown.value = true;
+    if (loaded.value) return;
     void untilLoaded(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
       loaded.value = { View };
     });
