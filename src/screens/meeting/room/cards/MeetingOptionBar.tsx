@@ -58,8 +58,8 @@ export const MeetingOptionBar = ({ room }: Props) => (
       <BroadcastCard room={room} />
     </div>
     <div class={styles.below}>
-      <ChatCard room={room} />
       <HandCard room={room} />
+      <ChatCard room={room} />
     </div>
   </>
 );

@@ -40,10 +40,9 @@ function usePlace(choose: () => Place): Signal<Place> {
 
 /** How long somebody may still speak, or has spoken for too long. */
 export function CountDownWidget({ room }: Props) {
-  /** Where neither the cards nor the small own view lie. */
   const place = usePlace(() => {
     const size = { width: 99, height: 40 };
-    return isLandscape.peek() ? firstPlace(size, Number.POSITIVE_INFINITY, 116) : firstPlace(size, 16, -216);
+    return isLandscape.peek() ? firstPlace(size, 20, 100) : firstPlace(size, Number.POSITIVE_INFINITY, -166);
   });
   const { state, text } = room.countDown;
   if (!state.value) return null;
