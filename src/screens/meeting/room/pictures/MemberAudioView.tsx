@@ -1,4 +1,3 @@
-import { isPad } from '../../../../core/screen';
 import type { Meeting } from '../../../../meeting/Meeting';
 import type { Member } from '../../../../meeting/Member';
 import { MemberAvatar } from '../../members/MemberAvatar';
@@ -16,7 +15,7 @@ export function MemberAudioView({ meeting, member, isAlone }: Props) {
   const isHeard = !isAlone && hasOpenMic(meeting, member);
   return (
     <li class={`${styles.tile} ${isHeard ? styles.heard : ''}`}>
-      <MemberAvatar member={member} size={isPad.value ? 88 : 60} />
+      <MemberAvatar member={member} size={60} />
       <MemberInfo meeting={meeting} member={member} />
     </li>
   );
