@@ -7,7 +7,6 @@ import styles from './MemberAvatar.module.css';
 
 /** Who takes part by phone or with a room system has no name to draw. */
 const DEVICES: Record<number, IconNode> = {
-  [DeviceType.phone]: Smartphone,
   [DeviceType.phoneWithVideo]: Smartphone,
   [DeviceType.sip]: Building2,
   [DeviceType.h323]: Building2,

@@ -103,7 +103,7 @@ export const MeetingMemberCell = (row: InMeeting) => {
 
 /** Somebody who takes part by phone. */
 const PhoneMemberCell = (row: InMeeting) => (
-  <Listed {...row} avatar={<MemberAvatar member={row.member} />}>
+  <Listed {...row} avatar={<DeviceAvatar icon={Smartphone} />}>
     {row.member.isTop && <Sign icon={Pin} label="已置顶" />}
     <Sign icon={Phone} label="电话" />
   </Listed>
