@@ -35,15 +35,15 @@ function DialIn({ model, meeting }: Props & { meeting: Meeting }) {
           password ? { title: '输入会议密码', rightTitle: password } : false,
         ]}
       />
-      <RowSection
-        title="或输入配对码"
-        rows={[{ title: '配对码', text: model.pairCode, hintText: '请输入6位配对码', maxL: 6 }]}
-      />
       {model.warnText.value && (
         <p class={styles.warning} role="alert">
           {model.warnText}
         </p>
       )}
+      <RowSection
+        title={model.warnText.value ? undefined : '或输入配对码'}
+        rows={[{ title: '配对码', text: model.pairCode, hintText: '请输入6位配对码', maxL: 6 }]}
+      />
       <Bottom>
         <MyTextButton disabled={!model.pairCode.value} onClick={model.clickedInvite}>
           邀请
