@@ -18,6 +18,7 @@ export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
     <Panel
       page={page}
       title="会议分组"
+      showDivider={false}
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
       actions={<MyOnlyTextButton onClick={model.clickCreate}>创建</MyOnlyTextButton>}
     >

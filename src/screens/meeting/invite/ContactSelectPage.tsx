@@ -67,6 +67,7 @@ function AddressBook({ page, model, row, bar }: FrameProps) {
     <Panel
       page={page}
       title="通讯录邀请"
+      showDivider={false}
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
       actions={<MyOnlyIconButton icon={Search} size={24} label="搜索" onClick={() => search(model, row)} />}
     >

@@ -23,11 +23,16 @@ interface UsageProps {
 }
 
 const Usage = ({ title, text, share }: UsageProps) => (
-  <RowSection title={title} rows={[{ title: AppConfig.title, rightTitle: text }]}>
+  <section class={styles.usage}>
+    <h2>{title}</h2>
+    <p>
+      {AppConfig.title}
+      <span class={styles.value}>{text}</span>
+    </p>
     <div class={styles.bar} aria-hidden="true">
       <div style={{ width: `${share * 100}%` }} />
     </div>
-  </RowSection>
+  </section>
 );
 
 interface Props {
