@@ -1,6 +1,6 @@
 import type { Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { MyOnlyTextButton, MyTextButton } from '../../../ui/small/buttons';
 import { useOpenWhile } from '../inMeeting';
 import styles from './SelectedContactPage.module.css';
 
@@ -19,14 +19,13 @@ export default function SelectedContactPage({ page }: { page: Page<'/selectedCon
       {chosen.map((contact) => (
         <div key={contact} class={styles.row}>
           <span class={styles.name}>{contact.name}</span>
-          <button
-            type="button"
+          <MyTextButton
             class={styles.delete}
             aria-label={`删除 ${contact.name}`}
             onClick={() => model.changeSelectModel(contact)}
           >
             删除
-          </button>
+          </MyTextButton>
         </div>
       ))}
     </Panel>
