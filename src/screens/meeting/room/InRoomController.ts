@@ -96,7 +96,6 @@ export class InRoomController {
     void action();
   };
 
-  /** `isCompulsion`: the host has asked for it. */
   async whileUnderWay<T>(what: keyof InRoomController['underWay'], work: Promise<T>): Promise<T> {
     this.underWay[what].value++;
     try {
@@ -106,6 +105,7 @@ export class InRoomController {
     }
   }
 
+  /** `isCompulsion`: the host has asked for it. */
   changeMic = async (open: boolean, isCompulsion = false) => {
     const { own } = this.meeting;
     if (open !== own.isOpenMic.value)
