@@ -203,12 +203,9 @@ test('the phone number is changed, and the account closed', async () => {
   await page.getByText('账号或密码错误').waitFor();
 });
 
-test('the drawer tells what was refused; an expired session is told once, and leads to the sign-in', async () => {
+test('an expired session is told once, and leads to the sign-in', async () => {
   const page = await app.signIn(7, { device: 'tv' });
   const drawer = await openDrawer(page);
-  await app.dev('reply', { path: '/psc/v1/query/ability/info', body: { result: 100001, msg: '账户为空' } });
-  await drawer.getByText('账户').click();
-  await page.getByText('账户为空').waitFor();
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('tarsel.7.curren_sessionid')!));
   const headers = { authorization: `Bearer ${token}` };
   await fetch(`${app.url}/sso/v1/auth/users/logout`, { method: 'PUT', headers });

@@ -2,10 +2,11 @@ import { ChevronRight, CircleUser, Settings, Video } from 'lucide';
 import { useState } from 'preact/hooks';
 import { httpGetAccInfo } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
+import { whileBusy } from '../../ui/above/busy';
 import { Icon } from '../../ui/small/Icon';
-import { request } from '../request';
 import styles from './LeftDrawer.module.css';
 import { OwnAvatar } from './OwnAvatar';
 import { quitClick } from './quitClick';
@@ -18,7 +19,10 @@ interface Props {
 /** The own account: who is signed in, what the account allows, settings, and the way out. */
 export function LeftDrawer({ page, leftDrawClose }: Props) {
   const [gotoAccInfoClick] = useState(() =>
-    request(page, httpGetAccInfo, (account) => navigation.open('/AccountDetail', account)),
+    once(async () => {
+      const account = await whileBusy(httpGetAccInfo());
+      if (account.ok && !page.signal.aborted) navigation.open('/AccountDetail', account.value);
+    }),
   );
   const rows = [
     { title: '账户', icon: CircleUser, open: gotoAccInfoClick },

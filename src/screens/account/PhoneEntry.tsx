@@ -5,8 +5,13 @@ import { CheckBox } from '../../ui/small/CheckBox';
 import styles from './PhoneEntry.module.css';
 import { PrivacyPolicy } from './privacyPolicy';
 
+interface Props {
+  next: (tel: string) => void;
+  agreementLast?: boolean;
+}
+
 /** Takes a phone number and the consent to the privacy policy. */
-export function PhoneEntry({ next }: { next: (tel: string) => void }) {
+export function PhoneEntry({ next, agreementLast }: Props) {
   const tel = useSignal('');
   const isAgree = useSignal(false);
   const nextBtnAble = tel.value !== '' && isAgree.value;
@@ -15,18 +20,22 @@ export function PhoneEntry({ next }: { next: (tel: string) => void }) {
     isAgree.value = agreed;
   };
 
+  const agreement = (
+    <p class={styles.agreement}>
+      <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
+        我已阅读并同意
+      </CheckBox>
+      <PrivacyPolicy />
+    </p>
+  );
   return (
     <>
       <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={goOn} />
-      <p class={styles.agreement}>
-        <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
-          我已阅读并同意
-        </CheckBox>
-        <PrivacyPolicy />
-      </p>
+      {!agreementLast && agreement}
       <MyTextButton disabled={!nextBtnAble} onClick={goOn}>
         下一步
       </MyTextButton>
+      {agreementLast && agreement}
     </>
   );
 }

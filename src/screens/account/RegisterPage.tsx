@@ -10,7 +10,7 @@ export default function RegisterPage({ page }: { page: Page<'/resgister'> }) {
   return (
     <SignInPage page={page}>
       <LoginTitleView title="注册" subTitle="注册后使用更多服务" />
-      <PhoneEntry next={askForCode} />
+      <PhoneEntry next={askForCode} agreementLast />
     </SignInPage>
   );
 }
