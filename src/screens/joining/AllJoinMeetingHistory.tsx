@@ -1,6 +1,5 @@
 import { getMeetingHistory, removeAllMeetingHistory } from '../../core/localLists';
 import type { Page } from '../../core/navigation';
-import { Panel } from '../../ui/pages/Panel';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import styles from './AllJoinMeetingHistory.module.css';
@@ -12,24 +11,27 @@ export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJo
     page.close(true);
   };
   return (
-    <Panel
-      page={page}
-      title="入会记录"
-      leading={<MyOnlyTextButton onClick={clear}>清除历史记录</MyOnlyTextButton>}
-      actions={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
-    >
+    <div class={styles.sheet} role="dialog" aria-label="入会记录">
+      <header class={styles.bar}>
+        <MyOnlyTextButton onClick={clear}>清除历史记录</MyOnlyTextButton>
+        <MyOnlyTextButton class={styles.done} onClick={() => page.close()}>
+          完成
+        </MyOnlyTextButton>
+      </header>
       <p class={styles.columns}>
         <span>会议号</span>
         <span>会议主题</span>
       </p>
-      <RowSection
-        rows={getMeetingHistory().map(({ meetingid, theme }) => ({
-          title: meetingid,
-          rightTitle: theme,
-          checked: false,
-          onPressed: () => page.close(meetingid),
-        }))}
-      />
-    </Panel>
+      <div class={styles.list}>
+        <RowSection
+          rows={getMeetingHistory().map(({ meetingid, theme }) => ({
+            title: meetingid,
+            rightTitle: theme,
+            checked: false,
+            onPressed: () => page.close(meetingid),
+          }))}
+        />
+      </div>
+    </div>
   );
 }

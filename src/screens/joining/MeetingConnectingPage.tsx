@@ -11,9 +11,11 @@ export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingCo
     return (
       <main class={styles.page}>
         <p class={styles.title} role="status">
-          <Spinner />
           会议连接中，请等待...
         </p>
+        <div class={styles.busy}>
+          <Spinner />
+        </div>
         <MyOnlyIconButton
           icon={PhoneOff}
           size={24}

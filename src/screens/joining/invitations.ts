@@ -64,12 +64,9 @@ async function whileShown<T>(show: (owner: AbortSignal) => Promise<T>): Promise<
   return answer;
 }
 
-const ENDED = '会议不存在或已结束';
-
 async function sayThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
-  const why = failureText(error);
-  const title = why.includes(ENDED) ? why : `${ENDED},${why}`;
+  const title = `会议不存在或已结束,${failureText(error)}`;
   await whileShown((owner) => showAlert({ title, confirm: '确定' }, owner));
 }
 

@@ -24,13 +24,9 @@ declare module '../../core/navigation' {
 
 export default [
   route('/EnterMeeting', () => import('./EnterMeetingPage'), { transition: 'up' }),
-  route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), {
-    transition: 'panel',
-    overlay: true,
-  }),
-  // All that is dark stands at once: it would come in over a light page.
-  route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'none' }),
-  route('/WaitingRoom', () => import('../meeting/waitingRoom/WaitingRoomPage'), { transition: 'none' }),
+  route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), { transition: 'up', overlay: true }),
+  route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'up' }),
+  route('/WaitingRoom', () => import('../meeting/waitingRoom/WaitingRoomPage'), { transition: 'up' }),
   route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage')),
   route('/MeetingPadTransition', () => import('./MeetingPadTransitionPage'), {
     transition: 'none',
