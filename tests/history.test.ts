@@ -111,11 +111,11 @@ test('a recording that did not come is loaded when people ask again, and ends wh
   await open(page, '/HistoryMeetRecordList');
   await press(page, /^产品需求评审 /);
   await page.route('**/stm/v1/**', (route) => route.abort(), { times: 1 });
-  await press(page, /^音频 1/);
+  await control(page, /^音频/).first().click();
   await press(page, '加载失败，重新加载');
   await press(page, '播放');
   await control(page, '暂停').waitFor();
-  await press(page, /^音频 2/);
+  await control(page, /^音频/).nth(1).click();
   await press(page, '播放');
   await control(page, '播放').waitFor();
   const playing = await page

@@ -17,11 +17,11 @@ test.each([
   expect(storageTime(fromWire(starttime))).toBe(text);
 });
 
-test('recordings are told by the ending of their path, and counted where there are several of a kind', () => {
+test('recordings are told by the ending of their path, those to listen to first', () => {
   const files = playable(['/a/rec2.3gpp', '/a/REC1.MP3', '/a/mp4', '/a/notes.txt', '', '/a/rec.wav']);
   expect(files.map(({ kind, name, path }) => `${kind} ${name} ${path}`)).toEqual([
-    'audio 音频 1 /a/REC1.MP3',
-    'audio 音频 2 /a/rec.wav',
+    'audio 音频 /a/REC1.MP3',
+    'audio 音频 /a/rec.wav',
     'video 视频 /a/rec2.3gpp',
   ]);
 });

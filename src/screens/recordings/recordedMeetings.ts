@@ -34,23 +34,20 @@ export const recordingsBy = (term: 'theme' | 'createuname', searched: () => stri
 
 /** Those to listen to come first. */
 const KINDS = [
-  { kind: 'audio', title: '音频', ending: /\.(mp3|flac|aac|wav|war|m4a)$/i },
-  { kind: 'video', title: '视频', ending: /\.(mp4|avi|3gpp?|mov)$/i },
+  { kind: 'audio', name: '音频', ending: /\.(mp3|flac|aac|wav|war|m4a)$/i },
+  { kind: 'video', name: '视频', ending: /\.(mp4|avi|3gpp?|mov)$/i },
 ] as const;
 
 export interface RecordedFile {
   kind: 'audio' | 'video';
-  /** Several of one kind are counted: 音频 2 */
   name: string;
   path: string;
 }
 
 /** What can be played of these files; their endings tell. */
 export const playable = (paths: readonly string[]): RecordedFile[] =>
-  KINDS.flatMap(({ kind, title, ending }) =>
-    paths
-      .filter((path) => ending.test(path))
-      .map((path, at, { length }) => ({ kind, name: length > 1 ? `${title} ${at + 1}` : title, path })),
+  KINDS.flatMap(({ kind, name, ending }) =>
+    paths.filter((path) => ending.test(path)).map((path) => ({ kind, name, path })),
   );
 
 /** The files of a meeting that can be played. */

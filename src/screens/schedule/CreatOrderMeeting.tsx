@@ -62,7 +62,6 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
             switchChange: model.calendarSwitchChange,
           },
         ]}
-        note={model.seriesNote.value}
       />
       {isWebinar && (
         <RowSection

@@ -68,15 +68,6 @@ test.each<[string, (model: Model) => void, OrderModel]>([
   expect(given.theme).toBe('周会');
 });
 
-test('a series says how it goes along with its start, and a changed occurrence leaves it', () => {
-  const model = edit(given);
-  expect(model.seriesNote.value).toBe('每1周的周三、周五开会，结束于2001年09月09日');
-  model.start.value = new Date('2026-03-05T15:00:00+08:00');
-  expect(model.seriesNote.value).toBe('每1周的周五、周四开会，结束于2026年04月17日');
-  const counted = { ...given, cycle_type: 3, cycle_count: 8, cycle_info: { cycle_end: [1, 9] } };
-  expect(edit(counted).seriesNote.value).toBe('每周周三一场，剩余8场');
-
-  const alone = edit(given, false);
-  expect(alone.order.value).toMatchObject({ reserve_id: 'R1', cycle_id: '' });
-  expect(alone.seriesNote.value).toBeUndefined();
+test('a changed occurrence leaves its series', () => {
+  expect(edit(given, false).order.value).toMatchObject({ reserve_id: 'R1', cycle_id: '' });
 });

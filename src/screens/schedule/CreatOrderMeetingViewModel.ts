@@ -1,9 +1,9 @@
 import { computed, signal } from '@preact/signals';
-import { CycleEnd, movedCycle, ruleText } from '../../api/records/recurrence';
+import { movedCycle } from '../../api/records/recurrence';
 import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
 import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
 import { clock } from '../../core/clock';
-import { formatToNormal4, fromWire, toWire } from '../../core/dates';
+import { fromWire, toWire } from '../../core/dates';
 import { EventBus } from '../../core/EventBus';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
@@ -76,16 +76,6 @@ export class CreatOrderMeetingViewModel {
       cycle_info: movedCycle(given, this.#givenStart, this.start.value),
       cycle_id: this.#isWhole ? given.cycle_id : '',
     };
-  });
-
-  /** How a whole series comes again and until when: both go along with its start. */
-  readonly seriesNote = computed(() => {
-    const { cycle_id, cycle_info, cycle_count = 0 } = this.order.value;
-    if (!cycle_id) return undefined;
-    const [kind, end] = (cycle_info?.cycle_end ?? []) as number[];
-    const isByDay = kind === CycleEnd.day && end !== undefined;
-    const rest = isByDay ? `结束于${formatToNormal4(new Date(end * 1000))}` : `剩余${cycle_count}场`;
-    return `${ruleText(this.order.value)}，${rest}`;
   });
 
   readonly change = (settings: ReservationSettings) => {

@@ -1,6 +1,4 @@
-import { Check } from 'lucide';
 import { Scope } from '../focus/Scope';
-import { Icon } from '../small/Icon';
 import styles from './actionSheet.module.css';
 import { openLayer, pageOnTop } from './Layers';
 
@@ -42,7 +40,6 @@ export async function showActionSheet(
                   onClick={() => close(action)}
                 >
                   {action.title}
-                  {action.checked && <Icon icon={Check} />}
                 </button>
               ))}
             </div>
