@@ -13,6 +13,8 @@ const CAMERAS = 20;
 /** Each small crowd changes something every 1.5 seconds. */
 const CROWDS = 75;
 const SLOWER = 6;
+/** So long people take at least for a number, in milliseconds. */
+const TYPING = 2000;
 const ROUNDS = 20;
 const SHARES = 200;
 
@@ -76,6 +78,7 @@ async function smoothness(browser: Browser, url: string): Promise<Figure[]> {
   for (let count = 0; count < CROWDS; count++) await addCrowd(url, 1);
   const [page, devTools] = await atTheDoor(browser, url, 1);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  await page.waitForTimeout(TYPING);
   const opening = watchOpening(page);
   await goIn(page);
   const { opened, tasks } = await opening;
