@@ -1,5 +1,5 @@
 import { type Signal, useSignal } from '@preact/signals';
-import { Plus, Search } from 'lucide';
+import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
 import { durationTransform, formatToNormal2, formatToNormal4 } from '../../src/core/dates';
 import { navigation } from '../../src/core/navigation';
@@ -28,12 +28,14 @@ import { DatePickOnlyTime, showTvTimePick } from '../../src/ui/pickers/DatePickO
 import { showEditTimeSelect } from '../../src/ui/pickers/editTimeSelect';
 import { RowSection } from '../../src/ui/rows/OneRowItem';
 import {
+  ImageButton,
   MyOnlyIconButton,
   MyOnlyTextButton,
   MyOutlinedButton,
   MyTextButton,
 } from '../../src/ui/small/buttons';
 import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
+import { Icon } from '../../src/ui/small/Icon';
 import { SegmentBar } from '../../src/ui/small/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/small/SimplePageIndicator';
 import { clickedUrlAction } from '../../src/ui/web/written';
@@ -64,6 +66,7 @@ function Buttons() {
         <MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>
         <MyOutlinedButton onClick={say('取消')}>取消</MyOutlinedButton>
         <MyOnlyIconButton icon={Search} label="搜索" onClick={say('搜索')} />
+        <ImageButton image={<Icon icon={Copy} />} text="复制" onClick={say('复制')} />
       </div>
     </>
   );
@@ -90,7 +93,7 @@ function Above() {
       [
         { title: '按时间排序', run: say('按时间排序'), checked: true },
         { title: '按名称排序', run: say('按名称排序'), checked: false },
-        { title: '预约会议', run: say('预约会议'), rightIcon: Plus },
+        { title: '预约会议', run: say('预约会议'), leftIcon: Plus },
       ],
       { header: '排序' },
     );

@@ -1,6 +1,3 @@
-import { clock } from '../../core/clock';
-import { chooseFiles } from './localFiles';
-
 interface PictureSize {
   width: number;
   height: number;
@@ -13,7 +10,7 @@ type Camera = PictureSize & Pick<MediaTrackConstraints, 'facingMode' | 'deviceId
 export const canCaptureScreen = () => 'getDisplayMedia' in (navigator.mediaDevices ?? {});
 
 /**
- * Takes microphone, camera, screen or a chosen picture. `stop()` of the track gives it back.
+ * Takes microphone, camera or screen. `stop()` of the track gives it back.
  * It fails as the browser does: `NotAllowedError` when the person refuses, `NotFoundError` when there is no such device.
  */
 export const capture = {
@@ -37,27 +34,6 @@ export const capture = {
         video: { width: { max: width }, height: { max: height }, frameRate: { max: frameRate } },
       }),
     ),
-
-  /** Lets the person choose a picture. */
-  async image({ width, height }: PictureSize) {
-    const picture = await createImageBitmap(await choosePicture());
-    const scale = Math.min(1, width / picture.width, height / picture.height);
-    const canvas = document.createElement('canvas');
-    canvas.width = picture.width * scale;
-    canvas.height = picture.height * scale;
-    const context = canvas.getContext('2d')!;
-    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
-    picture.close();
-    const track = canvas.captureStream().getVideoTracks()[0]!;
-    track.contentHint = 'detail';
-    /** Only what is drawn is sent, and who comes later wants to see it too. */
-    context.globalCompositeOperation = 'copy';
-    const stop = clock.every(200, () => {
-      if (track.readyState === 'live') context.drawImage(canvas, 0, 0);
-      else stop();
-    });
-    return track;
-  },
 };
 
 /** Whether the person was asked before, and said yes. */
@@ -71,9 +47,3 @@ export async function isAllowed(device: 'microphone' | 'camera') {
 
 const take = async (from: (devices: MediaDevices) => Promise<MediaStream>) =>
   (await from(navigator.mediaDevices)).getTracks()[0]!;
-
-async function choosePicture(): Promise<File> {
-  const [picture] = await chooseFiles('image/*');
-  if (!picture) throw new DOMException('no picture was chosen', 'NotAllowedError');
-  return picture;
-}

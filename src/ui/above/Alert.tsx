@@ -36,6 +36,7 @@ interface AlertButton {
   main?: boolean;
   /** Pressing it does nothing for now. */
   idle?: boolean;
+  color?: string;
 }
 
 interface Props {
@@ -70,11 +71,12 @@ export function Alert({ title, content, buttons, children }: Props) {
           {children}
         </div>
         <div class={`${styles.buttons} ${buttons.length > 2 ? styles.stacked : ''}`}>
-          {buttons.map(({ text, press, main, idle }) => (
+          {buttons.map(({ text, press, main, idle, color }) => (
             <button
               key={text}
               type="button"
               class={main ? styles.main : undefined}
+              style={{ color }}
               data-autofocus={main ? '' : undefined}
               aria-disabled={idle}
               onClick={() => idle || press()}

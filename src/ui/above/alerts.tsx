@@ -6,6 +6,9 @@ export interface Question {
   confirm: string;
   /** Without it there is only the button to confirm. */
   cancel?: string;
+  /** Colours of the buttons, when not the usual red. */
+  confirmColor?: string;
+  cancelColor?: string;
 }
 
 /**
@@ -13,12 +16,13 @@ export interface Question {
  * nothing when it was closed by a step back or with `owner`.
  */
 export function showAlert(question: Question, owner?: AbortSignal): Promise<boolean | undefined> {
-  const { title, content, confirm, cancel } = question;
+  const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
   return openAlert<boolean>(
     question,
     (close) => {
-      const buttons = [{ text: confirm, press: () => close(true), main: true }];
-      if (cancel) buttons.unshift({ text: cancel, press: () => close(false), main: false });
+      const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
+      if (cancel)
+        buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
       return <Alert title={title} content={content} buttons={buttons} />;
     },
     owner,

@@ -8,7 +8,9 @@ import styles from './popMenu.module.css';
 export interface PopMenuRow {
   title: string;
   run: () => void;
+  leftIcon?: IconNode;
   rightIcon?: IconNode;
+  rightIconColor?: string;
   color?: string;
   /** One of several that is chosen now; the others say `false`. */
   checked?: boolean;
@@ -16,6 +18,11 @@ export interface PopMenuRow {
 
 /** Kept free at the sides of the screen, in pixels. */
 const EDGE = 8;
+
+interface Options {
+  header?: string;
+  owner?: AbortSignal;
+}
 
 interface Props {
   anchor: Element;
@@ -39,6 +46,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
     menu.style.top = `${Math.max(0, fitsBelow ? bottom : top - menu.offsetHeight)}px`;
     menu.style.left = `${Math.max(EDGE, Math.min(right - menu.offsetWidth, furthest))}px`;
   }, [anchor]);
+  const withIcons = rows.some(({ leftIcon, checked }) => leftIcon || checked !== undefined);
   return (
     <Scope
       class={styles.outside}
@@ -58,9 +66,18 @@ function PopMenu({ anchor, rows, header, close }: Props) {
             style={{ color: row.color }}
             onClick={() => close(row)}
           >
+            {withIcons && (
+              <span class={styles.left}>
+                {row.checked && <Icon icon={Check} size={16} class={styles.tick} />}
+                {row.leftIcon && <Icon icon={row.leftIcon} size={16} />}
+              </span>
+            )}
             <span class={styles.title}>{row.title}</span>
-            {row.checked && <Icon icon={Check} class={styles.tick} />}
-            {row.rightIcon && <Icon icon={row.rightIcon} size={22} />}
+            {row.rightIcon && (
+              <span style={{ display: 'flex', color: row.rightIconColor }}>
+                <Icon icon={row.rightIcon} size={22} />
+              </span>
+            )}
           </button>
         ))}
       </div>
@@ -69,14 +86,10 @@ function PopMenu({ anchor, rows, header, close }: Props) {
 }
 
 /** Opens a small menu at a control. It closes first, then the chosen row runs; a tap outside only closes it. */
-export async function showPopMenu(
-  anchor: Element,
-  rows: readonly PopMenuRow[],
-  { header }: { header?: string } = {},
-) {
+export async function showPopMenu(anchor: Element, rows: readonly PopMenuRow[], options: Options = {}) {
   const chosen = await openLayer<PopMenuRow>(
-    (close) => <PopMenu anchor={anchor} rows={rows} header={header} close={close} />,
-    pageOnTop(),
+    (close) => <PopMenu anchor={anchor} rows={rows} header={options.header} close={close} />,
+    options.owner ?? pageOnTop(),
   );
   chosen?.run();
 }

@@ -5,7 +5,7 @@ import { MyTextField, type TextFieldProps } from '../fields/MyTextField';
 import { HeaderTitle } from '../small/HeaderTitle';
 import { Icon } from '../small/Icon';
 import styles from './OneRowItem.module.css';
-import { Switch, type SwitchRow } from './SwitchRow';
+import { MySwitch, type SwitchRow } from './SwitchRow';
 import { type Labelled, Right, Texts } from './Texts';
 import { type Opened, Value, type ValueRow } from './ValueRow';
 
@@ -54,7 +54,7 @@ const Input = ({ title, subTitle, rightTitle, ...field }: InputRow) => (
 
 /** One row of a settings-like page. */
 export function OneRowItem(row: RowItem & Opened) {
-  if ('switchOn' in row) return <Switch {...row} />;
+  if ('switchOn' in row) return <MySwitch {...row} />;
   if ('value' in row) return <Value {...row} />;
   if ('checked' in row) return <Option {...row} />;
   if ('onPressed' in row) return <Action {...row} />;

@@ -20,7 +20,7 @@ const WAITS_FOR_VALUE = 1000;
  * The truth stays with the owner: the asked position is shown until the value has followed, it is refused, or the value
  * stays as it is after all.
  */
-export function Switch({ switchOn, switchChange, switchDisabled, ...texts }: SwitchRow) {
+export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: SwitchRow) {
   const asked = useSignal<{ on: boolean } | undefined>(undefined);
   useLayoutEffect(() => {
     if (asked.value?.on === switchOn) asked.value = undefined;

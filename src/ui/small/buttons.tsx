@@ -1,4 +1,4 @@
-import type { ButtonHTMLAttributes } from 'preact';
+import type { ButtonHTMLAttributes, ComponentChildren } from 'preact';
 import styles from './buttons.module.css';
 import { Icon, type IconNode } from './Icon';
 
@@ -31,5 +31,18 @@ export const MyOnlyIconButton = ({
 }: IconProps & { label: string }) => (
   <button type="button" {...rest} class={`${styles.icon} ${look ?? ''}`} aria-label={label}>
     <Icon icon={icon} size={size} />
+  </button>
+);
+
+/** An icon or any picture with a caption below. */
+export const ImageButton = ({
+  image,
+  text,
+  class: look,
+  ...rest
+}: Props & { image: ComponentChildren; text: string }) => (
+  <button type="button" {...rest} class={`${styles.image} ${look ?? ''}`}>
+    {image}
+    {text}
   </button>
 );

@@ -102,7 +102,7 @@ export const MeetingMemberCell = (row: InMeeting) => {
 };
 
 /** Somebody who takes part by phone. */
-const PhoneMemberCell = (row: InMeeting) => (
+export const PhoneMemberCell = (row: InMeeting) => (
   <Listed {...row} avatar={<DeviceAvatar icon={Smartphone} />}>
     {row.member.isTop && <Sign icon={Pin} label="已置顶" />}
     <Sign icon={Phone} label="电话" />
@@ -122,6 +122,11 @@ export const RaiseMemberCell = (row: Pressed) => (
     <span class={styles.reason}>{row.member.handsup_reason}</span>
     <Sign {...HAND} />
   </Plain>
+);
+
+/** A viewer of a webinar. */
+export const LiveMemberCell = (row: Pressed) => (
+  <Plain {...row}>{row.member.isHandUp && <Sign {...HAND} />}</Plain>
 );
 
 export const WaitMemberCell = ({ onAdmit, ...row }: Pressed & { onAdmit: (member: Member) => void }) => (

@@ -105,6 +105,7 @@ const lock =
   (isLocked: boolean) =>
   ({ meeting, member }: Target) =>
     meeting.members.localLockMeetingVideo(isLocked, member.memid);
+const admit = ({ meeting, member }: Target) => meeting.operations.agreeWaitingRoom(member);
 
 /** All that one may do with a member: what it is called, and what it does. `memberItems` says what is offered. */
 export const memberActions = {
@@ -169,11 +170,7 @@ export const memberActions = {
     run: ({ meeting, member }) => meeting.operations.moveToWaitingRoom(member),
   },
   remove: { title: '移除', icon: UserMinus, isRed: true, run: remove },
-  admit: {
-    title: '准入',
-    icon: LogIn,
-    run: ({ meeting, member }) => meeting.operations.agreeWaitingRoom(member),
-  },
+  admit: { title: '准入', icon: LogIn, run: admit },
   /** Out of the waiting room, to which they may return. */
   sendAway: {
     title: '移除',
@@ -181,6 +178,7 @@ export const memberActions = {
     isRed: true,
     run: ({ meeting, member }) => meeting.operations.removeMember(member, true),
   },
+  moveToMeeting: { title: '移至互动室', icon: LogIn, run: admit },
 } satisfies Record<string, Action>;
 
 export type MemberAction = keyof typeof memberActions;

@@ -4,8 +4,8 @@ import type { Member } from '../../../meeting/Member';
 import { mayWriteTo } from '../../../meeting/rules/chat';
 import type { MemberAction } from './memberActions';
 
-/** Where a member was pressed: in the meeting, at its door, among raised hands or in a group. */
-export type HandleMemberType = 'meet' | 'wait' | 'raise' | 'group';
+/** Where a member was pressed: in the meeting, at its door, among raised hands, in a group or in its audience. */
+export type HandleMemberType = 'meet' | 'wait' | 'raise' | 'group' | 'liveGroup';
 
 export interface HandleFacts {
   type: HandleMemberType;
@@ -101,6 +101,11 @@ const ITEMS: Record<HandleMemberType, (facts: HandleFacts) => Item[][]> = {
   group: inside,
   wait: leading(() => [['admit'], ['sendAway']]),
   raise: leading((facts) => [[facts.member.isHandUp && 'lowerHand'], [chat(facts)]]),
+  liveGroup: leading(({ member }) => [
+    ['moveToGroup'],
+    [member.isHandUp && 'lowerHand', 'moveToMeeting'],
+    ['remove'],
+  ]),
 };
 
 /** What one may do with a member now, in sections. */

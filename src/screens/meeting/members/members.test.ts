@@ -145,6 +145,7 @@ test.each<[string, Case, string]>([
 
   ['at the door', { type: 'wait', me: asCoHost, member: {} }, '准入 / 移除'],
   ['of a raised hand', { type: 'raise', me: asCoHost, member: { is_handsup: 1 } }, '手放下 / 聊天'],
+  ['of a viewer', { type: 'liveGroup', member: { is_handsup: 1 } }, '移动到 / 手放下 移至互动室 / 移除'],
   ['at the door, who leads no more', { type: 'wait', me: asAttendee, member: {} }, ''],
   ['of a raised hand, who leads no more', { type: 'raise', me: asAttendee, member: { is_handsup: 1 } }, ''],
   ['of somebody who has gone', { member: {}, isHere: false }, ''],
