@@ -49,14 +49,14 @@ export function Pager({
     });
     const embla = EmblaCarousel(port.current as HTMLElement, {
       startIndex: index.peek(),
+      watchResize: false,
       watchDrag: (_, event) => {
         if ((event.target as Element).closest('[data-movable]')) return false;
         if (event.type === 'touchstart') followTouch(event, port.current as HTMLElement);
         return true;
       },
       watchSlides: () => {
-        isOutdated = true;
-        renew();
+        outdate();
         return false;
       },
     });
@@ -68,7 +68,19 @@ export function Pager({
       isOutdated = false;
       embla.reInit();
     };
+    const outdate = () => {
+      isOutdated = true;
+      renew();
+    };
     embla.on('pointerUp', renew).on('settle', renew);
+    /** All pages are as wide as the port; to watch each of a hundred takes long. */
+    let width: number | undefined;
+    const resizes = new ResizeObserver(([entry]) => {
+      const before = width;
+      width = entry?.contentRect.width;
+      if (before !== undefined && before !== width) outdate();
+    });
+    resizes.observe(embla.rootNode());
     const follow = () => {
       index.value = embla.selectedScrollSnap();
     };
@@ -77,6 +89,7 @@ export function Pager({
     return () => {
       cancel();
       unfollow();
+      resizes.disconnect();
       embla.destroy();
     };
   }, [index]);

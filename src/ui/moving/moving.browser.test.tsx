@@ -137,7 +137,7 @@ test('a slider tells where it was let go, and shows that until the value follows
   expect(told).toEqual([40, 65]);
 });
 
-test('a pager turns by keys, draws only what is near, and stays within its pages', async () => {
+test('a pager turns by keys, draws only what is near, and stays on its page when pages go or the device is turned', async () => {
   const index = signal(0);
   const count = signal(30);
   const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;
@@ -147,6 +147,9 @@ test('a pager turns by keys, draws only what is near, and stays within its pages
   expect([...root.querySelectorAll('i')].map((page) => page.textContent)).toEqual(['1', '2', '3']);
   count.value = 2;
   await expect.poll(() => index.value).toBe(1);
+  root.style.width = '200px';
+  const left = (element: Element | null) => element?.getBoundingClientRect().left;
+  await expect.poll(() => left(root.querySelector('[aria-hidden=false]'))).toBe(left(root));
 });
 
 test('a finger keeps hold of a pager while pages and what they show come and go', async () => {
