@@ -133,7 +133,7 @@ function arrow(event: KeyboardEvent, direction: Direction) {
 }
 
 function pressEnter(event: KeyboardEvent) {
-  const control = event.target as HTMLElement;
+  const control = document.activeElement as HTMLElement;
   if (isTv.value && control.matches(TEXT) && edited !== control) {
     event.preventDefault();
     edit(control);

@@ -66,6 +66,25 @@ test('an alert takes the focus, keeps it and gives it back', async () => {
   expect(await answer).toBe(true);
 });
 
+test('a key that comes before the next frame is for the page that has just come', async () => {
+  const below = vi.fn();
+  const isOpen = signal(false);
+  const Over = () => (isOpen.value ? <Scope>{button('乙')}</Scope> : null);
+  show([
+    <button key="below" type="button" onKeyDown={below}>
+      甲
+    </button>,
+    <Over key="over" />,
+  ]);
+  const control = root.querySelector('button') as HTMLElement;
+  control.focus();
+  isOpen.value = true;
+  while (!root.textContent?.includes('乙')) await undefined;
+  await undefined; // the change is told
+  control.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
+  expect([focused(), below.mock.calls.length]).toEqual(['乙', 0]);
+});
+
 test('a step back closes the menu and nothing else', async () => {
   show([button('甲'), button('乙')]);
   showPopMenu(root, [{ title: '导出', run: () => expect.unreachable() }]);

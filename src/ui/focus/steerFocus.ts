@@ -23,10 +23,9 @@ export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('focusin', onFocus, { signal });
   document.addEventListener('focusout', onFocusOut, { signal });
   window.addEventListener('blur', onBlur, { signal });
-  /** What changes before the next frame is one change: to look at every page costs a layout. A key can't wait so long. */
+  /** What changes before the next frame is one change: to look at every page costs a layout. */
   let frame = 0;
   const settleNow = () => {
-    if (!frame) return;
     cancelAnimationFrame(frame);
     frame = 0;
     settle();
@@ -34,7 +33,15 @@ export function steerFocus(signal?: AbortSignal) {
   const changes = new MutationObserver(() => {
     frame ||= requestAnimationFrame(settleNow);
   });
-  document.addEventListener('keydown', settleNow, { capture: true, signal });
+  /** A key can't wait so long, and is not for what had the focus before. */
+  const settleFirst = (event: KeyboardEvent) => {
+    if (!frame) return;
+    settleNow();
+    if (event.target === document.activeElement) return;
+    event.stopPropagation();
+    onKey(event);
+  };
+  document.addEventListener('keydown', settleFirst, { capture: true, signal });
   changes.observe(document.body, {
     subtree: true,
     childList: true,
