@@ -128,11 +128,11 @@ test('members of a test crowd are seen and heard', async () => {
 
 test('one packet in twenty may get lost each way', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
-  for (const { name } of [zhang, li]) await commands.loseSfuMedia(port, name, 0.05);
   await publishCamera(zhang);
   await watch(li, 'zhang');
   const { track } = await li.consumer('zhang', 'video');
   await showsWidth(track, 960);
+  for (const { name } of [zhang, li]) await commands.loseSfuMedia(port, name, 0.05);
   const { framesDecoded } = await received(li, track);
   const now = () => received(li, track);
   await expect.poll(async () => (await now()).retransmittedPacketsReceived).toBeGreaterThan(0);
