@@ -95,7 +95,10 @@ export function timeZoneOf(d: Date) {
 }
 
 /** GMT+08:00，北京 */
-export const timeZoneText = (d: Date) => Object.values(timeZoneOf(d)).join('，');
+export function timeZoneText(d: Date): string {
+  const { offset, name } = timeZoneOf(d);
+  return `${offset}，${name}`;
+}
 
 /** Seconds as a clock shows them: 09:59, 1:00:00. */
 export function durationTransform(seconds: number): string {

@@ -11,6 +11,7 @@ import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyT
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
+import { toggle } from '../preferences/commonRows';
 import { durationName } from '../schedule/times';
 import styles from './CreateSignInPage.module.css';
 import { CreateSignInViewModel } from './CreateSignInViewModel';
@@ -67,13 +68,7 @@ function Settings({ model }: { model: Model }) {
     <RowSection
       title="设置"
       rows={[
-        {
-          title: '指定签到结束时长',
-          switchOn: isLimited.value,
-          switchChange: (on) => {
-            isLimited.value = on;
-          },
-        },
+        { title: '指定签到结束时长', ...toggle(isLimited) },
         isLimited.value &&
           (isTv.value
             ? { ...limit, onPressed: async () => setLimit(await showTvTimePick(minutes.value)) }

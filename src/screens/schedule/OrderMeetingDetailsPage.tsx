@@ -6,7 +6,7 @@ import {
   formatToNormal2,
   formatToNormal4,
   formatToNormal5,
-  timeZoneOf,
+  timeZoneText,
 } from '../../core/dates';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import type { Page } from '../../core/navigation';
@@ -36,7 +36,6 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
   const { theme, confid = '', duration = 0 } = order;
   const { start, end } = timesOf(order);
   const number = groupedMeetingNumber(confid);
-  const zone = timeZoneOf(start);
   const isRunning = model.isRunning.value;
   const verb = isRunning || !model.isOwn ? '加入' : '开始';
   const actions = (
@@ -82,7 +81,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
           { title: '会议号', rightTitle: number },
           { title: '日期', rightTitle: formatToNormal2(start) },
           { title: '时长', rightTitle: convertToShortTime(duration) },
-          { title: '时区', rightTitle: `${zone.offset}，${zone.name}` },
+          { title: '时区', rightTitle: timeZoneText(start) },
         ]}
       />
       <p class={styles.agreement}>
