@@ -25,6 +25,19 @@ export default defineConfig({
     cssTarget: 'chrome90',
     // Browsers know how to preload modules, and those that don't do without.
     modulePreload: { polyfill: false },
+    rolldownOptions: {
+      output: {
+        // What many pages share comes in few files: dozens of tiny ones take a slow device longer.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 1 },
+            { name: 'icons', test: /lucide/, minShareCount: 5 },
+            { name: 'kit', test: /src.ui.(above|small|pages|rows)/, minShareCount: 10 },
+            { name: 'service', test: /src.(api|core|platform)/, minShareCount: 10 },
+          ],
+        },
+      },
+    },
     manifest: true,
     reportCompressedSize: false,
   },

@@ -20,10 +20,10 @@ const sizeOf = (file: string) =>
 const start = ['browser', 'StartPage', 'PreviewPage'];
 
 test.each([
-  ['the consent dialog', start, 40],
-  ['the sign-in page', [...start, 'services', 'LoginPage'], 60],
-  ['the home page', ['browser', 'services', 'BottomTabbar'], 60],
-])('%s stands after little compressed script', (_, modules, kilobytes) => {
+  ['the consent dialog', start, 50, 12],
+  ['the sign-in page', [...start, 'services', 'LoginPage'], 60, 20],
+  ['the home page', ['browser', 'services', 'BottomTabbar'], 65, 30],
+])('%s stands after little compressed script, in few files', (_, modules, kilobytes, files) => {
   const loaded = new Set<string>();
   const load = (key: string) => {
     if (loaded.has(key)) return;
@@ -35,4 +35,5 @@ test.each([
   const sizes = [...loaded].map((key) => [key, sizeOf(chunks[key]!.file)] as const);
   const total = sizes.reduce((sum, [, size]) => sum + size, 0);
   expect(total, sizes.map(([key, size]) => `${key} ${size.toFixed(1)}`).join('\n')).toBeLessThan(kilobytes);
+  expect(loaded.size).toBeLessThan(files);
 });
