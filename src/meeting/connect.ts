@@ -16,14 +16,17 @@ export async function connect(meeting: Meeting) {
   const { join_type, zone_url, is_audio_off, is_video_off } = join_param;
   if (join_type !== JoinType.join && join_type !== JoinType.create) return meeting.fail('连接会议参数不正确');
 
-  meeting.inbox.run(async () => (await clock.sleep(0, signal)) && reloadAll(meeting));
+  // The screen goes on before the requests.
+  const coming = clock.sleep(0, signal);
+  meeting.inbox.run(async () => (await coming) && reloadAll(meeting));
+  if (!(await coming)) return;
   const { uuid, accid, conf_type, capacity } = conf;
   const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
   const isCreator = join_type === JoinType.create;
-  const coming = isCreator
+  const opening = isCreator
     ? httpConnectionCreateZC({ ...room, accid, capacity })
     : httpConnectionJoinZC(room);
-  const address = await ifWanted(signal, coming);
+  const address = await ifWanted(signal, opening);
   if (!address) return;
   if (!address.ok) return meeting.fail(failureText(address.error));
 

@@ -29,7 +29,7 @@ export async function atTheDoor(browser: Browser, url: string, as: number): Prom
 }
 
 export async function goIn(page: Page) {
-  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).click();
+  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).press('Enter');
   await page.getByRole('button', { name: '麦克风' }).waitFor();
 }
 

@@ -1,5 +1,6 @@
 import { isPassing } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
+import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
 import { type MessageDataModel, readMessages } from './message';
 
@@ -10,6 +11,8 @@ export type Row = 'seq' | 'mem_seq';
 
 /** Where more is missing than this, everything is loaded anew. */
 const MOST_MISSING = 49;
+/** So many milliseconds at a time go into messages; then the screen has its turn. */
+const STRETCH = 16;
 
 /** What to do with message `number` when `last` was the latest one taken; 0 is none yet. */
 function nextStep(last: number, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
@@ -84,10 +87,14 @@ export class Inbox {
   async #work() {
     if (this.#isWorking) return;
     this.#isWorking = true;
+    let began = clock.elapsed();
     while (this.#queue.length && !this.signal.aborted) {
       const working = this.#do(this.#queue.shift()!);
       if (working instanceof Promise) await working;
       this.#isHeldUp = false;
+      if (clock.elapsed() - began < STRETCH) continue;
+      await clock.sleep(0, this.signal);
+      began = clock.elapsed();
     }
     this.#isWorking = false;
   }

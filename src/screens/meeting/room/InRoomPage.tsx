@@ -25,6 +25,13 @@ const NEEDED = ['/EndMeeting', '/MeetingMember', '/MeetingMemberHandle'] as cons
 const SETTLED_AFTER = 1000;
 const BREATH = 100;
 
+/** Counts to `last`, one in each task: what is drawn in parts lets the screen go on in between. */
+function useParts(last: number): number {
+  const [part, setPart] = useState(0);
+  useEffect(() => (part < last ? clock.after(0, () => setPart(part + 1)) : undefined), [part, last]);
+  return part;
+}
+
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const room = new InRoomController(args.meeting, signal);
   mayTurn(true);
@@ -46,15 +53,11 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [room] = useState(() => openRoom(page));
   const { meeting } = room;
-  /** The people come first, and all that lies over them in a task of its own. */
   const { isShown } = meeting.roomClient.engine.remote;
-  useEffect(
-    () =>
-      clock.after(0, () => {
-        isShown.value = true;
-      }),
-    [isShown],
-  );
+  const part = useParts(4);
+  useEffect(() => {
+    if (part === 4) isShown.value = true;
+  }, [part, isShown]);
   page.onBack = () => {
     room.press(() => gotoEndMeet(room))();
     return true;
@@ -62,8 +65,8 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   return (
     <BaseScaffold>
       <main class={styles.room}>
-        <MeetingView room={room} />
-        {isShown.value && (
+        {part > 0 && <MeetingView room={room} />}
+        {part > 1 && (
           <>
             <ShareAnnotation room={room} />
             <CountDownWidget room={room} />
@@ -74,6 +77,10 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
                 <MeetingBottomToolBar room={room} />
               </>
             )}
+          </>
+        )}
+        {part > 2 && (
+          <>
             <Reconnecting meeting={meeting} />
             <PageMarks room={room} />
             {!room.annotationAllowed.value && <MeetingOptionBar room={room} />}
