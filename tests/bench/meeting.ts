@@ -1,5 +1,7 @@
 import { effect } from '@preact/signals';
 import type { MemberDataModel } from '../../src/api/records/member';
+import { clock } from '../../src/core/clock';
+import { TestTime } from '../../src/core/TestTime';
 import type { Meeting } from '../../src/meeting/Meeting';
 import { aMeeting } from '../../src/meeting/testing';
 import type { Figure } from './run';
@@ -41,6 +43,8 @@ const changes: Record<string, (count: number) => [event: string, record: MemberD
 
 /** How long one pushed change takes while a thousand members are on screen. */
 export async function bench(): Promise<Figure[]> {
+  // The screen has no turn meanwhile: all that is given is taken at once.
+  new TestTime();
   const meeting = aMeeting();
   meeting.members.add(
     Array.from({ length: MEMBERS }, (_, count) => ({
@@ -61,6 +65,7 @@ export async function bench(): Promise<Figure[]> {
     for (const message of messages) meeting.inbox.receive([message]);
     return { name, ms: (performance.now() - start) / CHANGES };
   });
+  clock.use();
   const mean = took.reduce((sum, { ms }) => sum + ms, 0) / took.length;
   return [
     ...took.map(({ name, ms }) => ({

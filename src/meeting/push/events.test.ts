@@ -1,7 +1,13 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CreateMeetModel } from '../../api/records/meeting';
+import { clock } from '../../core/clock';
+import { TestTime } from '../../core/TestTime';
 import type { Meeting } from '../Meeting';
 import { aMeeting, emptyRoom } from '../testing';
+
+/** However busy the machine is, all is taken at once. */
+beforeEach(() => void new TestTime());
+afterEach(() => clock.use());
 
 const groups = { state: 2, group_list_info: [{ uuid: 'G', name: '一组' }] };
 
