@@ -14,13 +14,20 @@ import { route } from '../router';
 export const meetingRoutes = [
   route(
     'POST /cc/v1/conferences/join',
-    { confid: optionalText, uuid: optionalText, password: optionalText, username: optionalName },
+    {
+      confid: optionalText,
+      uuid: optionalText,
+      memid: optionalText,
+      password: optionalText,
+      username: optionalName,
+    },
     (call) => {
-      const { confid, uuid, password, username } = call.input;
+      const { confid, uuid, memid, password, username } = call.input;
       const { world } = call.site;
       const meeting = findAnyMeeting(world, uuid || confid);
       if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
-      const place = call.claims.memid ? whereIs(world, call.claims.memid) : undefined;
+      const isMine = world.presence.get(memid)?.session === call.claims.session;
+      const place = isMine ? whereIs(world, memid) : undefined;
       if (uuid && place && mainOf(world, place.room) === mainOf(world, meeting))
         return moveOn(call, place, meeting);
       if (mainOf(world, meeting) !== meeting) throw new Refusal(ResultCode.otherGroup, '请先加入主会场');

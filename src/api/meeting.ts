@@ -39,7 +39,7 @@ export const httpJoinBeHostMeeting = operation(
   joined,
 );
 
-/** Goes into a breakout group, or back to the main meeting. */
+/** Goes into a breakout group, or back to the main meeting: nobody is a member there yet, so the person asks. */
 export const httpJoinMeetingGroupDiscussion = operation(
   ({
     uuid,
@@ -49,7 +49,10 @@ export const httpJoinMeetingGroupDiscussion = operation(
     uuid: string | undefined;
     memid: string | undefined;
     username?: string;
-  }) => post('/cc/v1/conferences/join', { uuid, memid, ...joining(username) }),
+  }) => ({
+    ...post('/cc/v1/conferences/join', { uuid, memid, ...joining(username) }),
+    token: userDefault.sessionid.value,
+  }),
   { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
 );
 

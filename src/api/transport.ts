@@ -24,6 +24,8 @@ export interface Request {
   body?: JsonObject | string;
   /** Another server than the API's. */
   server?: string;
+  /** Who asks, if not whoever speaks to the service now. */
+  token?: string;
 }
 
 export interface Reply {
@@ -71,12 +73,12 @@ function addressOf({ server, path, query = {} }: Request): URL {
 const isTrusted = ({ protocol, hostname }: URL) =>
   protocol === 'https:' || (protocol === 'http:' && /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname));
 
-function headers(): Record<string, string> {
+function headers(token = session.token): Record<string, string> {
   const userid = userDefault.userid.value;
   return {
     machineid: systemInfoModel.value?.machineid ?? '',
     sid: getSidCode(),
-    ...(session.token && { authorization: `Bearer ${session.token}` }),
+    ...(token && { authorization: `Bearer ${token}` }),
     ...(userid && { userid }),
   };
 }
@@ -95,7 +97,10 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
     const { body } = request;
     const response = await fetch(address.href, {
       method: request.method,
-      headers: { ...headers(), ...(body !== undefined && { 'content-type': 'application/json' }) },
+      headers: {
+        ...headers(request.token),
+        ...(body !== undefined && { 'content-type': 'application/json' }),
+      },
       body: typeof body === 'object' ? JSON.stringify(body) : body,
       signal: endsWith(signal, over.signal),
     });
