@@ -82,3 +82,12 @@ test('a call that failed late never ends the next one, and one without an id is 
   fails();
   expect(invitations.roomCall.value).toBeUndefined();
 });
+
+test('a call of whose end nobody has heard can be called off', async () => {
+  const { invitations } = aMeeting();
+  reply = { result: 0, data: [{ invite_id: 'I' }] };
+  await answered(invitations.inviteOutGoing(4, 'sip:room'));
+  reply = { result: 303404, msg: '没有这个呼叫' };
+  expect(await answered(invitations.cancelSipInvite())).toMatchObject({ ok: false });
+  expect(invitations.roomCall.value).toBeUndefined();
+});

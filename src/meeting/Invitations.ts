@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { BAD_REPLY } from '../api/failures';
+import { BAD_REPLY, isPassing } from '../api/failures';
 import type { Envelope, Outcome } from '../api/operation';
 import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
 import type { InviteMemberModel } from '../api/records/member';
@@ -93,7 +93,8 @@ export class Invitations {
   async cancelSipInvite(): Promise<Outcome<unknown>> {
     const { inviteId = '' } = this.#roomCall.value ?? {};
     const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: inviteId });
-    if (outcome.ok) this.#end(inviteId);
+    // Whoever refuses has no such call, and its end was not heard.
+    if (outcome.ok || !isPassing(outcome.error)) this.#end(inviteId);
     return outcome;
   }
 
