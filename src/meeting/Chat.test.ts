@@ -60,4 +60,10 @@ test('a sent message is shown once, whether it comes back at once, late or never
   expect(read(meeting)[0]).toBe('一 二 三');
   comesBack('一');
   expect(read(meeting)[0]).toBe('一 二 三 一');
+
+  // the service knows who the host is
+  void meeting.chat.waitRoomToHostSendChatMessage('您好');
+  meeting.chat.receive([{ msg_to_type: 3, sender: 'self', receiver: 'H', content: { msg: '您好' } }]);
+  await time.advance(4000);
+  expect(read(meeting)[1]).toBe('您好');
 });

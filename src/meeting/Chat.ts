@@ -57,10 +57,13 @@ export class Chat {
     for (const message of messages) if (!this.#isKnown(message)) this.#show(message);
   }
 
-  /** Takes note of an own message that comes back, and answers whether it is shown already. */
-  #isKnown({ sender, receiver, content }: ChatDataModel): boolean {
+  /**
+   * Takes note of an own message that comes back, and answers whether it is shown already. The service may have put in
+   * who the host is.
+   */
+  #isKnown({ sender, content }: ChatDataModel): boolean {
     for (const [own, isShown] of this.#awaited) {
-      if (sender !== own.sender || receiver !== own.receiver || content?.msg !== own.content?.msg) continue;
+      if (sender !== own.sender || content?.msg !== own.content?.msg) continue;
       this.#awaited.delete(own);
       return isShown;
     }
