@@ -40,8 +40,8 @@ function answer(answers: Record<string, object>) {
   });
 }
 
-/** Somebody who is in the meeting with an open microphone, or waits to be let in. */
-async function somebodyAt(name: 'inMeeting' | 'waitingRoom', from?: Meeting) {
+/** Somebody who is in the meeting with an open microphone, or waits to be let in. `told` is what the service says of them. */
+async function somebodyAt(name: 'inMeeting' | 'waitingRoom', from?: Meeting, told: object = people(SELF)) {
   const enter = vi.fn();
   const roomClient = emptyRoom();
   const join_type = name === 'inMeeting' ? JoinType.create : JoinType.waitingRoom;
@@ -49,7 +49,7 @@ async function somebodyAt(name: 'inMeeting' | 'waitingRoom', from?: Meeting) {
   meeting = aMeeting({ conf, join_param: { join_type } }, { enter, openRoom: () => roomClient }, from);
   answer({
     '/create-conference': data({ wss_url: 'W' }),
-    '/participants': people(SELF),
+    '/participants': told,
     '/U': data({ uuid: 'U', conf_type: 1 }),
   });
   meeting.start();
@@ -85,6 +85,22 @@ test.each([
     expect(enter).toHaveBeenCalledTimes(next ? 1 : 0);
     if (next) expect(enter.mock.calls[0]![0]).toMatchObject(next);
     expect(meeting.stage.value).toMatchObject(message ? { name: 'over', message } : { name });
+  },
+);
+
+test.each([people({ memid: 'H', mem_type: 1 }), NOT_HERE])(
+  'who waits goes on waiting where only those inside are told who is there',
+  async (nothing) => {
+    const { enter } = await somebodyAt('waitingRoom', undefined, nothing);
+    const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
+    webSocketManager.socketStatus.value = 'connected';
+    await time.advance(60_000);
+    expect(renew).not.toHaveBeenCalled();
+    await returns();
+    expect(meeting.stage.value.name).toBe('waitingRoom');
+    answer({ '/participants': people(SELF), '/U': data({ uuid: 'U' }) });
+    await returns();
+    expect(enter.mock.calls[0]![0]).toMatchObject(IN);
   },
 );
 
@@ -174,11 +190,11 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   meeting.members.add([{ memid: 'A' }]);
   meeting.changeSettings({ share_priviledge_type: 3 });
   const stop = vi.spyOn(meeting.share, 'endByOthers');
-  const message = (mem_seq: number, event: string, share_status: number) => ({
+  const message = (mem_seq: number, event: string, share_status: number, memid = 'A') => ({
     event,
     mem_seq,
     uuid: 'U',
-    payload: { memlist: [{ memid: 'A', share_status, share_type: 2 }] },
+    payload: { memlist: [{ memid, share_status, share_type: 2 }] },
   });
   const started = message(2, 'user.share_started', 1);
   const stopped = message(3, 'user.share_stoped', 0);
@@ -186,8 +202,38 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   meeting.inbox.receive([stopped]);
   await time.advance(0);
   expect(stop).not.toHaveBeenCalled();
-  meeting.inbox.receive([message(4, 'user.share_started', 1)]);
+  // of two who start at one time the later one goes on
+  const own = message(5, 'user.share_started', 1, 'self');
+  meeting.inbox.receive([message(4, 'user.share_started', 1), own]);
+  await time.advance(0);
+  expect(stop).not.toHaveBeenCalled();
+  meeting.inbox.receive([message(6, 'user.share_stoped', 0), message(7, 'user.share_started', 1)]);
+  await time.advance(0);
   expect(stop).toHaveBeenCalledTimes(1);
+});
+
+test('a discussion that has ended while its groups were loaded does not run on', async () => {
+  await somebodyAt('inMeeting');
+  answer({
+    '/participants': people(SELF),
+    '/U': data({ uuid: 'U', conf_seq: 2, group: { state: GroupState.ended } }),
+  });
+  meeting.inbox.receive([
+    { event: 'conf.group_open_start', uuid: 'U', seq: 1, payload: { start_time: 1 } },
+    { event: 'conf.group_close', uuid: 'U', seq: 2 },
+  ]);
+  await time.advance(0);
+  expect(meeting.groups.group.value?.state).toBe(GroupState.ended);
+});
+
+test('who was warned that the time is nearly up, and has moved since, hears it when the meeting ends', async () => {
+  await somebodyAt('inMeeting');
+  meeting.inbox.receive([{ event: 'conf.soon_end', uuid: 'U', seq: 1 }]);
+  const before = meeting;
+  await somebodyAt('inMeeting', before);
+  before.leaveMeeting();
+  meeting.ended();
+  expect(meeting.stage.value).toMatchObject({ timedOut: true });
 });
 
 test('who was away learns that the meeting is recorded, once for each recording', async () => {

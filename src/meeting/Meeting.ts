@@ -18,7 +18,7 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
-import { catchUp } from './catchUp';
+import { catchUp, placeAtTheDoor } from './catchUp';
 import { connect } from './connect';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
@@ -102,8 +102,8 @@ export class Meeting {
     },
     this.signal,
   );
-  #willTimeoutNoticed = false;
-  #timeoutWarningConfirmed = false;
+  /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
+  #timeoutWarning?: 'given' | 'seen';
   readonly #openedAt = clock.elapsed();
   readonly #isOpenedAnew: boolean;
 
@@ -121,6 +121,7 @@ export class Meeting {
     this.chat = new Chat(this, from?.chat);
     this.groups = new Groups(this, from?.groups);
     this.recording = new Recording(this, from?.uuid === this.uuid ? from.recording : undefined);
+    if (from) this.#timeoutWarning = from.#timeoutWarning;
     this.roomClient = surroundings.openRoom();
     this.#isOpenedAnew = from?.roomClient.engine.isReleased ?? false;
   }
@@ -145,7 +146,10 @@ export class Meeting {
     webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
     watchSilence(this);
     announce(this.reply, 'join');
-    if (this.isAtTheDoor) return this.#arrive('waitingRoom');
+    if (this.isAtTheDoor) {
+      void placeAtTheDoor(this);
+      return this.#arrive('waitingRoom');
+    }
     this.#stage.value = this.entry.connecting;
     void connect(this);
   }
@@ -217,13 +221,13 @@ export class Meeting {
 
   /** The meeting's time is nearly up. */
   soonEnds() {
-    this.#willTimeoutNoticed = true;
+    this.#timeoutWarning ??= 'given';
     this.events.emit('HostRequest', 'meetingTime');
   }
 
   /** The person has seen the warning, and needs no other word when the time is up. */
   confirmTimeoutWarning() {
-    this.#timeoutWarningConfirmed = true;
+    this.#timeoutWarning = 'seen';
   }
 
   /** Enters a breakout group. */
@@ -244,7 +248,8 @@ export class Meeting {
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.#stage.value.name !== 'waitingRoom') return;
     announce(this.reply, 'leave');
-    this.#continueIn(reply, { ...this.entry, readyNotice: undefined });
+    const connecting = { name: 'connecting', to: 'meeting' } as const;
+    this.#continueIn(reply, { ...this.entry, connecting, readyNotice: undefined });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
@@ -330,7 +335,7 @@ export class Meeting {
 
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
-    const timedOut = why === 'ended' && this.#willTimeoutNoticed && !this.#timeoutWarningConfirmed;
+    const timedOut = why === 'ended' && this.#timeoutWarning === 'given';
     this.#leaveRoom(type);
     this.#life.abort();
     session.meetingToken = '';

@@ -5,6 +5,7 @@ import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import { type ShareStatus, ShareType } from '../media/protocol';
 import type { Meeting } from './Meeting';
+import type { Member } from './Member';
 import { patiently } from './patiently';
 import { shareAuthority } from './rules/share';
 
@@ -66,11 +67,16 @@ export class Share {
     this.meeting.tell('共享已结束');
   }
 
-  /** These have started: who may be taken over gives way if another of them still shares. */
+  /**
+   * These have started: who may be taken over gives way if another of them still shares. Of two who start at one time
+   * the later one goes on.
+   */
   giveWay(memids: readonly string[]) {
     const { share_priviledge_type = 0 } = this.meeting.settings.value;
-    const isShared = this.#others.value.some(({ memid }) => memids.includes(memid));
-    if (isShared && share_priviledge_type >= SharePrivilege.hostTakesOver) this.endByOthers();
+    const { share_status, shareNumber } = this.meeting.selfMember;
+    const isLater = (other: Member) => share_status !== 0 && other.shareNumber > shareNumber;
+    const isTaken = this.#others.value.some((other) => memids.includes(other.memid) && isLater(other));
+    if (isTaken && share_priviledge_type >= SharePrivilege.hostTakesOver) this.endByOthers();
   }
 
   /** Lets the viewers of the own share draw on it, or not. */

@@ -1,6 +1,10 @@
+import { isPassing } from '../api/failures';
+import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
+import { MemType } from '../api/records/member';
+import { isResult, ResultCode } from '../api/resultCodes';
 import type { Meeting } from './Meeting';
-import { reloadAll } from './reload';
+import { reload, reloadAll } from './reload';
 
 /**
  * After a time in which nothing could be heard: loads everything anew, and takes the person where the service has them
@@ -8,18 +12,38 @@ import { reloadAll } from './reload';
  */
 export async function catchUp(meeting: Meeting): Promise<boolean> {
   const { stage, members, waitingRoom, selfMember, events } = meeting;
-  const { name } = stage.value;
-  if (name !== 'inMeeting' && name !== 'waitingRoom') return false;
-  if (!(await reloadAll(meeting))) return false;
+  if (stage.value.name === 'waitingRoom') return catchUpAtTheDoor(meeting);
+  if (stage.value.name !== 'inMeeting' || !(await reloadAll(meeting))) return false;
   const { memid } = selfMember;
-  const isInside = members.getMemberModel(memid) !== undefined;
-  const isWaiting = waitingRoom.waitingMembers.value.some((member) => member.memid === memid);
-  if (name === 'inMeeting' ? isInside : isWaiting) {
+  if (members.getMemberModel(memid)) {
     events.emit('MeetingGroupOrGroupMemberChange');
     return true;
   }
-  if (isInside) meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
-  else if (isWaiting) meeting.hostRequireJoinWaitingRoom(meeting.replyAt(JoinType.waitingRoom));
+  const isWaiting = waitingRoom.waitingMembers.value.some((member) => member.memid === memid);
+  if (isWaiting) meeting.hostRequireJoinWaitingRoom(meeting.replyAt(JoinType.waitingRoom));
   else meeting.lost();
   return false;
+}
+
+async function catchUpAtTheDoor(meeting: Meeting): Promise<boolean> {
+  if (!(await reload(meeting, 'seq'))) return false;
+  const place = await placeAtTheDoor(meeting);
+  if (place === 'inside') meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
+  if (place === 'gone') meeting.lost();
+  if (place === 'over') meeting.ended();
+  return !meeting.signal.aborted;
+}
+
+/**
+ * Where the service has somebody who waits to be let in. It may tell who is where to those inside alone: nobody is taken
+ * for gone whom it has never told that they wait.
+ */
+export async function placeAtTheDoor({ uuid, selfMember, waitingRoom }: Meeting) {
+  const list = await httpGetAllMemberData(uuid);
+  if (!list.ok && isPassing(list.error)) return undefined;
+  if (!list.ok && isResult(list.error, ResultCode.noSuchMeeting)) return 'over';
+  const own = list.ok && list.value.memlist?.find(({ memid }) => memid === selfMember.memid);
+  if (own) waitingRoom.isTold = true;
+  if (own) return own.mem_type === MemType.waiting ? 'waiting' : 'inside';
+  return waitingRoom.isTold ? 'gone' : undefined;
 }

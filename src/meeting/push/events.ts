@@ -62,7 +62,8 @@ const ofMeetings: Record<string, Handler> = {
   'conf.group_open': openGroups,
   'conf.group_open_start': async (meeting, payload) => {
     await openGroups(meeting, payload);
-    startDiscussion(meeting, payload);
+    // What has happened since is loaded already, and its message is not taken any more.
+    if (meeting.groups.group.value?.state !== GroupState.ended) startDiscussion(meeting, payload);
   },
   'conf.group_start': startDiscussion,
   'conf.group_close': ({ groups }) => groups.endDiscussion(),

@@ -1,8 +1,6 @@
-import { isPassing } from '../../api/failures';
-import { httpGetAllMemberData } from '../../api/meeting';
-import { MemType } from '../../api/records/member';
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
+import { placeAtTheDoor } from '../catchUp';
 import type { Meeting } from '../Meeting';
 import { webSocketManager } from './WebSocketManager';
 
@@ -24,14 +22,10 @@ export function watchSilence(meeting: Meeting) {
   void listen();
 }
 
-/** What the service refuses to tell is news as well. */
-async function hasMissed({ uuid, stage, inbox, selfMember }: Meeting): Promise<boolean> {
-  const { name } = stage.value;
+async function hasMissed(meeting: Meeting): Promise<boolean> {
+  const { name } = meeting.stage.value;
   if (webSocketManager.socketStatus.value !== 'connected' || name === 'connecting') return false;
-  if (name === 'inMeeting') return inbox.isBehind();
-  const list = await httpGetAllMemberData(uuid);
-  if (!list.ok) return !isPassing(list.error);
-  return !list.value.memlist?.some(
-    ({ memid, mem_type }) => memid === selfMember.memid && mem_type === MemType.waiting,
-  );
+  if (name === 'inMeeting') return meeting.inbox.isBehind();
+  const place = await placeAtTheDoor(meeting);
+  return place !== undefined && place !== 'waiting';
 }
