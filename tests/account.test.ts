@@ -217,6 +217,18 @@ test('an expired session is told once, and leads to the sign-in', async () => {
   expect(await page.evaluate(() => localStorage.getItem('tarsel.7.curren_sessionid'))).toBeNull();
 });
 
+test('a question that is open when the session expires goes with it', async () => {
+  const page = await app.signIn(9);
+  await openDrawer(page);
+  await press(page, '退出登录');
+  await page.route('**/cc/v1/reserve/list*', (route) => route.fulfill({ status: 401 }));
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByText('您的账号登录状态已过期，重新登录').waitFor();
+  await press(page, '确定');
+  await onPage(page, '/welcomeLogin');
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
+});
+
 test('on a TV the remote alone signs in, and out', async () => {
   const tel = '13800000008';
   const page = await signedOut({ device: 'tv' });

@@ -250,17 +250,15 @@ test('the host application shows pages over its own, each once, and is in front 
   await page.evaluate(async () => {
     void window.host!.open('/MeetingPadTransition');
     void window.host!.open('/MeetingPadTransition');
-  });
-  await page.locator('[data-page="/MeetingPadTransition"]').first().waitFor({ state: 'attached' });
-  await page.waitForFunction(async () => {
     await window.host!.call('pushPadPage', { name: '/EnterMeeting' });
-    return document.querySelector('[data-page="/EnterMeeting"]');
   });
+  await onPage(page, '/EnterMeeting');
   expect((await pages(page)).filter((name) => name === '/EnterMeeting')).toHaveLength(1);
   await press(page, '取消');
   const isBack = () =>
     page.evaluate(() => window.host!.calls.filter(({ method }) => method === 'back').length);
   await expect.poll(isBack).toBe(1);
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
 test('on a TV the remote alone joins a meeting and leaves it', async () => {

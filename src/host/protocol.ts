@@ -276,7 +276,7 @@ export interface PageMethods {
 export interface HostRoutes {
   /** A way home. */
   '/goToClient'(): void;
-  /** An invisible page below those that "pushPadPage" shows. */
+  /** Makes ready for "pushPadPage"; it shows nothing and closes at once. */
   '/MeetingPadTransition'(): void;
 
   /** The person's recorded meetings, to play them. */

@@ -1,6 +1,7 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/above/alerts';
+import { pageOnTop } from '../../ui/above/Layers';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import type { CodeLoginType } from './codeRoads';
@@ -9,7 +10,8 @@ const askForCode = (typeKey: CodeLoginType) =>
   navigation.open('/inputCodePage', { telKey: userDefault.userTel.value ?? '', typeKey });
 
 const askFirst = (content: string, confirm: string, typeKey: CodeLoginType) => async () => {
-  if (await showAlert({ title: '提示', content, confirm, cancel: '取消' })) askForCode(typeKey);
+  const question = { title: '提示', content, confirm, cancel: '取消' };
+  if (await showAlert(question, pageOnTop())) askForCode(typeKey);
 };
 
 const changePhone = askFirst(

@@ -65,7 +65,7 @@ export class InputCodePageViewModel {
     const reply = await whileBusy(this.#asked).finally(() => {
       this.#asked = undefined;
     });
-    if (reply.ok) return goOn(proof);
+    if (reply.ok) return goOn(proof, this.page);
     const { result } = reply.error;
     if (refusals?.[result]) refusals[result]();
     else if (result === WRONG_CODE) this.#refused.value = proof.code;

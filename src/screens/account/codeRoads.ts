@@ -7,7 +7,7 @@ import {
   verificationCodeLogin,
 } from '../../api/account';
 import type { Outcome } from '../../api/operation';
-import { navigation } from '../../core/navigation';
+import { navigation, type Page } from '../../core/navigation';
 import { failed } from '../../core/result';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
@@ -48,7 +48,7 @@ interface Road {
   other?: CodeLoginType;
   /** Hands the code to the service. */
   ask(proof: Proof): Promise<Outcome<unknown>>;
-  goOn(proof: Proof): void;
+  goOn(proof: Proof, page: Page<'/inputCodePage'>): void;
   /** Refusals, by result code, that need more than a notice. */
   refusals?: { [result: string]: () => void };
 }
@@ -131,7 +131,7 @@ export const codeRoads: Record<CodeLoginType, Road> = {
     title: '短信验证',
     mainBtnTitle: '下一步',
     ask: checkCode,
-    goOn: () => void navigation.replaceTop('/ChangePhone'),
+    goOn: (_, page) => void navigation.replace(page, '/ChangePhone'),
   },
   MessageModifyAccount: {
     title: '短信验证',

@@ -1,16 +1,18 @@
 import { loginOut } from '../../api/account';
 import { showAlert } from '../../ui/above/alerts';
+import { pageOnTop } from '../../ui/above/Layers';
 import { pushToWelcomeLogin } from './pushToWelcomeLogin';
+
+const QUESTION = {
+  title: '提示',
+  content: '退出登录不会删除任何历史记录，下次登录依然可以使用本账号',
+  confirm: '退出',
+  cancel: '取消',
+};
 
 /** Signs out, after asking. */
 export async function quitClick() {
-  const sure = await showAlert({
-    title: '提示',
-    content: '退出登录不会删除任何历史记录，下次登录依然可以使用本账号',
-    confirm: '退出',
-    cancel: '取消',
-  });
-  if (!sure) return;
+  if (!(await showAlert(QUESTION, pageOnTop()))) return;
   loginOut();
   pushToWelcomeLogin();
 }

@@ -23,7 +23,7 @@ async function answer(page: Page<'/InvitedJoinMeeting'>) {
     return undefined;
   };
   const later = async (error: HttpErrorModel) => {
-    if (await sayThatHostIsAway(error)) page.close();
+    if (await sayThatHostIsAway(error, page.signal)) page.close();
     return undefined;
   };
   const who = { confid, username: username || (userDefault.userName.value ?? '') };

@@ -1,6 +1,7 @@
+import { useEffect } from 'preact/hooks';
 import { isObject } from '../../api/records/record';
 import { clock } from '../../core/clock';
-import { navigation } from '../../core/navigation';
+import { navigation, type Page } from '../../core/navigation';
 import { application } from '../../host/channels';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 
@@ -17,5 +18,8 @@ async function pushPadPage(args: unknown) {
 /** Once, however often the page is opened, and as long as the application runs. */
 methodChannelManager.handle({ pushPadPage }, new AbortController().signal);
 
-/** The invisible page below those that the host application's meeting screen shows. */
-export default () => null;
+/** Has nothing to show: the host opens it before it asks for other pages, and nobody is left on it. */
+export default function MeetingPadTransitionPage({ page }: { page: Page<'/MeetingPadTransition'> }) {
+  useEffect(() => page.close(), [page]);
+  return null;
+}

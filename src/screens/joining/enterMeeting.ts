@@ -66,16 +66,18 @@ export const known =
     return reply;
   };
 
+const CHANNEL_LOST = {
+  title: '部分会议服务已断开',
+  content: '暂时无法顺利加入 / 开始会议。点击“重试”，我们会尝试继续连接。',
+  confirm: '重试',
+  cancel: '稍后',
+};
+
 /** Without the push channel no meeting goes well. While it is lost, offers to open it again. */
-export async function isPushChannelLost(): Promise<boolean> {
+export async function isPushChannelLost(life: AbortSignal): Promise<boolean> {
   const loaded = await loadPushChannel().catch(() => undefined);
   if (!loaded?.webSocketManager.isLost.value) return false;
-  const again = await showAlert({
-    title: '部分会议服务已断开',
-    content: '暂时无法顺利加入 / 开始会议。点击“重试”，我们会尝试继续连接。',
-    confirm: '重试',
-    cancel: '稍后',
-  });
+  const again = await showAlert(CHANNEL_LOST, life);
   if (again && !(await whileBusy(loaded.webSocketManager.reopen()))) {
     void showNotice('网络连接异常，请检查网络', 'fail');
   }

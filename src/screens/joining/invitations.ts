@@ -2,7 +2,6 @@ import { effect, untracked } from '@preact/signals';
 import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../../api/failures';
 import { httpGetMeetingInfo } from '../../api/meeting';
 import type { CreateMeetModel } from '../../api/records/meeting';
-import { showBeJoinAlert } from '../../api/showBeJoinAlert';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
@@ -14,6 +13,7 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/above/alerts';
+import { showBeJoinAlert, whileShown } from './beJoinAlert';
 import { showFailure } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
 import { joinQuietly } from './ways';
@@ -43,10 +43,7 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
   if (isOwn || session.meetingToken) return { isShown: false };
   if (!found.ok) void sayThatItEnded(found.error);
   else if (mayJoin(found.value)) void offer(found.value, password, life);
-  else {
-    latest.end();
-    void showBeJoinAlert(found.value);
-  }
+  else void showBeJoinAlert(found.value, latest.next());
   return { isShown: true };
 }
 
@@ -56,22 +53,14 @@ export function mayJoin({ status, settings, start_time = Number.POSITIVE_INFINIT
   return settings?.is_allow_join_before_host !== 0 && (status === 1 || isNear);
 }
 
-async function whileShown<T>(show: (owner: AbortSignal) => Promise<T>): Promise<T> {
-  const owner = latest.next();
-  userDefault.isShowInviteAlert.value = true;
-  const answer = await show(owner);
-  if (!owner.aborted) userDefault.isShowInviteAlert.value = false;
-  return answer;
-}
-
 async function sayThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
   const title = `会议不存在或已结束,${failureText(error)}`;
-  await whileShown((owner) => showAlert({ title, confirm: '确定' }, owner));
+  await whileShown(showAlert({ title, confirm: '确定' }, latest.next()));
 }
 
 async function offer(meeting: CreateMeetModel, password: string, life: AbortSignal) {
-  if (await whileShown((owner) => showInvitePage(meeting, owner)))
+  if (await whileShown(showInvitePage(meeting, latest.next())))
     await joinQuietly(meeting.confid, password, life);
 }
 

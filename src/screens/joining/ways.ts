@@ -3,12 +3,12 @@ import { CreateMeetModel } from '../../api/records/meeting';
 import { readable } from '../../api/records/record';
 import type { OrderModel } from '../../api/records/reservation';
 import { ResultCode } from '../../api/resultCodes';
-import { showBeJoinAlert } from '../../api/showBeJoinAlert';
 import { untilLoaded } from '../../core/loading';
 import { deleteBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/above/alerts';
 import { MASKS } from '../../ui/fields/mask';
+import { showBeJoinAlert } from './beJoinAlert';
 import {
   type Entered,
   enterMeeting,
@@ -38,13 +38,13 @@ async function joinWith(
   life: AbortSignal,
   refusals: Refusals = {},
 ): Promise<Entered> {
-  if ((await isPushChannelLost()) || life.aborted) return undefined;
+  if ((await isPushChannelLost(life)) || life.aborted) return undefined;
   const tryPassword = (content: string) => async () => {
     const typed = await inputPassword(content, life);
     return typed ? joinWith(typed, join, life, refusals) : undefined;
   };
   return enterMeeting(known(join(password)), life, {
-    [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error)),
+    [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, life)),
     [ResultCode.passwordNeeded]: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
     [ResultCode.wrongPassword]: tryPassword('密码错误\n请重新输入密码'),
     ...refusals,
@@ -86,7 +86,7 @@ export const joinKept = ({ uuid = '', password = '' }: OrderModel, life: AbortSi
     },
     life,
     {
-      [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, true)),
+      [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, life, true)),
       [ResultCode.noSuchMeeting]: async (error) => {
         deleteBeJoinMeeting(uuid);
         showFailure(error);
@@ -97,7 +97,7 @@ export const joinKept = ({ uuid = '', password = '' }: OrderModel, life: AbortSi
 
 /** Begins a meeting of one's own, new or planned. One that runs already is offered to join. */
 export async function beginMeeting(way: Way, life: AbortSignal): Promise<Entered> {
-  if ((await isPushChannelLost()) || life.aborted) return undefined;
+  if ((await isPushChannelLost(life)) || life.aborted) return undefined;
   const begun = await enterMeeting(way, life);
   if (!begun?.confid) return begun;
   const joins = await showAlert(
@@ -114,9 +114,13 @@ async function inputPassword(content: string, owner: AbortSignal) {
 }
 
 /** Answers whether the meeting was kept for later; `isExist` when it is already. */
-export async function sayThatHostIsAway(error: HttpErrorModel, isExist = false): Promise<boolean> {
+export async function sayThatHostIsAway(
+  error: HttpErrorModel,
+  life: AbortSignal,
+  isExist = false,
+): Promise<boolean> {
   const meeting = readable(CreateMeetModel, error.data?.conf);
-  if (meeting) return showBeJoinAlert(meeting, isExist);
+  if (meeting) return showBeJoinAlert(meeting, life, isExist);
   showFailure(error);
   return false;
 }

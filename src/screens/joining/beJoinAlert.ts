@@ -1,0 +1,35 @@
+import type { CreateMeetModel } from '../../api/records/meeting';
+import { OrderModel } from '../../api/records/reservation';
+import { getOrderModel } from '../../api/reservations';
+import { addBeJoinMeeting } from '../../core/localLists';
+import { userDefault } from '../../core/UserDefault';
+import { showAlert } from '../../ui/above/alerts';
+
+const TOO_EARLY = { title: '未到会议开始时间', content: '您可以在会议开始前30分钟\n进入会议' };
+const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议需要主持人先进入会议\n才可以加入。' };
+
+let shown = 0;
+
+/** Remembers that an invitation, or what became of it, is on the screen until it is answered. */
+export async function whileShown<T>(answer: Promise<T>): Promise<T> {
+  const count = (more: number) => {
+    shown += more;
+    userDefault.isShowInviteAlert.value = shown > 0;
+  };
+  count(1);
+  return answer.finally(() => count(-1));
+}
+
+/** Says that a meeting can't be entered yet, and keeps it in the list of those to join later. Answers whether it did. */
+export async function showBeJoinAlert(
+  meeting: CreateMeetModel,
+  owner: AbortSignal,
+  isExist = false,
+): Promise<boolean> {
+  const reason = meeting.settings?.is_allow_join_before_host === 1 ? TOO_EARLY : NO_HOST;
+  const confirm = isExist ? '知道了' : '离开并添加到会议列表';
+  const confirmed = await whileShown(showAlert({ ...reason, confirm }, owner));
+  if (!confirmed) return false;
+  addBeJoinMeeting(JSON.stringify(OrderModel.write(getOrderModel(meeting))), meeting.uuid ?? '');
+  return true;
+}
