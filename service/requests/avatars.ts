@@ -1,5 +1,6 @@
 import { Refusal } from '../Refusal';
 import { route } from '../router';
+import { viewerOf } from './recordings';
 
 /** A landscape whose colours depend on its number: the picture of a sample user. */
 const landscape = (number: number) => {
@@ -16,7 +17,8 @@ export const avatarRoutes = [
   route(
     'GET /stg/v1/avatars/:file',
     {},
-    ({ params }) => {
+    ({ site, params, header }) => {
+      if (!viewerOf(site, header('cookie'))) return new Response(null, { status: 401 });
       const number = /^(\d+)\.svg$/.exec(params.file ?? '')?.[1];
       if (!number) throw new Refusal(404, '头像不存在');
       return new Response(landscape(Number(number)), { headers: { 'content-type': 'image/svg+xml' } });

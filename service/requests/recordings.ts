@@ -51,8 +51,8 @@ function partOf(file: Uint8Array, type: string, range: string | undefined): Resp
   });
 }
 
-/** Players cannot send a bearer token: they bring it as a cookie, and understand nothing but an HTTP status. */
-function viewerOf(site: Site, cookies = ''): User | undefined {
+/** Players and pictures bring the token as a cookie, and understand nothing but an HTTP status. */
+export function viewerOf(site: Site, cookies = ''): User | undefined {
   try {
     return identify(site, /(?:^|;\s*)sessionid=([^;]+)/.exec(cookies)?.[1]).user;
   } catch {

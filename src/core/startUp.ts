@@ -8,9 +8,9 @@ import { untilLoaded } from './loading';
 import { logger } from './log';
 import { navigation } from './navigation';
 import { networkCheck } from './network';
-import { watchSignOut } from './recordedMedia';
 import type { KeyValueStore } from './Setting';
 import { DeviceClass, deviceClass, isPad, watchScreen } from './screen';
+import { watchSignOut } from './servedMedia';
 import { watchTheme } from './theme';
 import { userDefault } from './UserDefault';
 

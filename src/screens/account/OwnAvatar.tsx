@@ -1,10 +1,10 @@
-import { AppConfig } from '../../core/AppConfig';
+import { addressOfAvatar } from '../../core/servedMedia';
 import { userDefault } from '../../core/UserDefault';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 
 /** The picture of who is signed in; `size` is in `dw`. */
 export function OwnAvatar({ size }: { size: number }) {
   const avatar = userDefault.userAvatar.value;
-  const imageUrl = avatar ? `${AppConfig.web}/stg/v1/avatars/${avatar}` : undefined;
+  const imageUrl = avatar ? addressOfAvatar(avatar) : undefined;
   return <MVAvatar name={userDefault.userName.value ?? ''} size={size} imageUrl={imageUrl} />;
 }

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { addressOfRecording } from '../../core/recordedMedia';
+import { addressOfRecording } from '../../core/servedMedia';
 
 const EVENTS = [
   'loadstart',

@@ -1,5 +1,6 @@
-import { useSignal } from '@preact/signals';
+import { useSignal, useSignalEffect } from '@preact/signals';
 import { User } from 'lucide';
+import { isNetworkAvailable } from '../../core/network';
 import { Icon } from './Icon';
 import styles from './MVAvatar.module.css';
 
@@ -30,9 +31,28 @@ interface Props {
   imageUrl?: string;
 }
 
+function Picture({ url }: { url: string }) {
+  const failed = useSignal(false);
+  useSignalEffect(() => {
+    if (isNetworkAvailable.value) failed.value = false;
+  });
+  if (failed.value) return null;
+  return (
+    // The browser sends a cookie to the address that it is for, and to no other.
+    <img
+      src={url}
+      alt=""
+      loading="lazy"
+      referrerpolicy="no-referrer"
+      onError={() => {
+        failed.value = true;
+      }}
+    />
+  );
+}
+
 /** A person's picture, else the first two characters of the name. */
 export function MVAvatar({ name, size = 40, imageUrl }: Props) {
-  const failed = useSignal('');
   const length = `calc(${size} * var(--dw))`;
   const box = { width: length, height: length, fontSize: `calc(${size * 0.35} * var(--dw))` };
   if (!imageUrl)
@@ -44,18 +64,7 @@ export function MVAvatar({ name, size = 40, imageUrl }: Props) {
   return (
     <span class={`${styles.avatar} ${styles.picture}`} style={box}>
       <Icon icon={User} size={size * 0.6} />
-      {failed.value !== imageUrl && (
-        // The browser sends a cookie to the address that gave it, and to no other.
-        <img
-          src={imageUrl}
-          alt=""
-          loading="lazy"
-          referrerpolicy="no-referrer"
-          onError={() => {
-            failed.value = imageUrl;
-          }}
-        />
-      )}
+      <Picture key={imageUrl} url={imageUrl} />
     </span>
   );
 }

@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../tests/support/client';
 import { AppConfig } from './AppConfig';
-import { addressOfRecording, watchSignOut } from './recordedMedia';
+import { addressOfAvatar, addressOfRecording, watchSignOut } from './servedMedia';
 import { userDefault } from './UserDefault';
 
 const page = { cookie: '' };
@@ -27,11 +27,21 @@ test.each([
   AppConfig.media = '';
 });
 
-test('the cookie is for recordings alone, and goes with the sign-in', () => {
+test.each([
+  ['/stm/v1', () => addressOfRecording('/1.mp4')],
+  ['/stg/v1/avatars', () => addressOfAvatar('1.png')],
+])('a cookie is for %s alone, and goes with the sign-in', (path, ask) => {
+  const cookies: string[] = [];
+  vi.stubGlobal('document', {
+    set cookie(set: string) {
+      cookies.push(set);
+    },
+  });
   const stop = watchSignOut();
-  addressOfRecording('/1.mp4');
-  expect(page.cookie).toBe('sessionid=token; path=/stm/v1; secure; samesite=strict');
+  ask();
+  expect(cookies).toEqual([`sessionid=token; path=${path}; secure; samesite=strict`]);
   userDefault.sessionid.value = undefined;
-  expect(page.cookie).toMatch(/^sessionid=; path=\/stm\/v1; .*max-age=0$/);
+  expect(cookies).toContain(`sessionid=; path=${path}; secure; samesite=strict; max-age=0`);
   stop();
+  vi.stubGlobal('document', page);
 });
