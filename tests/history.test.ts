@@ -106,7 +106,7 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
   await expect.poll(mediaCookies).toEqual([]);
 });
 
-test('a recording that did not come is loaded when people ask again, and ends when another one begins', async () => {
+test('a recording that did not come is loaded when people ask again, and ends when another one or a call begins', async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetRecordList');
   await press(page, /^产品需求评审 /);
@@ -118,8 +118,10 @@ test('a recording that did not come is loaded when people ask again, and ends wh
   await control(page, /^音频/).nth(1).click();
   await press(page, '播放');
   await control(page, '播放').waitFor();
-  const playing = await page
-    .locator('audio')
-    .evaluateAll((all) => all.map((audio) => !(audio as HTMLAudioElement).paused));
-  expect(playing).toEqual([false, true]);
+  const playing = () =>
+    page.locator('audio').evaluateAll((all) => all.map((audio) => !(audio as HTMLAudioElement).paused));
+  expect(await playing()).toEqual([false, true]);
+  await page.evaluate(() => window.host?.call('invitePush', { confid: '10000001' }));
+  await onPage(page, '/InvitedJoinMeeting');
+  expect(await playing()).toEqual([false, false]);
 });

@@ -1,5 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
+import { atEnd } from '../../core/lifetime';
+import { navigation } from '../../core/navigation';
 import { addressOfRecording } from '../../core/servedMedia';
 
 const EVENTS = [
@@ -56,6 +58,17 @@ function hearOnly(media: HTMLMediaElement) {
   heard = media;
 }
 
+/** Nobody wants to hear a recording in a meeting that covers its page, nor a film that goes on in the background. */
+function pauseOutOfSight(media: HTMLMediaElement, life: AbortSignal) {
+  const page = navigation.current.value;
+  atEnd(
+    life,
+    navigation.current.subscribe((current) => current === page || media.pause()),
+  );
+  const pauseFilm = () => document.hidden && media instanceof HTMLVideoElement && media.pause();
+  document.addEventListener('visibilitychange', pauseFilm, { signal: life });
+}
+
 /** Plays a recording in the media element that gets the `ref`, for as long as that is there. */
 export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   const ref = useRef<Media>(null);
@@ -75,6 +88,7 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
     };
     for (const event of EVENTS) media.addEventListener(event, follow, { signal: life.signal });
     media.addEventListener('play', () => hearOnly(media), { signal: life.signal });
+    pauseOutOfSight(media, life.signal);
     load();
     return () => {
       life.abort();
