@@ -22,11 +22,11 @@ beforeEach(async () => {
   toHost.mockClear();
 });
 
-async function join(confid: string, chosen?: number) {
+async function join(confid: string, chosen?: number, life = session.signal) {
   const found = await getMeetingInfo(confid);
   const meeting = (found.ok && found.value[0]) || {};
   const choose = vi.fn(async (groups: object[]) => (chosen === undefined ? undefined : groups[chosen]));
-  const outcome = await joinMeetingALLProcess({ meeting, muted: true, cameraOff: false }, choose);
+  const outcome = await joinMeetingALLProcess({ meeting, muted: true, cameraOff: false }, choose, life);
   return {
     outcome,
     choose,
@@ -67,9 +67,21 @@ test.each([
 ])('%s', async (_, confid, entry, result) => {
   await server.reply(ENTRY, 200, { result: 0, ...entry });
   const { outcome, handedOver } = await join(confid);
-  expect(outcome.ok ? '' : outcome.error.result).toBe(result);
-  if (outcome.ok) expect(handedOver).toMatchObject({ memid: '', liveseqid: '90000002' });
+  expect(outcome?.ok ? '' : outcome?.error.result).toBe(result);
+  if (outcome?.ok) expect(handedOver).toMatchObject({ memid: '', liveseqid: '90000002' });
   else expect(toHost).not.toHaveBeenCalled();
+});
+
+test('who gives up while the meeting is entered is not taken there', async () => {
+  const life = new AbortController();
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, 'fetch').mockImplementation((address, request) => {
+    if (String(address).endsWith(ENTRY)) life.abort();
+    return fetch(address, request);
+  });
+  expect((await join(WEBINAR, undefined, life.signal)).outcome).toBeUndefined();
+  expect(life.signal.aborted).toBe(true);
+  expect(toHost).not.toHaveBeenCalled();
 });
 
 test("the host gets the service's own replies, or an error", async () => {

@@ -9,6 +9,7 @@ import {
 import type { Outcome } from '../api/operation';
 import { JoinMeetingNativeModel } from '../api/records/hostMeeting';
 import type { TGroupinfo } from '../api/records/template';
+import { ifWanted } from '../core/lifetime';
 import { keepInHistory } from '../core/localLists';
 import { failed, ok } from '../core/result';
 import { userDefault } from '../core/UserDefault';
@@ -20,11 +21,14 @@ export const hostMeeting = {
   cachedGroupId: '',
 };
 
+/** What the host application was given, or nothing when the person has given up before. */
+type HandedOver = Promise<Outcome<JoinMeetingNativeModel> | undefined>;
+
 /** Enters a meeting and hands it to the host application, which runs it in its own screen. */
-async function handOver(entry: Entry): Promise<Outcome<JoinMeetingNativeModel>> {
+async function handOver(entry: Entry, life: AbortSignal): HandedOver {
   const { meeting, muted, cameraOff, username = userDefault.userName.value } = entry;
-  const entered = await memberIncoming({ ...entry, username });
-  if (!entered.ok) return entered;
+  const entered = life.aborted ? undefined : await ifWanted(life, memberIncoming({ ...entry, username }));
+  if (!entered?.ok) return entered;
   const joined: JoinMeetingNativeModel = {
     ...entered.value,
     username,
@@ -55,15 +59,16 @@ type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
 export async function joinMeetingALLProcess(
   entry: Entry,
   chooseGroup: ChooseGroup,
-): Promise<Outcome<JoinMeetingNativeModel>> {
+  life: AbortSignal,
+): HandedOver {
   const { meeting } = entry;
   hostMeeting.cachedGroupId = '';
   const hasGroups = (meeting.isgroup ?? '0') !== '0' && !isWebinar(meeting);
   const groups = hasGroups ? await getAllGroupInfoInMeeting(meeting.confid ?? '') : undefined;
-  if (!groups?.ok) return handOver(entry);
+  if (!groups?.ok) return handOver(entry, life);
 
   const { isallowfreejoingroup = '1', groupinfo = [] } = groups.value ?? {};
   const mayChoose = isallowfreejoingroup === '1' && groupinfo.length > 0;
   if (mayChoose) hostMeeting.cachedGroupId = (await chooseGroup(groupinfo))?.gid ?? '';
-  return handOver({ ...entry, meeting: { ...meeting, isallowfreejoingroup } });
+  return handOver({ ...entry, meeting: { ...meeting, isallowfreejoingroup } }, life);
 }

@@ -1,6 +1,8 @@
 import type { HttpErrorModel } from '../api/failures';
 import { getMeetingInfo } from '../api/hostMeeting';
 import type { TGroupinfo } from '../api/records/template';
+import { ifWanted } from '../core/lifetime';
+import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { showActionSheet } from '../ui/above/actionSheet';
 import { showAlert } from '../ui/above/alerts';
@@ -8,13 +10,14 @@ import { showBusy } from '../ui/above/busy';
 import { showNotice } from '../ui/above/notice';
 import { joinMeetingALLProcess } from './hostRoom';
 
-async function chooseGroup(groups: TGroupinfo[]): Promise<TGroupinfo | undefined> {
-  const wants = await showAlert({
+async function chooseGroup(groups: TGroupinfo[], life: AbortSignal): Promise<TGroupinfo | undefined> {
+  const question = {
     title: '选择分组',
     content: '本场会议有分组，请选择加入的分组',
     confirm: '去选择',
     cancel: '稍后',
-  });
+  };
+  const wants = await showAlert(question, life);
   let chosen: TGroupinfo | undefined;
   if (wants) {
     const actions = groups.map((group) => ({
@@ -23,7 +26,7 @@ async function chooseGroup(groups: TGroupinfo[]): Promise<TGroupinfo | undefined
         chosen = group;
       },
     }));
-    await showActionSheet('选择分组', actions);
+    await showActionSheet('选择分组', actions, life);
   }
   return chosen;
 }
@@ -34,13 +37,14 @@ const fail = ({ msg }: HttpErrorModel) => {
 };
 
 /**
- * Joins the meeting of an invitation in the host application's own screen. Answers whether the invitation is
- * dealt with: joined, or there is no such meeting any more.
+ * Joins the meeting of an invitation in the host application's own screen, unless `life` ends before. Answers whether
+ * the invitation is dealt with: joined, or there is no such meeting any more.
  */
-export async function joinInHost(confid: string, username?: string): Promise<boolean> {
+export async function joinInHost(confid: string, username?: string, life = session.signal): Promise<boolean> {
   let done = showBusy();
   try {
-    const found = await getMeetingInfo(confid);
+    const found = await ifWanted(life, getMeetingInfo(confid));
+    if (!found) return false;
     if (!found.ok) return fail(found.error);
     const [meeting] = found.value;
     if (!meeting) {
@@ -53,12 +57,14 @@ export async function joinInHost(confid: string, username?: string): Promise<boo
       cameraOff: !userDefault.joinMeetVideoOpen.value,
       username: username || undefined,
     };
-    const joined = await joinMeetingALLProcess(entry, async (groups) => {
+    const choose = async (groups: TGroupinfo[]) => {
       done();
-      const chosen = await chooseGroup(groups);
+      const chosen = await chooseGroup(groups, life);
       done = showBusy();
       return chosen;
-    });
+    };
+    const joined = await joinMeetingALLProcess(entry, choose, life);
+    if (!joined) return false;
     return joined.ok || fail(joined.error);
   } finally {
     done();

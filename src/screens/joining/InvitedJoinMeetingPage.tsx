@@ -28,7 +28,7 @@ async function answer(page: Page<'/InvitedJoinMeeting'>) {
   };
   const who = { confid, username: username || (userDefault.userName.value ?? '') };
   const isIn = application.answers('joinmeeting')
-    ? await joinInHost(confid, username)
+    ? await joinInHost(confid, username, page.signal)
     : await joinByNumber(who, page.signal, {
         [ResultCode.noSuchMeeting]: giveUp,
         [ResultCode.hostIsAway]: later,
