@@ -135,7 +135,8 @@ const refresh = operation(
       device: AppConfig.clientKind,
       token: userDefault.sessionid.value,
     }),
-  { read: first(Renewal) },
+  // the service may take the old token no more
+  { read: first(Renewal), isHurried: true },
 );
 
 /** A session is renewed when no more than these milliseconds are left of it. */

@@ -4,7 +4,7 @@ import { BAD_REPLY, WRONG_INPUT } from './failures';
 import { first, firstText, needs, operation, rawOperation, understand } from './operation';
 import { CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
-import { type JsonObject, listOf, object } from './records/record';
+import { type JsonObject, object, readableOf } from './records/record';
 import { get, path, post, put } from './transport';
 
 /** The device that this client joins as. */
@@ -126,7 +126,7 @@ export const httpGetMeetingLoseMessage = rawOperation(
   },
   (body) =>
     understand(body, ({ data }) =>
-      listOf(object)
+      readableOf(object)
         .read(data ?? [])
         .flatMap(({ content }) => content ?? []),
     ),

@@ -9,7 +9,7 @@ import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { httpGetAccInfo } from './account';
 import { failureOf } from './failures';
-import { httpConnectionJoinZC, httpGetMeetingInfo } from './meeting';
+import { httpConnectionJoinZC, httpGetAllMemberData, httpGetMeetingInfo } from './meeting';
 import { httpGetRunningMeeting } from './reservations';
 import { liveMemberHandAllDown, liveMemberHandDown } from './webinar';
 
@@ -50,6 +50,13 @@ test.each([
   expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result } });
   expect(expired).not.toHaveBeenCalled();
   expect(lines).toEqual([`GET ${RUNNING}: ${status === 200 ? result : status}`]);
+});
+
+test('a list without rows may be left out, but not the members of a meeting', async () => {
+  await server.reply(RUNNING, 200, { result: 0, data: null });
+  expect(await httpGetRunningMeeting()).toEqual({ ok: true, value: [] });
+  await server.reply('/cc/v1/conferences/U/participants', 200, { result: 0, data: [{ mem_seq: 1 }] });
+  expect(await httpGetAllMemberData('U')).toMatchObject({ ok: false, error: { result: '0000000' } });
 });
 
 test('a refusal carries the part of its message that is for people, and the first object of its data', async () => {

@@ -34,7 +34,7 @@ interface Rules<Args, T> {
   check?: (args: Args) => HttpErrorModel | undefined;
   /** Takes the value from a reply with result 0. */
   read?: (reply: Envelope) => T;
-  /** Written on the way from one room of a meeting into another: nobody waits longer than for the reply. */
+  /** Written on the way between the rooms of a meeting, or for a new token: nobody waits longer than for the reply. */
   isHurried?: boolean;
 }
 
@@ -72,11 +72,11 @@ export const firstText =
     return text.read(row[key]);
   };
 
-/** Reads every element of `data`. */
+/** Reads every element of `data`; `whenNone` stands for a reply without any. */
 export const rows =
-  <T>(kind: Kind<T>) =>
+  <T>(kind: Kind<T>, whenNone?: []) =>
   ({ data }: Envelope): T[] =>
-    listOf(kind).read(data);
+    listOf(kind).read(data ?? whenNone);
 
 const hasArrived = ({ status }: Reply) => status >= 200 && status < 300;
 

@@ -22,12 +22,12 @@ export const httpGetCycleMeetList = operation(
       page_size: 10,
       page_index: page,
     }),
-  { read: rows(OrderModel) },
+  { read: rows(OrderModel, []) },
 );
 
 /** The running meetings that the user takes part in. */
 export const httpGetRunningMeeting = operation(() => get('/cc/v1/conferences/participants/runing-conf'), {
-  read: rows(CreateMeetModel),
+  read: rows(CreateMeetModel, []),
 });
 
 export const httpCreateOrderMeeting = operation(

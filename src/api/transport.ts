@@ -103,6 +103,7 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
       },
       body: typeof body === 'object' ? JSON.stringify(body) : body,
       signal: endsWith(signal, over.signal),
+      cache: 'no-store',
     });
     if (!response.ok) noteFailure(request, response.status);
     return { status: response.status, body: readJson(await response.text()) };

@@ -1,4 +1,4 @@
-import { all, integer, readableOf, record, sparseRecord, type TypeOf, text } from './record';
+import { all, integer, readableOf, record, required, sparseRecord, type TypeOf, text } from './record';
 
 export enum Role {
   host = 1,
@@ -46,7 +46,10 @@ export const MemberDataModel = sparseRecord({
 export type MemberDataModel = TypeOf<typeof MemberDataModel>;
 
 /** Everyone in a meeting, with the number of the last push message that this list includes. */
-export const MemberList = record({ mem_seq: integer, memlist: readableOf(MemberDataModel) });
+export const MemberList = record({
+  mem_seq: required(integer),
+  memlist: required(readableOf(MemberDataModel)),
+});
 export type MemberList = TypeOf<typeof MemberList>;
 
 /** Somebody to call by phone. */
