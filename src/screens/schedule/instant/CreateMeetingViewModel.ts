@@ -3,7 +3,9 @@ import { updateSetModels } from '../../../api/meetingDefaults';
 import { navigation } from '../../../core/navigation';
 import { once } from '../../../core/once';
 import { userDefault } from '../../../core/UserDefault';
+import { ifSlow } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
+import type { Way } from '../../joining/enterMeeting';
 import { beginMeeting } from '../../joining/ways';
 import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
@@ -16,26 +18,30 @@ export class CreateMeetingViewModel {
   readonly preview: CameraPreview;
   readonly #meeting = new InstantMeeting();
   readonly #liveOptions = signal(newLiveOptions());
+  /** Nobody meets without the password that they always want, however fast they are. */
+  readonly #defaults = updateSetModels();
 
   constructor(private readonly life: AbortSignal) {
     this.preview = new CameraPreview(life);
-    void updateSetModels();
   }
 
-  gotoSettings = async () => {
+  gotoSettings = once(async () => {
+    await ifSlow(this.#defaults);
+    if (this.life.aborted) return;
     this.#meeting.settle();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
     if (this.#meeting.lacksPassword) void showNotice('密码为空，会议未设密码', 'warning');
-  };
+  });
 
   clickLiveSet = () => void navigation.open('/LiveMeetOptions', this.#liveOptions);
 
   clickCreateBtn = once(async () => {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    const body = this.#meeting.body(theme);
-    await this.preview.lendTo(() =>
-      beginMeeting((manager, wanted) => manager.createMeeting(body, wanted), this.life),
-    );
+    const create: Way = async (manager, wanted) => {
+      await this.#defaults;
+      return wanted.aborted ? undefined : manager.createMeeting(this.#meeting.body(theme), wanted);
+    };
+    await this.preview.lendTo(() => beginMeeting(create, this.life));
   });
 }
