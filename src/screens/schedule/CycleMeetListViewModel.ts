@@ -12,6 +12,8 @@ import { deleteCycleMeeting } from './cancelling';
 /** Consecutive meetings of one month. */
 export interface Month {
   title: string;
+  /** The year. */
+  note: string;
   key: string;
   items: OrderModel[];
 }
@@ -21,10 +23,11 @@ export function byMonth(orders: readonly OrderModel[]): Month[] {
   const months: Month[] = [];
   for (const order of orders) {
     const start = fromWire(order.start_time);
-    const title = start ? `${start.getFullYear()}年${start.getMonth() + 1}月` : '';
+    const title = start ? `${start.getMonth() + 1}月` : '';
+    const note = start ? `${start.getFullYear()}年` : '';
     const last = months[months.length - 1];
-    if (last?.title === title) last.items.push(order);
-    else months.push({ title, key: order.reserve_id ?? title, items: [order] });
+    if (last?.title === title && last.note === note) last.items.push(order);
+    else months.push({ title, note, key: order.reserve_id ?? title, items: [order] });
   }
   return months;
 }

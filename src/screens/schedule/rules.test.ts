@@ -7,13 +7,14 @@ test('a duration is told in hours from 61 minutes on', () => {
 });
 
 test('a series stands in the order of the service, by month', () => {
-  const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19'];
+  const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19', '2027-01-04'];
   const orders = starts.map((day) => ({ reserve_id: day, start_time: `${day} 09:00:00` }));
-  const months = byMonth(orders).map(({ title, items }) => [title, items.length]);
+  const months = byMonth(orders).map(({ title, note, items }) => [title, note, items.length]);
   expect(months).toEqual([
-    ['2026年1月', 2],
-    ['2026年2月', 1],
-    ['2026年1月', 1],
+    ['1月', '2026年', 2],
+    ['2月', '2026年', 1],
+    ['1月', '2026年', 1],
+    ['1月', '2027年', 1],
   ]);
 });
 

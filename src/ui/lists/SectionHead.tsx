@@ -4,7 +4,7 @@ import { Icon } from '../small/Icon';
 import styles from './SectionHead.module.css';
 import type { Section } from './sections';
 
-interface Props extends Pick<Section<unknown>, 'title' | 'count' | 'action'> {
+interface Props extends Pick<Section<unknown>, 'title' | 'count' | 'note' | 'action'> {
   /** In `dh`. */
   height: number;
   /** It stays above rows that have gone on: arrow keys reach those, not this. */
@@ -13,12 +13,13 @@ interface Props extends Pick<Section<unknown>, 'title' | 'count' | 'action'> {
   onFold?: () => void;
 }
 
-export function SectionHead({ title, count, action, height, isStuck, isFolded, onFold }: Props) {
+export function SectionHead({ title, count, note, action, height, isStuck, isFolded, onFold }: Props) {
   const tabIndex = isStuck ? -1 : 0;
   const texts = (
     <>
       <span class={styles.title}>{title}</span>
       {count}
+      {note && <span class={styles.note}>{note}</span>}
     </>
   );
   const look = `${styles.texts} ${count ? styles.counted : styles.plain}`;

@@ -7,6 +7,8 @@ export interface Section<T> {
   title?: string;
   /** Behind the title, and whole where that is cut: （12） */
   count?: string;
+  /** At the right edge of its head. */
+  note?: string;
   /** A button at the right edge of its head. */
   action?: { title: string; run: () => void };
   items: readonly T[];
