@@ -73,3 +73,20 @@ test('what the host settles holds in every window, and a refusal is shown', asyn
   await open(li, '/MeetingSet');
   expect(await control(li, /^锁定会议/).count()).toBe(0);
 });
+
+test('who helps to lead sees what the host settles, until they lead no more', async () => {
+  const [zhang, li] = await Promise.all([Person.signIn(app, 1), app.enter(2)]);
+  await zhang.join('10000001');
+  const { memid } = await zhang.member('李四');
+  const lead = (action: boolean) => zhang.act('PUT cohost', { mem: { memid }, action });
+  await lead(true);
+  await open(li, '/MeetingSet');
+  await press(li, /^聊天范围.*公屏和私人聊天/);
+  await zhang.act('PUT settings', { chat_priviledge_type: 4 });
+  await top(li).getByText('全体参会人无法发送消息').waitFor();
+  await press(li, '允许所有人公屏和私人聊天');
+  await top(li).getByText('全体参会人可以发送公共消息和私密消息').waitFor();
+  await lead(false);
+  await onPage(li, '/MeetingSet');
+  await control(li, /^锁定会议/).waitFor({ state: 'detached' });
+});

@@ -1,4 +1,5 @@
-import { useSignal } from '@preact/signals';
+import { useSignal, useSignalEffect } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import type { MeetChatSetType } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import { once } from '../../../core/once';
@@ -6,6 +7,7 @@ import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { ifSlow } from '../../../ui/above/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
+import { useOpenWhile } from '../inMeeting';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
 
 const save = once((type: MeetChatSetType, taken: () => void) =>
@@ -20,6 +22,15 @@ const save = once((type: MeetChatSetType, taken: () => void) =>
 export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }) {
   const { isLive, chatScope } = page.args;
   const scope = useSignal(chatScope);
+  const meeting = isLive ? undefined : meetingManager.current.value;
+  const held = useRef(meeting?.settings.value.chat_priviledge_type);
+  useOpenWhile(page, meeting?.selfMember.isLeading ?? true);
+  useSignalEffect(() => {
+    // somebody else who leads may change it as well
+    const now = meeting?.settings.value.chat_priviledge_type;
+    if (now !== undefined && now !== held.current) scope.value = now;
+    held.current = now;
+  });
   const scopes = isLive ? LIVE_SCOPES : CHAT_SCOPES;
   const current = scopes.find(({ type }) => type === scope.value) ?? scopes[0];
   const leave = () => {

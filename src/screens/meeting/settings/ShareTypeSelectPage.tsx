@@ -6,12 +6,13 @@ import { ifSlow } from '../../../ui/above/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
-import { inMeeting } from '../inMeeting';
+import { inMeeting, useOpenWhile } from '../inMeeting';
 
 const { onlyHost, hostTakesOver, allTakeOver } = SharePrivilege;
 
 /** Who may share, and who may do so while somebody else does. Nothing changes before 完成. */
 export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
+  useOpenWhile(page, meeting.selfMember.isHost);
   const { share_priviledge_type } = meeting.settings.value;
   const isKnown = share_priviledge_type === onlyHost || share_priviledge_type === allTakeOver;
   const chosen = useSignal(isKnown ? share_priviledge_type : hostTakesOver);
