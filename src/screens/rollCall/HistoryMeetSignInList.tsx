@@ -31,13 +31,15 @@ function People({ model }: { model: HistoryMeetSignInListViewModel }) {
     ),
     [meeting],
   );
-  const section = (title: string, viewers: boolean) => {
-    const items = people.value.filter(({ isViewer }) => isViewer === viewers);
-    return { title, count: `(${items.length})`, items };
-  };
+  const signedIn = (viewers: boolean) => people.value.filter(({ isViewer }) => isViewer === viewers);
+  const section = (title: string, items: SignedIn[]) => ({ title, count: `(${items.length})`, items });
   return (
     <SectionList
-      sections={isLive.value ? [section('参会人', false), section('观众', true)] : [{ items: people.value }]}
+      sections={
+        isLive.value
+          ? [section('参会人', signedIn(false)), section('观众', signedIn(true))]
+          : [{ items: signedIn(false) }]
+      }
       canFold
       keyOf={keyOf}
       rowHeight={60}

@@ -29,14 +29,7 @@ export class HistoryMeetSignInListViewModel {
 
   readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
   readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');
-  /** Only a webinar has viewers. */
-  readonly people = computed(() =>
-    byTime(
-      this.list.rows.value.filter(({ isViewer }) => this.isLive.value || !isViewer),
-      ({ time }) => time,
-      this.order.value,
-    ),
-  );
+  readonly people = computed(() => byTime(this.list.rows.value, ({ time }) => time, this.order.value));
 
   readonly stopSignIn: () => Promise<void>;
 
