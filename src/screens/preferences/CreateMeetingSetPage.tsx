@@ -1,4 +1,5 @@
 import { useEffect } from 'preact/hooks';
+import type { HttpErrorModel } from '../../api/failures';
 import {
   defaultOf,
   joinMeetMute,
@@ -14,19 +15,26 @@ import { showNotice } from '../../ui/above/notice';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { showFailure } from '../request';
 import type { InstantMeeting } from '../schedule/instant/InstantMeeting';
 import { choiceRow, passwordRows, toggle } from './commonRows';
 import { localRows } from './localRows';
 
-async function save(model: MeetSetUiModel, value: string) {
+const sayFailed = () => void showNotice('操作失败', 'fail');
+
+async function save(
+  model: MeetSetUiModel,
+  value: string,
+  explain: (error: HttpErrorModel) => void = sayFailed,
+) {
   const outcome = await saveDefault(model, value);
-  if (!outcome.ok) void showNotice('操作失败', 'fail');
+  if (!outcome.ok) explain(outcome.error);
   return outcome;
 }
 
 function muteRow() {
   const model = joinMeetMute();
-  return choiceRow('成员入会静音', 'muteType', defaultOf(model), (id) => save(model, id));
+  return choiceRow('成员入会静音', 'muteType', defaultOf(model), (id) => save(model, id, showFailure));
 }
 
 const videoRow = () => ({
