@@ -13,6 +13,7 @@ import { showNotice } from '../../ui/above/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { Protection } from '../preferences/Protection';
 import { request } from '../request';
+import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
 
 const MINUTE = 60_000;
@@ -112,10 +113,9 @@ export class CreatOrderMeetingViewModel {
   }
 
   /** The device's calendar follows what was saved. */
-  #follow({ reserve_id = '', theme = '', confid = '', duration = 0 }: OrderModel) {
-    const start = this.start.value;
-    const end = new Date(start.getTime() + duration * 1000);
-    if (this.isSaveCalendar.value) void putInCalendar(reserve_id, { theme, confid, start, end });
+  #follow(order: OrderModel) {
+    const { reserve_id = '', theme = '', confid = '' } = order;
+    if (this.isSaveCalendar.value) void putInCalendar(reserve_id, { theme, confid, ...timesOf(order) });
     else void removeFromCalendar(reserve_id);
   }
 }
