@@ -12,8 +12,8 @@ test('people are called by number and from the address book, a room system by it
   const dialling = await open(page, '/DialInvite');
   await press(page, '呼叫');
   await page.getByText('您还没有输入要邀请的手机号').waitFor();
-  await keys(page, ...'13800000002#', 'Backspace');
-  await press(page, '呼叫');
+  await press(page, '1');
+  await keys(page, ...'3800000002#', 'Backspace', 'Enter');
   expect(await dialling.result).toBe(1);
 
   await open(page, '/contactSelect');

@@ -1,8 +1,9 @@
 import { Delete, Phone } from 'lucide';
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { showPopMenu } from '../../../ui/above/popMenu';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
+import { Icon } from '../../../ui/small/Icon';
 import { inMeeting } from '../inMeeting';
 import styles from './DialInvitePage.module.css';
 import { DialInviteViewModel } from './DialInviteViewModel';
@@ -11,12 +12,14 @@ const KEYS = ['1', '2ABC', '3DEF', '4GHI', '5JKL', '6MNO', '7PQRS', '8TUV', '9WX
   ([digit = '', ...letters]) => ({ digit, letters: letters.join('') }),
 );
 
-/** Whoever has a keyboard types and pastes. */
-function followKeyboard(model: DialInviteViewModel, signal: AbortSignal) {
+/** Whoever has a keyboard types and pastes, and Enter `call`s then. */
+function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, signal: AbortSignal) {
   const type = (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
-    if (KEYS.some(({ digit }) => digit === event.key)) model.changeInputValue(event.key);
-    else if (event.key === 'Backspace') model.deleteInputValue();
+    if (KEYS.some(({ digit }) => digit === event.key)) {
+      model.changeInputValue(event.key);
+      call?.focus();
+    } else if (event.key === 'Backspace') model.deleteInputValue();
   };
   window.addEventListener('keydown', type, { signal });
   window.addEventListener('paste', (event) => model.paste(event.clipboardData?.getData('text') ?? ''), {
@@ -29,7 +32,8 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
   const [model] = useState(
     () => new DialInviteViewModel(meeting.invitations, page.signal, () => page.close(1)),
   );
-  useEffect(() => followKeyboard(model, page.signal), [model, page]);
+  const call = useRef<HTMLButtonElement>(null);
+  useEffect(() => followKeyboard(model, call.current, page.signal), [model, page]);
   return (
     <Panel page={page} title="手机号邀请" showDivider={false} class={styles.page}>
       <button
@@ -54,13 +58,15 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
             <small>{letters}</small>
           </button>
         ))}
-        <MyOnlyIconButton
-          icon={Phone}
-          size={32}
-          label="呼叫"
+        <button
+          ref={call}
+          type="button"
           class={`${styles.key} ${styles.call}`}
+          aria-label="呼叫"
           onClick={model.clickedDialBtn}
-        />
+        >
+          <Icon icon={Phone} size={32} />
+        </button>
         {model.inputValue.value && (
           <MyOnlyIconButton
             icon={Delete}
