@@ -22,11 +22,12 @@ type Attendance = Awaited<ReturnType<typeof httpGetMeetingHistoryMember>>;
 
 function attendeesRow(reply: Attendance | undefined, load: () => void): RowItem {
   if (!reply) return { title: '加载中...' };
-  if (!reply.ok) return { title: reply.error.msg, rightTitle: '重新加载', onPressed: load };
+  const link = (text: string) => <span class={styles.link}>{text}</span>;
+  if (!reply.ok) return { title: reply.error.msg, rightTitle: link('重新加载'), onPressed: load };
   const { data: userList = [] } = reply.value;
   return {
     title: `${namesIn(userList)}人`,
-    rightTitle: '查看',
+    rightTitle: link('查看'),
     onPressed: () => void navigation.open('/HistoryMeetMemberList', { userList }),
   };
 }

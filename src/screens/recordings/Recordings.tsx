@@ -47,6 +47,7 @@ export function Recordings({
       sections={[{ items: recordings }]}
       keyOf={({ seqid = '' }) => seqid}
       rowHeight={60}
+      lineFrom={64}
       row={row}
     />
   );
