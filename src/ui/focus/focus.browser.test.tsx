@@ -102,6 +102,24 @@ test('a control that goes away hands the focus to its neighbour', async () => {
   await expect.poll(focused).toBe('丁');
 });
 
+test('a notice that goes by itself hands the focus to what the page wants it for', async () => {
+  const isThere = signal(true);
+  const Notice = () => <div data-passing>{isThere.value && button('加入')}</div>;
+  show([
+    button('离开'),
+    <Notice key="notice" />,
+    <div key="far" style={{ paddingTop: '200px' }}>
+      <button type="button" data-autofocus>
+        工具栏
+      </button>
+    </div>,
+  ]);
+  await press('{ArrowUp}');
+  expect(focused()).toBe('加入');
+  isThere.value = false;
+  await expect.poll(focused).toBe('工具栏');
+});
+
 test('what follows a control that was pressed away takes its place, also on a page that has moved', async () => {
   const rows = signal(['甲', '乙', '丙', '丁']);
   const Row = ({ name }: { name: string }) => {

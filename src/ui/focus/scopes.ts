@@ -5,8 +5,8 @@ import type { Box } from './nearest';
 
 /** The scope that had the focus last. */
 let current: HTMLElement | undefined;
-/** In each scope the control that had the focus last, and where it was. */
-const left = new WeakMap<HTMLElement, { control: HTMLElement; box: Box }>();
+/** In each scope the control that had the focus last, where it was, and whether it is one that goes by itself. */
+const left = new WeakMap<HTMLElement, { control: HTMLElement; box: Box; passes: boolean }>();
 /** The focus was put somewhere for want of a better place, and nobody has pressed anything since. */
 let provisional = false;
 let looking = false;
@@ -33,7 +33,7 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
     !isTv.value && before?.control.matches(TEXT) && matchMedia('(pointer: coarse)').matches;
   if (before && reachable(before.control) && !opensKeyboard) return before.control;
   const wanted = controls.find((control) => control.matches('[data-autofocus]'));
-  if (wanted && !before) return wanted;
+  if (wanted && (!before || before.passes)) return wanted;
   if (!isTv.value && !byKey) return scope;
   if (before) return nearestTo(before.box, controls) ?? scope;
   const inside = controls.find((control) => !control.closest('header, nav, [role=log]'));
@@ -81,7 +81,9 @@ export function settle() {
 }
 
 function remember(scope: HTMLElement, control: HTMLElement) {
-  if (control !== scope && !provisional) left.set(scope, { control, box: control.getBoundingClientRect() });
+  if (control === scope || provisional) return;
+  const passes = control.closest('[data-passing]') !== null;
+  left.set(scope, { control, box: control.getBoundingClientRect(), passes });
 }
 
 /** Remembers who has the focus, and brings it back when it left the scope on top. */

@@ -52,12 +52,12 @@ interface Props {
 /** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
 export const MeetingOptionBar = ({ room }: Props) => (
   <>
-    <div class={styles.above}>
+    <div class={styles.above} data-passing>
       <WaitCard room={room} />
       <GroupCards room={room} />
       <BroadcastCard room={room} />
     </div>
-    <div class={styles.below}>
+    <div class={styles.below} data-passing>
       <HandCard room={room} />
       <ChatCard room={room} />
     </div>
