@@ -104,6 +104,11 @@ export interface HostChannels {
     disableBackgroundExecution(): boolean;
   };
 
+  /** While it is kept on the screen doesn't go dark by itself: a web view can't see to that. */
+  screenLight: {
+    keep(state: { on: boolean }): void;
+  };
+
   /** While it is blocked the device takes no pictures of the screen. */
   captureBlocking: {
     set(state: { blocked: boolean }): void;

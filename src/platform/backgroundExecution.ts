@@ -1,26 +1,11 @@
 import { atEnd } from '../core/lifetime';
 import { hostChannel } from '../host/channels';
 
-/** A plain browser goes on by itself; it only must not let the screen go dark. */
-let screenLock: Promise<WakeLockSentinel | undefined> | undefined;
-function keepScreenOn() {
-  if (document.visibilityState === 'visible') {
-    screenLock = navigator.wakeLock?.request('screen').catch(() => undefined);
-  }
-}
-
+/** A plain browser goes on by itself. */
 const channel = hostChannel('backgroundExecution', {
   initialize: () => true,
-  enableBackgroundExecution() {
-    document.addEventListener('visibilitychange', keepScreenOn);
-    keepScreenOn();
-    return true;
-  },
-  async disableBackgroundExecution() {
-    document.removeEventListener('visibilitychange', keepScreenOn);
-    await (await screenLock)?.release();
-    return true;
-  },
+  enableBackgroundExecution: () => true,
+  disableBackgroundExecution: () => true,
 });
 
 const configuration = {

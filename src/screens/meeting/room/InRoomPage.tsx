@@ -3,6 +3,7 @@ import { clock } from '../../../core/clock';
 import { atEnd, whenever } from '../../../core/lifetime';
 import { navigation, type Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
+import { keepScreenOn } from '../../../platform/screenLight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { selectGroup } from '../groups/gotoGroups';
 import { gotoEndMeet } from '../sheets/gotoEndMeet';
@@ -34,6 +35,7 @@ function useParts(last: number): number {
 
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
   const room = new InRoomController(args.meeting, signal);
+  keepScreenOn(signal);
   mayTurn(true);
   atEnd(signal, () => mayTurn(false));
   followMoments(room);
