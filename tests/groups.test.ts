@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { GroupAction, GroupMode } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { fill, inRoom, keys, onPage, open, pages, press, top } from './support/steps';
+import { closed, fill, inRoom, keys, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -51,7 +51,16 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   await zhang.join('10000001');
   const li = await app.enter(2);
   const { memid } = await zhang.member('李四');
-  await zhang.groups('POST set', { state: GroupAction.create, mode: GroupMode.free, group_num: 2 });
+  const create = () =>
+    zhang.groups('POST set', { state: GroupAction.create, mode: GroupMode.free, group_num: 2 });
+  await create();
+  await onPage(li, '/JoinSelectGroup');
+  for (const { uuid } of (await zhang.meeting()).group.group_list_info) {
+    const path = `/cc/v1/conferences/group/info/${zhang.uuid}/del`;
+    await zhang.call(`DELETE ${path}`, { operator: zhang.memid, group_uuid: uuid });
+  }
+  await closed(li, '/JoinSelectGroup');
+  await create();
   await press(li, '讨论组2');
   await press(li, '确定');
   await li.getByText('操作成功').waitFor();

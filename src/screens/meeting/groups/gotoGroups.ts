@@ -13,7 +13,8 @@ export async function gotoCreateGroup(room: InRoomController) {
 
 /** Members may choose their group themselves, and this one has none yet. */
 export async function selectGroup(room: InRoomController) {
-  const group = await openPanel(room, '/JoinSelectGroup', { invited: false });
+  const isNeeded = room.meeting.groups.isNeedSelectGroup;
+  const group = await openPanel(room, '/JoinSelectGroup', { invited: false, isNeeded });
   if (group && (await join(room, group)) && !room.life.aborted) await showNotice('操作成功', 'complete');
 }
 
@@ -21,7 +22,8 @@ export async function selectGroup(room: InRoomController) {
 export async function hostJoinGroup(room: InRoomController) {
   room.cards.hideInvite();
   const groups = room.meeting.groups.groupInviteList.value;
-  const group = groups.length > 1 ? await openPanel(room, '/JoinSelectGroup', { invited: true }) : groups[0];
+  const choose = () => openPanel(room, '/JoinSelectGroup', { invited: true, isNeeded: room.selfIsHost });
+  const group = groups.length > 1 ? await choose() : groups[0];
   if (group) await join(room, group);
 }
 

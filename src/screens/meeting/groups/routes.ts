@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from '@preact/signals';
 import type { MeetGroupInfo } from '../../../api/records/meeting';
 import { readable } from '../../../api/records/record';
 import { TemplateModel } from '../../../api/records/template';
@@ -9,8 +10,11 @@ declare module '../../../core/navigation' {
     '/MeetingGroup': object;
     /** Answers 1 when the groups were created. */
     '/CreateGroup': { result: 1 };
-    /** Chooses one of those that have `invited` the host, or of all. */
-    '/JoinSelectGroup': { args: { invited: boolean }; result: MeetGroupInfo };
+    /** Chooses one of those that have `invited` the host, or of all, for as long as that `isNeeded`. */
+    '/JoinSelectGroup': {
+      args: { invited: boolean; isNeeded?: ReadonlySignal<boolean> };
+      result: MeetGroupInfo;
+    };
     '/MoveGroupMember': { args: { member: Member } };
     /** Chooses among those who belong to no group. */
     '/GroupSelectMember': { result: readonly Member[] };
