@@ -57,7 +57,16 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
   };
   const restSoon = () => {
     waiting.current();
-    if (!touched.current) waiting.current = clock.after(RESTS_AFTER, rest);
+    if (touched.current) return;
+    const pause = new AbortController();
+    waiting.current = () => pause.abort();
+    const restNow = () => {
+      pause.abort();
+      rest();
+    };
+    clock.after(RESTS_AFTER, restNow, pause.signal);
+    // Whatever is pressed meanwhile goes by what stands in the middle.
+    document.addEventListener('pointerdown', restNow, { capture: true, signal: pause.signal });
   };
   const touch = (isTouched: boolean) => () => {
     touched.current = isTouched;

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { type ComponentChild, render } from 'preact';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
@@ -67,6 +67,16 @@ test('a remote control plans the start of a meeting', async () => {
   expect(focused()).toBe('确定');
   await press('{Enter}');
   expect(await start).toEqual(new Date(2026, 2, 31, 23, 30));
+});
+
+test('确定 takes what stands in the middle, also of a wheel that has not come to rest', async () => {
+  new TestTime();
+  const duration = showTvTimePick(30);
+  const minutes = await vi.waitUntil(() => root.querySelector('[role=spinbutton][aria-label=分]'));
+  minutes.scrollTop = (minutes.scrollTop / 30) * 45;
+  await new Promise((scrolled) => minutes.addEventListener('scroll', scrolled, { once: true }));
+  await userEvent.click([...root.querySelectorAll('button')].find((one) => one.textContent === '确定')!);
+  expect(await duration).toBe(45);
 });
 
 test('a duration is never 0, and 取消 lies left of the wheels', async () => {
