@@ -4,6 +4,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 import { MyTextButton } from '../../ui/small/buttons';
+import { SimplePageIndicator } from '../../ui/small/SimplePageIndicator';
 import { Consent } from './Consent';
 import styles from './PreviewPage.module.css';
 import startpage1 from './startpage1.svg';
@@ -61,9 +62,7 @@ export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
         ))}
       </div>
       <div class={styles.dots} aria-hidden="true">
-        {SLIDES.map(({ title }, at) => (
-          <i key={title} class={at === current.value ? styles.current : undefined} />
-        ))}
+        <SimplePageIndicator count={SLIDES.length} currentIndex={current.value} />
       </div>
       <MyTextButton class={styles.begin} data-autofocus onClick={() => navigation.open('/login')}>
         立即体验
