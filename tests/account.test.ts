@@ -99,6 +99,19 @@ test('a password, then a code signs in; wrong ones and no network leave everythi
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
+test('a browser has one user, in however many windows', async () => {
+  const page = await app.visit();
+  const other = await app.visit({ context: page.context() });
+  await press(page, '同意');
+  await onPage(other, '/login');
+  await press(page, '立即体验');
+  await enterPhone(page, '13800000006');
+  await signInWithPassword(page, '13800000006');
+  await onPage(other, '/bottomTabbar');
+  await signOut(page);
+  await onPage(other, '/welcomeLogin');
+});
+
 test('signing out is complete at once, and the next user sees nothing of the last', async () => {
   const page = await signedOut();
   await enterPhone(page, '13800000004');

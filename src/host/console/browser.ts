@@ -4,10 +4,10 @@ import { startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { logLines } from '../../platform/fileLog';
 import { application, askedOfHost, callOfHost, hostChannel } from '../channels';
-import { permissions, readCalendar } from './device';
+import { permissions, readCalendar, storeOfAddress } from './device';
 
 export { guardHistory } from '../../platform/web/back';
-export { storeOfAddress } from './device';
+export { storeOfAddress };
 
 /** What only a plain browser offers: parameters of the address, and a console in the host's place. */
 const address = new URLSearchParams(location.search);
@@ -26,6 +26,17 @@ export async function applyAddress(): Promise<boolean> {
   await startServices();
   return true;
 }
+
+const who = () => `${userDefault.isFirstStart.value} ${userDefault.userid.value}`;
+
+/** The windows of one browser share what is stored: what changes in one holds in all, and who uses it starts anew. */
+function followOtherWindows() {
+  const before = who();
+  userDefault.open(storeOfAddress());
+  if (who() !== before) location.reload();
+}
+// A sample user is signed in by the address of each window.
+if (!address.has('as')) window.addEventListener('storage', followOtherWindows);
 
 /** Takes back the screen that it gave to a page. */
 hostChannel('application', { back: () => navigation.pages.value.slice(-1)[0]?.close() });
