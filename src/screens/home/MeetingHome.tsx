@@ -7,7 +7,7 @@ import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
 import { BaseScaffold } from '../../ui/pages/BaseScaffold';
-import { MyOnlyIconButton } from '../../ui/small/buttons';
+import { ImageButton, MyOnlyIconButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import { HomeNavigation } from './HomeNavigation';
 import styles from './MeetingHome.module.css';
@@ -45,12 +45,17 @@ const PromptWidget = ({ close }: { close: () => void }) => (
 const Tiles = () => (
   <div class={styles.tiles}>
     {WAYS.map(({ title, icon, run }) => (
-      <button key={title} type="button" class={styles.tile} onClick={run}>
-        <span class={styles.box}>
-          <Icon icon={icon} size={24} />
-        </span>
-        {title}
-      </button>
+      <ImageButton
+        key={title}
+        class={styles.tile}
+        image={
+          <span class={styles.box}>
+            <Icon icon={icon} size={24} />
+          </span>
+        }
+        text={title}
+        onClick={run}
+      />
     ))}
   </div>
 );

@@ -3,7 +3,7 @@ import type { ComponentChildren } from 'preact';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
-import { MyOnlyIconButton, MyTextButton } from '../../../ui/small/buttons';
+import { ImageButton, MyOnlyIconButton, MyTextButton } from '../../../ui/small/buttons';
 import { Icon, type IconNode } from '../../../ui/small/Icon';
 import { usePreparedMeeting } from '../../joining/usePreparedMeeting';
 import { VideoSurface } from '../../meeting/room/pictures/VideoSurface';
@@ -18,15 +18,13 @@ interface OptionProps {
 }
 
 export const Option = ({ label, isOn, icons: [on, off], onClick }: OptionProps) => (
-  <button
-    type="button"
+  <ImageButton
     class={`${styles.option} ${isOn ? '' : styles.off}`}
+    image={<Icon icon={isOn ? on : off} size={28} />}
+    text={label}
     aria-pressed={isOn}
     onClick={onClick}
-  >
-    <Icon icon={isOn ? on : off} size={28} />
-    {label}
-  </button>
+  />
 );
 
 interface Props {
