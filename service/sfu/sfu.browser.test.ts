@@ -139,6 +139,17 @@ test('one packet in twenty may get lost each way', async () => {
   await expect.poll(async () => (await now()).framesDecoded).toBeGreaterThan(framesDecoded + 20);
 });
 
+test('connections come about although one packet in eight gets lost', async () => {
+  const all = await Promise.all([...'abcdefgh'].map((name) => join(name)));
+  await Promise.all(all.map(({ name }) => commands.loseSfuMedia(port, name, 0.125)));
+  await Promise.all(all.map(publishMicrophone));
+  const hearsTheNext = async (member: BareMember, i: number) => {
+    const { track } = await member.consumer(all.at(i - 1)!.name, 'audio');
+    await expect.poll(async () => (await received(member, track))?.packetsReceived).toBeGreaterThan(0);
+  };
+  await Promise.all(all.map(hearsTheNext));
+});
+
 test('a lost socket, a new way and a dropped network end where they began', async () => {
   const place = await address('li');
   const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);

@@ -9,6 +9,9 @@ import { SRTP_PROFILES, Srtp } from './Srtp';
 /** Room for what arrives while the thread is busy. */
 const BUFFER_SIZE = 4 * 1024 * 1024;
 
+/** The kind of DTLS records that a handshake is made of. */
+const HANDSHAKE = 22;
+
 interface Handlers {
   onConnected(): void;
   onRtp(header: RtpHeader, payload: Buffer): void;
@@ -34,6 +37,9 @@ export class Transport {
     close: async () => {},
   };
   #early: Buffer[] = [];
+  #fingerprints: DtlsParameters['fingerprints'] = [];
+  /** Where the next part of a long handshake message begins. */
+  #nextPart = 0;
   #srtp?: Srtp;
   #closed = false;
 
@@ -77,15 +83,8 @@ export class Transport {
     };
     const dtls = role === 'server' ? new DtlsClient(options) : new DtlsServer(options);
     this.#dtls = dtls;
-    dtls.onConnect.subscribe(() => {
-      const digest = createHash('sha256')
-        .update(dtls.remoteCertificate ?? '')
-        .digest('hex');
-      const known = fingerprints.some(({ value }) => value.replaceAll(':', '').toLowerCase() === digest);
-      if (!known || this.#closed) return;
-      this.#srtp = new Srtp(dtls);
-      this.handlers.onConnected();
-    });
+    this.#fingerprints = fingerprints;
+    dtls.onConnect.subscribe(() => this.#startMedia());
     for (const packet of this.#early) this.#dtlsLink.onData(packet);
     if (this.#remote) this.#sayHello();
   }
@@ -108,6 +107,16 @@ export class Transport {
     if (this.#dtls instanceof DtlsClient) this.#dtls.connect().catch(() => this.close());
   }
 
+  /** The keys are there, and the far side is who it was said to be. */
+  #startMedia() {
+    if (!this.#dtls?.remoteCertificate || this.#srtp || this.#closed) return;
+    const digest = createHash('sha256').update(this.#dtls.remoteCertificate).digest('hex');
+    const isKnown = ({ value }: { value: string }) => value.replaceAll(':', '').toLowerCase() === digest;
+    if (!this.#fingerprints.some(isKnown)) return;
+    this.#srtp = new Srtp(this.#dtls);
+    this.handlers.onConnected();
+  }
+
   #send(packet: Buffer) {
     if (this.#remote && !this.#closed && Math.random() >= this.loss) {
       this.#socket.send(packet, this.#remote.port, this.#remote.address);
@@ -120,9 +129,12 @@ export class Transport {
     const [first = 0, second = 0] = packet;
     if (first < 4) return attempt(() => this.#receiveCheck(packet, from));
     if (first >= 20 && first < 64) {
+      if (!this.#isInOrder(packet)) return;
       if (this.#dtls) attempt(() => this.#dtlsLink.onData(packet));
       else this.#early.push(packet);
     } else if (first >= 128 && first < 192) {
+      /** Who sends media has finished the handshake: its last message may get lost, and is not repeated. */
+      if (!this.#srtp) attempt(() => this.#startMedia());
       if (second >= 192 && second < 224) {
         const report = attempt(() => this.#srtp?.openRtcp(packet));
         if (report) this.handlers.onRtcp(report);
@@ -131,6 +143,16 @@ export class Transport {
         if (media) this.handlers.onRtp(media.header, media.payload);
       }
     }
+  }
+
+  /** The DTLS stack makes a message of whatever parts have come, also when the first was lost. */
+  #isInOrder(packet: Buffer) {
+    const isReadable = packet[0] === HANDSHAKE && packet.readUInt16BE(3) === 0;
+    if (!isReadable) return true;
+    const start = packet.readUIntBE(19, 3);
+    if (start > 0 && start !== this.#nextPart) return false;
+    this.#nextPart = start + packet.readUIntBE(22, 3);
+    return true;
   }
 
   #receiveCheck(packet: Buffer, from: RemoteInfo) {
