@@ -216,6 +216,24 @@ test('whose place another device has taken is told so, and tries no longer', asy
   expect(live()).toEqual([]);
 });
 
+test('a device that is announced and then cannot be used is off for the others', async () => {
+  const { mediaDevices, permissions } = navigator;
+  vi.spyOn(permissions, 'query').mockResolvedValue({ state: 'granted' } as PermissionStatus);
+  const busy = new DOMException('in use', 'NotReadableError');
+  const isAnnounced = () =>
+    vi.waitFor(async () => expect(await commands.sfuRecord(port, 'li')).toHaveProperty('video_status', 1));
+  vi.mocked(mediaDevices.getUserMedia).mockImplementation(() =>
+    isAnnounced().then(() => Promise.reject(busy)),
+  );
+  const li = await enter('li', { microphoneOn: true, cameraOn: true });
+  const off = { audio_status: 2, video_status: 2 };
+  await patiently(async () => expect(await commands.sfuRecord(port, 'li')).toMatchObject(off));
+  vi.mocked(mediaDevices.getUserMedia).mockRestore();
+  expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
+  const zhang = await enter('zhang');
+  await arrives(zhang.getMember('li'), 'audio');
+});
+
 const presses = {
   unmute: ({ own }: Engine) => own.unmuteMyAudio(),
   mute: ({ own }: Engine) => own.muteMyAudio(),

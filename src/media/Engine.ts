@@ -104,6 +104,7 @@ export class Engine {
     if (cameraOn) own.prepare(sources.camera);
     await this.#transports.open();
     const { device, sending } = this.#transports;
+    const [hasMicrophone, hasCamera] = [own.isSure(sources.microphone), own.isSure(sources.camera)];
 
     const { peers } = await signalClient.need('join', {
       displayName,
@@ -111,9 +112,9 @@ export class Engine {
       appData: {
         mediaStatus: {
           audio_type: 1,
-          audio_status: own.isSure(sources.microphone) ? 1 : 2,
+          audio_status: hasMicrophone ? 1 : 2,
           video_type: 1,
-          video_status: own.isSure(sources.camera) ? 1 : 2,
+          video_status: hasCamera ? 1 : 2,
         },
       },
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),
@@ -124,8 +125,8 @@ export class Engine {
     this.#watch();
     void executeInBackground(this.signal);
     if (!sending) return;
-    if (own.isComing(sources.microphone)) void own.unmuteMyAudio();
-    if (own.isComing(sources.camera)) void own.unmuteMyVideo();
+    void own.begin(sources.microphone, hasMicrophone);
+    void own.begin(sources.camera, hasCamera);
     void this.devices.setLoudSpeakerStatus(true);
   }
 

@@ -6,7 +6,7 @@ import { logger } from '../core/log';
 import { queue } from '../core/queue';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
-import { capture, isAllowed } from '../platform/web/capture';
+import { capture, deadTrack, isAllowed } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import { type MediaDevices, nextCamera } from './MediaDevices';
 import { type Notices, off, type ProducerAppData } from './protocol';
@@ -111,9 +111,16 @@ export class OwnMedia {
     });
   }
 
-  isComing = (source: Source) => this.#early.has(source);
   /** Whether it can be announced; what the person still has to allow is announced when it is sent. */
-  isSure = (source: Source) => this.#early.get(source)?.isSure;
+  isSure = (source: Source) => this.#early.get(source)?.isSure ?? false;
+
+  /** Sends what was prepared. What others were told of and doesn't come is taken back. */
+  async begin(source: Source, isAnnounced: boolean) {
+    if (this.#early.has(source)) await this.#switchOn(source);
+    if (!isAnnounced) return;
+    const takingBack = this.#slots[source.sending.source].inTurn(() => this.#takeBack(source));
+    await takingBack.catch((error) => log.warning(`${source.sending.source} is still announced: ${error}`));
+  }
 
   unmuteMyAudio(): Promise<Outcome> {
     const slot = this.#slots.mic;
@@ -233,6 +240,16 @@ export class OwnMedia {
       if (name === 'NotAllowedError') return failed(texts.refused);
       return failed(name === 'NotFoundError' ? texts.missing : texts.failed);
     }
+  }
+
+  /** The SFU hears of what is on or off only together with something that is sent: here that is nothing. */
+  async #takeBack({ sending: { source } }: Source) {
+    const { sending } = this.transports;
+    if (this.#slots[source].producer.value || !sending) return;
+    const track = deadTrack(source === 'mic' ? 'audio' : 'video');
+    const producer = await sending.produce({ track, source, appData: { source, mediaStatus: off[source] } });
+    producer.close();
+    void this.#tellOff(producer);
   }
 
   /** Nobody needs a good picture that nobody sees. */

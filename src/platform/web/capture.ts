@@ -36,6 +36,14 @@ export const capture = {
     ),
 };
 
+/** A track that has ended already, for when something has to be sent and there is nothing. */
+export function deadTrack(kind: 'audio' | 'video'): MediaStreamTrack {
+  const connection = new RTCPeerConnection();
+  const { track } = connection.addTransceiver(kind).receiver;
+  connection.close();
+  return track;
+}
+
 /** Whether the person was asked before, and said yes. */
 export async function isAllowed(device: 'microphone' | 'camera') {
   /** Not every browser knows these names. */
