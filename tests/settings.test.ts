@@ -72,6 +72,14 @@ test('what the host settles holds in every window, and a refusal is shown', asyn
   await expect.poll(() => isOn(host, /^锁定会议/)).toBe(true);
   await open(li, '/MeetingSet');
   expect(await control(li, /^锁定会议/).count()).toBe(0);
+  await li.evaluate(() => {
+    Storage.prototype.setItem = () => {
+      throw new Error('the device is full');
+    };
+  });
+  await press(li, '显示已加会时长');
+  await li.getByText('操作失败').waitFor();
+  await expect.poll(() => isOn(li, '显示已加会时长')).toBe(true);
 });
 
 test('who helps to lead sees what the host settles, until they lead no more', async () => {

@@ -7,9 +7,10 @@ const row = (title: string, setting: Setting<boolean>, failure = '操作失败')
   title,
   switchOn: setting.value,
   switchChange: (on: boolean) => {
-    const isSaved = setting.save(on);
-    if (!isSaved) void showNotice(failure, 'fail');
-    return isSaved;
+    if (setting.save(on)) return true;
+    setting.value = !on; // what is stored holds
+    void showNotice(failure, 'fail');
+    return false;
   },
 });
 
