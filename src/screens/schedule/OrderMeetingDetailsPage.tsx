@@ -61,7 +61,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
       {model.isCycle.value && (
         <button type="button" class={styles.cycle} onClick={model.showSeries}>
           <span>周期</span>
-          {`${cycleText(order)}，剩余${order.cycle_count}场 >`}
+          {`${cycleText(order)}，剩余${order.cycle_count ?? 0}场 >`}
         </button>
       )}
       <p class={styles.theme}>主题:{theme}</p>
