@@ -1,5 +1,5 @@
 import { useSignal, useSignalEffect } from '@preact/signals';
-import { useRef } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import type { MeetChatSetType } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import { once } from '../../../core/once';
@@ -9,14 +9,6 @@ import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { useOpenWhile } from '../inMeeting';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
-
-const save = once((type: MeetChatSetType, taken: () => void) =>
-  Promise.resolve(
-    meetingManager.current.value?.operations
-      .updateMeetingSetting({ chat_priviledge_type: type })
-      .then(({ ok }) => ok && taken()),
-  ),
-);
 
 /** Whom attendees may write to. A webinar's is only shown: the host application changes it. */
 export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }) {
@@ -31,6 +23,12 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
     if (now !== undefined && now !== held.current) scope.value = now;
     held.current = now;
   });
+  const [save] = useState(() =>
+    once(async (type: MeetChatSetType) => {
+      const reply = await meeting?.operations.updateMeetingSetting({ chat_priviledge_type: type });
+      if (reply?.ok) scope.value = type;
+    }),
+  );
   const scopes = isLive ? LIVE_SCOPES : CHAT_SCOPES;
   const current = scopes.find(({ type }) => type === scope.value) ?? scopes[0];
   const leave = () => {
@@ -46,12 +44,7 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
           title,
           checked: type === current?.type,
           onPressed: () => {
-            if (isLive || type === current?.type) return;
-            void ifSlow(
-              save(type, () => {
-                scope.value = type;
-              }),
-            );
+            if (type !== current?.type) void ifSlow(save(type));
           },
         }))}
         note={isLive ? undefined : current?.note}
