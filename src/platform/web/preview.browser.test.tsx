@@ -19,9 +19,13 @@ test('the camera is given back with its page, also when that closes before it ha
   expect(track?.readyState).toBe('ended');
 });
 
-test('who refuses the camera reads where to allow it', async () => {
+test('who refuses the camera reads where to allow it, and who can’t have it that it failed', async () => {
   render(<Layers />, document.body.appendChild(document.createElement('div')));
-  vi.spyOn(capture, 'camera').mockRejectedValue(new DOMException('no', 'NotAllowedError'));
+  const camera = vi.spyOn(capture, 'camera');
+  camera.mockRejectedValue(new DOMException('in use', 'NotReadableError'));
+  expect(await previewCamera(true, new AbortController().signal)).toBeUndefined();
+  await expect.element(page.getByText('操作出错，请稍后再试')).toBeVisible();
+  camera.mockRejectedValue(new DOMException('no', 'NotAllowedError'));
   expect(await previewCamera(true, new AbortController().signal)).toBeUndefined();
   await expect.element(page.getByRole('alertdialog', { name: '摄像头权限未开启' })).toBeVisible();
   await expect.element(page.getByRole('button', { name: '前往设置' })).not.toBeInTheDocument();

@@ -1,5 +1,6 @@
 import { atEnd, ifWanted } from '../../core/lifetime';
 import { logger } from '../../core/log';
+import { showNotice } from '../../ui/above/notice';
 import { explainRefusal } from '../permission';
 import { capture } from './capture';
 
@@ -7,7 +8,7 @@ const size = { width: 1920, height: 1080, frameRate: 30 };
 
 /**
  * The person's own picture before a meeting, until `life` ends; nothing when there is none. The browser keeps it upright
- * however the device is turned. Who refuses the camera reads where to allow it.
+ * however the device is turned. Who gets none reads where to allow the camera, or that it failed.
  */
 export async function previewCamera(
   front: boolean,
@@ -20,7 +21,9 @@ export async function previewCamera(
     return track;
   } catch (error) {
     logger('Preview').warning(`camera: ${error}`);
-    if (!life.aborted && (error as Error).name === 'NotAllowedError') void explainRefusal('camera');
+    if (life.aborted) return undefined;
+    if ((error as Error).name === 'NotAllowedError') void explainRefusal('camera');
+    else void showNotice('操作出错，请稍后再试', 'fail');
     return undefined;
   }
 }
