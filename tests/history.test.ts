@@ -32,7 +32,7 @@ test('a past meeting is found by its theme, its host and its number', async () =
   await control(page, /版本发布复盘$/).waitFor();
   await press(page, '会议号');
   await page.getByText('暂无符合要求的搜索结果').waitFor();
-  await search(page, '31000017');
+  await search(page, '3100-0017');
   await expect.poll(() => themes(page)).toEqual(['产品需求评审']);
 });
 

@@ -92,7 +92,7 @@ export const historyRoutes = [
         (meeting) =>
           contains(meeting.theme, theme) &&
           contains(meeting.username, creatorName) &&
-          contains(meeting.confid, confid?.replace(/-/g, '')),
+          contains(meeting.confid, confid),
       );
       return pageOf(found, call.input, historyRecord);
     },

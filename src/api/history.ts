@@ -9,6 +9,7 @@ interface Wanted {
   theme?: string;
   /** The host's name. */
   createuname?: string;
+  /** Also in the groups in which people read it. */
   confid?: string;
 }
 
@@ -18,7 +19,7 @@ export const httpGetMeetingHistory = operation(
     get('/psc/v1/query/meeting/history', {
       theme,
       creatorName: createuname,
-      confid,
+      confid: confid?.replace(/[-\s]/g, ''),
       pageindex: page,
       rowcount: '30',
       nopage: '1',
