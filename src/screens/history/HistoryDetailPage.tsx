@@ -5,7 +5,7 @@ import type { MeetHistoryModel } from '../../api/records/history';
 import type { MemberDataModel } from '../../api/records/member';
 import { convertToShortTime, formatToNormal2, timeZoneText } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
-import { TitledPage } from '../../ui/pages/TitledPage';
+import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { Facts } from '../../ui/rows/Facts';
 import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './HistoryDetailPage.module.css';
@@ -42,8 +42,7 @@ export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail
   };
   useEffect(() => void load(), []);
   return (
-    <TitledPage title="详情">
-      <h2 class={styles.theme}>{meeting.theme}</h2>
+    <DetailsPage name={meeting.theme}>
       <Facts
         title="会议信息"
         facts={[
@@ -56,6 +55,6 @@ export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail
         ]}
       />
       <RowSection title="参会人" rows={[attendeesRow(attendance.value, load)]} />
-    </TitledPage>
+    </DetailsPage>
   );
 }

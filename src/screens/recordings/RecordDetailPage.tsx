@@ -4,11 +4,10 @@ import { fromWire } from '../../core/dates';
 import type { Page } from '../../core/navigation';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
-import { TitledPage } from '../../ui/pages/TitledPage';
+import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { HeaderTitle } from '../../ui/small/HeaderTitle';
 import { Files } from './Files';
-import styles from './RecordDetailPage.module.css';
 import { recordedFiles, storageTime } from './recordedMeetings';
 
 /** What was recorded of one meeting. */
@@ -17,13 +16,15 @@ export default function RecordDetailPage({ page }: { page: Page<'/RecordDetail'>
   const [files] = useState(() => recordedFiles(seqid));
   useEffect(() => void files.reload(), [files]);
   return (
-    <TitledPage title="详情" right={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}>
-      <h2 class={styles.theme}>{theme}</h2>
-      <p class={styles.storage}>云端存储 {storageTime(fromWire(time))}</p>
+    <DetailsPage
+      name={theme}
+      note={`云端存储 ${storageTime(fromWire(time))}`}
+      right={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
+    >
       <HeaderTitle>录音文件</HeaderTitle>
       <Paged list={files} empty={<EmptyView icon={Video} text="暂无会议录制文件" />} end="">
         <Files files={files.rows.value} />
       </Paged>
-    </TitledPage>
+    </DetailsPage>
   );
 }

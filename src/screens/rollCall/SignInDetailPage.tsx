@@ -1,7 +1,7 @@
 import type { HistoryDetailModel } from '../../api/records/history';
 import { convertToShortTime, formatToNormal2, fromWire, timeZoneText } from '../../core/dates';
 import type { Page } from '../../core/navigation';
-import { TitledPage } from '../../ui/pages/TitledPage';
+import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { type Fact, Facts } from '../../ui/rows/Facts';
 import { answersOf, timeOf } from './answers';
 
@@ -27,10 +27,10 @@ function factsOf(meeting: HistoryDetailModel): Fact[] {
 export default function SignInDetailPage({ page }: { page: Page<'/SignInDetail'> }) {
   const { person, meeting } = page.args;
   return (
-    <TitledPage title="详情">
+    <DetailsPage>
       <Facts title="签到人" facts={[['成员', person.username]]} />
       <Facts title="签到信息" facts={[['签到时间', timeOf(person)], ...answersOf(person)]} />
       {meeting && <Facts title="会议信息" facts={factsOf(meeting)} />}
-    </TitledPage>
+    </DetailsPage>
   );
 }
