@@ -1,0 +1,102 @@
+import { expect, test, vi } from 'vitest';
+import { commands } from 'vitest/browser';
+import { TestTime } from '../core/TestTime';
+import { arrives, cutLine, enter, live, patiently, port } from './rooms.testing';
+
+test('a cut line and a dropped network are overcome in place', async () => {
+  const on = { microphoneOn: true, cameraOn: true };
+  const MUTED = 2;
+  const [other, li] = await Promise.all([enter('zhang', on), enter('li', { microphoneOn: true })]);
+  const zhang = li.getMember('zhang');
+  await li.cameraViews.add('zhang', 0, new AbortController().signal);
+  await arrives(zhang, 'video');
+  const consumer = zhang.videoConsumer.value;
+  const states: string[] = [];
+  li.engine.connectionState.subscribe((state) => states.push(state));
+
+  cutLine('li');
+  await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
+
+  await commands.dropSfuNetwork(port, 'li', 8);
+  expect(await li.engine.own.muteMyAudio()).toEqual({ ok: true });
+  expect(li.engine.own.isMyAudioMuted.value).toBe(true);
+  await vi.waitFor(() => expect(states.slice(3)).toEqual(['reconnecting', 'connected']), 60_000);
+  await arrives(zhang, 'video');
+  await arrives(zhang, 'audio');
+  expect(zhang.videoConsumer.value).toBe(consumer);
+  await patiently(async () =>
+    expect(await commands.sfuRecord(port, 'li')).toMatchObject({ audio_status: MUTED }),
+  );
+  expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
+  await arrives(other.getMember('li'), 'audio');
+}, 90_000);
+
+test('a share that ends while the line is cut ends for everybody', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  await li.shareViews.add('zhang', 0, li.engine.signal);
+  await arrives(li.getMember('zhang'), 'screen');
+  cutLine('zhang');
+  zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
+  await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
+});
+
+test('a first track that does not get through costs only itself', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
+  const { own, signalClient } = zhang.engine;
+  vi.spyOn(signalClient, 'need').mockRejectedValueOnce(new Error('no answer'));
+  expect(await own.unmuteMyAudio()).toEqual({ ok: false, error: '打开麦克风失败' });
+  await patiently(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
+  await arrives(li.getMember('zhang'), 'audio');
+});
+
+test('a connection beyond repair is replaced', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
+  await li.cameraViews.add('zhang', 0, li.engine.signal);
+  await arrives(li.getMember('zhang'), 'video');
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  const lost = li.getMember('zhang').videoConsumer.value!;
+  const beyondRepair = new Error('Session error code: ERROR_CONTENT');
+  vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription').mockRejectedValueOnce(beyondRepair);
+  await li.shareViews.add('zhang', 0, li.engine.signal);
+  await patiently(() => expect(lost.closed).toBe(true));
+  await Promise.all([arrives(li.getMember('zhang'), 'video'), arrives(li.getMember('zhang'), 'screen')]);
+  expect(li.engine.connectionState.value).toBe('connected');
+});
+
+test('a camera that breaks the connection does not silence the microphone', async () => {
+  const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
+  await arrives(li.getMember('zhang'), 'audio');
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  const lost = new Promise((told) => zhang.engine.own.events.on('lost', told));
+  const beyondRepair = new Error('Session error code: ERROR_CONTENT');
+  vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(beyondRepair);
+  expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: false, error: '操作出错，请稍后再试' });
+  await patiently(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
+  await arrives(li.getMember('zhang'), 'audio');
+  /** Nobody can share a screen again unasked. */
+  expect(await lost).toBe('共享已中断，请重新共享');
+  expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
+});
+
+test('a network that does not come back ends the meeting', async () => {
+  const li = await enter('li', { microphoneOn: true });
+  await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());
+  await commands.dropSfuNetwork(port, 'li', 20);
+  const time = new TestTime();
+  await patiently(() => expect(li.engine.connectionState.value).toBe('reconnecting'));
+  await patiently(async () => {
+    await time.advance(8000);
+    expect(li.engine.connectionState.value).toBe('disconnected');
+  });
+  expect(live()).toEqual([]);
+  expect(li.engine.own.cmic.value).toBeUndefined();
+});
+
+test('whose place another device has taken is told so, and tries no longer', async () => {
+  const first = await enter('zhang', { microphoneOn: true });
+  await patiently(() => expect(first.engine.own.cmic.value).toBeDefined());
+  await enter('zhang');
+  await patiently(() => expect(first.engine.connectionState.value).toBe('disconnected'));
+  expect(live()).toEqual([]);
+});
