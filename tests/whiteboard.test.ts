@@ -102,3 +102,21 @@ test('a whiteboard closes when somebody else shares, when the host ends it, and 
   await hasClosed(li);
   await li.getByText('共享屏幕失败').waitFor();
 });
+
+test('each tap with the text tool begins a text, also the one that ends another', async () => {
+  const page = await app.enter(1);
+  await shareBoard(page, '白色');
+  await board(page).waitFor();
+  for (const name of ['工具箱', '画笔', '文字']) await press(page, name);
+  const { width, height } = (await board(page).boundingBox())!;
+  const field = page.frameLocator('iframe').locator('input');
+  for (const [text, at] of [
+    ['一', 0.1],
+    ['二', 0.8],
+  ] as const) {
+    await page.touchscreen.tap(width / 2, height * at);
+    await field.waitFor();
+    await page.keyboard.type(text);
+    expect(await field.inputValue()).toBe(text);
+  }
+});

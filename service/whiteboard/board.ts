@@ -27,6 +27,8 @@ let tool = draw('pencil');
 let drawn = 0;
 let isBusy = false;
 
+const isWriting = () => surface.element.querySelector('input') !== null;
+
 let application: MessagePort | undefined;
 const tell = (news: BoardNews) => application?.postMessage(news);
 
@@ -42,7 +44,8 @@ const pen: Pen = {
   }),
   show(drawing) {
     surface.paint(drawing);
-    tell({ change: 'here' });
+    // The tap that ends a text may begin the next one, for which people need the keys.
+    setTimeout(() => tell({ change: isWriting() ? 'there' : 'here' }));
   },
   add(drawing) {
     sheet.put(drawing);

@@ -13,7 +13,7 @@ export type BoardCall =
   | 'frame'
   | 'picture';
 
-/** By somebody's hand on the page, or by what it was told. */
+/** By somebody's hand on the page, who needs no keys for more of it, or in another way. */
 type Change = 'here' | 'there';
 
 /** What the page tells: a text for other boards, or that it looks different now. */
