@@ -28,6 +28,8 @@ export class DialInviteViewModel {
     Math.max(21, 41 - 2 * Math.max(0, this.inputValue.value.length - LENGTH)),
   );
   #stopDeleting = () => {};
+  /** The delete key was held and has done its work: its release does no more. */
+  #wasHeld = false;
 
   constructor(
     private readonly invitations: Pick<Invitations, 'invite5GVolte'>,
@@ -46,11 +48,19 @@ export class DialInviteViewModel {
     if (!this.inputValue.value) this.#stopDeleting();
   };
 
+  clickedDelete = () => {
+    if (!this.#wasHeld) this.deleteInputValue();
+    this.#wasHeld = false;
+  };
+
   /** A held key goes on deleting. */
   longPressDelete = () => {
     this.#stopDeleting();
+    this.#wasHeld = false;
     const goOn = () => {
+      this.#wasHeld = true;
       this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.life);
+      this.deleteInputValue();
     };
     this.#stopDeleting = clock.after(HELD, goOn, this.life);
   };

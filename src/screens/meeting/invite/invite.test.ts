@@ -27,11 +27,16 @@ test('contacts stand under the letter with which people say their names', () => 
   ]);
 });
 
-test('a held key deletes up to the last digit, and nothing that is typed after that', async () => {
+test('a held key deletes until it is released or the last digit has gone, and nothing after that', async () => {
   const time = new TestTime();
   const invitations = { invite5GVolte: () => new Promise<never>(() => {}) };
   const model = new DialInviteViewModel(invitations, new AbortController().signal, () => {});
-  model.inputValue.value = '138';
+  model.inputValue.value = '13800';
+  model.longPressDelete();
+  await time.advance(600);
+  model.cancelLongPressDelete();
+  model.clickedDelete();
+  expect(model.inputValue.value).toBe('138');
   model.longPressDelete();
   await time.advance(800);
   expect(model.inputValue.value).toBe('');
