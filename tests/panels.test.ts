@@ -54,6 +54,12 @@ test('the host application lets people choose what happens with the share of its
   const choosing = await open(page, '/MeetingShareAlert', { shareState: '1' });
   await press(page, '离开共享');
   expect(await choosing.result).toBe('quitShare');
+
+  // The host captures the screen, whatever its web view can do.
+  await page.evaluate(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));
+  const starting = await open(page, '/MeetingShartStart');
+  await press(page, '屏幕');
+  expect(await starting.result).toEqual({ type: 'shareScreen' });
 });
 
 test('on a TV the remote alone chooses a layout and the way to go', async () => {

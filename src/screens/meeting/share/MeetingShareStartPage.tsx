@@ -1,5 +1,7 @@
 import { Monitor, Presentation } from 'lucide';
+import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
+import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { canCaptureScreen } from '../../../platform/web/capture';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
@@ -9,9 +11,10 @@ const KINDS = [
   { title: '白板', icon: Presentation, action: 'shareWhiteboard' },
 ] as const;
 
-/** Asks what to share. */
+/** Asks what to share. The host application asks in a meeting of its own too, and then captures the screen itself. */
 export default function MeetingShareStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
-  const tiles = KINDS.filter(({ action }) => action !== 'shareScreen' || canCaptureScreen());
+  const [hasScreen] = useState(() => canCaptureScreen() || !meetingManager.current.peek());
+  const tiles = KINDS.filter(({ action }) => hasScreen || action !== 'shareScreen');
   return (
     <Sheet page={page} title="共享" subTitle="请选择共享方式">
       <OneMoreWidget tiles={tiles} onPressed={(type) => page.close({ type })} />
