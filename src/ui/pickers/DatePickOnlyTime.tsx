@@ -3,7 +3,7 @@ import { durationOf } from './limits';
 import { showPicker } from './picker';
 
 interface Props {
-  /** The whole duration, of less than a day. */
+  /** The whole duration; one of a day or more stays as long as nobody turns a wheel. */
   minutes: number;
   onChange: (minutes: number) => void;
   units?: readonly [hours: string, minutes: string];
@@ -14,7 +14,7 @@ const MINUTES = Array.from({ length: 60 }, (_, minute) => String(minute).padStar
 
 /** Two wheels for a duration; it is never 0. */
 export function DatePickOnlyTime({ minutes, onChange, units: [hours, rest] = ['小时', '分钟'] }: Props) {
-  const [hour, minute] = [Math.floor(minutes / 60), minutes % 60];
+  const [hour, minute] = [Math.min(HOURS.length - 1, Math.floor(minutes / 60)), minutes % 60];
   const turn = (hour: number, minute: number) => onChange(durationOf(hour, minute));
   return (
     <Wheels>

@@ -90,6 +90,14 @@ test('a duration is never 0, and 取消 lies left of the wheels', async () => {
   expect(await duration).toBeUndefined();
 });
 
+test('a duration that the wheels cannot show stays as long as nobody turns them', async () => {
+  const duration = showTvTimePick(25 * 60 + 30);
+  await expect.poll(focused).toBe('时');
+  expect(shown()).toBe('23 30');
+  await press('{ArrowRight}{ArrowRight}{Enter}');
+  expect(await duration).toBe(25 * 60 + 30);
+});
+
 test('a calendar opens on the chosen day and offers what lies between its ends', async () => {
   const chosen = signal(new Date(2026, 2, 20, 10));
   show(() => (
