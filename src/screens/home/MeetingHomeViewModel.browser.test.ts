@@ -50,8 +50,8 @@ test('the scheduled meetings go on after a page that failed', async () => {
   expect(orders.hasMore.value).toBe(false);
 });
 
-test('a list that did not come at first comes with the next look', async () => {
-  const time = new TestTime();
+test('a list that did not come at first comes with the next look, and anew with the next day', async () => {
+  const time = new TestTime(new Date(2026, 2, 5, 23, 58, 30).getTime());
   const life = new AbortController();
   navigation.show('/bottomTabbar', () => null);
   const model = new MeetingHomeViewModel(life.signal);
@@ -61,6 +61,9 @@ test('a list that did not come at first comes with the next look', async () => {
   await reply(page('a'));
   await time.advance(60_000);
   await expect.poll(() => model.orders.rows.value.length).toBe(1);
+  await reply(page('b', 'c'));
+  await time.advance(60_000);
+  await expect.poll(() => model.orders.rows.value.length).toBe(2);
   life.abort();
   clock.use();
 });

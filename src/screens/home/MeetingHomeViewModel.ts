@@ -3,6 +3,7 @@ import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { httpGetOrderMeetList, httpGetRunningMeeting, isPlanned } from '../../api/reservations';
 import { clock } from '../../core/clock';
+import { isCurrentDay } from '../../core/dates';
 import { EventBus } from '../../core/EventBus';
 import { atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
@@ -27,6 +28,7 @@ export class MeetingHomeViewModel {
   });
   readonly orderDateList = computed(() => byDay(this.orders.rows.value.filter(isPlanned)));
   readonly isShowPrompt = signal(true);
+  #loadedAt = new Date(0);
 
   constructor(private readonly life: AbortSignal) {}
 
@@ -49,6 +51,7 @@ export class MeetingHomeViewModel {
     forgetPastOrders();
     await updateSession();
     const [loaded] = await Promise.all([this.orders.reload(), this.#loadRunning()]);
+    if (loaded) this.#loadedAt = new Date(clock.now());
     return loaded;
   };
 
@@ -57,9 +60,13 @@ export class MeetingHomeViewModel {
     if (!(await joinQuietly(confid, password, this.life))) await this.#lookAgain();
   };
 
-  /** A meeting that has started or ended stands among the scheduled ones too; and these may not have come yet. */
+  /**
+   * A meeting that has started or ended stands among the scheduled ones too. These may not have come yet, or be
+   * yesterday's: a TV shows this page for days.
+   */
   readonly #lookAgain = async () => {
-    if ((await this.#loadRunning()) || !this.orders.page.value) await this.orders.reload();
+    if (!isCurrentDay(this.#loadedAt)) await this.reload();
+    else if (await this.#loadRunning()) await this.orders.reload();
   };
 
   /** Answers whether others run than before. */
