@@ -7,7 +7,6 @@ import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { ifSlow } from '../../../ui/above/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { useOpenWhile } from '../inMeeting';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
 
 /** Whom attendees may write to. A webinar's is only shown: the host application changes it. */
@@ -16,7 +15,6 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
   const scope = useSignal(chatScope);
   const meeting = isLive ? undefined : meetingManager.current.value;
   const held = useRef(meeting?.settings.value.chat_priviledge_type);
-  useOpenWhile(page, meeting?.selfMember.isLeading ?? true);
   useSignalEffect(() => {
     // somebody else who leads may change it as well
     const now = meeting?.settings.value.chat_priviledge_type;

@@ -1,3 +1,4 @@
+import { useEffect } from 'preact/hooks';
 import { RecordingState } from '../../../api/records/meeting';
 import { navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
@@ -23,6 +24,8 @@ const General = () => (
 );
 
 function ForLeaders({ meeting }: { meeting: Meeting }) {
+  // who leads no more has nothing to choose
+  useEffect(() => () => navigation.popUntil('/MeetingSet'), []);
   const { flag, choice } = settingRows(meeting);
   const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;
   const isRecorded = meeting.meetingInfo.value.cloud_recording_status !== RecordingState.off;
