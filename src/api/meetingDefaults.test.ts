@@ -1,7 +1,15 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../tests/support/client';
+import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
-import { createMeetBody, joinMeetOpenVideo, setModels } from './meetingDefaults';
+import {
+  createMeetBody,
+  defaultOf,
+  joinMeetOpenVideo,
+  saveDefault,
+  setModels,
+  updateSetModels,
+} from './meetingDefaults';
 import { getOrderModel, newReservation } from './reservations';
 
 beforeEach(() => {
@@ -38,6 +46,25 @@ test('nobody meets with the defaults of who was signed in before', () => {
   setModels.value = [{ titlekey: 'pmi_password', userconfigvalue: '12' }];
   userDefault.saveLoginInfo({ id: 2 });
   expect(createMeetBody().password).toBeUndefined();
+});
+
+test('items that were asked for before one was saved take nothing back', async () => {
+  const list = (userconfigvalue: string) =>
+    Response.json({ result: 0, data: [{ cc: [{ id: 20, titlekey: VIDEO, userconfigvalue }] }] });
+  let answer = (_: Response) => {};
+  const late = new Promise<Response>((done) => {
+    answer = done;
+  });
+  vi.spyOn(AppConfig, 'api', 'get').mockReturnValue('http://localhost');
+  vi.spyOn(globalThis, 'fetch')
+    .mockReturnValueOnce(late)
+    .mockResolvedValueOnce(Response.json({ result: 0 }))
+    .mockResolvedValueOnce(list('0'));
+  const loading = updateSetModels();
+  await saveDefault(joinMeetOpenVideo(), '0');
+  answer(list('1'));
+  await loading;
+  expect(defaultOf(joinMeetOpenVideo())).toBe('0');
 });
 
 test('an item that the service does not have has a value all the same', () => {

@@ -16,9 +16,15 @@ userDefault.userid.subscribe(() => {
   setModels.value = [];
 });
 
+/** How often an item was saved. */
+let saved = 0;
+
 /** Fetches the items anew; when that fails the old ones stay. */
-export async function updateSetModels() {
+export async function updateSetModels(): Promise<void> {
+  const before = saved;
   const items = await httpGetMeetSettingUI();
+  // they may be as they were before that
+  if (saved !== before) return updateSetModels();
   if (items.ok) setModels.value = items.value;
 }
 
@@ -33,6 +39,7 @@ export const defaultOf = ({ userconfigvalue, defaultvalue = '' }: MeetSetUiModel
 export async function saveDefault(model: MeetSetUiModel, value: string): Promise<Outcome<unknown>> {
   const outcome = await httpUpdateMeetSettingUI({ items: [model], value });
   if (outcome.ok) {
+    saved++;
     const others = setModels.value.filter(({ titlekey }) => titlekey !== model.titlekey);
     setModels.value = [...others, { ...model, userconfigvalue: value }];
   }
