@@ -99,6 +99,11 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
   await expect.poll(() => focused(page)).toBe('暂停');
   await keys(page, 'Enter', 'ArrowUp', ...Array(20).fill('ArrowRight'));
   await expect.poll(inTime).toBeGreaterThan(20);
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await control(page, '播放').waitFor();
 
   await page.evaluate(() => window.host?.call('pushTokenExpired'));
   await keys(page, 'Escape', 'Escape', 'Escape');
