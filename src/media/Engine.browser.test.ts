@@ -50,6 +50,9 @@ test('the other camera takes the place of the first', async () => {
   for (const next of [second, first]) {
     expect(await own.switchToNextCamera()).toEqual({ ok: true });
     expect(label()).toBe(next);
+    await own.muteMyVideo();
+    await own.unmuteMyVideo();
+    expect(label()).toBe(next);
     expect(live()).toEqual(['video']);
   }
   await arrives(li.getMember('zhang'), 'video');

@@ -56,6 +56,8 @@ const nameOf = (device: () => Device | undefined) => computed(() => device()?.la
 /** The cameras, microphones and outputs of this device, and which of them are used. */
 export class MediaDevices {
   readonly isFrontCamera = signal(true);
+  /** The camera that the person has switched to: on many devices it looks no way in particular. */
+  readonly chosenCamera = signal<string | undefined>(undefined);
   readonly #devices = signal<readonly Device[]>([]);
   /** The platform's name for the current output. */
   readonly #output = signal<string | undefined>(undefined);
@@ -70,7 +72,11 @@ export class MediaDevices {
     this.audioOutputs.value.filter((output) => output !== this.#route.value.output),
   );
   readonly audioInput = computed(() => chooseMicrophone(this.audioInputs.value, this.#route.value.output));
-  readonly videoInput = computed(() => chooseCamera(this.videoInputs.value, this.isFrontCamera.value));
+  readonly videoInput = computed(
+    () =>
+      this.videoInputs.value.find(({ deviceId }) => deviceId === this.chosenCamera.value) ??
+      chooseCamera(this.videoInputs.value, this.isFrontCamera.value),
+  );
   readonly #audioInputName = nameOf(() => this.audioInput.value);
   readonly #audioOutputName = nameOf(() => this.#route.value.output);
   readonly #videoInputName = nameOf(() => this.videoInput.value);

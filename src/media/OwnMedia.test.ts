@@ -79,7 +79,12 @@ beforeEach(() => {
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
     { device, sending, whenOpen } as unknown as Transports,
-    { isFrontCamera: signal(true), audioInput: signal(undefined), read() {} } as unknown as MediaDevices,
+    {
+      isFrontCamera: signal(true),
+      chosenCamera: signal(undefined),
+      audioInput: signal(undefined),
+      read() {},
+    } as unknown as MediaDevices,
     new AbortController().signal,
   );
 });

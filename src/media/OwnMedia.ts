@@ -169,17 +169,18 @@ export class OwnMedia {
     const slot = this.#slots.webcam;
     return slot.inTurn(async () => {
       const camera = this.cwebcam.value;
-      const { videoInputs, isFrontCamera } = this.devices;
+      const { videoInputs, isFrontCamera, chosenCamera } = this.devices;
       const next = camera && nextCamera(videoInputs.value, camera.track.value.getSettings().deviceId);
       if (!next) return failed('无法切换摄像头');
       const wanted = slot.switchOn();
       /** A phone opens one camera at a time. */
       camera.track.value.stop();
       try {
-        const coming = capture.camera({ ...cameraSize, deviceId: { exact: next.deviceId } });
+        const coming = capture.camera(cameraSize, next.deviceId);
         const track = await ifWanted(camera.signal, coming, (late) => late.stop());
         if (track) await camera.replaceTrack(track);
         isFrontCamera.value = !isFrontCamera.value;
+        chosenCamera.value = next.deviceId;
         return done;
       } catch (error) {
         log.error(`switch of cameras: ${error}`);

@@ -76,8 +76,11 @@ export const sources = {
     },
   },
   camera: {
-    capture: ({ isFrontCamera }) =>
-      capture.camera({ ...cameraSize, facingMode: isFrontCamera.value ? 'user' : 'environment' }),
+    capture: ({ isFrontCamera, chosenCamera }) =>
+      capture.camera(
+        { ...cameraSize, facingMode: isFrontCamera.value ? 'user' : 'environment' },
+        chosenCamera.value,
+      ),
     sending: {
       source: 'webcam',
       appData: { source: 'webcam', mediaStatus: { video_status: 1, video_type: 1 } },

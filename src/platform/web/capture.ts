@@ -4,7 +4,7 @@ interface PictureSize {
   frameRate: number;
 }
 
-type Camera = PictureSize & Pick<MediaTrackConstraints, 'facingMode' | 'deviceId'>;
+type Camera = PictureSize & Pick<MediaTrackConstraints, 'facingMode'>;
 
 /** Browsers on a desk can; a web view only if its host has put `getDisplayMedia` into it. */
 export const canCaptureScreen = () => 'getDisplayMedia' in (navigator.mediaDevices ?? {});
@@ -14,18 +14,8 @@ export const canCaptureScreen = () => 'getDisplayMedia' in (navigator.mediaDevic
  * It fails as the browser does: `NotAllowedError` when the person refuses, `NotFoundError` when there is no such device.
  */
 export const capture = {
-  /** This one, or any if it has gone. Without `exact` the browser may take another all the same. */
-  async microphone(deviceId?: string): Promise<MediaStreamTrack> {
-    try {
-      const audio = deviceId ? { deviceId: { exact: deviceId } } : true;
-      return await take((devices) => devices.getUserMedia({ audio }));
-    } catch (error) {
-      if ((error as Error).name !== 'OverconstrainedError') throw error;
-      return capture.microphone();
-    }
-  },
-
-  camera: (video: Camera) => take((devices) => devices.getUserMedia({ video })),
+  microphone: (deviceId?: string) => takeThis('audio', {}, deviceId),
+  camera: (camera: Camera, deviceId?: string) => takeThis('video', camera, deviceId),
 
   /** The screen as it is, made smaller if need be. */
   screen: ({ width, height, frameRate }: PictureSize) =>
@@ -51,6 +41,19 @@ export async function isAllowed(device: 'microphone' | 'camera') {
     ?.query({ name: device as PermissionName })
     .catch(() => undefined);
   return permission?.state === 'granted';
+}
+
+/** This device, or any if it has gone. Without `exact` the browser may take another all the same. */
+async function takeThis(kind: 'audio' | 'video', wishes: MediaTrackConstraints, deviceId?: string) {
+  const any = () => take((devices) => devices.getUserMedia({ [kind]: wishes }));
+  if (!deviceId) return any();
+  const exactly = { ...wishes, deviceId: { exact: deviceId } };
+  try {
+    return await take((devices) => devices.getUserMedia({ [kind]: exactly }));
+  } catch (error) {
+    if ((error as Error).name !== 'OverconstrainedError') throw error;
+    return any();
+  }
 }
 
 const take = async (from: (devices: MediaDevices) => Promise<MediaStream>) =>
