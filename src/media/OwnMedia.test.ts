@@ -212,6 +212,28 @@ test('a broken connection ends a share that the person has chosen, and not what 
   expect(lost).toEqual(['共享已中断，请重新共享']);
 });
 
+test('who pulls out the headset goes on with another microphone, and hears of it when none works', async () => {
+  const lost: string[] = [];
+  own.events.on('lost', (text) => lost.push(text));
+  const unplugAfter = async (ms: number) => {
+    await time.advance(ms);
+    own.cmic.value?.track.value.onended?.(new Event('ended'));
+    await time.advance(0);
+    return [own.isMyAudioMuted.value, lost.splice(0).length];
+  };
+  await own.unmuteMyAudio();
+  expect(await unplugAfter(10_000)).toEqual([false, 0]);
+  expect(await unplugAfter(100)).toEqual([true, 1]);
+
+  await own.unmuteMyAudio();
+  vi.mocked(capture.microphone).mockRejectedValueOnce(new DOMException('', 'NotFoundError'));
+  expect(await unplugAfter(10_000)).toEqual([true, 1]);
+
+  await own.unmuteMyAudio();
+  await own.muteMyAudio();
+  expect(await unplugAfter(10_000)).toEqual([true, 0]);
+});
+
 test('a camera that a long outage has cut off is on again after it', async () => {
   await own.unmuteMyVideo();
   outage = 60_000;

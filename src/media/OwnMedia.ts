@@ -22,6 +22,8 @@ const log = logger('OwnMedia');
 const LONGEST_PAUSE = 30_000;
 /** By then the engine has given up. */
 const LONGEST_OUTAGE = 180_000;
+/** A device that has worked for so long is no broken one. */
+const STEADY = 3000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -276,27 +278,36 @@ export class OwnMedia {
     return kind === 'audio' || this.#vp9 ? undefined : texts.failed;
   }
 
-  /** Whatever ends a producer, be it its source or a broken transport: the slot shows it, and the SFU hears of it. */
+  /** Whatever ends a producer, be it its device or a broken transport: the slot shows it, and the SFU hears of it. */
   #watch(producer: Producer, source: Source) {
     const slot = this.#slots[producer.source];
+    const begun = clock.elapsed();
+    let isUnplugged = false;
     const stop = effect(() => {
-      producer.track.value.onended = () => producer.close();
+      producer.track.value.onended = () => {
+        /** Whoever shares ends that with the browser's own button as well. */
+        isUnplugged = !source.isChosen;
+        producer.close();
+      };
     });
     atEnd(producer.signal, () => {
       stop();
       if (slot.producer.value === producer) slot.producer.value = undefined;
       if (this.life.aborted) return;
       void this.#tellOff(producer);
-      const isBroken = this.transports.sending?.closed;
-      if (isBroken && !producer.paused.value) void this.#openAgain(source, slot.switchOn());
+      const isCutOff = isUnplugged || this.transports.sending?.closed;
+      if (!isCutOff || producer.paused.value) return;
+      /** A device that ends again at once would go on doing so. */
+      const isHopeless = isUnplugged && clock.elapsed() - begun < STEADY;
+      void this.#openAgain(source, slot.switchOn(), source.isChosen || isHopeless);
     });
   }
 
-  /** Sends once more what a broken transport has cut off, unless the person would have to choose it anew. */
-  async #openAgain(source: Source, wanted: AbortSignal) {
+  /** Sends once more what was cut off, from another device if need be; what is `givenUp` the person has to open anew. */
+  async #openAgain(source: Source, wanted: AbortSignal, givenUp = false) {
     const slot = this.#slots[source.sending.source];
     const outcome = await slot.inTurn(async () => {
-      if (source.isChosen) return failed('');
+      if (givenUp) return failed('');
       const isBack = this.transports.whenOpen('sending', wanted, LONGEST_OUTAGE);
       return (await isBack.catch(() => undefined)) ? this.#open(source, wanted) : failed('');
     });
