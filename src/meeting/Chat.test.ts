@@ -67,3 +67,16 @@ test('a sent message is shown once, whether it comes back at once, late or never
   await time.advance(4000);
   expect(read(meeting)[1]).toBe('您好');
 });
+
+test('a message that the service refuses without a word is told as failed', async () => {
+  const time = new TestTime();
+  AppConfig.api = 'http://localhost';
+  vi.stubGlobal('fetch', async () => ({ status: 200, text: async () => '{"result":5}' }));
+  const meeting = goTo('M');
+  const told: string[] = [];
+  meeting.events.on('notice', ({ text }) => told.push(text));
+  const sent = meeting.chat.sendChatMessage('一', MemType.meeting);
+  await time.advance(1000);
+  expect(await sent).toBe(false);
+  expect(told).toEqual(['操作失败']);
+});

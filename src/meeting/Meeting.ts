@@ -196,8 +196,9 @@ export class Meeting {
     };
   }
 
+  /** The service may refuse without a word. */
   tell(text: string, icon?: 'complete' | 'fail') {
-    this.events.emit('notice', { text, icon });
+    this.events.emit('notice', { text: text || '操作失败', icon });
   }
 
   setInfo(info: CreateMeetModel) {

@@ -140,7 +140,7 @@ export function operationsOf(meeting: Meeting): Operations {
       if (!isShown) meeting.events.emit('asked', asked);
       const outcome = await asked;
       if (!outcome.ok) {
-        meeting.tell(failure ? failure(outcome.error) : outcome.error.msg || '操作失败', 'fail');
+        meeting.tell(failure ? failure(outcome.error) : outcome.error.msg, 'fail');
       } else if (!quiet) meeting.tell('操作成功', 'complete');
       return outcome;
     };

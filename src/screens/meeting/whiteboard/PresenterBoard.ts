@@ -2,7 +2,6 @@ import { computed, signal } from '@preact/signals';
 import { atEnd, whenever } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import { showNotice } from '../../../ui/above/notice';
 import { mayStop, mayTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
 import { authorsOf } from './authorsOf';
@@ -65,7 +64,8 @@ export class PresenterBoard extends Artboard {
     this.#isAsking.value = true;
     if (!this.#isShared.value) return;
     const outcome = await this.#askForWish();
-    void showNotice(outcome.ok ? '操作成功' : outcome.error.msg, outcome.ok ? 'complete' : 'fail');
+    if (outcome.ok) this.meeting.tell('操作成功', 'complete');
+    else this.meeting.tell(outcome.error.msg, 'fail');
   }
 
   async #askForWish() {
