@@ -18,7 +18,7 @@ function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, si
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     if (KEYS.some(({ digit }) => digit === event.key)) {
       model.changeInputValue(event.key);
-      call?.focus();
+      call?.focus({ preventScroll: true });
     } else if (event.key === 'Backspace') model.deleteInputValue();
   };
   window.addEventListener('keydown', type, { signal });
