@@ -34,7 +34,7 @@ export const getMeetingRecordContent = operation(
       pageindex: '1',
       rowcount: '1000',
     }),
-  { read: rows(RecordFileModel) },
+  { read: rows(RecordFileModel, []) },
 );
 
 /** Publishes the minutes of a meeting. */
