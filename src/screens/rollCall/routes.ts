@@ -24,7 +24,7 @@ declare module '../../core/navigation' {
 }
 
 export default [
-  route('/SignIn', () => import('./CreateSignInPage'), { transition: 'up' }),
+  route('/SignIn', () => import('./CreateSignInPage')),
   route('/SelectMemberRangePage', () => import('./SelectMemberRangePage'), {
     transition: 'panel',
     overlay: true,

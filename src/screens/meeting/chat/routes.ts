@@ -20,5 +20,5 @@ export default [
   route('/MeetingChat', () => import('./MeetingChatPage'), { transition: 'up' }),
   route('/MeetChatSelect', () => import('./MeetingChatSelectPage'), { transition: 'panel', overlay: true }),
   route('/WaitRoomChat', () => import('./WaitRoomChatPage'), { transition: 'up' }),
-  route('/LiveMeetChat', () => import('./LiveMeetChatPage'), { transition: 'up' }),
+  route('/LiveMeetChat', () => import('./LiveMeetChatPage')),
 ];

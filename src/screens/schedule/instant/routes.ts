@@ -8,6 +8,6 @@ declare module '../../../core/navigation' {
 }
 
 export default [
-  route('/CreateMeeting', () => import('./CreateMeetingPage'), { transition: 'up' }),
-  route('/JoinCustomerServiceMeeting', () => import('./JoinCustomerServicePage'), { transition: 'up' }),
+  route('/CreateMeeting', () => import('./CreateMeetingPage')),
+  route('/JoinCustomerServiceMeeting', () => import('./JoinCustomerServicePage')),
 ];

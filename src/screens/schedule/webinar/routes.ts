@@ -15,7 +15,7 @@ declare module '../../../core/navigation' {
 
 export default [
   route('/LiveMeetOptions', () => import('./LiveMeetOptionsPage'), { transition: 'up' }),
-  route('/LiveMeetInviteEdit', () => import('./LiveMeetInviteEditPage'), { transition: 'up' }),
+  route('/LiveMeetInviteEdit', () => import('./LiveMeetInviteEditPage')),
   route('/SelectLiveInviteInfo', () => import('./SelectLiveInviteInfoPage'), {
     transition: 'panel',
     overlay: true,
