@@ -16,7 +16,7 @@ export function CalendarSelect({ days, locked, onChange }: Props) {
     else if (day !== locked) onChange(days.filter((other) => other !== day));
   };
   return (
-    <div class={styles.calendar}>
+    <div class={`${styles.calendar} ${styles.several}`}>
       <DayGrid free={1} count={31} look={(day) => ({ isChosen: days.includes(day) })} onPressed={press} />
     </div>
   );
