@@ -115,10 +115,14 @@ export function hostChannel<Name extends keyof HostChannels>(
   return channel;
 }
 
-/** `?device=phone`, `pad` or `tv` in the address, else what the window looks like. */
+/**
+ * `?device=phone`, `pad` or `tv` in the address, else what the window looks like: how high it is tells nothing, since an
+ * on-screen keyboard takes half of that.
+ */
 function deviceOfWindow(): DeviceClass {
   const named = ['phone', 'pad', 'tv'].indexOf(new URLSearchParams(location.search).get('device') ?? '');
-  return (named >= 0 ? named : Number(Math.min(innerWidth, innerHeight) >= 600)) as DeviceClass;
+  const isWide = Math.min(innerWidth, screen.width, screen.height) >= 600;
+  return (named >= 0 ? named : Number(isWide)) as DeviceClass;
 }
 
 /** The host application's own methods. */
