@@ -1,7 +1,7 @@
 import { ChevronRight, CircleUser, Settings, Video } from 'lucide';
 import { useState } from 'preact/hooks';
 import { httpGetAccInfo } from '../../api/account';
-import { navigation, type Page } from '../../core/navigation';
+import { navigation } from '../../core/navigation';
 import { once } from '../../core/once';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
@@ -11,17 +11,14 @@ import styles from './LeftDrawer.module.css';
 import { OwnAvatar } from './OwnAvatar';
 import { quitClick } from './quitClick';
 
-interface Props {
-  page: Page<'/bottomTabbar'>;
-  leftDrawClose: () => void;
-}
-
 /** The own account: who is signed in, what the account allows, settings, and the way out. */
-export function LeftDrawer({ page, leftDrawClose }: Props) {
+export function LeftDrawer({ leftDrawClose }: { leftDrawClose: () => void }) {
   const [gotoAccInfoClick] = useState(() =>
     once(async () => {
       const account = await whileBusy(httpGetAccInfo());
-      if (account.ok && !page.signal.aborted) navigation.open('/AccountDetail', account.value);
+      // who has gone elsewhere meanwhile stays there
+      if (account.ok && navigation.current.value === '/bottomTabbar')
+        navigation.open('/AccountDetail', account.value);
     }),
   );
   const rows = [

@@ -26,7 +26,7 @@ export default function BottomTabbar({ page }: { page: Page<'/bottomTabbar'> }) 
         <Scope class={styles.barrier}>
           <div class={styles.beside} onClick={show(false)} aria-hidden />
           <aside class={styles.drawer} aria-label="我的">
-            <LeftDrawer page={page} leftDrawClose={show(false)} />
+            <LeftDrawer leftDrawClose={show(false)} />
           </aside>
         </Scope>
       )}
