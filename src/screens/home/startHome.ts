@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { httpGetAccInfo } from '../../api/account';
+import { httpGetAccInfo, updateSession } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { atEnd, whenever } from '../../core/lifetime';
 import { readJson } from '../../core/localLists';
@@ -36,9 +36,12 @@ export function startHome(life: AbortSignal): boolean {
     whenever(isOver, () => void sessionExpired()),
   );
   if (isOver.value) return false;
-  void httpGetAccInfo();
   openKeptInvitation();
-  followInvitations(life);
+  // Nothing is asked with a session that is to be renewed: the service may refuse that.
+  void updateSession().then(() => {
+    void httpGetAccInfo();
+    if (!life.aborted) followInvitations(life);
+  });
   atEnd(life, whenever(isNetworkAvailable, openPushChannel));
   return true;
 }
