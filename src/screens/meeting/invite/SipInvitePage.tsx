@@ -42,7 +42,7 @@ function DialIn({ model, meeting }: Props & { meeting: Meeting }) {
       )}
       <RowSection
         title={model.warnText.value ? undefined : '或输入配对码'}
-        rows={[{ title: '配对码', text: model.pairCode, hintText: '请输入6位配对码', maxL: 6 }]}
+        rows={[{ title: '配对码', text: model.pairCode, hintText: '请输入6位配对码' }]}
       />
       <Bottom>
         <MyTextButton disabled={!model.pairCode.value} onClick={model.clickedInvite}>

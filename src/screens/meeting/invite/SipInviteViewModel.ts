@@ -32,7 +32,10 @@ export class SipInviteViewModel {
 
   /** Codes are of letters, and all of them large. */
   #keepLetters = (typed: string) => {
-    this.pairCode.value = typed.replace(/[^a-z]/gi, '').toUpperCase();
+    this.pairCode.value = typed
+      .replace(/[^a-z]/gi, '')
+      .slice(0, CODE_LENGTH)
+      .toUpperCase();
     this.warnText.value = '';
   };
 
