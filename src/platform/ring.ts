@@ -1,3 +1,5 @@
+import { clock } from '../core/clock';
+
 /** In hertz, and in seconds from the beginning. */
 interface Note {
   frequency: number;
@@ -10,6 +12,8 @@ const RINGS = [660, 880, 1100, 660, 880, 1100].map((frequency, at) => ({
   start: 0.18 * (at % 3) + Math.floor(at / 3),
 }));
 const LENGTH = 0.3;
+/** Milliseconds after which all has been heard. */
+const RUNG = 3000;
 
 /** Plays notes once. Where the device allows no sound yet, nothing is heard. */
 function play(notes: readonly Note[], length: number, sound = new AudioContext()) {
@@ -26,10 +30,12 @@ function play(notes: readonly Note[], length: number, sound = new AudioContext()
   return sound;
 }
 
-/** Rings once. Answers how to stop it. */
+/** Rings once. Answers how to stop it. The device would go on playing silence, so it is let go. */
 export function playRings(): () => void {
   const sound = play(RINGS, LENGTH);
-  return () => void sound.close();
+  const stop = () => void (sound.state === 'closed' || sound.close());
+  clock.after(RUNG, stop);
+  return stop;
 }
 
 const KEYS = ['123', '456', '789', '*0#'];
