@@ -1,6 +1,5 @@
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren, TargetedPointerEvent } from 'preact';
-import { useRef } from 'preact/hooks';
 import styles from './Movable.module.css';
 
 /** A place on the screen, from 0 at the left and upper edge to 1 at the right and lower one. */
@@ -11,6 +10,14 @@ export interface Place {
 
 /** A finger that moved less, in pixels, has tapped. */
 const TAP = 6;
+
+/** Whoever has dragged something has pressed nothing, wherever the mouse was released. Keys press all the same. */
+function passOverClick() {
+  const next = new AbortController();
+  const options = { capture: true, signal: next.signal };
+  window.addEventListener('click', (event) => event.detail && event.stopPropagation(), options);
+  window.addEventListener('pointerdown', () => next.abort(), options);
+}
 
 const within = (part: number) => Math.min(1, Math.max(0, part));
 
@@ -27,12 +34,11 @@ interface Props {
 
 /** Something that people drag about; it never leaves what surrounds it, whatever size that takes. */
 export function Movable({ place, toCorners, toSides, isFixed, children }: Props) {
-  const dragged = useRef(false);
   const { x, y } = place.value;
 
-  const drag = ({ currentTarget: thing, clientX, clientY }: TargetedPointerEvent<HTMLElement>) => {
-    dragged.current = false;
+  const drag = (pressed: TargetedPointerEvent<HTMLElement>) => {
     if (isFixed) return;
+    const { currentTarget: thing, pointerId, clientX, clientY } = pressed;
     const around = thing.parentElement as HTMLElement;
     const room = {
       x: Math.max(1, around.clientWidth - thing.offsetWidth),
@@ -40,15 +46,19 @@ export function Movable({ place, toCorners, toSides, isFixed, children }: Props)
     };
     const from = place.value;
     const held = new AbortController();
-    const release = () => {
+    let isDragged = false;
+    const release = (event: PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
       held.abort();
+      if (isDragged) passOverClick();
       const { x, y } = place.value;
       if (toCorners || toSides) place.value = { x: Math.round(x), y: toCorners ? Math.round(y) : y };
     };
     const follow = (event: PointerEvent) => {
+      if (event.pointerId !== pointerId) return;
       const moved = { x: event.clientX - clientX, y: event.clientY - clientY };
-      dragged.current ||= Math.hypot(moved.x, moved.y) > TAP;
-      if (dragged.current)
+      isDragged ||= Math.hypot(moved.x, moved.y) > TAP;
+      if (isDragged)
         place.value = { x: within(from.x + moved.x / room.x), y: within(from.y + moved.y / room.y) };
     };
     window.addEventListener('pointermove', follow, { signal: held.signal });
@@ -67,10 +77,6 @@ export function Movable({ place, toCorners, toSides, isFixed, children }: Props)
           transform: `translate(${-x * 100}%, ${-y * 100}%)`,
         }}
         onPointerDown={drag}
-        onClickCapture={(event) => {
-          const isByKey = event.detail === 0;
-          if (dragged.current && !isByKey) event.stopPropagation();
-        }}
       >
         {children}
       </div>

@@ -36,15 +36,19 @@ test('a dragged thing stays inside, ends in a corner, and is not pressed by that
     root,
   );
   const button = root.querySelector('button') as HTMLElement;
-  const point = (type: string, x: number, y: number) =>
-    button.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x, clientY: y }));
+  const point = (type: string, x: number, y: number, pointerId = 1) =>
+    button.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x, clientY: y, pointerId }));
   point('pointerdown', 300, 300);
   point('pointermove', -900, 280);
+  point('pointermove', 900, 0, 2);
   const { x, y } = place.value;
   expect([x, y > 0.5 && y < 1]).toEqual([0, true]);
   point('pointerup', -900, 280);
-  const click = (detail: number) => button.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  const click = (detail: number, at: HTMLElement = button) =>
+    at.dispatchEvent(new MouseEvent('click', { bubbles: true, detail }));
+  root.onclick = ({ target }) => target === root && pressed++;
   click(1);
+  click(1, root);
   expect([place.value, pressed]).toEqual([{ x: 0, y: 1 }, 0]);
   click(0);
   expect(pressed).toBe(1);
