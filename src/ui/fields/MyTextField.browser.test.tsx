@@ -54,6 +54,13 @@ test('what an input method still composes is not reported', () => {
   expect(text.value).toBe('张');
 });
 
+test('a password that can be read is told at once', () => {
+  render(<MyTextField text={text} hintText="密码" isPassword="shownAtFirst" />, root);
+  compose('compositionstart', '');
+  compose('input', 'mima');
+  expect([text.value, input().value]).toEqual(['mima', 'mima']);
+});
+
 test('a field of many lines tells everything at once, and shows what is put there meanwhile', async () => {
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLTextAreaElement;

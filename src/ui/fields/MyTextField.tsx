@@ -10,8 +10,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TextFieldProps {
   /**
-   * Follows what is typed, once an input method has finished; a field of many lines doesn't wait for that. With a mask
-   * its digits alone.
+   * Follows what is typed, once an input method has finished; a password and a field of many lines don't wait for that.
+   * With a mask its digits alone.
    */
   text: Signal<string>;
   /** Shown while the field is empty, and its name unless `label` is. */
@@ -62,7 +62,7 @@ export function MyTextField(props: TextFieldProps) {
   const read = () => {
     const input = field.current as Field;
     const isComposing = composing.current !== undefined;
-    if (!isComposing || grows) text.value = mask ? rewrite(input, mask, maxL) : input.value;
+    if (!isComposing || grows || isPassword) text.value = mask ? rewrite(input, mask, maxL) : input.value;
     if (isComposing) composing.current = text.value;
   };
   // What an input method is still composing stays as it is, unless somebody else has changed the text.
@@ -77,6 +77,8 @@ export function MyTextField(props: TextFieldProps) {
     inputMode: props.inputType ?? (mask ? 'numeric' : undefined),
     autocomplete: props.autocomplete ?? 'off',
     spellcheck: false,
+    // else a phone begins passwords and addresses with a capital letter
+    autocapitalize: 'off' as const,
     onInput: read,
     onCompositionStart: () => {
       composing.current = text.value;
