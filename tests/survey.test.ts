@@ -30,17 +30,22 @@ test('the host is in front again, told once, however a page that it showed was c
   expect(await backs(page)).toBe(1);
 
   const show = async (name: '/SurveyList' | '/SelectSurveyType', args?: object) => {
-    void open(page, '/MeetingPadTransition');
-    await page.locator('[data-page="/MeetingPadTransition"][aria-busy=false]').waitFor({ state: 'attached' });
-    await page.evaluate((given) => window.host?.call('pushPadPage', given), { name, arguments: args });
+    await page.evaluate(
+      (given) => {
+        void window.host?.open('/MeetingPadTransition');
+        void window.host?.call('pushPadPage', given);
+      },
+      { name, arguments: args },
+    );
     await onPage(page, name);
   };
   await show('/SurveyList', inMeeting);
   await keys(page, 'Escape');
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
-  expect(await backs(page)).toBe(2);
+  await expect.poll(() => backs(page)).toBe(2);
   await show('/SelectSurveyType');
+  expect(await backs(page)).toBe(2);
   await press(page, /^小测试/);
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
-  expect(await backs(page)).toBe(3);
+  await expect.poll(() => backs(page)).toBe(3);
 });

@@ -4,15 +4,14 @@ import { application } from '../../host/channels';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { isShownForHost } from '../joining/pushPadPage';
 
 /** The place of a survey in the application. */
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {
   const { showType, type } = page.args ?? {};
   const title = type === 'exam' ? '考试' : '问卷调查';
-  /** The page that shows others for the host tells it by itself. */
-  const tellsHost = showType?.endsWith('inMeeting') && !navigation.has('/MeetingPadTransition');
   page.onBack = () => {
-    if (tellsHost) application.tell('back');
+    if (showType?.endsWith('inMeeting') && !isShownForHost()) application.tell('back');
     return false;
   };
   return (
