@@ -73,6 +73,8 @@ export class RemoteMedia {
 
   /** Receives what the SFU offers, unless it takes that back before. */
   async #consume({ accept, ...offered }: SignalEvents['newConsumer']) {
+    /** The answer got lost with a connection. */
+    if (this.#offers.has(offered.id)) return accept();
     const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
     const wanted = endsWith(this.life, offer.life.signal);
     this.#offers.set(offered.id, offer);
@@ -83,6 +85,7 @@ export class RemoteMedia {
       const consumer = await ifWanted(wanted, coming, (late) => late.close());
       if (!consumer) return;
       atEnd(wanted, () => consumer.close());
+      atEnd(consumer.signal, () => this.#offers.delete(offered.id));
       accept();
       this.#show(consumer);
     } catch (error) {

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { TestTime } from '../core/TestTime';
 import { arrives, cutLine, enter, live, patiently, port } from './rooms.testing';
+import type { SignalEvents } from './SignalClient';
 
 test('a cut line and a dropped network are overcome in place', async () => {
   const on = { microphoneOn: true, cameraOn: true };
@@ -30,6 +31,20 @@ test('a cut line and a dropped network are overcome in place', async () => {
   expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
   await arrives(other.getMember('li'), 'audio');
 }, 90_000);
+
+test('what is offered once more is accepted once more, and goes on', async () => {
+  const li = await enter('li');
+  const { events } = li.engine.signalClient;
+  const offers: SignalEvents['newConsumer'][] = [];
+  events.on('newConsumer', (offer) => offers.push(offer));
+  await enter('zhang', { microphoneOn: true });
+  const zhang = li.getMember('zhang');
+  await arrives(zhang, 'audio');
+  const offer = offers[0]!;
+  await new Promise<void>((accept) => events.emit('newConsumer', { ...offer, accept }));
+  events.emit('consumerClosed', { consumerId: offer.id });
+  expect(zhang.audioConsumer.value).toBeUndefined();
+});
 
 test('a share that ends while the line is cut ends for everybody', async () => {
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
