@@ -3,51 +3,26 @@ import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd, ifWanted, whenever } from '../core/lifetime';
 import { logger } from '../core/log';
-import { queue } from '../core/queue';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
 import { capture, deadTrack, isAllowed } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import { type MediaDevices, nextCamera } from './MediaDevices';
-import { type Notices, off, type ProducerAppData } from './protocol';
+import { type Notices, off } from './protocol';
 import type { SignalClient } from './SignalClient';
-import { type SignalFailure, UNANSWERED } from './SignalSocket';
+import { UNANSWERED } from './SignalSocket';
+import { LONGEST_OUTAGE, Slot } from './Slot';
 import { cameraSize, pictures, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
-import { until } from './waiting';
 
 const log = logger('OwnMedia');
 
-/** The SFU is asked again after longer and longer pauses, up to this one. */
-const LONGEST_PAUSE = 30_000;
-/** By then the engine has given up. */
-const LONGEST_OUTAGE = 180_000;
 /** A device that has worked for so long is no broken one. */
 const STEADY = 3000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
 const done = ok(undefined);
-
-/** One of the three things that a member can send. */
-class Slot {
-  readonly producer = signal<Producer | undefined>(undefined);
-  /** What is switched on comes one after the other, so that there is never a second camera. */
-  readonly inTurn = queue();
-  /** What the SFU is asked and told: each time what is true then. */
-  readonly line = queue();
-  #wish = new AbortController();
-
-  /** Answers a signal that ends as soon as it is switched off. */
-  switchOn(): AbortSignal {
-    if (this.#wish.signal.aborted) this.#wish = new AbortController();
-    return this.#wish.signal;
-  }
-
-  switchOff() {
-    this.#wish.abort();
-  }
-}
 
 /**
  * The own microphone, camera and share. What is switched off is off at once, whatever the SFU says, which hears of it
@@ -316,28 +291,7 @@ export class OwnMedia {
     this.events.emit('lost', source.texts.lost);
   }
 
-  /** Tells the SFU that something is off until it has heard that, or it is on again. */
-  async #tellOff(producer: Producer) {
-    const { line } = this.#slots[producer.source];
-    for (let pause = 500; pause < LONGEST_PAUSE; ) {
-      const answer = await line(() => this.#tellOffOnce(producer));
-      if (answer.ok && !answer.value.status) return;
-      if (answer.ok || answer.error.code !== UNANSWERED) pause *= 2;
-      await clock.sleep(pause, this.life);
-      if (!(await until(() => this.signalClient.connected.value, LONGEST_OUTAGE, this.life))) return;
-    }
-  }
-
-  /** Others see the latest status that they are told of, so it has to be that of now. */
-  async #tellOffOnce(producer: Producer): Promise<Result<{ status?: number }, SignalFailure>> {
-    const { id: producerId, source, closed, paused } = producer;
-    if (!closed && !paused.value) return ok({});
-    const now = this.#slots[source].producer.value;
-    const isOn = now && !now.paused.value;
-    const mediaStatus = isOn ? (now.appData as ProducerAppData).mediaStatus : off[source];
-    return this.signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
-      producerId,
-      appData: { mediaStatus },
-    });
+  #tellOff(producer: Producer) {
+    return this.#slots[producer.source].tellOff(producer, this.signalClient, this.life);
   }
 }

@@ -1,0 +1,60 @@
+import { signal } from '@preact/signals';
+import { clock } from '../core/clock';
+import { queue } from '../core/queue';
+import { ok, type Result } from '../core/result';
+import type { Producer } from '../sfu/Producer';
+import { off, type ProducerAppData } from './protocol';
+import type { SignalClient } from './SignalClient';
+import { type SignalFailure, UNANSWERED } from './SignalSocket';
+import { until } from './waiting';
+
+/** The SFU is asked again after longer and longer pauses, up to this one. */
+const LONGEST_PAUSE = 30_000;
+/** By then the engine has given up. */
+export const LONGEST_OUTAGE = 180_000;
+
+/** One of the three things that a member can send, and what the SFU is told of it. */
+export class Slot {
+  readonly producer = signal<Producer | undefined>(undefined);
+  /** What is switched on comes one after the other, so that there is never a second camera. */
+  readonly inTurn = queue();
+  /** What the SFU is asked and told: each time what is true then. */
+  readonly line = queue();
+  #wish = new AbortController();
+
+  /** Answers a signal that ends as soon as it is switched off. */
+  switchOn(): AbortSignal {
+    if (this.#wish.signal.aborted) this.#wish = new AbortController();
+    return this.#wish.signal;
+  }
+
+  switchOff() {
+    this.#wish.abort();
+  }
+
+  /** Tells the SFU that something is off until it has heard that, or it is on again. */
+  async tellOff(producer: Producer, signalClient: SignalClient, life: AbortSignal) {
+    for (let pause = 500; pause < LONGEST_PAUSE; ) {
+      const answer = await this.line(() => this.#tellOffOnce(producer, signalClient));
+      if (answer.ok && !answer.value.status) return;
+      if (answer.ok || answer.error.code !== UNANSWERED) pause *= 2;
+      await clock.sleep(pause, life);
+      if (!(await until(() => signalClient.connected.value, LONGEST_OUTAGE, life))) return;
+    }
+  }
+
+  /** Others see the latest status that they are told of, so it has to be that of now. */
+  async #tellOffOnce(
+    { id: producerId, source, closed, paused }: Producer,
+    signalClient: SignalClient,
+  ): Promise<Result<{ status?: number }, SignalFailure>> {
+    if (!closed && !paused.value) return ok({});
+    const now = this.producer.value;
+    const isOn = now && !now.paused.value;
+    const mediaStatus = isOn ? (now.appData as ProducerAppData).mediaStatus : off[source];
+    return signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
+      producerId,
+      appData: { mediaStatus },
+    });
+  }
+}
