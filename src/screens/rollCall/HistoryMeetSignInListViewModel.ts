@@ -3,6 +3,7 @@ import { all, readable, sparseRecord, type TypeOf, text } from '../../api/record
 import type { SignInMemberListModel } from '../../api/records/rollCall';
 import { querySignInMemberList, stopSignIn } from '../../api/rollCall';
 import type { Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { PagedList } from '../../core/PagedList';
 import { ok } from '../../core/result';
 import { spreadsheet } from '../../core/spreadsheet';
@@ -68,7 +69,7 @@ export class HistoryMeetSignInListViewModel {
     return isThere;
   };
 
-  readonly exportFile = async () => {
+  readonly exportFile = once(async () => {
     const { theme = '', signinid = '' } = this.meeting ?? {};
     const everybody = [false, true].flatMap((viewers) =>
       this.people.value.filter(({ isViewer }) => isViewer === viewers),
@@ -80,5 +81,5 @@ export class HistoryMeetSignInListViewModel {
     if (!path) return;
     void showNotice('已导出签到名单', 'complete');
     openFile(path);
-  };
+  });
 }
