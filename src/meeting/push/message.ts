@@ -3,7 +3,6 @@ import { ChatDataModel, MemberDataModel } from '../../api/records/member';
 import {
   all,
   integer,
-  listOf,
   object,
   readable,
   readableOf,
@@ -28,7 +27,7 @@ export type MessageDataModel = TypeOf<typeof MessageDataModel>;
 export const Payload = record({
   data: text,
   memlist: readableOf(MemberDataModel),
-  chat_msgs: listOf(ChatDataModel),
+  chat_msgs: readableOf(ChatDataModel),
   settings: Settings,
   conf: CreateMeetModel,
   mem: MemberDataModel,

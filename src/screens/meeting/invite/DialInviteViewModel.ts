@@ -81,6 +81,6 @@ export class DialInviteViewModel {
     if (!isMobile(usertel)) return void showNotice('您输入的手机号格式不正确', 'warning');
     const outcome = await whileBusy(this.invitations.invite5GVolte([{ username: usertel, usertel }]));
     if (outcome.ok) this.invited();
-    else showFailure(outcome.error);
+    else if (!this.life.aborted) showFailure(outcome.error);
   });
 }
