@@ -81,7 +81,6 @@ test('viewers draw while they may; what was refused is not shown as allowed, and
   draw();
 
   await board.letViewersEdit(true);
-  change({ is_allow_whiteboard_change: 1 });
   expect(board.viewersCanEdit.value).toBe(true);
   draw();
   expect(called()).toEqual(['changeObject {}']);

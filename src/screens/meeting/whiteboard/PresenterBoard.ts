@@ -70,9 +70,12 @@ export class PresenterBoard extends Artboard {
 
   async #askForWish() {
     const wish = this.#wish.value;
-    const outcome = await this.meeting.share.viewersEditAnnotation(wish);
+    const { share, members, selfMember } = this.meeting;
+    const outcome = await share.viewersEditAnnotation(wish);
     if (wish !== this.#wish.value) return outcome;
-    if (!outcome.ok) this.#wish.value = this.#isAllowed.value;
+    // The service tells the viewers, and not surely who has asked.
+    if (outcome.ok) members.update([{ memid: selfMember.memid, is_allow_whiteboard_change: Number(wish) }]);
+    else this.#wish.value = this.#isAllowed.value;
     this.#isAsking.value = false;
     return outcome;
   }
