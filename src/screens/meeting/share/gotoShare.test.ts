@@ -1,13 +1,14 @@
 import type { Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { SharePrivilege } from '../../../api/records/meeting';
+import { navigation } from '../../../core/navigation';
 import { aMeeting } from '../../../meeting/testing';
 import * as alerts from '../../../ui/above/alerts';
 import * as notice from '../../../ui/above/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { gotoShare } from './gotoShare';
 
-test('who may not share any more can still stop the own share, and start no other', async () => {
+test('who may not share any more can still stop the own share and leave that of others, and start none', async () => {
   const showAlert = vi.spyOn(alerts, 'showAlert').mockResolvedValue(true);
   const showNotice = vi.spyOn(notice, 'showNotice').mockResolvedValue();
   const meeting = aMeeting();
@@ -26,4 +27,11 @@ test('who may not share any more can still stop the own share, and start no othe
   await gotoShare(room);
   expect(showNotice).toHaveBeenCalledWith('当前会议无法共享', 'fail');
   expect(showAlert).toHaveBeenCalledTimes(1);
+
+  meeting.members.add([{ memid: 'li', share_status: 1 }]);
+  const open = vi.spyOn(navigation, 'open').mockResolvedValue('quitShare');
+  const quitShare = vi.fn();
+  await gotoShare({ ...room, sharePeer: meeting.share.sharePeer, quitShare } as unknown as InRoomController);
+  expect(open).toHaveBeenCalledWith('/MeetingShareAlert', { shareState: 'watched' });
+  expect(quitShare).toHaveBeenCalledTimes(1);
 });

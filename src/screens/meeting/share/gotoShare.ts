@@ -5,14 +5,16 @@ import type { InRoomController } from '../room/InRoomController';
 import { choose, openPanel } from '../room/openPanel';
 import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
 
-/** Stops the own share, also of who may not share any more; starts one, or asks what to do with another member's. */
+/**
+ * Stops the own share, asks what to do with another member's, or starts one. Only that needs the right to share:
+ * everybody may leave what they watch, and return to it.
+ */
 export async function gotoShare(room: InRoomController) {
   const { share } = room.meeting;
-  if (share.shareState.value.startsWith('local')) {
-    if (await mayStop(room.life)) await share.stopSharing();
-  } else if (mayShare(room)) {
-    await (share.shareState.value === 'none' ? startShare(room) : gotoShareAlert(room));
-  }
+  if (share.shareState.value === 'remote') await gotoShareAlert(room);
+  else if (share.shareState.value === 'none') {
+    if (mayShare(room)) await startShare(room);
+  } else if (await mayStop(room.life)) await share.stopSharing();
 }
 
 function mayShare({ meeting }: InRoomController): boolean {
