@@ -120,3 +120,16 @@ test.each([
   expect([(await joined).ok, asked.length]).toEqual([answer !== REFUSED, form ? 1 : 0]);
   expect(enter).toHaveBeenCalledTimes(enters ? 1 : 0);
 });
+
+test.each([
+  [GroupState.running, true],
+  [GroupState.ended, false],
+  [GroupState.created, false],
+])(
+  'who belongs nowhere and still sits in a group returns before they choose another: %i',
+  (state, isAsked) => {
+    const conf = { conf_type: 5, settings: { is_allow_group_select: 1 } };
+    meeting = aMeeting({ conf: { ...conf, group: { state, group_list_info: list } } });
+    expect(meeting.groups.isNeedSelectGroup.value).toBe(isAsked);
+  },
+);

@@ -63,7 +63,14 @@ export class Groups {
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
   /** The own group while a discussion runs; nothing for the host. */
   readonly isNeedShowJoinGroupDiscussion = computed(() => groupToJoin(this.#facts.value));
-  readonly isNeedSelectGroup = computed(() => mustChooseGroup(this.#facts.value));
+  /** The person sits in a group whose discussion has ended; the host may have made others since. */
+  readonly isGroupOver = computed(
+    () =>
+      !this.isMainMeeting.value &&
+      this.group.value !== undefined &&
+      this.group.value.state !== GroupState.running,
+  );
+  readonly isNeedSelectGroup = computed(() => !this.isGroupOver.value && mustChooseGroup(this.#facts.value));
 
   constructor(
     private readonly meeting: Meeting,

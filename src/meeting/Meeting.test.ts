@@ -104,6 +104,19 @@ test.each([people({ memid: 'H', mem_type: 1 }), NOT_HERE])(
   },
 );
 
+test('who was sent from a group to the waiting room, and could not hear it, stands there', async () => {
+  const { enter } = await somebodyAt('inMeeting');
+  meeting.setInfo({ uuid: 'U', conf_type: 5, group: { master_uuid: 'M' } });
+  answer({
+    '/M/participants': people({ ...SELF, mem_type: 3 }),
+    '/M': data({ uuid: 'M' }),
+    '/U/participants': NOT_HERE,
+    '/U': data({ uuid: 'U', conf_type: 5, group: { master_uuid: 'M' } }),
+  });
+  await returns();
+  expect(enter.mock.calls).toMatchObject([[{ ...WAITS, conf: { uuid: 'M' } }, {}]]);
+});
+
 test('who is refused another room returns to the one they came from, and learns why', async () => {
   const { enter } = await somebodyAt('inMeeting');
   answer({ '/join': { result: 303055, msg: '您不能加入该讨论组' } });

@@ -3,6 +3,7 @@ import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
+import { gone } from './gone';
 import type { Meeting } from './Meeting';
 import { reload, reloadAll } from './reload';
 
@@ -21,7 +22,7 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
   }
   const isWaiting = waitingRoom.waitingMembers.value.some((member) => member.memid === memid);
   if (isWaiting) meeting.hostRequireJoinWaitingRoom(meeting.replyAt(JoinType.waitingRoom));
-  else meeting.lost();
+  else await gone(meeting);
   return false;
 }
 

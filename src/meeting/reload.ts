@@ -5,6 +5,7 @@ import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
+import { gone } from './gone';
 import type { Meeting } from './Meeting';
 import { patiently } from './patiently';
 import type { Row } from './push/Inbox';
@@ -63,6 +64,6 @@ async function load<T>(
   if (reply.ok) return reply.value;
   if (isComing) meeting.fail(failure + failureText(reply.error));
   else if (isResult(reply.error, ResultCode.noSuchMeeting)) meeting.ended();
-  else if (reply.error !== SESSION_EXPIRED) meeting.lost();
+  else if (reply.error !== SESSION_EXPIRED) await gone(meeting);
   return undefined;
 }

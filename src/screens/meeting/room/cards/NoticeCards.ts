@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { GroupState, type MeetGroupInfo } from '../../../../api/records/meeting';
+import type { MeetGroupInfo } from '../../../../api/records/meeting';
 import { type ChatDataModel, MemType } from '../../../../api/records/member';
 import { clock } from '../../../../core/clock';
 import { Attempts } from '../../../../core/lifetime';
@@ -75,11 +75,6 @@ export class NoticeCards {
   readonly groupMove = computed(() =>
     this.toGroup.left.value === undefined ? undefined : this.#otherGroup.value,
   );
-  /** The person sits in a group whose discussion has ended; the host may have made others since. */
-  readonly #isGroupOver = computed(() => {
-    const { isMainMeeting, group } = this.meeting.groups;
-    return !isMainMeeting.value && group.value !== undefined && group.value.state !== GroupState.running;
-  });
   readonly broadcast = computed(() => this.#broadcast.value);
 
   constructor(
@@ -88,7 +83,7 @@ export class NoticeCards {
     life: AbortSignal,
   ) {
     this.#chatTimer = new Attempts(life);
-    this.toMain = new Departure(second, this.#isGroupOver, () => this.gotoMainMeeting(), life);
+    this.toMain = new Departure(second, meeting.groups.isGroupOver, () => this.gotoMainMeeting(), life);
     const target = computed(() => this.#otherGroup.value?.uuid);
     this.toGroup = new Departure(second, target, () => this.gotoGroup(), life);
     const { events } = meeting;
