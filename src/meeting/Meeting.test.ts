@@ -129,6 +129,31 @@ test('who is refused another room returns to the one they came from, and learns 
   ]);
 });
 
+test('who is between two rooms is not missed in the one they have left', async () => {
+  await somebodyAt('inMeeting');
+  answer({ '/participants': NOT_HERE, '/U': data({ uuid: 'U' }) });
+  void meeting.joinMeetingGroupDiscussion({ uuid: 'G', name: '一组' });
+  await returns();
+  expect(meeting.stage.value).toMatchObject({ name: 'connecting', to: 'group' });
+});
+
+test('a meeting that ends while somebody comes in is over for them, unless it has begun anew', async () => {
+  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams: () => new Promise(() => {}) });
+  meeting = aMeeting({ conf: { uuid: 'U', conf_type: 1 }, join_param: { join_type: 0 } }, { openRoom });
+  const running = { '/participants': people(SELF), '/U': data({ uuid: 'U' }) };
+  answer({ '/join-conference': data({ wss_url: 'W' }), ...running });
+  meeting.start();
+  const hearsTheEnd = () => {
+    meeting.inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+    return time.advance(1000);
+  };
+  await hearsTheEnd();
+  expect(meeting.stage.value.name).toBe('connecting');
+  answer({ ...running, '/participants': GONE });
+  await hearsTheEnd();
+  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+});
+
 /** The SFU closes the media room, while the service still has the person in the meeting. */
 async function isReleased({ engine }: RoomClientRepository) {
   engine.isReleased = true;

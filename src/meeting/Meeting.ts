@@ -104,6 +104,8 @@ export class Meeting {
   );
   /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
   #timeoutWarning?: 'given' | 'seen';
+  /** The person has left this room, and is not yet in the next. */
+  isMovingOn = false;
   readonly #openedAt = clock.elapsed();
   readonly #isOpenedAnew: boolean;
 
@@ -271,7 +273,7 @@ export class Meeting {
 
   /** The service says that the meeting is over. */
   ended() {
-    if (this.#stage.value.name !== 'connecting') this.#end(LeaveType.end, 'ended', '会议已结束');
+    this.#end(LeaveType.end, 'ended', '会议已结束');
   }
 
   /** The service, or the SFU, does not have the person here any more. */
@@ -287,27 +289,35 @@ export class Meeting {
   /** Ends the main meeting, with all its groups, for everybody. */
   async endMeeting(): Promise<Outcome<unknown>> {
     const outcome = await api.httpEndMeeting({ ...this.at, uuid: this.groups.mainUuid });
-    if (outcome.ok) this.#end(LeaveType.end, 'ended', '会议已结束');
+    if (outcome.ok) this.ended();
     return outcome;
   }
 
   async #move(uuid: string | undefined, readyNotice: string, connecting: Connecting) {
-    if (!uuid || this.#stage.value.name !== 'inMeeting') return;
+    if (!uuid || uuid === this.uuid || this.#stage.value.name !== 'inMeeting') return;
     const { memid, username } = this.selfMember;
     const devices = this.#devicesNow;
+    this.isMovingOn = true;
     this.#stage.value = connecting;
     await this.share.stopSharing();
     if (this.signal.aborted) return;
     this.#leaveRoom(LeaveType.betweenGroups);
     const reply = await patiently(this.signal, PATIENCE, async () => {
       const joined = await api.httpJoinMeetingGroupDiscussion({ uuid, memid, username });
-      if (joined.ok && this.signal.aborted) announce(joined.value, 'leave');
+      // whoever was sent elsewhere meanwhile is still a member
+      if (joined.ok && this.#stage.value.name === 'over') announce(joined.value, 'leave');
       return joined;
     });
     if (reply?.ok === false) this.#enterAgain(devices, failureText(reply.error));
     if (!reply?.ok) return;
     this.groups.visited({ uuid });
-    this.#continueIn(reply.value, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+    const isLetIn = reply.value.join_param?.join_type !== JoinType.waitingRoom;
+    this.#continueIn(reply.value, {
+      muteOnJoin: true,
+      videoOffOnJoin: true,
+      connecting,
+      readyNotice: isLetIn ? readyNotice : undefined,
+    });
   }
 
   /** What is on now, for the next room. */

@@ -3,8 +3,8 @@ import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
-import { gone } from './gone';
 import type { Meeting } from './Meeting';
+import { notHere } from './notHere';
 import { reload, reloadAll } from './reload';
 
 /**
@@ -12,18 +12,12 @@ import { reload, reloadAll } from './reload';
  * by now. Answers whether they are still where they were.
  */
 export async function catchUp(meeting: Meeting): Promise<boolean> {
-  const { stage, members, waitingRoom, selfMember, events } = meeting;
+  const { stage, members, selfMember, events } = meeting;
   if (stage.value.name === 'waitingRoom') return catchUpAtTheDoor(meeting);
   if (stage.value.name !== 'inMeeting' || !(await reloadAll(meeting))) return false;
-  const { memid } = selfMember;
-  if (members.getMemberModel(memid)) {
-    events.emit('MeetingGroupOrGroupMemberChange');
-    return true;
-  }
-  const isWaiting = waitingRoom.waitingMembers.value.some((member) => member.memid === memid);
-  if (isWaiting) meeting.hostRequireJoinWaitingRoom(meeting.replyAt(JoinType.waitingRoom));
-  else await gone(meeting);
-  return false;
+  if (members.getMemberModel(selfMember.memid)) events.emit('MeetingGroupOrGroupMemberChange');
+  else await notHere(meeting);
+  return !meeting.signal.aborted;
 }
 
 async function catchUpAtTheDoor(meeting: Meeting): Promise<boolean> {

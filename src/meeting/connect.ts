@@ -1,4 +1,3 @@
-import { failureText } from '../api/failures';
 import { DEVICE, httpConnectionCreateZC, httpConnectionJoinZC, httpUpdateMediaDevice } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { DeviceType } from '../api/records/member';
@@ -6,6 +5,7 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { atEnd, ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
+import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
 import { reloadAll } from './reload';
 
@@ -28,7 +28,7 @@ export async function connect(meeting: Meeting) {
     : httpConnectionJoinZC(room);
   const address = await ifWanted(signal, opening);
   if (!address) return;
-  if (!address.ok) return meeting.fail(failureText(address.error));
+  if (!address.ok) return notHere(meeting, address.error);
 
   await roomClient.joinMeetingWithParams(
     {

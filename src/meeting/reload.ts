@@ -1,12 +1,10 @@
-import { failureText, SESSION_EXPIRED } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
-import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
-import { gone } from './gone';
 import type { Meeting } from './Meeting';
+import { notHere } from './notHere';
 import { patiently } from './patiently';
 import type { Row } from './push/Inbox';
 
@@ -55,15 +53,13 @@ async function load<T>(
   failure: string,
   ask: () => Promise<Outcome<T>>,
 ): Promise<T | undefined> {
+  if (meeting.isMovingOn) return undefined;
   const { name } = meeting.stage.value;
-  const isComing = name === 'connecting';
-  const patience = isComing ? 0 : Number.POSITIVE_INFINITY;
+  const patience = name === 'connecting' ? 0 : Number.POSITIVE_INFINITY;
   const reply = await patiently(meeting.signal, patience, ask, () => meeting.inbox.letThrough());
   const hasMovedOn = meeting.stage.value.name !== name;
   if (!reply || hasMovedOn) return undefined;
   if (reply.ok) return reply.value;
-  if (isComing) meeting.fail(failure + failureText(reply.error));
-  else if (isResult(reply.error, ResultCode.noSuchMeeting)) meeting.ended();
-  else if (reply.error !== SESSION_EXPIRED) await gone(meeting);
+  await notHere(meeting, reply.error, failure);
   return undefined;
 }

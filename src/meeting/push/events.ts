@@ -147,7 +147,9 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 }
 
 const unnumbered: Record<string, Handler> = {
-  'conf.ended': (meeting) => meeting.ended(),
+  // on the way in it may be meant for those who were there before
+  'conf.ended': (meeting) =>
+    meeting.stage.value.name === 'connecting' ? reloadAll(meeting) : meeting.ended(),
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
   ),

@@ -1,0 +1,32 @@
+import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../api/failures';
+import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
+import { JoinType } from '../api/records/meeting';
+import { MemType } from '../api/records/member';
+import { isResult, ResultCode } from '../api/resultCodes';
+import type { Meeting } from './Meeting';
+
+/**
+ * The service refuses what everybody in the meeting may ask, or does not name the person among them. Perhaps the meeting
+ * is over, or they were sent to its waiting room and have not heard of it. `what` has failed, if they were on the way in.
+ */
+export async function notHere(meeting: Meeting, error?: HttpErrorModel, what = '') {
+  if (error === SESSION_EXPIRED) return;
+  if (error && isResult(error, ResultCode.noSuchMeeting)) return meeting.ended();
+  if (!error || !isPassing(error)) await goToTheDoor(meeting);
+  if (meeting.signal.aborted) return;
+  if (error && meeting.stage.value.name === 'connecting') meeting.fail(what + failureText(error));
+  else meeting.lost();
+}
+
+/** If the service has the person in the waiting room, which is that of the main meeting. */
+async function goToTheDoor(meeting: Meeting) {
+  const { mainUuid } = meeting.groups;
+  const { memid } = meeting.selfMember;
+  const [main, list] = await Promise.all([httpGetMeetingInfo(mainUuid), httpGetAllMemberData(mainUuid)]);
+  if (!main.ok || !list.ok || meeting.signal.aborted) return;
+  const isWaiting = list.value.memlist?.some(
+    (one) => one.memid === memid && one.mem_type === MemType.waiting,
+  );
+  const reply = { ...meeting.replyAt(JoinType.waitingRoom), conf: main.value };
+  if (isWaiting) meeting.hostRequireJoinWaitingRoom(reply);
+}
