@@ -27,30 +27,30 @@ test('a meeting is started with a password, and others need it', async () => {
 
 test('who starts a meeting before their defaults have come has its password all the same', async () => {
   const [page, self] = await Promise.all([app.signIn(1), Person.signIn(app, 1)]);
-  /** Opens the page, whose defaults come only with the answered function. */
+  /** Opens the page, whose defaults come when the answered request goes on. */
   const begin = async (configvalue: string) => {
     const uc = [{ cid: 15, userid: String(self.user.id), configvalue }];
     await self.call('POST /psc/v1/writemeetinguserconfig', { uc });
     const path = '**/querymeetingconfigbytype?*';
     const asked = new Promise<Route>((hold) => void page.route(path, hold, { times: 1 }));
     await open(page, '/CreateMeeting');
-    return (await asked).continue.bind(await asked);
+    return asked;
   };
   const isCreation = (request: Request) =>
     request.method() === 'POST' && request.url().endsWith('/cc/v1/conferences');
 
-  const arrive = await begin('4711');
+  const slow = await begin('4711');
   const creation = page.waitForRequest(isCreation);
   await press(page, '开始会议');
   await page.getByText('请求中...').waitFor();
-  await arrive();
+  await slow.continue();
   expect((await creation).postDataJSON()).toMatchObject({ password: '4711' });
   await onPage(page, '/InMeeting');
   await leave(page);
 
-  const arriveAgain = await begin('4712');
+  const lost = await begin('4712');
   await press(page, '会议设置');
-  await arriveAgain();
+  await lost.abort();
   await onPage(page, '/CreateMeetingSet');
   expect(await page.getByPlaceholder('1-10位密码').inputValue()).toBe('4712');
 });

@@ -19,13 +19,14 @@ userDefault.userid.subscribe(() => {
 /** How often an item was saved. */
 let saved = 0;
 
-/** Fetches the items anew; when that fails the old ones stay. */
-export async function updateSetModels(): Promise<void> {
+/** Fetches the items anew, and answers whether they came; else the old ones stay. */
+export async function updateSetModels(): Promise<boolean> {
   const before = saved;
   const items = await httpGetMeetSettingUI();
   // they may be as they were before that
   if (saved !== before) return updateSetModels();
   if (items.ok) setModels.value = items.value;
+  return items.ok;
 }
 
 const item = (titlekey: string, id: number, userconfigvalue: string) => (): MeetSetUiModel =>

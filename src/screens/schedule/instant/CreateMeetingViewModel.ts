@@ -18,15 +18,21 @@ export class CreateMeetingViewModel {
   readonly preview: CameraPreview;
   readonly #meeting = new InstantMeeting();
   readonly #liveOptions = signal(newLiveOptions());
-  /** Nobody meets without the password that they always want, however fast they are. */
-  readonly #defaults = updateSetModels();
+  #defaults = updateSetModels();
 
   constructor(private readonly life: AbortSignal) {
     this.preview = new CameraPreview(life);
   }
 
+  /** Nobody meets without the password that they always want, however fast they are. */
+  async #waitForDefaults() {
+    if (await this.#defaults) return;
+    this.#defaults = updateSetModels();
+    await this.#defaults;
+  }
+
   gotoSettings = once(async () => {
-    await ifSlow(this.#defaults);
+    await ifSlow(this.#waitForDefaults());
     if (this.life.aborted) return;
     this.#meeting.settle();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
@@ -39,7 +45,7 @@ export class CreateMeetingViewModel {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
     const create: Way = async (manager, wanted) => {
-      await this.#defaults;
+      await this.#waitForDefaults();
       return wanted.aborted ? undefined : manager.createMeeting(this.#meeting.body(theme), wanted);
     };
     await this.preview.lendTo(() => beginMeeting(create, this.life));
