@@ -18,7 +18,7 @@ function factsOf({ isLive = false, isCountDown = false }: MoreArguments, meeting
     isLive,
     role: meeting?.selfMember.role,
     isMainMeeting: meeting?.groups.isMainMeeting.value ?? true,
-    groupState: info?.group?.state,
+    groupState: meeting?.groups.group.value?.state,
     hasGroup: Boolean(meeting?.groups.getSelfGroupInfo.value),
     recording: info?.cloud_recording_status,
     isCountDown,
