@@ -66,3 +66,12 @@ export const whenever = (holds: ReadonlySignal<boolean>, begin: (meanwhile: Abor
     untracked(() => begin(meanwhile.signal));
     return () => meanwhile.abort();
   });
+
+/** A signal that ends as soon as `holds` is true, or with its owner. */
+export function endsWhen(holds: ReadonlySignal<boolean>, owner: AbortSignal): AbortSignal {
+  const reached = new AbortController();
+  const stop = whenever(holds, () => reached.abort());
+  const end = endsWith(owner, reached.signal);
+  atEnd(end, stop);
+  return end;
+}

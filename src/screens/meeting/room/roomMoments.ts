@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals';
 import { Role } from '../../../api/records/member';
 import { clock } from '../../../core/clock';
-import { atEnd, whenever } from '../../../core/lifetime';
+import { atEnd, endsWhen, whenever } from '../../../core/lifetime';
 import { navigation } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import type { Moments } from '../../../meeting/moments';
@@ -41,6 +41,8 @@ const RECORDED: Question = {
   cancel: '离开会议',
 };
 
+const EARLY: Question = { title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' };
+
 /** Tells the person what happens in the room, and asks what the host wants to know. */
 export function followMoments(room: InRoomController) {
   const { meeting, life } = room;
@@ -51,9 +53,8 @@ export function followMoments(room: InRoomController) {
   atEnd(life, stop);
   const { isMainMeeting } = meeting.groups;
   const hostMayBeMissing = !isMainMeeting.value || meeting.settings.value.is_allow_join_before_host === 2;
-  if (!meeting.members.hostMember.value && !hostMayBeMissing) {
-    void showAlert({ title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' }, life);
-  }
+  const hasHost = computed(() => meeting.members.hostMember.value !== undefined);
+  if (!hostMayBeMissing) void showAlert(EARLY, endsWhen(hasHost, life));
 }
 
 function announcePeople({ meeting: { events }, life }: InRoomController) {

@@ -1,6 +1,6 @@
 import { computed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { Attempts, endsWith, whenever } from '../../../../core/lifetime';
+import { Attempts, endsWhen } from '../../../../core/lifetime';
 import type { Member } from '../../../../meeting/Member';
 import { showAlert } from '../../../../ui/above/alerts';
 import { Spinner } from '../../../../ui/small/Spinner';
@@ -38,14 +38,8 @@ export function RtcShareVideoView({ room, sharer }: Props) {
       }
     };
     /** Only as long as nothing is seen: an answer may have got lost, and not the picture. */
-    const ask = async (seen: AbortSignal) => {
-      const come = new AbortController();
-      const isThere = computed(() => screenConsumer.value !== undefined);
-      const stop = whenever(isThere, () => come.abort());
-      const answer = await showAlert(FAILED, endsWith(seen, come.signal));
-      stop();
-      return answer;
-    };
+    const isThere = computed(() => screenConsumer.value !== undefined);
+    const ask = (seen: AbortSignal) => showAlert(FAILED, endsWhen(isThere, seen));
     return whileOnScreen(box.current as HTMLElement, receive);
   }, [room, roomClient, memid]);
 
