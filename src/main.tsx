@@ -2,6 +2,7 @@ import { effect } from '@preact/signals';
 import { render } from 'preact';
 import { untilLoaded } from './core/loading';
 import { navigation } from './core/navigation';
+import { followBuilds } from './core/newerBuild';
 import { session } from './core/session';
 import { startUp } from './core/startUp';
 import { hasHost } from './host/channels';
@@ -15,6 +16,7 @@ import { PageStack } from './ui/pages/PageStack';
 import './ui/theme.css';
 
 async function main() {
+  followBuilds();
   navigation.use(routes, () => showNotice('网络连接异常，请检查网络', 'fail'));
   session.onExpired(signInAgain);
   const browser = hasHost ? undefined : await untilLoaded(() => import('./host/console/browser'));

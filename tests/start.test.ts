@@ -160,6 +160,17 @@ test('the first page comes as soon as it can be loaded', async () => {
   await page.getByRole('button', { name: '同意', exact: true }).waitFor();
 });
 
+test('a page whose code is gone with an older build brings the newer one', async () => {
+  const page = await app.signIn(1);
+  await page.route('**/HistoryHome*.js', (route) => route.fulfill({ status: 404 }));
+  await press(page, '历史会议');
+  await page.getByText('网络连接异常').waitFor();
+  const body = '<script src="/assets/newer.js"></script><main id="launch">';
+  await page.route(`${app.url}/`, (route) => route.fulfill({ body }));
+  await Promise.all([page.waitForEvent('load'), press(page, '历史会议')]);
+  await onPage(page, '/bottomTabbar');
+});
+
 test('the launch page is painted in the chosen theme before any script or style sheet has come', async () => {
   const page = await app.visit();
   await page.evaluate(() => localStorage.setItem('tarsel..isDarkTheme', 'true'));
