@@ -1,5 +1,7 @@
 const setting = (name: string, value: string): string => import.meta.env?.[`VITE_${name}`] ?? value;
 
+const web = setting('WEB', '');
+
 /**
  * What a build can be set to: `VITE_API=https://... npm run build`. An empty address is the one that
  * the application was loaded from.
@@ -11,8 +13,10 @@ export const AppConfig = {
   api: setting('API', ''),
   /** The push channel, a ws or wss address. */
   push: setting('PUSH', ''),
-  /** Avatars, the whiteboard page and the privacy policy. */
-  web: setting('WEB', ''),
+  /** Avatars and the whiteboard page. */
+  web,
+  /** The privacy policy: on a server of its own, the web has another port for it. */
+  privacy: setting('PRIVACY', web && web.replace(/(:\d+)?\/*$/, ':9990')),
   /** Recorded media. */
   media: setting('MEDIA', ''),
   /** What this kind of client is called when somebody signs in. */

@@ -4,7 +4,7 @@ import styles from './privacyPolicy.module.css';
 
 export async function openPrivacyPolicy() {
   const { openWebPage } = await import('../../ui/web/MyWebViewPage');
-  openWebPage(`${AppConfig.web}/yinsi/index/index.html`, '隐私政策');
+  openWebPage(`${AppConfig.privacy}/yinsi/index/index.html`, '隐私政策');
 }
 
 /** The link in a line of text. */
