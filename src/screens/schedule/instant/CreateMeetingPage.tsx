@@ -4,6 +4,7 @@ import type { Page } from '../../../core/navigation';
 import { isLandscape, isPad, isTv } from '../../../core/screen';
 import { userDefault } from '../../../core/UserDefault';
 import { MyTextField } from '../../../ui/fields/MyTextField';
+import { moveFocus } from '../../../ui/focus/arrowKeys';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { CreateMeetingViewModel } from './CreateMeetingViewModel';
 import { Option, Preview } from './Preview';
@@ -43,6 +44,7 @@ export default function CreateMeetingPage({ page }: { page: Page<'/CreateMeeting
             maxL={30}
             isShowClear={!isTv.value}
             autoFocus={mayType}
+            onSubmit={() => moveFocus('down')}
           />
         </>
       }
