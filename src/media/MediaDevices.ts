@@ -96,14 +96,13 @@ export class MediaDevices {
   /** Asks the platform again. A browser names no devices before the first of them was used. */
   async read() {
     const wanted = this.#readings.next();
-    const [devices, output] = await Promise.allSettled([
-      mediaDevices.enumerateDevices(),
-      mediaDevices.selectedAudioOutput(),
-    ]);
+    const devices = await mediaDevices.enumerateDevices().catch(() => undefined);
+    /** It changes with what is plugged in. */
+    const output = await mediaDevices.selectedAudioOutput().catch(() => undefined);
     if (wanted.aborted) return;
     batch(() => {
-      if (devices.status === 'fulfilled') this.#devices.value = devices.value;
-      if (output.status === 'fulfilled') this.#output.value = output.value;
+      if (devices) this.#devices.value = devices;
+      if (output !== undefined) this.#output.value = output;
     });
   }
 

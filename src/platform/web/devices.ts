@@ -5,6 +5,8 @@ type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
 
 /** The browser's own ids of the outputs, by the ids that tell where the sound goes. */
 const outputs = new Map<string, string>();
+/** They are there whatever is plugged in or pulled out. */
+const BUILT_IN = ['speaker', 'earpiece'];
 let selected = 'speaker';
 
 /** The host routes the sound; a plain browser can only choose among its outputs. */
@@ -32,7 +34,7 @@ export const mediaDevices = {
   async enumerateDevices(): Promise<Device[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     outputs.clear();
-    return devices.map(({ deviceId, kind, label: name }) => {
+    const named = devices.map(({ deviceId, kind, label: name }) => {
       /** So Chromium calls a phone's own microphone, and whoever takes it for a headset has the sound sent to the ear. */
       const label = name.replace('Headset earpiece', 'Earpiece');
       const device = { deviceId, kind, label };
@@ -41,6 +43,12 @@ export const mediaDevices = {
       if (!outputs.has(id)) outputs.set(id, deviceId);
       return { ...device, deviceId: id };
     });
+    /** The browser would go on playing to a headset that was pulled out. */
+    if (!BUILT_IN.includes(selected) && !outputs.has(selected)) {
+      selected = 'speaker';
+      await playThrough('');
+    }
+    return named;
   },
 
   onChange(listener: () => void, signal: AbortSignal) {
