@@ -48,7 +48,7 @@ type Model = CreatOrderMeetingViewModel;
 
 test.each<[string, (model: Model) => void, OrderModel]>([
   ['as it was, in whole minutes', () => {}, { ...given, duration: 5400 }],
-  ['with its old theme in place of none', (model) => (model.theme.value = ''), { theme: '周会' }],
+  ['with its old theme in place of none', (model) => (model.theme.value = '  '), { theme: '周会' }],
   ['without a password', (model) => (model.password.isOn.value = false), { password: '' }],
   ['under its number, or the own one', (model) => (model.isRandomMeetingId.value = false), { confid: '600' }],
   [

@@ -67,7 +67,7 @@ export class CreatOrderMeetingViewModel {
     const unknownNumber = this.isEdit ? given.confid : '';
     return {
       ...given,
-      theme: this.theme.value || given.theme,
+      theme: this.theme.value.trim() ? this.theme.value : given.theme,
       start_time: toWire(this.start.value),
       duration: this.minutes.value * 60,
       password: this.password.value ?? '',
