@@ -5,6 +5,7 @@ import { httpGetCycleMeetList, isPlanned } from '../../api/reservations';
 import { formatToNormal4, fromWire } from '../../core/dates';
 import { atEnd, whenever } from '../../core/lifetime';
 import { navigation, type Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { PagedList } from '../../core/PagedList';
 import { showActionSheet } from '../../ui/above/actionSheet';
 import { deleteCycleMeeting } from './cancelling';
@@ -73,7 +74,7 @@ export class CycleMeetListViewModel {
       { title: '取消本轮周期会议', run: this.#cancel },
     ]);
 
-  readonly #cancel = async () => {
+  readonly #cancel = once(async () => {
     if (await deleteCycleMeeting(this.series.value)) leave();
-  };
+  });
 }

@@ -3,6 +3,7 @@ import { Trash2 } from 'lucide';
 import { RUNNING } from '../../api/records/reservation';
 import { deleteBeJoinMeeting } from '../../core/localLists';
 import { navigation, type Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/above/actionSheet';
 import { showNotice } from '../../ui/above/notice';
@@ -68,9 +69,9 @@ export class OrderMeetingDetailsViewModel {
     if (edited) this.order.value = edited;
   }
 
-  async #delete(ask: typeof deleteOrderMeeting) {
+  readonly #delete = once(async (ask: typeof deleteOrderMeeting) => {
     if (await ask(this.order.value)) this.page.close();
-  }
+  });
 
   readonly #forget = {
     title: '从会议列表删除',
