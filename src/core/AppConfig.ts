@@ -16,7 +16,7 @@ export const AppConfig = {
   /** Avatars and the whiteboard page. */
   web,
   /** The privacy policy: on a server of its own, the web has another port for it. */
-  privacy: setting('PRIVACY', web && web.replace(/(:\d+)?\/*$/, ':9990')),
+  privacy: setting('PRIVACY', web ? web.replace(/(:\d+)?\/*$/, ':9990') : ''),
   /** Recorded media. */
   media: setting('MEDIA', ''),
   /** What this kind of client is called when somebody signs in. */
