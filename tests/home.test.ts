@@ -261,6 +261,30 @@ test('the host application shows pages over its own, each once, and is in front 
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
+test('a call is answered here where the host application runs no meetings of its own', async () => {
+  const page = await app.signIn(3);
+  await page.addInitScript(() => {
+    for (const [key, value] of Object.entries(localStorage))
+      if (key.startsWith('tarsel.3.')) localStorage.setItem(key.slice('tarsel.3.'.length), value);
+    const answer = (message: object) => window.hostPort!.onmessage!({ data: JSON.stringify(message) });
+    window.hostPort = {
+      onmessage: null,
+      postMessage(text) {
+        const { id, method } = JSON.parse(text);
+        const refusal = { id, error: { code: 'unknown', message: method } };
+        if (method) setTimeout(() => answer(method === 'checkDevice' ? { id, result: 0 } : refusal));
+      },
+    };
+  });
+  await page.reload();
+  await onPage(page, '/bottomTabbar');
+  const invitation = { createuname: '李四', confid: '10000001' };
+  const call = { id: 1, channel: 'application', method: 'invitePush', arguments: invitation };
+  await page.evaluate((data) => window.hostPort!.onmessage!({ data }), JSON.stringify(call));
+  await press(page, '接听');
+  await inRoom(page, '1000-0001');
+});
+
 test('on a TV the remote alone joins a meeting and leaves it', async () => {
   const page = await app.signIn(4, { device: 'tv' });
   await expect.poll(() => focused(page)).toBe('加入会议');

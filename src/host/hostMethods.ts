@@ -22,6 +22,7 @@ import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { exitApp } from '../platform/exit';
 import { showAlert } from '../ui/above/alerts';
+import { showNotice } from '../ui/above/notice';
 import { application } from './channels';
 import { PlatformError } from './HostPort';
 import { hostMeeting } from './hostRoom';
@@ -167,6 +168,9 @@ export const hostMethods: OwnMethods = {
   },
 
   answerInvite: withMap(({ meetingId, createuname }) => {
-    joinInHost(text.read(meetingId), typeof createuname === 'string' ? createuname : undefined);
+    const name = typeof createuname === 'string' ? createuname : undefined;
+    void joinInHost(text.read(meetingId), name).then((joined) => {
+      if (joined === undefined) void showNotice('会议不存在或已结束');
+    });
   }),
 };

@@ -9,6 +9,7 @@ import {
 import type { Outcome } from '../api/operation';
 import { JoinMeetingNativeModel } from '../api/records/hostMeeting';
 import type { TGroupinfo } from '../api/records/template';
+import { clock } from '../core/clock';
 import { ifWanted } from '../core/lifetime';
 import { keepInHistory } from '../core/localLists';
 import { failed, ok } from '../core/result';
@@ -20,6 +21,18 @@ export const hostMeeting = {
   /** The breakout group that the user belongs to, or goes into on entering. */
   cachedGroupId: '',
 };
+
+/** A host without a screen for meetings refuses, and does so at once. */
+const REFUSES_WITHIN = 1000;
+
+function isTaken(meeting: JoinMeetingNativeModel): Promise<boolean> {
+  const given = application.call('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(meeting)));
+  const answered = given.then(
+    () => true,
+    () => false,
+  );
+  return Promise.race([answered, clock.sleep(REFUSES_WITHIN)]);
+}
 
 /** What the host application was given, or nothing when the person has given up before. */
 type HandedOver = Promise<Outcome<JoinMeetingNativeModel> | undefined>;
@@ -46,8 +59,8 @@ async function handOver(entry: Entry, life: AbortSignal): HandedOver {
     iscreater: meeting.createuid === userDefault.userid.value ? '1' : '0',
     sharescreen: '0',
   };
-  if (joined.zoomkey === undefined && !isWebinar(meeting)) return failed(NO_HOST_ROOM);
-  application.tell('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(joined)));
+  const hasKey = joined.zoomkey !== undefined || isWebinar(meeting);
+  if (!hasKey || !(await isTaken(joined))) return failed(NO_HOST_ROOM);
   keepInHistory(numberOf(meeting), meeting.theme);
   return ok(joined);
 }

@@ -1,4 +1,4 @@
-import type { HttpErrorModel } from '../api/failures';
+import { type HttpErrorModel, NO_HOST_ROOM } from '../api/failures';
 import { getMeetingInfo } from '../api/hostMeeting';
 import type { TGroupinfo } from '../api/records/template';
 import { ifWanted } from '../core/lifetime';
@@ -38,19 +38,20 @@ const fail = ({ msg }: HttpErrorModel) => {
 
 /**
  * Joins the meeting of an invitation in the host application's own screen, unless `life` ends before. Answers whether
- * the invitation is dealt with: joined, or there is no such meeting any more.
+ * that went well, and nothing when the host runs no such meeting.
  */
-export async function joinInHost(confid: string, username?: string, life = session.signal): Promise<boolean> {
+export async function joinInHost(
+  confid: string,
+  username?: string,
+  life = session.signal,
+): Promise<boolean | undefined> {
   let done = showBusy();
   try {
     const found = await ifWanted(life, getMeetingInfo(confid));
     if (!found) return false;
     if (!found.ok) return fail(found.error);
     const [meeting] = found.value;
-    if (!meeting) {
-      showNotice('会议不存在或已结束');
-      return true;
-    }
+    if (!meeting) return undefined;
     const entry = {
       meeting,
       muted: userDefault.joinMeetMute.value,
@@ -65,6 +66,7 @@ export async function joinInHost(confid: string, username?: string, life = sessi
     };
     const joined = await joinMeetingALLProcess(entry, choose, life);
     if (!joined) return false;
+    if (!joined.ok && joined.error === NO_HOST_ROOM) return undefined;
     return joined.ok || fail(joined.error);
   } finally {
     done();

@@ -19,7 +19,10 @@ export interface HostChannels {
     back(): void;
     exit(how: { code: number }): void;
 
-    /** Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `api/records/hostMeeting` as JSON. */
+    /**
+     * Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `api/records/hostMeeting` as JSON. A host
+     * without one refuses at once.
+     */
     joinmeeting(record: string): void;
     /** The service no longer knows the meeting that the host runs. */
     leaveErrorMeeting(nothing: ''): void;

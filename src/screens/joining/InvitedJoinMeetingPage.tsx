@@ -14,7 +14,7 @@ import { showFailure } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
 import { joinByNumber, sayThatHostIsAway } from './ways';
 
-/** The host application runs the meeting in its own screen; without one it is ours. */
+/** A host application may run the meeting in a screen of its own; all others are in ours. */
 async function answer(page: Page<'/InvitedJoinMeeting'>) {
   const { confid = '', username } = page.args;
   const giveUp = async (error: HttpErrorModel) => {
@@ -27,13 +27,11 @@ async function answer(page: Page<'/InvitedJoinMeeting'>) {
     return undefined;
   };
   const who = { confid, username: username || (userDefault.userName.value ?? '') };
-  const isIn = application.answers('joinmeeting')
+  const inHost = application.answers('joinmeeting')
     ? await joinInHost(confid, username, page.signal)
-    : await joinByNumber(who, page.signal, {
-        [ResultCode.noSuchMeeting]: giveUp,
-        [ResultCode.hostIsAway]: later,
-      });
-  if (isIn) page.close();
+    : undefined;
+  const ours = { [ResultCode.noSuchMeeting]: giveUp, [ResultCode.hostIsAway]: later };
+  if (inHost ?? (await joinByNumber(who, page.signal, ours))) page.close();
 }
 
 function ring(life: AbortSignal) {
