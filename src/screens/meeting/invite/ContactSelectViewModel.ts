@@ -49,11 +49,10 @@ export class ContactSelectViewModel {
     else void showNotice('您选择的手机号格式不正确', 'warning');
   };
 
+  /** Whoever stands twice in the address book is called once. */
   get invitees() {
-    return this.selectedList.value.map((contact) => ({
-      username: contact.name,
-      usertel: this.phoneOf(contact),
-    }));
+    const byPhone = new Map(this.selectedList.value.map((contact) => [this.phoneOf(contact), contact]));
+    return [...byPhone].map(([usertel, { name }]) => ({ username: name, usertel }));
   }
 
   clear = () => {

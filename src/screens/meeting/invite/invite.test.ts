@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { clock } from '../../../core/clock';
 import { TestTime } from '../../../core/TestTime';
+import { ContactSelectViewModel } from './ContactSelectViewModel';
 import { readContact, sectionsOf } from './contactSections';
 import { DialInviteViewModel } from './DialInviteViewModel';
 import { dialled, isMobile } from './mobile';
@@ -25,6 +26,13 @@ test('contacts stand under the letter with which people say their names', () => 
     ['A', 'alice', '安琪'],
     ['Z', '张三', '曾国'],
   ]);
+});
+
+test('who stands twice in the address book is called once', () => {
+  const model = new ContactSelectViewModel(new AbortController().signal);
+  for (const [id, phone] of ['13800000001', '+86 138 0000 0001', '13800000002'].entries())
+    model.changeSelectModel(readContact({ name: '张三', phones: [phone] }, id));
+  expect(model.invitees.map(({ usertel }) => usertel)).toEqual(['13800000001', '13800000002']);
 });
 
 test('a held key deletes until it is released or the last digit has gone, and nothing after that', async () => {
