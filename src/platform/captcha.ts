@@ -38,6 +38,12 @@ const channel = hostChannel('captcha', { show: ask });
 /** A failure shows when a challenge is asked for. */
 export const initCaptchaPlugin = () => channel.tell('init', OPTIONS);
 
-/** Shows a challenge and answers the token that a code request needs, or nothing when it was not passed. */
-export const showCaptchaPlugin = async (): Promise<string | undefined> =>
-  (await channel.call('show').catch(() => undefined))?.validate;
+/**
+ * Shows a challenge and answers the token that a code request needs, or nothing when it was not passed. Where there is
+ * none to show, the service is asked without, and says what it misses.
+ */
+export const showCaptchaPlugin = (): Promise<string | undefined> =>
+  channel.call('show').then(
+    (passed) => passed?.validate,
+    () => '',
+  );

@@ -4,6 +4,8 @@ import { clock } from '../../core/clock';
 import { Page } from '../../core/navigation';
 import { DeviceClass, deviceClass } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
+import { hostChannel } from '../../host/channels';
+import { PlatformError } from '../../host/HostPort';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
 
 afterEach(() => {
@@ -36,6 +38,21 @@ test('another code can be asked for after a minute, or as soon as one failed to 
   page.close();
   await time.advance(3000);
   expect(time.waiting).toBe(0);
+});
+
+test.each([
+  ['was not passed', async () => null, []],
+  ['cannot be shown', () => Promise.reject(new PlatformError('unknown', 'show')), ['']],
+])('a challenge that %s', async (_, shown, sent) => {
+  deviceClass.value = DeviceClass.phone;
+  vi.spyOn(hostChannel('captcha'), 'call').mockImplementation(shown);
+  const tokens: string[] = [];
+  vi.stubGlobal('fetch', async (_: string, { body }: { body: string }) => {
+    tokens.push(JSON.parse(body).validate);
+  });
+  const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
+  await new InputCodePageViewModel(new Page('/inputCodePage', args, 'right', false)).clickGetVCode();
+  expect(tokens).toEqual(sent);
 });
 
 test('pressed again while it asks, the button keeps the focus and asks no second time', async () => {
