@@ -223,6 +223,20 @@ test('one member record that cannot be read costs nobody else', async () => {
   expect(meeting.members.memberList.value.map(({ memid }) => memid)).toEqual(['self', 'B']);
 });
 
+test('a phone whose camera went on unheard is seen again once its record is loaded', async () => {
+  const { roomClient } = await somebodyAt('inMeeting');
+  const setPaused = vi.spyOn(roomClient.cameraViews, 'setPaused');
+  for (const video_status of [2, 1]) {
+    answer({ '/participants': people(SELF, { memid: 'A', mem_type: 1, mem_device_type: 3, video_status }) });
+    void reload(meeting, 'mem_seq');
+    await time.advance(0);
+  }
+  expect(setPaused.mock.calls).toEqual([
+    ['A', true],
+    ['A', false],
+  ]);
+});
+
 test('who shares gives way to a share that is fetched late, if it still runs', async () => {
   await somebodyAt('inMeeting');
   meeting.members.add([{ memid: 'A' }]);

@@ -6,6 +6,7 @@ import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
 import { notHere } from './notHere';
 import { patiently } from './patiently';
+import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 
 /**
@@ -42,7 +43,9 @@ async function loadMembers(meeting: Meeting): Promise<boolean> {
   const { memlist = [], mem_seq = 0 } = list;
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
   if (!(await clock.sleep(0, meeting.signal))) return false;
-  meeting.members.reload(memlist.filter(({ mem_type }) => mem_type === MemType.meeting));
+  const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
+  meeting.members.reload(inside);
+  followPhoneCameras(meeting, inside);
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   meeting.inbox.last.mem_seq = mem_seq;
   return true;

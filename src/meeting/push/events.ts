@@ -1,7 +1,8 @@
 import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
-import { DeviceType, type MemberDataModel, MemType } from '../../api/records/member';
+import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
+import { followPhoneCameras } from '../phoneCameras';
 import { reload, reloadAll } from '../reload';
 import { changeRoles } from '../roles';
 import type { Row } from './Inbox';
@@ -106,11 +107,7 @@ const ofMembers: Record<string, Handler> = {
   'user.audio_changed': changing(({ audio_status, audio_type }) => ({ audio_status, audio_type })),
   'user.video_changed': (meeting, payload) => {
     changing(({ video_status, video_type }) => ({ video_status, video_type }))(meeting, payload);
-    for (const memid of memidsOf(payload)) {
-      const member = meeting.members.getMemberModel(memid);
-      if (member?.mem_device_type !== DeviceType.phoneWithVideo) continue;
-      meeting.roomClient.cameraViews.setPaused(memid, !member.isCameraOpen);
-    }
+    followPhoneCameras(meeting, payload.memlist ?? []);
   },
   'user.share_started': (meeting, payload) => {
     changing(shareChange)(meeting, payload);
