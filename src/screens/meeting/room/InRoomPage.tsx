@@ -71,8 +71,8 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
         {part > 1 && (
           <>
             <ShareAnnotation room={room} />
-            <CountDownWidget room={room} />
             <GroupWidget room={room} />
+            <CountDownWidget room={room} />
             {room.toolBarsShown.value && (
               <>
                 <MeetingTopToolBar room={room} />
