@@ -7,7 +7,7 @@ import { userDefault } from '../../../core/UserDefault';
 import { askedOfHost } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
-import { handOverCards } from './cards/cardHandOver';
+import { handOverCards, hostKnowsBoard } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
 
 let time: TestTime;
@@ -204,6 +204,8 @@ test('while the whiteboard covers the room the host shows the cards', async () =
   expect(told()).toEqual([]);
 
   const whiteboard = navigation.show('/ShareWhiteboardPage', () => null);
+  expect(told()).toEqual([]);
+  hostKnowsBoard.value = true;
   expect(told().map(({ method }) => method)).toEqual([
     'hideWait',
     'showChat',
@@ -230,4 +232,5 @@ test('while the whiteboard covers the room the host shows the cards', async () =
   await methodChannelManager.platformCallHandler('closeGroupBroadcast', undefined);
   expect([room.cards.broadcast.value, told()]).toEqual([undefined, []]);
   whiteboard.close();
+  hostKnowsBoard.value = false;
 });

@@ -6,6 +6,7 @@ import { failed, ok } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
+import { hostKnowsBoard } from '../room/cards/cardHandOver';
 import type { BoardPage } from './BoardPage';
 import { handToHost } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
@@ -47,6 +48,7 @@ test('a page follows what is chosen here and on the toolbar of the host, and not
     'setBackgroundColor #235A4A',
   ]);
   handToHost(board);
+  expect(hostKnowsBoard.value).toBe(true);
   for (const [method, value] of [
     ['toolStyleChange', 'rectFiller'],
     ['toolStyleChange', 'constructor'],
@@ -66,6 +68,8 @@ test('a page follows what is chosen here and on the toolbar of the host, and not
     'clear undefined',
   ]);
   expect(board.toolType.value).toBe('rectFiller');
+  board.opened.close();
+  expect(hostKnowsBoard.value).toBe(false);
 });
 
 test('viewers draw while they may; what was refused is not shown as allowed, and each new share asks anew', async () => {

@@ -3,6 +3,7 @@ import { application } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
+import { hostKnowsBoard } from '../room/cards/cardHandOver';
 import type { Artboard } from './Artboard';
 import { bgColors, drawingTools, nameIn, namesOf, penColors, penWidths } from './choices';
 import { PresenterBoard } from './PresenterBoard';
@@ -19,6 +20,12 @@ export function handToHost(board: Artboard) {
   const own = board instanceof PresenterBoard ? board : undefined;
   application.tell('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined });
   atEnd(life, () => application.tell('endShare'));
+  if (own) {
+    hostKnowsBoard.value = true;
+    atEnd(life, () => {
+      hostKnowsBoard.value = false;
+    });
+  }
 
   const getPermissionFail = () => {
     void showNotice('获取权限失败', 'fail');

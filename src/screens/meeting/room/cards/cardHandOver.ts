@@ -31,6 +31,9 @@ const cardsOf = ({ cards }: InRoomController): Record<string, () => unknown> => 
 /** The room whose cards the whiteboard shows itself, because there is no host application. */
 export const withoutHost = signal<InRoomController | undefined>(undefined);
 
+/** The host application has learnt of the whiteboard over which it is to show the cards. */
+export const hostKnowsBoard = signal(false);
+
 /**
  * While the whiteboard covers the room, the host application shows the cards: it learns of each as it comes, changes
  * and goes, and calls what people press on them.
@@ -38,7 +41,9 @@ export const withoutHost = signal<InRoomController | undefined>(undefined);
 export function handOverCards(room: InRoomController) {
   const { cards, press, life } = room;
   withoutHost.value = application.answers('showWait') ? undefined : room;
-  const isCovered = computed(() => navigation.current.value === '/ShareWhiteboardPage');
+  const isCovered = computed(
+    () => hostKnowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
+  );
   /** The host has hidden a card itself. */
   let isKnown = false;
   const hideKnown = (hide: () => void) => {
