@@ -38,6 +38,7 @@ interface Props<T extends Option> {
   onDone: (chosen: readonly T[]) => void;
   /** Stands below the list until something is chosen. */
   note?: string;
+  isSheet?: boolean;
 }
 
 /** Chooses one or several of a list, however long that is. */
@@ -97,6 +98,7 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
       page={{ close: leave }}
       title={title}
       subtitle={subtitle}
+      isSheet={props.isSheet}
       back={leave}
       leading={confirm ? <MyOnlyTextButton onClick={leave}>取消</MyOnlyTextButton> : undefined}
       actions={

@@ -13,6 +13,8 @@ export interface PanelFrameProps {
    * it can be pulled up. The last two close when they are dragged down.
    */
   fits?: 'content' | 'half';
+  /** Comes from below on every device; its route has the transition `up`. */
+  isSheet?: boolean;
   children: ComponentChildren;
 }
 
@@ -20,13 +22,13 @@ export interface PanelFrameProps {
  * What leaves the page below in sight: from below on a phone, the right half on pad and TV. A tap beside it
  * closes it and no other.
  */
-export function PanelFrame({ page, title, fits, children }: PanelFrameProps) {
+export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = frame.current as HTMLDivElement;
     element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   }, []);
-  const look = isPad.value ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
+  const look = isPad.value && !isSheet ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
   return (
     <div
       ref={frame}

@@ -25,6 +25,7 @@ export default inMeeting<'/CreateRadio'>(({ page, meeting }) => {
   return (
     <Panel
       page={page}
+      isSheet
       title="全体广播"
       subtitle="本条消息将发送给会议中的全体成员"
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}

@@ -16,6 +16,7 @@ export default inMeeting<'/GroupSelectMember'>(({ page, meeting }) => {
   return (
     <ChoicePanel
       page={page}
+      isSheet
       title="添加成员"
       sections={[{ items }]}
       empty={<EmptyView icon={Users} text="无未分配成员" />}

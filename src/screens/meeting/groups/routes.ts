@@ -26,14 +26,15 @@ declare module '../../../core/navigation' {
 }
 
 const panel = { transition: 'panel', overlay: true } as const;
+const sheet = { transition: 'up', overlay: true } as const;
 
 export default [
   route('/MeetingGroup', () => import('./MeetingGroupPage'), { transition: 'up' }),
   route('/CreateGroup', () => import('./CreateGroupPage'), panel),
   route('/JoinSelectGroup', () => import('./JoinSelectGroupPage'), panel),
   route('/MoveGroupMember', () => import('./MoveGroupMemberPage'), panel),
-  route('/GroupSelectMember', () => import('./GroupSelectMemberPage'), panel),
-  route('/CreateRadio', () => import('./CreateRadioPage'), panel),
+  route('/GroupSelectMember', () => import('./GroupSelectMemberPage'), sheet),
+  route('/CreateRadio', () => import('./CreateRadioPage'), sheet),
   route('/GroupSet', () => import('./GroupSetPage'), { transition: 'up' }),
   route('/SelectMeetingGroup', () => import('./SelectMeetingGroupPage'), {
     transition: 'up',
