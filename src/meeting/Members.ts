@@ -126,9 +126,9 @@ export class Members {
   /** Everybody anew. Who is still here keeps the same object, and a place to which the person dragged it. */
   reload(records: readonly MemberDataModel[]) {
     batch(() => {
-      const here = this.#recognise(records);
-      const kept = this.#customOrder.value ? this.#seats.value.filter((member) => here.includes(member)) : [];
-      this.#seat([...kept, ...here.filter((member) => !kept.includes(member))]);
+      const here = new Set(this.#recognise(records));
+      const kept = this.#customOrder.value ? this.#seats.value.filter((member) => here.has(member)) : [];
+      this.#seat([...new Set([...kept, ...here])]);
     });
   }
 
