@@ -106,6 +106,12 @@ export class MediaDevices {
     });
   }
 
+  /** Whoever goes from room to room shows what they have shown before, and not suddenly their face. */
+  keepCamera({ isFrontCamera, chosenCamera }: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>) {
+    this.isFrontCamera.value = isFrontCamera.value;
+    this.chosenCamera.value = chosenCamera.value;
+  }
+
   setLoudSpeakerStatus = (on: boolean) => this.#change(mediaDevices.setSpeakerphoneOn(on));
   setAudioDeviceByDeviceId = (deviceId: string) => this.#change(mediaDevices.selectAudioOutput(deviceId));
 

@@ -169,9 +169,14 @@ test('the host lets somebody in from the waiting room and sends them back', asyn
   expect(host.waitingRoom.waitingMembers.value).toEqual([]);
   await patiently(() => expect(names(host)).toEqual(['张三', '李四']));
 
+  await guest.own.controlMyVideo(true, true);
+  expect(await guest.own.switchMyCamera()).toEqual({ ok: true });
   await host.operations.moveToWaitingRoom(guest.selfMember);
   await arrives(li, 'waitingRoom');
   await patiently(() => expect(names(host)).toEqual(['张三']));
+  await host.operations.agreeAllWaitingRoom();
+  const { own } = (await arrives(li)).roomClient.engine;
+  await patiently(() => expect(own.cwebcam.value?.track.value.label).toBe('fake_device_1'));
 });
 
 test('a member discusses in a group and comes back', async () => {

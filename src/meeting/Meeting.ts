@@ -125,6 +125,7 @@ export class Meeting {
     this.recording = new Recording(this, from?.uuid === this.uuid ? from.recording : undefined);
     if (from) this.#timeoutWarning = from.#timeoutWarning;
     this.roomClient = surroundings.openRoom();
+    if (from) this.roomClient.engine.devices.keepCamera(from.roomClient.engine.devices);
     this.#isOpenedAnew = from?.roomClient.engine.isReleased ?? false;
   }
 

@@ -21,7 +21,7 @@ export const emptyRoom = () =>
       events: new Events(),
       signalClient: { events: new Events() },
       remote: { activeSpeakers: signal([]), peers: [] },
-      devices: { names: signal({}) },
+      devices: { names: signal({}), keepCamera() {} },
       leave() {},
       changeDisplayName() {},
     },
