@@ -1,4 +1,5 @@
 import type { CreateMeetModel } from '../../api/records/meeting';
+import { beginningOf } from '../../core/beginningOf';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import barrier from '../../ui/above/barrier.module.css';
 import { openLayer } from '../../ui/above/Layers';
@@ -19,7 +20,7 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: A
         onClick={(event) => event.target === event.currentTarget && close()}
       >
         <div class={styles.card}>
-          <MVAvatar name={theme.slice(0, 1)} size={64} />
+          <MVAvatar name={beginningOf(theme.trim(), 1)} size={64} />
           <h2 class={styles.theme}>{theme}</h2>
           <p>会议号码 {groupedMeetingNumber(confid)}</p>
           <MyTextButton class={styles.join} onClick={() => close(true)}>

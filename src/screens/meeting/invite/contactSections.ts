@@ -1,4 +1,5 @@
 import { pinyin } from 'pinyin-pro';
+import { beginningOf } from '../../../core/beginningOf';
 import type { Contact } from '../../../host/protocol';
 import { dialled } from './mobile';
 
@@ -13,7 +14,7 @@ export interface ContactSelectModel {
 }
 
 const letterOf = (name: string) => {
-  const spoken = pinyin(name.slice(0, 1), { toneType: 'none', surname: 'head' });
+  const spoken = pinyin(beginningOf(name.trim(), 1), { toneType: 'none', surname: 'head' });
   return /^[a-z]/i.test(spoken) ? spoken.charAt(0).toUpperCase() : '#';
 };
 

@@ -19,11 +19,12 @@ test.each([
 ])('%s can be called: %s', (typed, can) => expect(isMobile(dialled(typed))).toBe(can));
 
 test('contacts stand under the letter with which people say their names', () => {
-  const names = ['张三', 'alice', '曾国', '', '(家)', '安琪'];
+  const names = ['张三', 'alice', '曾国', '', '(家)', '安琪', ' 李四'];
   const contacts = names.map((name, id) => readContact({ name, phones: ['+86 138 0000 0001'] }, id));
   expect(sectionsOf(contacts).map(({ title, items }) => [title, ...items.map(({ name }) => name)])).toEqual([
     ['#', '13800000001', '(家)'],
     ['A', 'alice', '安琪'],
+    ['L', ' 李四'],
     ['Z', '张三', '曾国'],
   ]);
 });

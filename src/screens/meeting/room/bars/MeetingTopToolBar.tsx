@@ -1,4 +1,5 @@
 import { Bluetooth, ChevronDown, Ear, Headphones, Lock, LogOut, SwitchCamera, Undo2, Volume2 } from 'lucide';
+import { beginningOf } from '../../../../core/beginningOf';
 import { groupedMeetingNumber } from '../../../../core/meetingNumber';
 import { isPad } from '../../../../core/screen';
 import type { AudioDeviceType } from '../../../../media/MediaDevices';
@@ -20,7 +21,7 @@ const OUTPUTS: Partial<Record<AudioDeviceType, IconNode>> = {
 function titleOf({ groups, meetingInfo, reply }: Meeting): string {
   if (groups.isMainMeeting.value) return groupedMeetingNumber(reply.conf?.confid);
   const { theme = '讨论组' } = meetingInfo.value;
-  return theme.length > 10 ? `${theme.slice(0, 5)}...` : theme;
+  return theme.length > 10 ? `${beginningOf(theme, 5)}...` : theme;
 }
 
 interface Props {
