@@ -5,7 +5,7 @@ import { httpGetOrderMeetList, httpGetRunningMeeting, isPlanned } from '../../ap
 import { clock } from '../../core/clock';
 import { isCurrentDay } from '../../core/dates';
 import { EventBus } from '../../core/EventBus';
-import { atEnd, ifWanted, whenever } from '../../core/lifetime';
+import { Attempts, atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { PagedList } from '../../core/PagedList';
@@ -28,9 +28,12 @@ export class MeetingHomeViewModel {
   });
   readonly orderDateList = computed(() => byDay(this.orders.rows.value.filter(isPlanned)));
   readonly isShowPrompt = signal(true);
+  readonly #looks: Attempts;
   #loadedAt = new Date(0);
 
-  constructor(private readonly life: AbortSignal) {}
+  constructor(private readonly life: AbortSignal) {
+    this.#looks = new Attempts(life);
+  }
 
   /** Loads anew whenever the page comes in sight, and every minute looks what runs. */
   follow() {
@@ -71,7 +74,7 @@ export class MeetingHomeViewModel {
 
   /** Answers whether others run than before. */
   async #loadRunning(): Promise<boolean> {
-    const running = await ifWanted(this.life, httpGetRunningMeeting());
+    const running = await ifWanted(this.#looks.next(), httpGetRunningMeeting());
     if (!running?.ok) return false;
     openPushChannel();
     const before = idsOf(this.runningMeetingList.value);
