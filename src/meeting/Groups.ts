@@ -9,6 +9,7 @@ import {
   type MeetGroup,
   type MeetGroupInfo,
 } from '../api/records/meeting';
+import { clock } from '../core/clock';
 import { ok } from '../core/result';
 import type { Meeting } from './Meeting';
 import { OtherRooms } from './OtherRooms';
@@ -16,6 +17,8 @@ import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups'
 
 /** The `conf_type` of a breakout group, which is a meeting of its own. */
 const GROUP = 5;
+/** How long the news of groups that were created may take, in milliseconds. */
+const PATIENCE = 5000;
 
 /** In the main meeting before or after a discussion, there while it runs, or inside a group. */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
@@ -101,13 +104,22 @@ export class Groups {
     return this.group.value?.group_list_info?.find((group) => group.uuid === uuid);
   }
 
-  createMeetingGroup = (group_num: number, mode: GroupMode, startAtOnce: boolean) =>
-    groups.httpCreateAndStartGroup({
+  /** Done once the new groups are known here. */
+  createMeetingGroup = async (group_num: number, mode: GroupMode, startAtOnce: boolean) => {
+    let stop = () => {};
+    const known = new Promise<void>((done) => {
+      stop = this.meeting.events.on('MeetingGroupOrGroupMemberChange', () => done());
+    });
+    const outcome = await groups.httpCreateAndStartGroup({
       ...this.meeting.at,
       state: startAtOnce ? GroupAction.createAndStart : GroupAction.create,
       mode,
       group_num,
     });
+    if (outcome.ok) await Promise.race([known, clock.sleep(PATIENCE)]);
+    stop();
+    return outcome;
+  };
   startMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.meeting.at, state: GroupAction.start });
   endMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.#atMain, state: GroupAction.end });
 

@@ -188,6 +188,7 @@ test('a member discusses in a group and comes back', async () => {
   const told: string[] = [];
   guest.events.on('MeetingGroupDiscussionStart', (group) => told.push(group?.name ?? ''));
   expect(await host.groups.createMeetingGroup(1, 1, true)).toMatchObject({ ok: true });
+  expect(host.groups.split.value.groups).toHaveLength(1);
   await patiently(() => expect(told).toEqual(['讨论组1']));
 
   await guest.joinMeetingGroupDiscussion(guest.groups.isNeedShowJoinGroupDiscussion.value!);
