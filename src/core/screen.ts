@@ -43,6 +43,14 @@ function fullHeight(width: number, height: number): number {
   return Math.max(height, width === before.width ? before.height : before.width);
 }
 
+/** By how much the web view enlarges all fonts because the system's settings ask for it. */
+function fontScale(root: HTMLElement): number {
+  root.style.fontSize = '100px';
+  const scale = Number.parseFloat(getComputedStyle(root).fontSize) / 100;
+  root.style.fontSize = '';
+  return scale || 1;
+}
+
 /** Follows the window and tells of every change; that the on-screen keyboard opens is none. */
 export function watchScreen(changed = () => {}) {
   const root = document.documentElement;
@@ -61,6 +69,7 @@ export function watchScreen(changed = () => {}) {
   measure();
   units.subscribe((worth) => {
     for (const [unit, pixels] of Object.entries(worth)) root.style.setProperty(`--${unit}`, `${pixels}px`);
+    root.style.setProperty('--font', String(1 / fontScale(root)));
     root.style.setProperty('--pixel-ratio', String(window.devicePixelRatio));
   });
   deviceClass.subscribe((device) => {

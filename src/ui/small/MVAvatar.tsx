@@ -55,7 +55,7 @@ function Picture({ url }: { url: string }) {
 /** A person's picture, else the first two characters of the name. */
 export function MVAvatar({ name, size = 40, imageUrl }: Props) {
   const length = `calc(${size} * var(--dw))`;
-  const box = { width: length, height: length, fontSize: `calc(${size * 0.35} * var(--dw))` };
+  const box = { width: length, height: length, fontSize: `calc(${size * 0.35} * var(--dw) * var(--font))` };
   if (!imageUrl)
     return (
       <span class={styles.avatar} style={{ ...box, background: nameColor(name) }} aria-hidden="true">

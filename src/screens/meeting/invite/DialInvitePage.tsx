@@ -39,7 +39,7 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
       <button
         type="button"
         class={styles.number}
-        style={{ fontSize: `calc(${model.fontSize} * var(--dw))` }}
+        style={{ fontSize: `calc(${model.fontSize} * var(--dw) * var(--font))` }}
         aria-label={`手机号 ${model.inputValue}`}
         onClick={(event) => showPopMenu(event.currentTarget, [{ title: '粘贴', run: model.clickPasteBtn }])}
       >
