@@ -13,7 +13,7 @@ export function MarkedText({ text, mark, each }: Props) {
   const matched = [text.slice(0, first), mark, text.slice(first + mark.length)];
   const parts = each && mark ? [...text] : first < 0 ? [text] : matched;
   return (
-    <span>
+    <>
       {parts.map((part, at) =>
         (each ? mark.includes(part) : at === 1) ? (
           <mark key={at} class={styles.mark}>
@@ -23,6 +23,6 @@ export function MarkedText({ text, mark, each }: Props) {
           part
         ),
       )}
-    </span>
+    </>
   );
 }

@@ -21,7 +21,9 @@ interface Props {
 function Texts({ model, contact, mark = '' }: Props) {
   return (
     <span class={styles.texts}>
-      <MarkedText text={contact.name} mark={mark} each />
+      <span>
+        <MarkedText text={contact.name} mark={mark} each />
+      </span>
       <span class={styles.phone}>{model.phoneOf(contact)}</span>
     </span>
   );
