@@ -3,6 +3,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { formatToNormal3 } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
 import { showPopMenu } from '../../ui/above/popMenu';
+import { Waiting } from '../../ui/above/Waiting';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
@@ -63,6 +64,7 @@ const Tiles = () => (
 function Meetings({ model }: { model: MeetingHomeViewModel }) {
   const running = model.runningMeetingList.value;
   const days = model.orderDateList.value;
+  if (!running) return <Waiting />;
   return (
     <Paged
       list={model.orders}

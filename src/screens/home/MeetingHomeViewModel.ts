@@ -20,7 +20,8 @@ const idsOf = (meetings: readonly CreateMeetModel[]) => meetings.map(({ uuid }) 
 
 /** What runs and what comes next for who is signed in. */
 export class MeetingHomeViewModel {
-  readonly runningMeetingList = signal<readonly CreateMeetModel[]>([]);
+  /** Stands above the others: undefined until it has come, or failed for the first time. */
+  readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
   readonly orders = new PagedList({
     load: httpGetOrderMeetList,
     rowsOf: ({ data }) => data?.flatMap(({ list = [] }) => list),
@@ -75,10 +76,10 @@ export class MeetingHomeViewModel {
   /** Answers whether others run than before. */
   async #loadRunning(): Promise<boolean> {
     const running = await ifWanted(this.#looks.next(), httpGetRunningMeeting());
-    if (!running?.ok) return false;
-    openPushChannel();
-    const before = idsOf(this.runningMeetingList.value);
-    this.runningMeetingList.value = running.value;
-    return idsOf(running.value) !== before;
+    if (!running) return false;
+    const { value: before = [] } = this.runningMeetingList;
+    this.runningMeetingList.value = running.ok ? running.value : before;
+    if (running.ok) openPushChannel();
+    return idsOf(this.runningMeetingList.value) !== idsOf(before);
   }
 }
