@@ -1,17 +1,22 @@
 import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { clock } from '../core/clock';
+import type { Producer } from '../sfu/Producer';
 import type { Engine } from './Engine';
 import { enter, live, patiently, port, rooms } from './rooms.testing';
 
-const presses = {
-  unmute: ({ own }: Engine) => own.unmuteMyAudio(),
-  mute: ({ own }: Engine) => own.muteMyAudio(),
-  'camera on': ({ own }: Engine) => own.unmuteMyVideo(),
-  'camera off': ({ own }: Engine) => own.muteMyVideo(),
-  share: ({ own }: Engine) => own.startShareScreen(),
-  'stop sharing': ({ own }: Engine) => own.stopShare(),
-};
+const unplug = async (producer?: Producer) => void producer?.track.value.dispatchEvent(new Event('ended'));
+const presses: ((own: Engine['own']) => Promise<unknown>)[] = [
+  (own) => own.unmuteMyAudio(),
+  (own) => own.muteMyAudio(),
+  (own) => own.unmuteMyVideo(),
+  (own) => own.muteMyVideo(),
+  (own) => own.startShareScreen(),
+  (own) => own.stopShare(),
+  (own) => own.switchToNextCamera(),
+  (own) => unplug(own.cmic.value),
+  (own) => unplug(own.cwebcam.value),
+];
 
 /** Whoever waits long for an answer waits a tenth of that. */
 function loseLittleTime() {
@@ -52,8 +57,7 @@ test.each([1, 2, 3])(
       }
       const failures = requests.map((method) => ({ method, silent: random(10) === 0, times: random(2) }));
       if (press >= 5) await commands.failSfu(port, ...failures);
-      const name = Object.keys(presses)[random(6)] as keyof typeof presses;
-      pressed.push(presses[name](engine));
+      pressed.push(presses[random(presses.length)]!(own));
       looking.abort();
       looking = new AbortController();
       for (const views of [zhang.cameraViews, zhang.shareViews]) void views.add('li', 0, looking.signal);
@@ -72,7 +76,7 @@ test.each([1, 2, 3])(
         [own.cmic.value, own.cwebcam.value, own.cscreen.value].filter(Boolean).length,
       );
     });
-    for (const press of Object.values(presses)) void press(engine);
+    for (const press of presses) void press(own);
     engine.leave(2);
   },
 );
