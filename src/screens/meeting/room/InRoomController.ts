@@ -65,13 +65,7 @@ export class InRoomController {
   ) {
     this.gallery = new GalleryPages(meeting.members, life);
     this.cards = new NoticeCards(meeting, this.#second, life);
-    clock.every(
-      1000,
-      () => {
-        this.#second.value = Math.round((clock.elapsed() - this.#openedAt) / 1000);
-      },
-      life,
-    );
+    this.#tick();
     const isProtected = computed(
       () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
     );
@@ -83,6 +77,13 @@ export class InRoomController {
         return () => blockCapture(false);
       }),
     );
+  }
+
+  /** Each second is waited for anew: however late they come, none is passed over. */
+  #tick() {
+    const passed = clock.elapsed() - this.#openedAt;
+    this.#second.value = Math.round(passed / 1000);
+    clock.after(1000 - Math.floor(passed % 1000), () => this.#tick(), this.life);
   }
 
   /**

@@ -74,6 +74,18 @@ test('a count-down runs, pauses, and goes on counting if that was chosen', async
   expect(text()).toBe('off');
 });
 
+test('a count-down passes over no second, though every one comes a little late', async () => {
+  const { setTimer } = time;
+  time.setTimer = (run, ms) => setTimer.call(time, run, ms + 7);
+  const { room } = aRoom();
+  userDefault.speakCountDownTime.value = '200';
+  room.countDown.start();
+  const seen: number[] = [];
+  room.countDown.state.subscribe((state) => state && seen.push(state.seconds));
+  await time.advance(199_500);
+  expect(seen).toEqual(Array.from({ length: 200 }, (_, at) => 200 - at));
+});
+
 test('a control pressed soon after another does nothing', async () => {
   const { room } = aRoom();
   let pressed = 0;
