@@ -96,6 +96,7 @@ test.each([people({ memid: 'H', mem_type: 1 }), NOT_HERE])(
     webSocketManager.socketStatus.value = 'connected';
     await time.advance(60_000);
     expect(renew).not.toHaveBeenCalled();
+    answer({ '/participants': nothing, '/U': NOT_HERE });
     await returns();
     expect(meeting.stage.value.name).toBe('waitingRoom');
     answer({ '/participants': people(SELF), '/U': data({ uuid: 'U' }) });

@@ -21,8 +21,9 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
 }
 
 async function catchUpAtTheDoor(meeting: Meeting): Promise<boolean> {
-  if (!(await reload(meeting, 'seq'))) return false;
+  await reload(meeting, 'seq');
   const place = await placeAtTheDoor(meeting);
+  if (meeting.signal.aborted) return false;
   if (place === 'inside') meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
   if (place === 'gone') meeting.lost();
   if (place === 'over') meeting.ended();

@@ -12,6 +12,8 @@ import type { Meeting } from './Meeting';
 export async function notHere(meeting: Meeting, error?: HttpErrorModel, what = '') {
   if (error === SESSION_EXPIRED) return;
   if (error && isResult(error, ResultCode.noSuchMeeting)) return meeting.ended();
+  // the service may tell those who wait nothing
+  if (meeting.stage.value.name === 'waitingRoom') return;
   if (!error || !isPassing(error)) await goToTheDoor(meeting);
   if (meeting.signal.aborted) return;
   if (error && meeting.stage.value.name === 'connecting') meeting.fail(what + failureText(error));
