@@ -170,7 +170,7 @@ export const hostMethods: OwnMethods = {
   answerInvite: withMap(({ meetingId, createuname }) => {
     const name = typeof createuname === 'string' ? createuname : undefined;
     void joinInHost(text.read(meetingId), name).then((joined) => {
-      if (joined === undefined) void showNotice('会议不存在或已结束');
+      if (typeof joined === 'object') void showNotice(joined.msg, 'fail');
     });
   }),
 };

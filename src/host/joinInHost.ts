@@ -10,6 +10,8 @@ import { showBusy } from '../ui/above/busy';
 import { showNotice } from '../ui/above/notice';
 import { joinMeetingALLProcess } from './hostRoom';
 
+const NO_MEETING: HttpErrorModel = { result: '', msg: '会议不存在或已结束' };
+
 async function chooseGroup(groups: TGroupinfo[], life: AbortSignal): Promise<TGroupinfo | undefined> {
   const question = {
     title: '选择分组',
@@ -38,20 +40,20 @@ const fail = ({ msg }: HttpErrorModel) => {
 
 /**
  * Joins the meeting of an invitation in the host application's own screen, unless `life` ends before. Answers whether
- * that went well, and nothing when the host runs no such meeting.
+ * that went well, or why the host runs no such meeting.
  */
 export async function joinInHost(
   confid: string,
   username?: string,
   life = session.signal,
-): Promise<boolean | undefined> {
+): Promise<boolean | HttpErrorModel> {
   let done = showBusy();
   try {
     const found = await ifWanted(life, getMeetingInfo(confid));
     if (!found) return false;
     if (!found.ok) return fail(found.error);
     const [meeting] = found.value;
-    if (!meeting) return undefined;
+    if (!meeting) return NO_MEETING;
     const entry = {
       meeting,
       muted: userDefault.joinMeetMute.value,
@@ -66,8 +68,8 @@ export async function joinInHost(
     };
     const joined = await joinMeetingALLProcess(entry, choose, life);
     if (!joined) return false;
-    if (!joined.ok && joined.error === NO_HOST_ROOM) return undefined;
-    return joined.ok || fail(joined.error);
+    if (joined.ok || joined.error === NO_HOST_ROOM) return joined.ok || joined.error;
+    return fail(joined.error);
   } finally {
     done();
   }

@@ -31,7 +31,8 @@ async function answer(page: Page<'/InvitedJoinMeeting'>) {
     ? await joinInHost(confid, username, page.signal)
     : undefined;
   const ours = { [ResultCode.noSuchMeeting]: giveUp, [ResultCode.hostIsAway]: later };
-  if (inHost ?? (await joinByNumber(who, page.signal, ours))) page.close();
+  const isIn = typeof inHost === 'boolean' ? inHost : await joinByNumber(who, page.signal, ours);
+  if (isIn) page.close();
 }
 
 function ring(life: AbortSignal) {
