@@ -3,7 +3,7 @@ import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { usePrivacyPolicy } from './privacyPolicy';
+import { openPrivacyPolicy } from './privacyPolicy';
 import { quitClick } from './quitClick';
 import styles from './SystemSetPage.module.css';
 
@@ -28,7 +28,7 @@ export default function SystemSetPage() {
           { title: '意见反馈', rightTitle: <Feedback /> },
         ]}
       />
-      <RowSection rows={[{ title: '隐私政策', onPressed: usePrivacyPolicy() }]} />
+      <RowSection rows={[{ title: '隐私政策', onPressed: openPrivacyPolicy }]} />
       <RowSection rows={[{ title: '退出登录', isAction: true, onPressed: quitClick }]} />
     </TitledPage>
   );
