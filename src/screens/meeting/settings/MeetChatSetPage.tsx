@@ -1,5 +1,5 @@
-import { useSignal, useSignalEffect } from '@preact/signals';
-import { useRef, useState } from 'preact/hooks';
+import { useSignal } from '@preact/signals';
+import { useEffect, useState } from 'preact/hooks';
 import type { MeetChatSetType } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import { once } from '../../../core/once';
@@ -14,13 +14,11 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
   const { isLive, chatScope } = page.args;
   const scope = useSignal(chatScope);
   const meeting = isLive ? undefined : meetingManager.current.value;
-  const held = useRef(meeting?.settings.value.chat_priviledge_type);
-  useSignalEffect(() => {
-    // somebody else who leads may change it as well
-    const now = meeting?.settings.value.chat_priviledge_type;
-    if (now !== undefined && now !== held.current) scope.value = now;
-    held.current = now;
-  });
+  const settled = meeting?.settings.value.chat_priviledge_type;
+  // somebody else who leads may change it as well
+  useEffect(() => {
+    if (settled !== undefined) scope.value = settled;
+  }, [settled]);
   const [save] = useState(() =>
     once(async (type: MeetChatSetType) => {
       const reply = await meeting?.operations.updateMeetingSetting({ chat_priviledge_type: type });
