@@ -39,8 +39,9 @@ export function startHome(life: AbortSignal): boolean {
   openKeptInvitation();
   // Nothing is asked with a session that is to be renewed: the service may refuse that.
   void updateSession().then(() => {
+    if (life.aborted) return;
     void httpGetAccInfo();
-    if (!life.aborted) followInvitations(life);
+    followInvitations(life);
   });
   atEnd(life, whenever(isNetworkAvailable, openPushChannel));
   return true;
