@@ -13,7 +13,7 @@ export type BoardCall =
   | 'frame'
   | 'picture';
 
-/** By somebody's hand on the page, who needs no keys for more of it, or in another way. */
+/** `here`: somebody has drawn on the page, and needs no keys there; `there`: whatever else changed it. */
 type Change = 'here' | 'there';
 
 /** What the page tells: a text for other boards, or that it looks different now. */
