@@ -18,7 +18,7 @@ import styles from './HistoryMeetSignInList.module.css';
 import { HistoryMeetSignInListViewModel } from './HistoryMeetSignInListViewModel';
 
 function People({ model }: { model: HistoryMeetSignInListViewModel }) {
-  const { meeting, isLive, people } = model;
+  const { meeting, isLive, participants, viewers } = model;
   const row = useCallback(
     (person: SignedIn) => (
       <InfoRow
@@ -31,14 +31,13 @@ function People({ model }: { model: HistoryMeetSignInListViewModel }) {
     ),
     [meeting],
   );
-  const signedIn = (viewers: boolean) => people.value.filter(({ isViewer }) => isViewer === viewers);
   const section = (title: string, items: SignedIn[]) => ({ title, count: `(${items.length})`, items });
   return (
     <SectionList
       sections={
         isLive.value
-          ? [section('参会人', signedIn(false)), section('观众', signedIn(true))]
-          : [{ items: signedIn(false) }]
+          ? [section('参会人', participants.value), section('观众', viewers.value)]
+          : [{ items: participants.value }]
       }
       canFold
       keyOf={keyOf}

@@ -31,6 +31,8 @@ export class HistoryMeetSignInListViewModel {
   readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
   readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');
   readonly people = computed(() => byTime(this.list.rows.value, ({ time }) => time, this.order.value));
+  readonly participants = computed(() => this.people.value.filter(({ isViewer }) => !isViewer));
+  readonly viewers = computed(() => this.people.value.filter(({ isViewer }) => isViewer));
 
   readonly stopSignIn: () => Promise<void>;
 
@@ -71,10 +73,7 @@ export class HistoryMeetSignInListViewModel {
 
   readonly exportFile = once(async () => {
     const { theme = '', signinid = '' } = this.meeting ?? {};
-    const everybody = [false, true].flatMap((viewers) =>
-      this.people.value.filter(({ isViewer }) => isViewer === viewers),
-    );
-    const { heads, rows } = tableOf(everybody);
+    const { heads, rows } = tableOf([...this.participants.value, ...this.viewers.value]);
     const path = await exportFile('download', `${theme}签到名单${signinid}.xlsx`, () =>
       spreadsheet('签到名单', heads, rows),
     );
