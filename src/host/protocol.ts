@@ -107,7 +107,7 @@ export interface HostChannels {
     disableBackgroundExecution(): boolean;
   };
 
-  /** While it is kept on the screen doesn't go dark by itself: a web view can't see to that. */
+  /** As long as it is kept on, the screen does not go dark by itself: a web view can't see to that. */
   screenLight: {
     keep(state: { on: boolean }): void;
   };
