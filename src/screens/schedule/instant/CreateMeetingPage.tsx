@@ -4,7 +4,6 @@ import type { Page } from '../../../core/navigation';
 import { isLandscape, isPad, isTv } from '../../../core/screen';
 import { userDefault } from '../../../core/UserDefault';
 import { MyTextField } from '../../../ui/fields/MyTextField';
-import { moveFocus } from '../../../ui/focus/arrowKeys';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { CreateMeetingViewModel } from './CreateMeetingViewModel';
 import { Option, Preview } from './Preview';
@@ -44,7 +43,6 @@ export default function CreateMeetingPage({ page }: { page: Page<'/CreateMeeting
             maxL={30}
             isShowClear={!isTv.value}
             autoFocus={mayType}
-            onSubmit={() => moveFocus('down')}
           />
         </>
       }
