@@ -1,7 +1,7 @@
 import { Radio, Settings, SwitchCamera, Volume2, VolumeX } from 'lucide';
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
-import { isLandscape, isPad, isTv } from '../../../core/screen';
+import { isTv } from '../../../core/screen';
 import { userDefault } from '../../../core/UserDefault';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -27,8 +27,6 @@ function Bar({ model }: { model: CreateMeetingViewModel }) {
 export default function CreateMeetingPage({ page }: { page: Page<'/CreateMeeting'> }) {
   const [model] = useState(() => new CreateMeetingViewModel(page.signal));
   const { joinMeetSpeakerOpen } = userDefault;
-  /** A keyboard leaves no room for anything else on a phone that lies on its side. */
-  const mayType = isPad.value ? !isTv.value : !isLandscape.value;
   return (
     <Preview
       page={page}
@@ -42,7 +40,7 @@ export default function CreateMeetingPage({ page }: { page: Page<'/CreateMeeting
             hintText="请输入会议主题"
             maxL={30}
             isShowClear={!isTv.value}
-            autoFocus={mayType}
+            autoFocus={!isTv.value}
           />
         </>
       }
