@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { memoryStore } from '../../../../tests/support/client';
 import { Events } from '../../../core/Events';
-import { Page } from '../../../core/navigation';
+import { navigation, Page } from '../../../core/navigation';
 import { failed, ok } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
@@ -13,6 +13,7 @@ import { PresenterBoard } from './PresenterBoard';
 
 beforeEach(() => {
   userDefault.open(memoryStore());
+  navigation.show('/InMeeting', () => null);
 });
 
 /** A green board, on a page that remembers how it was called. */
