@@ -1,5 +1,4 @@
 import { Monitor, Presentation } from 'lucide';
-import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { canCaptureScreen } from '../../../platform/web/capture';
@@ -13,7 +12,7 @@ const KINDS = [
 
 /** Asks what to share. The host application asks in a meeting of its own too, and then captures the screen itself. */
 export default function MeetingShareStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
-  const [hasScreen] = useState(() => canCaptureScreen() || !meetingManager.current.peek());
+  const hasScreen = canCaptureScreen() || !meetingManager.current.peek();
   const tiles = KINDS.filter(({ action }) => hasScreen || action !== 'shareScreen');
   return (
     <Sheet page={page} title="共享" subTitle="请选择共享方式">
