@@ -129,7 +129,7 @@ export class Transport {
     const [first = 0, second = 0] = packet;
     if (first < 4) return attempt(() => this.#receiveCheck(packet, from));
     if (first >= 20 && first < 64) {
-      if (!this.#isInOrder(packet)) return;
+      if (!attempt(() => this.#isInOrder(packet))) return;
       if (this.#dtls) attempt(() => this.#dtlsLink.onData(packet));
       else this.#early.push(packet);
     } else if (first >= 128 && first < 192) {
