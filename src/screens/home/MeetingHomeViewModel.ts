@@ -15,12 +15,14 @@ import { openPushChannel } from './startHome';
 
 /** Only those in a meeting are told that it has started or ended: the others ask. */
 const RUNNING_PERIOD = 60_000;
+/** What is planned waits no longer for what runs. */
+const PATIENCE = 2000;
 
 const idsOf = (meetings: readonly CreateMeetModel[]) => meetings.map(({ uuid }) => uuid).join();
 
 /** What runs and what comes next for who is signed in. */
 export class MeetingHomeViewModel {
-  /** Stands above the others: undefined until it has come, or failed for the first time. */
+  /** Stands above the others, which wait for it: undefined until it has come or failed, or takes too long. */
   readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
   readonly orders = new PagedList({
     load: httpGetOrderMeetList,
@@ -44,6 +46,13 @@ export class MeetingHomeViewModel {
     EventBus.on('resumed', ifSeen(this.reload), this.life);
     EventBus.on('reload_meeting_data', ifSeen(this.reload), this.life);
     clock.every(RUNNING_PERIOD, ifSeen(this.#lookAgain), this.life);
+    clock.after(
+      PATIENCE,
+      () => {
+        this.runningMeetingList.value ??= [];
+      },
+      this.life,
+    );
   }
 
   readonly closePrompt = () => {
