@@ -26,14 +26,22 @@ afterEach(async () => {
 
 /** A member with the two connections and nothing else of the media engine. */
 async function join(name: string) {
-  const signalClient = new SignalClient(meeting.signal);
-  const transports = new Transports(signalClient, meeting.signal);
+  const { signal } = meeting;
+  const signalClient = new SignalClient(signal);
+  const transports = new Transports(signalClient, signal);
   const consumers: Consumer[] = [];
-  const offers = new Map<string, Promise<Consumer>>();
+  const offers = new Map<string, Promise<Consumer | undefined>>();
+  /** The meeting may end while something is on its way. */
+  const ifStillHere = (error: Error) => {
+    if (!signal.aborted) throw error;
+    return undefined;
+  };
   signalClient.events.on('newConsumer', async ({ accept, ...offered }) => {
-    const coming = transports.receiving!.consume(offered);
+    const coming = transports.receiving!.consume(offered).catch(ifStillHere);
     offers.set(offered.id, coming);
-    consumers.push(await coming);
+    const consumer = await coming;
+    if (!consumer) return;
+    consumers.push(consumer);
     accept();
   });
   signalClient.events.on('consumerClosed', async ({ consumerId }) => {

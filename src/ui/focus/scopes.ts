@@ -99,10 +99,14 @@ export function onKeyAhead({ target }: KeyboardEvent) {
   if (scope.contains(target as HTMLElement)) remember(scope, target as HTMLElement);
 }
 
+/** What lost the focus last, to nothing else. */
+let abandoned: EventTarget | null;
+
 /** On a TV something takes the place of what had the focus and was disabled or hidden. */
-export function onFocusOut({ relatedTarget }: FocusEvent) {
+export function onFocusOut({ target, relatedTarget }: FocusEvent) {
   if (relatedTarget || !isTv.value) return;
-  clock.after(COMES_BACK, () => document.activeElement === document.body && settle());
+  abandoned = target;
+  clock.after(COMES_BACK, () => abandoned === target && document.activeElement === document.body && settle());
 }
 
 /**
