@@ -25,6 +25,9 @@ test('on a phone a hand is raised with a reason, and a sheet dragged down is gon
   const isAt = (top: number) =>
     expect.poll(async () => (await panel(li).boundingBox())?.y).toBeCloseTo(top, 0);
   await isAt(812 / 2);
+  // not even a browser that scrolls by itself closes it
+  await panel(li).evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
+  await isAt(812 / 2);
   await li.mouse.move(180, 600);
   await li.mouse.wheel(0, 300);
   await isAt(812 / 10);

@@ -24,16 +24,30 @@ export interface PanelFrameProps {
  */
 export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
+  /** A busy browser may also scroll by itself, when what the panel holds grows. */
+  const isDragged = useRef(false);
+  const dragged = (now: boolean) => () => {
+    isDragged.current = now;
+  };
+  const open = () => {
     const element = frame.current as HTMLDivElement;
     element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
-  }, []);
+  };
+  const onScroll = () => {
+    if ((frame.current?.scrollTop ?? 1) >= 1) return;
+    if (isDragged.current) page.close();
+    else open();
+  };
+  useLayoutEffect(open, []);
   const look = isPad.value && !isSheet ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
   return (
     <div
       ref={frame}
       class={`${styles.frame} ${look}`}
-      onScroll={({ currentTarget }) => currentTarget.scrollTop < 1 && page.close()}
+      onTouchStart={dragged(false)}
+      onTouchMove={dragged(true)}
+      onWheel={dragged(true)}
+      onScroll={onScroll}
     >
       <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
       <Scope class={styles.panel} role="dialog" aria-modal aria-label={title}>
