@@ -1,10 +1,6 @@
-import { isPassing } from '../api/failures';
-import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
-import { MemType } from '../api/records/member';
-import { isResult, ResultCode } from '../api/resultCodes';
 import type { Meeting } from './Meeting';
-import { notHere } from './notHere';
+import { notHere, placeAtTheDoor } from './notHere';
 import { reload, reloadAll } from './reload';
 
 /**
@@ -28,18 +24,4 @@ async function catchUpAtTheDoor(meeting: Meeting): Promise<boolean> {
   if (place === 'gone') meeting.lost();
   if (place === 'over') meeting.ended();
   return !meeting.signal.aborted;
-}
-
-/**
- * Where the service has somebody who waits to be let in. It may tell who is where to those inside alone: nobody is taken
- * for gone whom it has never told that they wait.
- */
-export async function placeAtTheDoor({ uuid, selfMember, waitingRoom }: Meeting) {
-  const list = await httpGetAllMemberData(uuid);
-  if (!list.ok && isPassing(list.error)) return undefined;
-  if (!list.ok && isResult(list.error, ResultCode.noSuchMeeting)) return 'over';
-  const own = list.ok && list.value.memlist?.find(({ memid }) => memid === selfMember.memid);
-  if (own) waitingRoom.isTold = true;
-  if (own) return own.mem_type === MemType.waiting ? 'waiting' : 'inside';
-  return waitingRoom.isTold ? 'gone' : undefined;
 }

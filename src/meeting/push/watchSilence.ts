@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
-import { placeAtTheDoor } from '../catchUp';
 import type { Meeting } from '../Meeting';
+import { placeAtTheDoor } from '../notHere';
 import { webSocketManager } from './WebSocketManager';
 
 const SILENCE = 30_000;
