@@ -3,6 +3,7 @@ import type { RefObject, TargetedPointerEvent } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { scrollerOf } from '../focus/scroller';
+import { passOverClick } from '../moving/passOverClick';
 import { type Key, type Place, slotAt } from './sections';
 
 /** A row that is being dragged, and how far below the top of the list it is, in pixels. */
@@ -30,8 +31,6 @@ export function useDragging<T>(
   const now = useRef(places);
   now.current = places;
   const canMove = places.some(({ section }) => section.onMove);
-  /** What the finger or mouse took last was held or dragged: the click that may follow is no press. */
-  const wasHeld = useRef(false);
 
   useEffect(() => {
     if (!canMove) return undefined;
@@ -40,15 +39,6 @@ export function useDragging<T>(
     const { signal } = life;
     const dontScroll = (event: TouchEvent) => held.value && event.preventDefault();
     element.addEventListener('touchmove', dontScroll, { passive: false, signal });
-    const begin = () => {
-      wasHeld.current = false;
-    };
-    element.addEventListener('pointerdown', begin, { capture: true, signal });
-    const dontPress = (event: MouseEvent) => {
-      const isByKey = event.detail === 0;
-      if (wasHeld.current && !isByKey) event.stopPropagation();
-    };
-    element.addEventListener('click', dontPress, { capture: true, signal });
     return () => life.abort();
   }, [canMove]);
 
@@ -72,7 +62,6 @@ export function useDragging<T>(
     let y = clientY;
     const follow = () => {
       if (signal.aborted) return;
-      wasHeld.current = true;
       const { top = y, bottom = y } = scroller?.getBoundingClientRect() ?? {};
       scroller?.scrollBy(0, (Math.min(0, y - top - EDGE) + Math.max(0, y - bottom + EDGE)) / 4);
       held.value = { section, row, top: y - grip - element.getBoundingClientRect().top };
@@ -80,6 +69,7 @@ export function useDragging<T>(
     };
     const release = () => {
       life.abort();
+      if (held.value) passOverClick();
       held.value = undefined;
     };
     const move = (event: PointerEvent) => {

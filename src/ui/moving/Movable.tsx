@@ -1,6 +1,7 @@
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren, TargetedPointerEvent } from 'preact';
 import styles from './Movable.module.css';
+import { passOverClick } from './passOverClick';
 
 /** A place on the screen, from 0 at the left and upper edge to 1 at the right and lower one. */
 export interface Place {
@@ -10,14 +11,6 @@ export interface Place {
 
 /** A finger that moved less, in pixels, has tapped. */
 const TAP = 6;
-
-/** Whoever has dragged something has pressed nothing, wherever the mouse was released. Keys press all the same. */
-function passOverClick() {
-  const next = new AbortController();
-  const options = { capture: true, signal: next.signal };
-  window.addEventListener('click', (event) => event.detail && event.stopPropagation(), options);
-  window.addEventListener('pointerdown', () => next.abort(), options);
-}
 
 const within = (part: number) => Math.min(1, Math.max(0, part));
 

@@ -33,11 +33,7 @@ export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameP
     const element = frame.current as HTMLDivElement;
     element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   };
-  const onScroll = () => {
-    if ((frame.current?.scrollTop ?? 1) >= 1) return;
-    if (isDragged.current) page.close();
-    else open();
-  };
+  const atBottom = () => (isDragged.current ? page.close() : open());
   useLayoutEffect(open, []);
   const look = isPad.value && !isSheet ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
   return (
@@ -47,7 +43,7 @@ export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameP
       onTouchStart={dragged(false)}
       onTouchMove={dragged(true)}
       onWheel={dragged(true)}
-      onScroll={onScroll}
+      onScroll={({ currentTarget }) => currentTarget.scrollTop < 1 && atBottom()}
     >
       <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
       <Scope class={styles.panel} role="dialog" aria-modal aria-label={title}>
