@@ -4,11 +4,11 @@ import { untilLoaded } from './core/loading';
 import { navigation } from './core/navigation';
 import { followBuilds } from './core/newerBuild';
 import { session } from './core/session';
-import { startUp } from './core/startUp';
 import { hasHost } from './host/channels';
 import { methodChannelManager } from './host/MethodChannelManager';
-import { signInAgain } from './screens/account/signInAgain';
+import { signInAgain } from './screens/login/signInAgain';
 import { routes } from './screens/routes';
+import { startUp } from './screens/start/startUp';
 import { Layers } from './ui/above/Layers';
 import { showNotice } from './ui/above/notice';
 import { steerFocus } from './ui/focus/steerFocus';
@@ -19,14 +19,16 @@ async function main() {
   followBuilds();
   navigation.use(routes, () => showNotice('网络连接异常，请检查网络', 'fail'));
   session.onExpired(signInAgain);
-  const browser = hasHost ? undefined : await untilLoaded(() => import('./host/console/browser'));
+  const browser = hasHost ? undefined : await untilLoaded(() => import('./console/browser'));
   await startUp(browser?.storeOfAddress() ?? localStorage);
   navigation.replaceAll((await browser?.applyAddress()) ? '/bottomTabbar' : '/init');
   effect(() => {
     const hasCome = navigation.pages.value.some(({ overlay, view }) => !overlay && view.value);
     if (hasCome) document.getElementById('launch')?.remove();
   });
-  methodChannelManager.start(() => import('./host/hostMethods').then(({ hostMethods }) => hostMethods));
+  methodChannelManager.start(() =>
+    import('./screens/hostCalls/hostMethods').then(({ hostMethods }) => hostMethods),
+  );
   steerFocus();
   browser?.guardHistory();
   render(

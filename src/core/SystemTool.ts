@@ -1,5 +1,4 @@
 import { signal } from '@preact/signals';
-import type { DeviceInfo } from '../host/protocol';
 import { AppConfig } from './AppConfig';
 import { clock } from './clock';
 import { formatToDigital, formatToNormal } from './dates';
@@ -17,6 +16,14 @@ interface SystemInfoModel {
   machineid: string;
 }
 
+/** What the service is told of the device; `sdkInt` is the system's API level. */
+interface Device {
+  manufacturer: string;
+  model: string;
+  sdkInt: number;
+  id: string;
+}
+
 /** Known once the privacy terms were agreed to; until then nothing is sent. */
 export const systemInfoModel = signal<SystemInfoModel | undefined>(undefined);
 
@@ -28,7 +35,7 @@ const BRANDS: [RegExp, string][] = [
 
 const random = (limit: number) => Math.floor(Math.random() * limit);
 
-export function getSystemInfoModel(device: DeviceInfo): SystemInfoModel {
+export function getSystemInfoModel(device: Device): SystemInfoModel {
   const tag =
     userDefault.androidCBrand.value ||
     (BRANDS.find(([maker]) => maker.test(device.manufacturer))?.[1] ?? 'm');

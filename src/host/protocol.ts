@@ -2,8 +2,6 @@ import type { HistoryDetailModel } from '../api/records/history';
 import type { SignInData, SignInMemberListModel } from '../api/records/rollCall';
 import type { TemplateModel } from '../api/records/template';
 import type { DeviceClass } from '../core/screen';
-import type { ShareAction } from '../screens/meeting/share/routes';
-import type { MoreAction } from '../screens/meeting/sheets/routes';
 
 /**
  * What the application calls of its host, by channel and method. A method takes one value or none; where it can't do
@@ -419,3 +417,21 @@ export interface CalendarEvent {
   startDate: string;
   endDate: string;
 }
+
+/** What the more sheet answers. */
+export type MoreAction =
+  | 'gotoInvite'
+  | 'gotoChat'
+  | 'gotoGroup'
+  | 'GoToCreateGroup'
+  | 'startRecord'
+  | 'pauseRecord'
+  | 'continueRecord'
+  | 'finishRecord'
+  | 'gotoMeetingLayout'
+  | 'gotoCreateCountDown'
+  | 'gotoSet'
+  | 'selfHandDown';
+
+/** What the sheet of a share answers. */
+export type ShareAction = 'startShare' | 'stopShare' | 'quitShare' | 'goBackShare';

@@ -3,6 +3,7 @@ import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
 import { durationTransform, formatToNormal2, formatToNormal4 } from '../../src/core/dates';
 import { navigation } from '../../src/core/navigation';
+import { clickedUrlAction } from '../../src/screens/written';
 import { showActionSheet } from '../../src/ui/above/actionSheet';
 import { showAlert } from '../../src/ui/above/alerts';
 import { whileBusy } from '../../src/ui/above/busy';
@@ -38,7 +39,6 @@ import { HeaderTitle } from '../../src/ui/small/HeaderTitle';
 import { Icon } from '../../src/ui/small/Icon';
 import { SegmentBar } from '../../src/ui/small/SegmentBar';
 import { SimplePageIndicator } from '../../src/ui/small/SimplePageIndicator';
-import { clickedUrlAction } from '../../src/ui/web/written';
 import styles from './Kit.module.css';
 import { Lists } from './Lists';
 

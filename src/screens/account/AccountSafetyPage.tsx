@@ -4,7 +4,7 @@ import { showAlert } from '../../ui/above/alerts';
 import { pageOnTop } from '../../ui/above/Layers';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import type { CodeLoginType } from './codeRoads';
+import type { CodeLoginType } from '../login/codeRoads';
 
 const askForCode = (typeKey: CodeLoginType) =>
   navigation.open('/inputCodePage', { telKey: userDefault.userTel.value ?? '', typeKey });

@@ -4,7 +4,7 @@ import { userDefault } from '../../core/UserDefault';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
 import { MASKS, masked } from '../../ui/fields/mask';
 import { MyTextButton } from '../../ui/small/buttons';
-import { SignInPage } from './SignInPage';
+import { LoginFrame } from '../login/LoginFrame';
 
 /** Takes the new phone number, once the old one was proven. */
 export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }) {
@@ -12,7 +12,7 @@ export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }
   const next = () =>
     tel.value && navigation.open('/inputCodePage', { telKey: tel.value, typeKey: 'MessageModifyAccount' });
   return (
-    <SignInPage page={page}>
+    <LoginFrame page={page}>
       <LoginTitleView
         title="修改账号"
         subTitle={
@@ -33,6 +33,6 @@ export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }
       <MyTextButton disabled={!tel.value} onClick={next}>
         下一步
       </MyTextButton>
-    </SignInPage>
+    </LoginFrame>
   );
 }

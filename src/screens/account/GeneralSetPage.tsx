@@ -1,5 +1,5 @@
-import { setTheme } from '../../core/theme';
 import { userDefault } from '../../core/UserDefault';
+import { setTheme } from '../../platform/theme';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 

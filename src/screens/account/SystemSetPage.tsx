@@ -3,7 +3,7 @@ import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { openPrivacyPolicy } from './privacyPolicy';
+import { openPrivacyPolicy } from '../login/privacyPolicy';
 import { quitClick } from './quitClick';
 import styles from './SystemSetPage.module.css';
 

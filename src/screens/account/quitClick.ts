@@ -1,7 +1,7 @@
 import { loginOut } from '../../api/account';
 import { showAlert } from '../../ui/above/alerts';
 import { pageOnTop } from '../../ui/above/Layers';
-import { pushToWelcomeLogin } from './pushToWelcomeLogin';
+import { pushToWelcomeLogin } from '../login/pushToWelcomeLogin';
 
 const QUESTION = {
   title: '提示',

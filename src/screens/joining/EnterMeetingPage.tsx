@@ -10,7 +10,7 @@ import { moveFocus } from '../../ui/focus/arrowKeys';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
-import { PrivacyPolicy } from '../account/privacyPolicy';
+import { PrivacyPolicy } from '../login/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
 import { usePreparedMeeting } from './usePreparedMeeting';

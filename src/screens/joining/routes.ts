@@ -16,7 +16,6 @@ declare module '../../core/navigation' {
     /** Answers the chosen number, or true when all were cleared. */
     '/MeetingJoinHistory': { result: string | true };
     '/MeetingConnecting': { args: Connecting & { meeting: Meeting } };
-    '/WaitingRoom': { args: { meeting: Meeting } };
     '/InvitedJoinMeeting': { args: PushedInvitation };
     '/MeetingPadTransition': object;
   }
@@ -26,7 +25,6 @@ export default [
   route('/EnterMeeting', () => import('./EnterMeetingPage'), { transition: 'up' }),
   route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), { transition: 'up', overlay: true }),
   route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'up' }),
-  route('/WaitingRoom', () => import('../meeting/waitingRoom/WaitingRoomPage'), { transition: 'up' }),
   route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage')),
   route('/MeetingPadTransition', () => import('./MeetingPadTransitionPage'), {
     transition: 'none',

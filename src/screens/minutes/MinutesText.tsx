@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../../ui/web/written';
+import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../written';
 import { cleanHtml } from './cleanHtml';
 import styles from './minutesText.module.css';
 

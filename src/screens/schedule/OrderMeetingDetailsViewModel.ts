@@ -8,8 +8,8 @@ import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/above/actionSheet';
 import { showNotice } from '../../ui/above/notice';
 import { showPopMenu } from '../../ui/above/popMenu';
-import { copyText } from '../../ui/web/written';
 import { beginMeeting, joinKept, joinOwn } from '../joining/ways';
+import { copyText } from '../written';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
 
 /** A meeting that the person has planned, or one of somebody else that was kept to join later. */

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'preact/hooks';
-import { prepareServices, startServices } from '../../core/startUp';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
 import { Alert } from '../../ui/above/Alert';
-import { PrivacyPolicy } from '../account/privacyPolicy';
+import { PrivacyPolicy } from '../login/privacyPolicy';
+import { prepareServices, startServices } from './startUp';
 
 /** Asks for the privacy terms, twice; whoever refuses both times leaves. */
 export function Consent() {

@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { welcome } from '../account/pushToWelcomeLogin';
+import { welcome } from '../login/pushToWelcomeLogin';
 
 const SHOWN = 1000;
 

@@ -1,5 +1,5 @@
+import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { openPanel } from '../room/openPanel';
 
 export const gotoChat = (room: InRoomController) => openPanel(room, '/MeetingChat');
 

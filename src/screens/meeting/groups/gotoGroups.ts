@@ -2,8 +2,8 @@ import type { MeetGroupInfo } from '../../../api/records/meeting';
 import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
 import { showFailure } from '../../request';
+import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { openPanel } from '../room/openPanel';
 
 export const gotoGroups = (room: InRoomController) => openPanel(room, '/MeetingGroup');
 

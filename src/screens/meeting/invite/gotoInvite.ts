@@ -1,7 +1,7 @@
 import { showNotice } from '../../../ui/above/notice';
-import { copyText } from '../../../ui/web/written';
+import { copyText } from '../../written';
+import { choose, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { choose, openPanel } from '../room/openPanel';
 
 /** The ways to call somebody in. */
 export const gotoInvite = (room: InRoomController) =>

@@ -1,6 +1,6 @@
 import { once } from '../../../core/once';
+import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { openPanel } from '../room/openPanel';
 
 export const gotoMember = (room: InRoomController) => openPanel(room, '/MeetingMember');
 

@@ -9,9 +9,9 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { blockCapture } from '../../../platform/captureBlocking';
 import { showActionSheet } from '../../../ui/above/actionSheet';
 import { showNotice } from '../../../ui/above/notice';
+import { SpeakingCountDown } from '../countDown/SpeakingCountDown';
 import { NoticeCards } from './cards/NoticeCards';
 import { GalleryPages } from './pictures/GalleryPages';
-import { SpeakingCountDown } from './SpeakingCountDown';
 
 const FAST = 600;
 

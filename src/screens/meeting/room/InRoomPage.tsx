@@ -6,6 +6,8 @@ import { userDefault } from '../../../core/UserDefault';
 import { keepScreenOn } from '../../../platform/screenLight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { selectGroup } from '../groups/gotoGroups';
+import { mayTurn } from '../openPanel';
+import { Reconnecting } from '../Reconnecting';
 import { gotoEndMeet } from '../sheets/gotoEndMeet';
 import { MeetingBottomToolBar } from './bars/MeetingBottomToolBar';
 import { MeetingTopToolBar } from './bars/MeetingTopToolBar';
@@ -15,10 +17,8 @@ import { CountDownWidget, GroupWidget } from './cards/RoomBadges';
 import { InRoomController } from './InRoomController';
 import styles from './InRoomPage.module.css';
 import { MeetingView } from './MeetingView';
-import { mayTurn } from './openPanel';
 import { PageMarks } from './pictures/PageMarks';
 import { ShareAnnotation } from './pictures/ShareAnnotation';
-import { Reconnecting } from './Reconnecting';
 import { followMoments } from './roomMoments';
 
 /** One can leave, and see who is here, also when the network has gone. The room itself comes first. */

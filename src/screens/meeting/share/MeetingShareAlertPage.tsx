@@ -1,13 +1,13 @@
 import { useState } from 'preact/hooks';
 import { SharePrivilege } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
+import type { ShareAction } from '../../../host/protocol';
 import type { Meeting } from '../../../meeting/Meeting';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { showNotice } from '../../../ui/above/notice';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { inMeeting } from '../inMeeting';
-import type { ShareAction } from './routes';
 import { shareTiles } from './shareTiles';
 
 interface Props {

@@ -1,8 +1,8 @@
 import { SharePrivilege } from '../../../api/records/meeting';
 import { showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
+import { choose, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { choose, openPanel } from '../room/openPanel';
 import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
 
 /**

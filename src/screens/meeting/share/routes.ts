@@ -1,5 +1,6 @@
 import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
+import type { ShareAction } from '../../../host/protocol';
 
 /** Of another member's share whether the person watches it or has left it. */
 export type ShareViewState = 'none' | 'watched' | 'own' | 'left';
@@ -8,8 +9,6 @@ const STATES_OF_HOST: ShareViewState[] = ['none', 'watched', 'own', 'left'];
 const alertFromHost = (given: unknown) => ({
   shareState: STATES_OF_HOST[isObject(given) ? Number(given.shareState) : 0] ?? 'none',
 });
-
-export type ShareAction = 'startShare' | 'stopShare' | 'quitShare' | 'goBackShare';
 
 declare module '../../../core/navigation' {
   interface Routes {

@@ -1,7 +1,8 @@
 import { MonitorOff, MonitorPlay, MonitorUp } from 'lucide';
 import { SharePrivilege } from '../../../api/records/meeting';
+import type { ShareAction } from '../../../host/protocol';
 import type { Tile } from '../../../ui/pages/OneMoreWidget';
-import type { ShareAction, ShareViewState } from './routes';
+import type { ShareViewState } from './routes';
 
 const START: Tile<ShareAction> = { title: '共享', icon: MonitorUp, action: 'startShare' };
 const MAIN: Record<ShareViewState, Tile<ShareAction>> = {

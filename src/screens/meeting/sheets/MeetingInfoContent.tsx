@@ -3,7 +3,7 @@ import { groupedMeetingNumber } from '../../../core/meetingNumber';
 import { showNotice } from '../../../ui/above/notice';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
-import { copyText } from '../../../ui/web/written';
+import { copyText } from '../../written';
 import { inMeeting } from '../inMeeting';
 import styles from './MeetingInfoContent.module.css';
 

@@ -1,8 +1,8 @@
 import { failureOf } from '../../../api/failures';
 import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
+import { choose } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { choose } from '../room/openPanel';
 
 export function gotoEndMeet(room: InRoomController) {
   const { meeting } = room;

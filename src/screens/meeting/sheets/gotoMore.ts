@@ -1,9 +1,9 @@
 import { gotoChat } from '../chat/gotoChat';
+import { gotoCountDown } from '../countDown/gotoCountDown';
 import { gotoCreateGroup, gotoGroups } from '../groups/gotoGroups';
 import { gotoInvite } from '../invite/gotoInvite';
+import { choose, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { choose, openPanel } from '../room/openPanel';
-import { gotoCountDown } from './gotoCountDown';
 
 export function gotoMore(room: InRoomController) {
   const { operations } = room.meeting;

@@ -13,8 +13,8 @@ import {
 } from 'lucide';
 import { GroupState, RecordingState } from '../../../api/records/meeting';
 import { Role } from '../../../api/records/member';
+import type { MoreAction } from '../../../host/protocol';
 import type { Tile } from '../../../ui/pages/OneMoreWidget';
-import type { MoreAction } from './routes';
 
 export interface MoreFacts {
   isLive: boolean;

@@ -5,6 +5,4 @@ export default {
   '/MeetingLayout': { over: '/InMeeting', args: { layoutType: '4', polling: '1', pollTime: '30' } },
   '/MeetingInfoContent': { over: '/InMeeting' },
   '/EndMeeting': { over: '/InMeeting' },
-  '/CreateCountDown': { over: '/InMeeting' },
-  '/MeetingCountDown': { args: { state: '2', timeOutCount: '65' } },
 } satisfies Openings;

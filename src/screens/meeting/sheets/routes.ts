@@ -1,7 +1,7 @@
 import type { Role } from '../../../api/records/member';
 import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
-import type { SpeakingCountDown } from '../room/SpeakingCountDown';
+import type { MoreAction } from '../../../host/protocol';
 import { fromHost, type GalleryLayout, toHost } from './galleryLayout';
 
 /** What the more sheet is told, by the room or the host; what is left out is as the running meeting has it. */
@@ -24,20 +24,6 @@ const moreFromHost = (given: unknown): MoreArguments => {
   };
 };
 
-export type MoreAction =
-  | 'gotoInvite'
-  | 'gotoChat'
-  | 'gotoGroup'
-  | 'GoToCreateGroup'
-  | 'startRecord'
-  | 'pauseRecord'
-  | 'continueRecord'
-  | 'finishRecord'
-  | 'gotoMeetingLayout'
-  | 'gotoCreateCountDown'
-  | 'gotoSet'
-  | 'selfHandDown';
-
 /** Leaves the meeting, ends it, ends it with all its groups, or returns from a group. */
 export type LeaveAction = 'leaveMeeting' | 'endingMeeting' | 'stopBo' | 'leaveBO';
 
@@ -47,12 +33,6 @@ declare module '../../../core/navigation' {
     '/MeetingLayout': { args: Partial<GalleryLayout> | undefined; result: GalleryLayout };
     '/MeetingInfoContent': { args: undefined; result: 'statistics' };
     '/EndMeeting': { args: undefined; result: LeaveAction };
-    '/CreateCountDown': { result: 'startCountDown' };
-    /** Of the room, or of the host's own meeting screen. */
-    '/MeetingCountDown': {
-      args: { countDown: SpeakingCountDown } | { ofHost: unknown };
-      result: 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
-    };
   }
 }
 
@@ -63,9 +43,4 @@ export default [
   route('/MeetingLayout', () => import('./MeetingLayoutContent'), { ...look, fromHost, toHost }),
   route('/MeetingInfoContent', () => import('./MeetingInfoContent'), look),
   route('/EndMeeting', () => import('./EndMeetingContent'), look),
-  route('/CreateCountDown', () => import('./CreateCountDownContent'), look),
-  route('/MeetingCountDown', () => import('./CountDownHandleContent'), {
-    ...look,
-    fromHost: (ofHost) => ({ ofHost }),
-  }),
 ];

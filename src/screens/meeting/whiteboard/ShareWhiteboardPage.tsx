@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { inMeeting } from '../inMeeting';
+import { Reconnecting, Word } from '../Reconnecting';
 import { withoutHost } from '../room/cards/cardHandOver';
 import { MeetingOptionBar } from '../room/cards/MeetingOptionBar';
-import { Reconnecting, Word } from '../room/Reconnecting';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareWhiteboardPage.module.css';
 import { WebArtboardWidget } from './WebArtboardWidget';

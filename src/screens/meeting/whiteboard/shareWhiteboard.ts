@@ -1,8 +1,8 @@
 import { navigation } from '../../../core/navigation';
 import { systemInfoModel } from '../../../core/SystemTool';
 import { showAlert } from '../../../ui/above/alerts';
+import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { openPanel } from '../room/openPanel';
 
 const SLOW_WHITEBOARD = 25;
 

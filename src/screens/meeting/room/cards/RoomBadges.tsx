@@ -5,8 +5,8 @@ import { GroupState } from '../../../../api/records/meeting';
 import { designSize, isLandscape } from '../../../../core/screen';
 import { Movable, type Place } from '../../../../ui/moving/Movable';
 import { Icon } from '../../../../ui/small/Icon';
+import { gotoCountDown } from '../../countDown/gotoCountDown';
 import { gotoGroups } from '../../groups/gotoGroups';
-import { gotoCountDown } from '../../sheets/gotoCountDown';
 import type { InRoomController } from '../InRoomController';
 import styles from './RoomBadges.module.css';
 

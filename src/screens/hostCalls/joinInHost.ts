@@ -1,13 +1,13 @@
-import { type HttpErrorModel, NO_HOST_ROOM } from '../api/failures';
-import { getMeetingInfo } from '../api/hostMeeting';
-import type { TGroupinfo } from '../api/records/template';
-import { ifWanted } from '../core/lifetime';
-import { session } from '../core/session';
-import { userDefault } from '../core/UserDefault';
-import { showActionSheet } from '../ui/above/actionSheet';
-import { showAlert } from '../ui/above/alerts';
-import { showBusy } from '../ui/above/busy';
-import { showNotice } from '../ui/above/notice';
+import { type HttpErrorModel, NO_HOST_ROOM } from '../../api/failures';
+import { getMeetingInfo } from '../../api/hostMeeting';
+import type { TGroupinfo } from '../../api/records/template';
+import { ifWanted } from '../../core/lifetime';
+import { session } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { showActionSheet } from '../../ui/above/actionSheet';
+import { showAlert } from '../../ui/above/alerts';
+import { showBusy } from '../../ui/above/busy';
+import { showNotice } from '../../ui/above/notice';
 import { joinMeetingALLProcess } from './hostRoom';
 
 const NO_MEETING: HttpErrorModel = { result: '', msg: '会议不存在或已结束' };

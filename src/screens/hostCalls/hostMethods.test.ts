@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { useService } from '../../tests/support/client';
-import { getAllGroupInfoInMeeting, getMeetingInfo } from '../api/hostMeeting';
-import { createSignIn } from '../api/rollCall';
-import { getMeetingHistory } from '../core/localLists';
-import { session } from '../core/session';
-import { userDefault } from '../core/UserDefault';
-import { application } from './channels';
+import { useService } from '../../../tests/support/client';
+import { getAllGroupInfoInMeeting, getMeetingInfo } from '../../api/hostMeeting';
+import { createSignIn } from '../../api/rollCall';
+import { getMeetingHistory } from '../../core/localLists';
+import { session } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { application } from '../../host/channels';
 import { hostMethods } from './hostMethods';
 import { joinMeetingALLProcess } from './hostRoom';
 

@@ -1,6 +1,6 @@
 import { render } from 'preact';
 import { useState } from 'preact/hooks';
-import type { Permission, PermissionAnswer } from '../protocol';
+import type { Permission, PermissionAnswer } from '../host/protocol';
 import type { HostConsole } from './browser';
 
 const permissions: [Permission, string][] = [

@@ -8,7 +8,7 @@ import { LoginInputView } from '../../ui/fields/LoginInputView';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import { request } from '../request';
 import type { CodeLoginType } from './codeRoads';
-import { Links, Space } from './SignInPage';
+import { Links, Space } from './LoginFrame';
 
 interface Props {
   page: Pick<Page, 'signal'>;

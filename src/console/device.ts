@@ -1,7 +1,7 @@
-import { readJson } from '../../core/localLists';
-import type { KeyValueStore } from '../../core/Setting';
-import { hostChannel } from '../channels';
-import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../protocol';
+import { readJson } from '../core/localLists';
+import type { KeyValueStore } from '../core/Setting';
+import { hostChannel } from '../host/channels';
+import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../host/protocol';
 
 /** Every sample user named by `?as=N` has a device of their own, so that two windows are two people. */
 export function storeOfAddress(): KeyValueStore {

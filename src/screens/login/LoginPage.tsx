@@ -1,18 +1,18 @@
 import { navigation, type Page } from '../../core/navigation';
 import { LoginTitleView } from '../../ui/fields/LoginInputView';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { Links, LoginFrame } from './LoginFrame';
 import { PhoneEntry } from './PhoneEntry';
-import { Links, SignInPage } from './SignInPage';
 
 /** Where a sign-in begins when no phone number is known. */
 export default function LoginPage({ page }: { page: Page<'/login'> }) {
   return (
-    <SignInPage page={page} isFirst>
+    <LoginFrame page={page} isFirst>
       <LoginTitleView title="登录" subTitle="登录后使用更多服务" />
       <PhoneEntry next={(tel) => navigation.open('/passwordLogin', { tel })} />
       <Links>
         <MyOnlyTextButton onClick={() => navigation.open('/resgister')}>注册</MyOnlyTextButton>
       </Links>
-    </SignInPage>
+    </LoginFrame>
   );
 }

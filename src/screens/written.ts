@@ -1,7 +1,7 @@
-import { saveClipboardContent } from '../../platform/clipboard';
-import { type Action, showActionSheet } from '../above/actionSheet';
-import { showNotice } from '../above/notice';
-import { openLink } from './MyWebViewPage';
+import { saveClipboardContent } from '../platform/clipboard';
+import { type Action, showActionSheet } from '../ui/above/actionSheet';
+import { showNotice } from '../ui/above/notice';
+import { openLink } from '../ui/web/MyWebViewPage';
 
 /** Copies a text and says whether that went well. */
 export async function copyText(text: string) {

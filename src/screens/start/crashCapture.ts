@@ -1,7 +1,7 @@
-import { hostChannel } from '../host/channels';
-import { AppConfig } from './AppConfig';
-import { maskSecrets } from './errors';
-import { userDefault } from './UserDefault';
+import { AppConfig } from '../../core/AppConfig';
+import { maskSecrets } from '../../core/errors';
+import { userDefault } from '../../core/UserDefault';
+import { hostChannel } from '../../host/channels';
 
 const crashReports = hostChannel('crashReports');
 const SIGNED_OUT = '未登录';

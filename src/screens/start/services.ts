@@ -1,9 +1,9 @@
-import { initCaptchaPlugin } from '../platform/captcha';
-import { getDeviceInfo } from '../platform/device';
-import { logThis } from '../platform/fileLog';
+import { logger, logTo } from '../../core/log';
+import { getSystemInfoModel, systemInfoModel } from '../../core/SystemTool';
+import { initCaptchaPlugin } from '../../platform/captcha';
+import { getDeviceInfo } from '../../platform/device';
+import { logThis } from '../../platform/fileLog';
 import { captureCrashes } from './crashCapture';
-import { logger, logTo } from './log';
-import { getSystemInfoModel, systemInfoModel } from './SystemTool';
 
 /** What waits until the privacy terms were agreed to. */
 export async function start() {

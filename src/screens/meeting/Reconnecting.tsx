@@ -1,4 +1,4 @@
-import type { Meeting } from '../../../meeting/Meeting';
+import type { Meeting } from '../../meeting/Meeting';
 import styles from './Reconnecting.module.css';
 
 /** Says in the middle of everything what is under way; `isLate` only when that takes long. */

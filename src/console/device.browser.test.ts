@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { userDefault } from '../../core/UserDefault';
-import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
+import { userDefault } from '../core/UserDefault';
+import { isInCalendar, putInCalendar, removeFromCalendar } from '../platform/calendar';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
 test("a reservation has one entry in the device's calendar, which follows it", async () => {

@@ -1,7 +1,7 @@
-import { type ArgsOf, type Given, navigation, type ResultOf, type RouteName } from '../../../core/navigation';
-import { isPad } from '../../../core/screen';
-import { allowOrientation } from '../../../platform/orientation';
-import type { InRoomController } from './InRoomController';
+import { type ArgsOf, type Given, navigation, type ResultOf, type RouteName } from '../../core/navigation';
+import { isPad } from '../../core/screen';
+import { allowOrientation } from '../../platform/orientation';
+import type { InRoomController } from './room/InRoomController';
 
 /** A phone shows the room as people hold it, and everything else upright. */
 export function mayTurn(landscape: boolean) {

@@ -1,13 +1,13 @@
 import type { Page } from '../../core/navigation';
 import { LoginTitleView } from '../../ui/fields/LoginInputView';
 import { groupedPhone } from '../../ui/fields/mask';
+import { LoginFrame } from './LoginFrame';
 import { PasswordSignIn } from './PasswordSignIn';
-import { SignInPage } from './SignInPage';
 
 export default function PwdLoginPage({ page }: { page: Page<'/passwordLogin'> }) {
   const { tel } = page.args;
   return (
-    <SignInPage page={page}>
+    <LoginFrame page={page}>
       <LoginTitleView
         title="密码登录"
         subTitle={
@@ -17,6 +17,6 @@ export default function PwdLoginPage({ page }: { page: Page<'/passwordLogin'> })
         }
       />
       <PasswordSignIn page={page} tel={tel} />
-    </SignInPage>
+    </LoginFrame>
   );
 }

@@ -3,11 +3,11 @@ import {
   groupDeleteUserInMeeting,
   meetingMemberJoinGroup,
   zoomConfStarted,
-} from '../api/hostMeeting';
-import type { Outcome } from '../api/operation';
-import { isObject, type JsonObject, text } from '../api/records/record';
-import { SignInData } from '../api/records/rollCall';
-import { queryUserSignIn, stopSignIn } from '../api/rollCall';
+} from '../../api/hostMeeting';
+import type { Outcome } from '../../api/operation';
+import { isObject, type JsonObject, text } from '../../api/records/record';
+import { SignInData } from '../../api/records/rollCall';
+import { queryUserSignIn, stopSignIn } from '../../api/rollCall';
 import {
   liveMemberHandAllDown,
   liveMemberHandDown,
@@ -16,18 +16,18 @@ import {
   liveServerMemberIncomings,
   liveServerMemberLeaves,
   sendLiveChatMessage,
-} from '../api/webinar';
-import { navigation } from '../core/navigation';
-import { session } from '../core/session';
-import { userDefault } from '../core/UserDefault';
-import { exitApp } from '../platform/exit';
-import { showAlert } from '../ui/above/alerts';
-import { showNotice } from '../ui/above/notice';
-import { application } from './channels';
-import { PlatformError } from './HostPort';
+} from '../../api/webinar';
+import { navigation } from '../../core/navigation';
+import { session } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { application } from '../../host/channels';
+import { PlatformError } from '../../host/HostPort';
+import type { OwnMethods } from '../../host/MethodChannelManager';
+import { exitApp } from '../../platform/exit';
+import { showAlert } from '../../ui/above/alerts';
+import { showNotice } from '../../ui/above/notice';
 import { hostMeeting } from './hostRoom';
 import { joinInHost } from './joinInHost';
-import type { OwnMethods } from './MethodChannelManager';
 
 /** A method that does nothing unless it gets a map. */
 const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>

@@ -1,6 +1,6 @@
-import { showSystemBars } from '../platform/systemBars';
-import { clock } from './clock';
-import { userDefault } from './UserDefault';
+import { clock } from '../core/clock';
+import { userDefault } from '../core/UserDefault';
+import { showSystemBars } from './systemBars';
 
 const BARS = { light: '#ffffff', dark: '#000000' };
 const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)');

@@ -1,5 +1,5 @@
+import { choose } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
-import { choose } from '../room/openPanel';
 
 /** Handles the speaking count-down that runs, or sets up a new one. */
 export function gotoCountDown(room: InRoomController) {

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { isObject } from '../../../api/records/record';
 import { clock } from '../../../core/clock';
-import type { CountDownState } from '../room/SpeakingCountDown';
+import type { CountDownState } from './SpeakingCountDown';
 
 /** The count-down of the host application's own meeting screen, which tells where it stands. */
 export class HostCountDown {

@@ -2,8 +2,8 @@ import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
 import { MyTextButton } from '../../ui/small/buttons';
+import { LoginFrame } from './LoginFrame';
 import { SetPwdViewModel } from './SetPwdViewModel';
-import { SignInPage } from './SignInPage';
 
 const TEXTS = {
   Registered: { title: '设置密码', button: '下一步' },
@@ -23,7 +23,7 @@ export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
       return true;
     };
   return (
-    <SignInPage page={page}>
+    <LoginFrame page={page}>
       <LoginTitleView title={title} subTitle="请输入8-16位数的密码,数字、字母、特殊字符三者结合" />
       <LoginInputView
         text={vm.password}
@@ -44,6 +44,6 @@ export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
       <MyTextButton disabled={!vm.nextBtnAble.value} onClick={vm.clickNextBtn}>
         {button}
       </MyTextButton>
-    </SignInPage>
+    </LoginFrame>
   );
 }

@@ -6,7 +6,7 @@ import { focusWanted } from '../../ui/focus/scopes';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import styles from './InputCodePage.module.css';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
-import { Links, SignInPage, Space } from './SignInPage';
+import { Links, LoginFrame, Space } from './LoginFrame';
 
 /** Nothing but a code moves this page on; a step back only ends the count-down, the back icon leaves. */
 export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }) {
@@ -23,7 +23,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
     if (vm.secondsLeft.value) focusWanted();
   };
   return (
-    <SignInPage page={page} back={vm.clickBack}>
+    <LoginFrame page={page} back={vm.clickBack}>
       <LoginTitleView title={title} subTitle={vm.subTitle.value} tel={vm.tel} />
       <LoginInputView
         text={vm.code}
@@ -58,6 +58,6 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
           <MyOnlyTextButton onClick={() => vm.clickRightBtnAction()}>{rightBtnTitle}</MyOnlyTextButton>
         </Links>
       )}
-    </SignInPage>
+    </LoginFrame>
   );
 }

@@ -4,14 +4,14 @@ import { userDefault } from '../../core/UserDefault';
 import { LoginTitleView } from '../../ui/fields/LoginInputView';
 import { groupedPhone } from '../../ui/fields/mask';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { LoginFrame } from './LoginFrame';
 import { PasswordSignIn } from './PasswordSignIn';
-import { SignInPage } from './SignInPage';
 
 /** Where somebody signs in again whose phone number this device remembers. */
 export default function WelcomeLoginPage({ page }: { page: Page<'/welcomeLogin'> }) {
   const [tel] = useState(userDefault.userTel.value ?? '');
   return (
-    <SignInPage page={page} isFirst>
+    <LoginFrame page={page} isFirst>
       <LoginTitleView
         title="欢迎回来"
         subTitle={
@@ -28,6 +28,6 @@ export default function WelcomeLoginPage({ page }: { page: Page<'/welcomeLogin'>
           <MyOnlyTextButton onClick={() => navigation.replaceTop('/login')}>切换账号</MyOnlyTextButton>
         }
       />
-    </SignInPage>
+    </LoginFrame>
   );
 }

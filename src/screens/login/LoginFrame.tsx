@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import type { Page } from '../../core/navigation';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 import { TitledPage } from '../../ui/pages/TitledPage';
-import styles from './SignInPage.module.css';
+import styles from './LoginFrame.module.css';
 
 interface Props {
   page: Pick<Page, 'onBack'>;
@@ -14,7 +14,7 @@ interface Props {
 }
 
 /** The frame of the pages with one form: a title block, fields and a wide button below each other. */
-export function SignInPage({ page, isFirst, back, children }: Props) {
+export function LoginFrame({ page, isFirst, back, children }: Props) {
   if (isFirst)
     page.onBack = () => {
       methodChannelManager.goToBackground();

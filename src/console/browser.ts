@@ -1,12 +1,12 @@
-import { clock } from '../../core/clock';
-import { navigation } from '../../core/navigation';
-import { startServices } from '../../core/startUp';
-import { userDefault } from '../../core/UserDefault';
-import { logLines } from '../../platform/fileLog';
-import { application, askedOfHost, callOfHost, hostChannel } from '../channels';
+import { clock } from '../core/clock';
+import { navigation } from '../core/navigation';
+import { userDefault } from '../core/UserDefault';
+import { application, askedOfHost, callOfHost, hostChannel } from '../host/channels';
+import { logLines } from '../platform/fileLog';
+import { startServices } from '../screens/start/startUp';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
-export { guardHistory } from '../../platform/web/back';
+export { guardHistory } from '../platform/web/back';
 export { storeOfAddress };
 
 /** What only a plain browser offers: parameters of the address, and a console in the host's place. */

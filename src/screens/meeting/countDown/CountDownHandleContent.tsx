@@ -4,8 +4,8 @@ import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { useOpenWhile } from '../inMeeting';
+import { SheetButton } from '../sheets/SheetButton';
 import { HostCountDown } from './HostCountDown';
-import { SheetButton } from './SheetButton';
 
 type CountDownPage = Page<'/MeetingCountDown'>;
 

@@ -1,18 +1,18 @@
-import { application } from '../host/channels';
-import { allowOrientation } from '../platform/orientation';
-import { clock } from './clock';
-import { EventBus } from './EventBus';
-import { reportError } from './errors';
-import { acceptLink, acceptLinkOfAddress } from './invitation';
-import { untilLoaded } from './loading';
-import { logger } from './log';
-import { navigation } from './navigation';
-import { networkCheck } from './network';
-import type { KeyValueStore } from './Setting';
-import { DeviceClass, deviceClass, isPad, watchScreen } from './screen';
-import { watchSignOut } from './servedMedia';
-import { watchTheme } from './theme';
-import { userDefault } from './UserDefault';
+import { clock } from '../../core/clock';
+import { EventBus } from '../../core/EventBus';
+import { reportError } from '../../core/errors';
+import { acceptLink, acceptLinkOfAddress } from '../../core/invitation';
+import { untilLoaded } from '../../core/loading';
+import { logger } from '../../core/log';
+import { navigation } from '../../core/navigation';
+import { networkCheck } from '../../core/network';
+import type { KeyValueStore } from '../../core/Setting';
+import { DeviceClass, deviceClass, isPad, watchScreen } from '../../core/screen';
+import { watchSignOut } from '../../core/servedMedia';
+import { userDefault } from '../../core/UserDefault';
+import { application } from '../../host/channels';
+import { allowOrientation } from '../../platform/orientation';
+import { watchTheme } from '../../platform/theme';
 
 const PATIENCE = 2000;
 /** A host that does not answer keeps nobody from the first page; what it says later still counts. */

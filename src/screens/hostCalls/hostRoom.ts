@@ -1,20 +1,20 @@
-import { NO_HOST_ROOM } from '../api/failures';
+import { NO_HOST_ROOM } from '../../api/failures';
 import {
   type Entry,
   getAllGroupInfoInMeeting,
   isWebinar,
   memberIncoming,
   numberOf,
-} from '../api/hostMeeting';
-import type { Outcome } from '../api/operation';
-import { JoinMeetingNativeModel } from '../api/records/hostMeeting';
-import type { TGroupinfo } from '../api/records/template';
-import { clock } from '../core/clock';
-import { ifWanted } from '../core/lifetime';
-import { keepInHistory } from '../core/localLists';
-import { failed, ok } from '../core/result';
-import { userDefault } from '../core/UserDefault';
-import { application } from './channels';
+} from '../../api/hostMeeting';
+import type { Outcome } from '../../api/operation';
+import { JoinMeetingNativeModel } from '../../api/records/hostMeeting';
+import type { TGroupinfo } from '../../api/records/template';
+import { clock } from '../../core/clock';
+import { ifWanted } from '../../core/lifetime';
+import { keepInHistory } from '../../core/localLists';
+import { failed, ok } from '../../core/result';
+import { userDefault } from '../../core/UserDefault';
+import { application } from '../../host/channels';
 
 /** What is kept of the meeting that the host application runs. */
 export const hostMeeting = {
