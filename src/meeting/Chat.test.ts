@@ -60,6 +60,12 @@ test('a sent message is shown once, whether it comes back at once, late or never
   expect(read(meeting)[0]).toBe('一 二 三');
   comesBack('一');
   expect(read(meeting)[0]).toBe('一 二 三 一');
+  // '三' has never come back; said again it does, and is there at once
+  void meeting.chat.sendChatMessage('三', MemType.meeting);
+  comesBack('三');
+  expect(read(meeting)[0]).toBe('一 二 三 一 三');
+  comesBack('三');
+  expect(read(meeting)[0]).toBe('一 二 三 一 三');
 
   // the service knows who the host is
   void meeting.chat.waitRoomToHostSendChatMessage('您好');

@@ -58,16 +58,16 @@ export class Chat {
   }
 
   /**
-   * Takes note of an own message that comes back, and answers whether it is shown already. The service may have put in
-   * who the host is.
+   * Takes note of an own message that comes back, and answers whether it is shown already. Of those with the same words
+   * it is one that isn't, if there is one. The service may have put in who the host is.
    */
   #isKnown({ sender, content }: ChatDataModel): boolean {
-    for (const [own, isShown] of this.#awaited) {
-      if (sender !== own.sender || content?.msg !== own.content?.msg) continue;
-      this.#awaited.delete(own);
-      return isShown;
-    }
-    return false;
+    const same = [...this.#awaited].filter(
+      ([own]) => sender === own.sender && content?.msg === own.content?.msg,
+    );
+    const [own, isShown = false] = same.find(([, isShown]) => !isShown) ?? same[0] ?? [];
+    if (own) this.#awaited.delete(own);
+    return isShown;
   }
 
   #show(message: ChatDataModel) {
