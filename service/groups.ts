@@ -1,4 +1,4 @@
-import { GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
+import { ConferenceType, GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
 import { Role } from '../src/api/records/member';
 import { presentIn, tellMeeting, tellMembers } from './announce';
 import { changeSettings, tellGroups } from './attendance';
@@ -21,7 +21,7 @@ export function addGroup({ world }: Site, main: Meeting, name: string) {
   const creator = world.users.get(Number(main.creator))!;
   const room = newMeeting(creator, confid, {
     theme: name,
-    conf_type: 5,
+    conf_type: ConferenceType.group,
     settings,
     accid,
     password,

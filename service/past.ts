@@ -1,3 +1,4 @@
+import { ConferenceType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { invented } from './contacts';
 import { signInTo } from './rollCalls';
@@ -17,12 +18,6 @@ const themes = [
   '项目周会',
   '预算讨论',
 ];
-
-enum ConferenceType {
-  video = 1,
-  audio = 2,
-  webinar = 4,
-}
 
 /** Who was in a past meeting and when; some left in between. */
 function staysIn({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {

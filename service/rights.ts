@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { GroupState, MeetChatSetType, type Settings, SharePrivilege } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
+import { ShareType } from '../src/media/protocol';
 import type { ProducerSource } from '../src/sfu/Producer';
 import type { InputOf } from './input';
 import { Refusal } from './Refusal';
@@ -150,7 +151,8 @@ export function chatRefusal(
   }
 }
 
-const sharesPictures = ({ share_status, share_type }: Member) => share_status === 1 && share_type === 3;
+const sharesPictures = ({ share_status, share_type }: Member) =>
+  share_status === 1 && share_type === ShareType.pictures;
 
 /** What the service has to know of a drawing: who drew it, or whose are changed. */
 const Drawing = v.pipe(

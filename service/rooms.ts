@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto';
-import type { Settings } from '../src/api/records/meeting';
+import { ConferenceType, type Settings } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
 import { clock } from '../src/core/clock';
@@ -47,7 +47,7 @@ export function newMeeting(
     theme: `${creator.username}的会议`,
     password: '',
     accid: '-1',
-    conf_type: 1,
+    conf_type: ConferenceType.video,
     schedule_type: 0,
     creator: String(creator.id),
     username: creator.username,

@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import { ConferenceType } from '../src/api/records/meeting';
 import type { MemberDataModel } from '../src/api/records/member';
 import { signallingUrl } from './sfu/testing';
 import type { PushMessage } from './World';
@@ -89,7 +90,11 @@ export class Person {
   /** Where its sound and pictures go. */
   async mediaAddress(): Promise<string> {
     const { memid, uuid } = this;
-    const { data } = await this.call('POST /zc/v1/join-conference', { memid, uuid, conf_type: 1 });
+    const { data } = await this.call('POST /zc/v1/join-conference', {
+      memid,
+      uuid,
+      conf_type: ConferenceType.video,
+    });
     return signallingUrl(data[0].wss_url, uuid, memid);
   }
 

@@ -1,5 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import * as v from 'valibot';
+import { ResultCode } from '../../src/api/resultCodes';
 import { clock } from '../../src/core/clock';
 import { toWire } from '../../src/core/dates';
 import { filter, name, optionalText, text } from '../input';
@@ -28,7 +29,7 @@ function codeMatches(world: World, utel: string, code: string): boolean {
 
 /** A code serves every step of its road, so it stays valid for its time. */
 function requireCode(world: World, utel: string, code: string) {
-  if (!codeMatches(world, utel, code)) throw new Refusal(702502, '验证码错误');
+  if (!codeMatches(world, utel, code)) throw new Refusal(ResultCode.wrongCode, '验证码错误');
 }
 
 export function userRecord({ password, closed, configuration, ...record }: User) {
@@ -44,7 +45,7 @@ export const signIn = (user: User, session: string = randomUUID()) => ({
 /** Some steps name no code: one for the user's own number was checked a moment ago. */
 function requireProof(world: World, { utel }: User) {
   const sent = world.codes.get(utel);
-  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(702502, '请先验证手机号');
+  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(ResultCode.wrongCode, '请先验证手机号');
 }
 
 function newUser(world: World, utel: string): User {
@@ -65,7 +66,8 @@ function newUser(world: World, utel: string): User {
 function byCode(world: World, actiontype: string, utel: string, code: string): User {
   requireCode(world, utel, code);
   const user = findUser(world, utel);
-  if (actiontype === 'register' && user) throw new Refusal(702562, '您的手机号已注册，请您登录');
+  if (actiontype === 'register' && user)
+    throw new Refusal(ResultCode.phoneIsTaken, '您的手机号已注册，请您登录');
   if (actiontype === 'login' && !user) throw new Refusal(702503, '该手机号尚未注册');
   return user ?? newUser(world, utel);
 }
@@ -140,7 +142,7 @@ export const accountRoutes = [
     ({ site: { world }, user, input: { randomcode, utel } }) => {
       requireProof(world, user);
       requireCode(world, utel, randomcode);
-      if (findUser(world, utel)) throw new Refusal(702562, '该手机号已被使用');
+      if (findUser(world, utel)) throw new Refusal(ResultCode.phoneIsTaken, '该手机号已被使用');
       user.utel = utel;
     },
   ),

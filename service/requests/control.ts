@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { RecordingState } from '../../src/api/records/meeting';
+import { CloudRecord, RecordingState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tellMeeting } from '../announce';
@@ -22,10 +22,10 @@ const { off, on, paused } = RecordingState;
 
 /** The actions on the cloud recording: in which states they are possible, and what follows. */
 const recording = {
-  1: { from: [off], to: on, event: 'conf.cloud_recording_started' },
-  2: { from: [on], to: paused, event: 'conf.cloud_recording_paused' },
-  3: { from: [paused], to: on, event: 'conf.cloud_recording_resumed' },
-  4: { from: [on, paused], to: off, event: 'conf.cloud_recording_stoped' },
+  [CloudRecord.start]: { from: [off], to: on, event: 'conf.cloud_recording_started' },
+  [CloudRecord.pause]: { from: [on], to: paused, event: 'conf.cloud_recording_paused' },
+  [CloudRecord.resume]: { from: [paused], to: on, event: 'conf.cloud_recording_resumed' },
+  [CloudRecord.stop]: { from: [on, paused], to: off, event: 'conf.cloud_recording_stoped' },
 };
 
 export const controlRoutes = [
@@ -53,11 +53,14 @@ export const controlRoutes = [
   memberRoute(
     `POST ${meeting}/cloud-recording`,
     Rank.coHost,
-    { action: v.picklist([1, 2, 3, 4]) },
+    { action: v.enum(CloudRecord) },
     ({ site, meeting, me, input }) => {
       const { from, to, event } = recording[input.action];
       if (!from.includes(meeting.cloud_recording_status ?? 0)) {
-        throw new Refusal(303030, input.action === 1 ? '本场会议正在录制' : '当前录制状态不支持此操作');
+        throw new Refusal(
+          303030,
+          input.action === CloudRecord.start ? '本场会议正在录制' : '当前录制状态不支持此操作',
+        );
       }
       meeting.cloud_recording_status = to;
       mainOf(site.world, meeting).recorded = true;

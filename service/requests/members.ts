@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { JoinType } from '../../src/api/records/meeting';
-import { MemType, Role } from '../../src/api/records/member';
+import { MemType, Role, Transfer } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tell, tellMembers } from '../announce';
 import { change, makeHost, putInto, remove, setRole, takeFrom } from '../attendance';
@@ -153,12 +153,12 @@ export const memberRoutes = [
   memberRoute(
     `PUT ${meeting}/transfer-room`,
     Rank.coHost,
-    { action: v.picklist([1, 2]), mems: someOf },
+    { action: v.enum(Transfer), mems: someOf },
     (call) => {
       const places = managed(call, call.input.mems);
       if (places.some(({ member }) => member.role === Role.host))
         throw new Refusal(ResultCode.denied, '不能移动主持人');
-      const target = call.input.action === 1 ? MemType.meeting : MemType.waiting;
+      const target = call.input.action === Transfer.intoMeeting ? MemType.meeting : MemType.waiting;
       transfer(call, places, target);
     },
   ),

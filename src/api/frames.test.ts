@@ -11,7 +11,7 @@ import * as meeting from './meeting';
 import * as participants from './participants';
 import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
-import { GroupAction } from './records/meeting';
+import { CloudRecord, GroupAction } from './records/meeting';
 import type { UserQos } from './records/qos';
 import * as reservations from './reservations';
 import * as signIn from './rollCall';
@@ -85,7 +85,7 @@ const frames: [() => unknown, string][] = [
     `PUT ${C}/U/settings {"is_lock":0,"operator":"me"}`,
   ],
   [
-    () => meeting.httpMeetingCloudRecord({ ...own, action: meeting.CloudRecord.stop }),
+    () => meeting.httpMeetingCloudRecord({ ...own, action: CloudRecord.stop }),
     `POST ${C}/U/cloud-recording {"operator":"me","action":4}`,
   ],
 

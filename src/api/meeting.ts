@@ -2,7 +2,7 @@ import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { BAD_REPLY, WRONG_INPUT } from './failures';
 import { first, firstText, needs, operation, rawOperation, understand } from './operation';
-import { CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
+import { type CloudRecord, CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
 import { type JsonObject, object, readableOf } from './records/record';
 import { get, path, post, put } from './transport';
@@ -149,13 +149,6 @@ export const httpUpdateMeetingSet = operation(
   ({ uuid, operator, settings }: InMeeting & { settings: Settings }) =>
     put(path`/cc/v1/conferences/${uuid}/settings`, { ...settings, operator }),
 );
-
-export enum CloudRecord {
-  start = 1,
-  pause = 2,
-  resume = 3,
-  stop = 4,
-}
 
 export const httpMeetingCloudRecord = operation(({ uuid, ...body }: InMeeting & { action: CloudRecord }) =>
   post(path`/cc/v1/conferences/${uuid}/cloud-recording`, body),

@@ -7,7 +7,7 @@ import { DEVICE } from './meeting';
 import type { Outcome } from './operation';
 import type { AccountModel } from './records/account';
 import type { MeetSetUiModel } from './records/configuration';
-import type { CreateMeetModel } from './records/meeting';
+import { ConferenceType, type CreateMeetModel } from './records/meeting';
 
 /** The user's configuration items, as they were last fetched. */
 export const setModels = signal<MeetSetUiModel[]>([]);
@@ -72,7 +72,7 @@ export function createMeetBody(): CreateMeetModel {
     confid: values.get('is_enable_pmi') === '0' ? '' : userDefault.userMeetingid.value,
     password: values.get('pmi_password'),
     settings: Object.fromEntries(settings),
-    conf_type: 1,
+    conf_type: ConferenceType.video,
     userdevice: DEVICE,
     version: AppConfig.version,
     username: userDefault.userName.value,

@@ -1,7 +1,7 @@
 import { BAD_REPLY, WRONG_INPUT } from './failures';
 import type { InMeeting } from './meeting';
 import { needs, operation, rawOperation, understand } from './operation';
-import { ChatDataModel, InviteMemberModel, MemType } from './records/member';
+import { ChatDataModel, InviteMemberModel, MemType, type Transfer } from './records/member';
 import { path, post, put } from './transport';
 
 type OnMember = InMeeting & { memid: string | undefined };
@@ -94,11 +94,6 @@ export const httpRemoveMeetingMember = operation(
 export const httpCloseMemberShare = operation(({ uuid, operator, memid }: OnMember) =>
   put(path`/cc/v1/conferences/${uuid}/trun-share`, { operator, mems: [{ memid }] }),
 );
-
-export enum Transfer {
-  intoMeeting = 1,
-  intoWaitingRoom = 2,
-}
 
 export const httpTransferRoom = operation(
   ({ uuid, operator, action, memids }: InMeeting & { action: Transfer; memids: string[] }) =>

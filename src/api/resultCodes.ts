@@ -12,6 +12,9 @@ export enum ResultCode {
   otherGroup = 303055,
   denied = 303403,
   noSuchMember = 303404,
+  noMeetingToSignIn = 335302,
+  wrongCode = 702502,
+  phoneIsTaken = 702562,
 }
 
 export const isResult = ({ result }: { result: string }, code: ResultCode) => result === String(code);

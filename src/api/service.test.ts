@@ -14,7 +14,8 @@ import { type Outcome, WRITE_REPLY_DELAY } from './operation';
 import * as participants from './participants';
 import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
-import { type CreateMeetSucModel, GroupAction } from './records/meeting';
+import { CloudRecord, type CreateMeetSucModel, GroupAction } from './records/meeting';
+import { Transfer } from './records/member';
 import * as reservations from './reservations';
 import * as signIn from './rollCall';
 import { getAllTemplate } from './templates';
@@ -195,7 +196,7 @@ const FOR_HOSTS: { [name: string]: Act } = {
     participants.httpChangeMeetingMemberName({ ...own, memid, mem_type: 1, username: '新名' }),
   'stop a share': (own, memid) => participants.httpCloseMemberShare({ ...own, memid }),
   settings: (own) => meeting.httpUpdateMeetingSet({ ...own, settings: { is_lock: 1 } }),
-  record: (own) => meeting.httpMeetingCloudRecord({ ...own, action: meeting.CloudRecord.start }),
+  record: (own) => meeting.httpMeetingCloudRecord({ ...own, action: CloudRecord.start }),
   'create groups': (own) =>
     groups.httpCreateAndStartGroup({ ...own, state: GroupAction.create, mode: 2, group_num: 2 }),
   'add a group': (own) => groups.httpAddMeetingGroup({ ...own, group_name: '第三组' }),
@@ -203,9 +204,9 @@ const FOR_HOSTS: { [name: string]: Act } = {
   broadcast: (own) => groups.httpMeetingGroupSendBroadcast({ ...own, content: '还有五分钟' }),
   'end groups': (own) => groups.httpCreateAndStartGroup({ ...own, state: GroupAction.end }),
   'send to the waiting room': (own, memid) =>
-    participants.httpTransferRoom({ ...own, action: participants.Transfer.intoWaitingRoom, memids: [memid] }),
+    participants.httpTransferRoom({ ...own, action: Transfer.intoWaitingRoom, memids: [memid] }),
   admit: (own, memid) =>
-    participants.httpTransferRoom({ ...own, action: participants.Transfer.intoMeeting, memids: [memid] }),
+    participants.httpTransferRoom({ ...own, action: Transfer.intoMeeting, memids: [memid] }),
   'hand the host over': (own, memid) => participants.httpSetupHost({ ...own, memid }),
 };
 
@@ -344,7 +345,7 @@ test('meetings are planned, changed, started and deleted', async () => {
 
 test('what is over can be looked up, and its minutes published', async () => {
   const host = await enter(10, () => meeting.httpCreateMeeting({ conf_type: 1, theme: '只此一次' }));
-  await value(meeting.httpMeetingCloudRecord({ ...host, action: meeting.CloudRecord.start }));
+  await value(meeting.httpMeetingCloudRecord({ ...host, action: CloudRecord.start }));
   expect(await outcome(meeting.httpEndMeeting({ ...host, operator: undefined }))).toBe('002');
   expect(await value(meeting.httpEndMeeting(host))).toBe('操作成功');
   await server.signIn(10);

@@ -10,6 +10,7 @@ import type { Producer } from '../sfu/Producer';
 import { writeRtpCapabilities } from '../sfu/records/rtp';
 import { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
+import { LeaveType } from './protocol';
 import { RemoteMedia } from './RemoteMedia';
 import { SignalClient } from './SignalClient';
 import { sources } from './sources';
@@ -25,9 +26,6 @@ export interface JoinMeetingOptions {
   microphoneOn: boolean;
   cameraOn: boolean;
 }
-
-/** Tells the SFU that the member has left by itself. */
-const LEFT = 2;
 
 /**
  * The media of one meeting, from `connect` to `leave`. Whatever it opened ends with its `signal`,
@@ -54,19 +52,19 @@ export class Engine {
     if (this.signal.aborted) return;
     this.#url = url;
     this.connectionState.value = 'connecting';
-    const inTime = clock.after(30_000, () => this.#end('disconnected', LEFT), this.signal);
-    window.addEventListener('pagehide', () => this.leave(LEFT), { signal: this.signal });
+    const inTime = clock.after(30_000, () => this.#end('disconnected', LeaveType.leave), this.signal);
+    window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     try {
       await this.#join(options);
     } catch (error) {
       log.error(`could not join: ${error}`);
-      this.#end('disconnected', LEFT);
+      this.#end('disconnected', LeaveType.leave);
     }
     inTime();
   }
 
   /** Leaves the room and gives everything back at once. `status` tells the SFU why; without one it is not told. */
-  leave(status?: number) {
+  leave(status?: LeaveType) {
     this.#end('closed', status);
   }
 

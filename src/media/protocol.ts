@@ -130,8 +130,7 @@ export interface ClientRequests {
   getConsumerStats: { data: { consumerId: string }; answer: StreamStats[] };
   restartIce: { data: { transportId: string }; answer: IceParameters };
   changeDisplayName: { data: { displayName: string }; answer: unknown };
-  /** 2 left, 3 removed, 5 moved to the waiting room, 8 moved between groups. */
-  leave: { data: { status: number }; answer: unknown };
+  leave: { data: { status: LeaveType }; answer: unknown };
 }
 
 /** How the SFU sends or receives one stream; bits a second, and packets since its beginning. */

@@ -3,6 +3,7 @@ import * as groups from '../api/groups';
 import { httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import {
+  ConferenceType,
   GroupAction,
   type GroupMode,
   GroupState,
@@ -15,8 +16,6 @@ import type { Meeting } from './Meeting';
 import { OtherRooms } from './OtherRooms';
 import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups';
 
-/** The `conf_type` of a breakout group, which is a meeting of its own. */
-const GROUP = 5;
 /** How long the news of groups that were created may take, in milliseconds. */
 const PATIENCE = 5000;
 
@@ -36,7 +35,7 @@ export class Groups {
     groupUuid: this.meeting.selfMember.group_uuid,
   }));
 
-  readonly isMainMeeting = computed(() => this.meeting.meetingInfo.value.conf_type !== GROUP);
+  readonly isMainMeeting = computed(() => this.meeting.meetingInfo.value.conf_type !== ConferenceType.group);
   readonly group = computed(() => {
     const { group } = this.meeting.meetingInfo.value;
     return this.isMainMeeting.value ? group : (this.#mainMeetingGroup.value ?? group);

@@ -41,6 +41,15 @@ export class Share {
     return this.meeting.roomClient.engine.own;
   }
 
+  /** Whether the person may share now. */
+  get authority() {
+    return shareAuthority({
+      priviledge: this.meeting.settings.value.share_priviledge_type,
+      isHost: this.meeting.selfMember.isHost,
+      somebodyShares: this.#others.value.length > 0,
+    });
+  }
+
   /**
    * Shares the screen and answers whether it did. `confirm` asks the person whether to end what somebody else
    * shares.
@@ -92,11 +101,7 @@ export class Share {
   }
 
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {
-    const authority = shareAuthority({
-      priviledge: this.meeting.settings.value.share_priviledge_type,
-      isHost: this.meeting.selfMember.isHost,
-      somebodyShares: this.#others.value.length > 0,
-    });
+    const { authority } = this;
     if (authority === 'occupied') this.meeting.tell('当前会议正在共享中，无法再次发起共享', 'fail');
     if (authority !== 'start' && authority !== 'ask') return false;
     if (authority === 'ask' && !(await confirm())) return false;

@@ -1,10 +1,10 @@
 import { failureOf, type HttpErrorModel } from '../api/failures';
-import { CloudRecord, httpMeetingCloudRecord, httpUpdateMeetingSet } from '../api/meeting';
+import { httpMeetingCloudRecord, httpUpdateMeetingSet } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import * as participants from '../api/participants';
-import { Transfer } from '../api/participants';
-import type { Settings } from '../api/records/meeting';
+import { CloudRecord, type Settings } from '../api/records/meeting';
 import type { MemberDataModel } from '../api/records/member';
+import { Transfer } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
 

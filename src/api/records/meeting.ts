@@ -10,6 +10,15 @@ export enum MeetChatSetType {
   none = 4,
 }
 
+/** `conf_type`. */
+export enum ConferenceType {
+  video = 1,
+  audio = 2,
+  webinar = 4,
+  /** A breakout group is a meeting of its own. */
+  group = 5,
+}
+
 /** `share_priviledge_type`. */
 export enum SharePrivilege {
   free = 0,
@@ -24,6 +33,14 @@ export enum RecordingState {
   off = 0,
   on = 1,
   paused = 2,
+}
+
+/** What the cloud recording is told to do. */
+export enum CloudRecord {
+  start = 1,
+  pause = 2,
+  resume = 3,
+  stop = 4,
 }
 
 /** The settings of a meeting; an `is_...` is a switch, 1 on and 0 off. */

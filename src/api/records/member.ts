@@ -14,6 +14,12 @@ export enum MemType {
   waiting = 3,
 }
 
+/** Where members are moved to. */
+export enum Transfer {
+  intoMeeting = 1,
+  intoWaitingRoom = 2,
+}
+
 /** What somebody takes part with: `mem_device_type`. */
 export enum DeviceType {
   application = 1,

@@ -120,7 +120,7 @@ test.each([
   [1, 'start', 'start', 'refuse', 'refuse'],
   [2, 'start', 'ask', 'start', 'occupied'],
   [3, 'start', 'ask', 'start', 'ask'],
-  [undefined, 'refuse', 'refuse', 'refuse', 'refuse'],
+  [undefined, 'start', 'start', 'start', 'start'],
 ])('share_priviledge_type %s', (priviledge, ...answers) => {
   const asked = [true, false].flatMap((isHost) =>
     [false, true].map((somebodyShares) => shareAuthority({ priviledge, isHost, somebodyShares })),

@@ -1,6 +1,7 @@
 import { SharePrivilege } from '../../api/records/meeting';
 
 interface ShareFacts {
+  /** A meeting that names none lets everybody share. */
   priviledge: SharePrivilege | undefined;
   isHost: boolean;
   somebodyShares: boolean;
@@ -8,7 +9,7 @@ interface ShareFacts {
 
 /** May the person share now? `ask` first whether to end what somebody else shares. */
 export function shareAuthority({
-  priviledge,
+  priviledge = SharePrivilege.free,
   isHost,
   somebodyShares,
 }: ShareFacts): 'start' | 'ask' | 'occupied' | 'refuse' {

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { httpGetMeetingHistoryMember } from '../../api/history';
 import type { MeetHistoryModel } from '../../api/records/history';
+import { ConferenceType } from '../../api/records/meeting';
 import type { MemberDataModel } from '../../api/records/member';
 import { convertToShortTime, formatToNormal2, timeZoneText } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
@@ -11,7 +12,10 @@ import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './HistoryDetailPage.module.css';
 import { timeText } from './pastMeetings';
 
-const TYPES: { [conf_type: number]: string } = { 2: '音频会议', 4: '网络研讨会' };
+const TYPES: { [conf_type: number]: string } = {
+  [ConferenceType.audio]: '音频会议',
+  [ConferenceType.webinar]: '网络研讨会',
+};
 
 const durationOf = ({ start_time, end_time }: MeetHistoryModel) =>
   start_time && end_time && end_time >= start_time ? convertToShortTime(end_time - start_time) : '未知';

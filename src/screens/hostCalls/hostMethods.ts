@@ -1,3 +1,4 @@
+import type { HttpErrorModel } from '../../api/failures';
 import {
   changeHost,
   groupDeleteUserInMeeting,
@@ -7,6 +8,7 @@ import {
 import type { Outcome } from '../../api/operation';
 import { isObject, type JsonObject, text } from '../../api/records/record';
 import { SignInData } from '../../api/records/rollCall';
+import { isResult, ResultCode } from '../../api/resultCodes';
 import { queryUserSignIn, stopSignIn } from '../../api/rollCall';
 import {
   liveMemberHandAllDown,
@@ -49,16 +51,14 @@ const member = ({ meetingid, memid }: JsonObject) => ({
   memid: text.read(memid),
 });
 
-/** Answers the code of a failed query. */
-async function reportSignIn(id: string): Promise<string | undefined> {
+/** Answers why the query failed. */
+async function reportSignIn(id: string): Promise<HttpErrorModel | undefined> {
   const found = await queryUserSignIn({ id, userid: userDefault.userid.value });
-  if (!found.ok) return found.error.result;
+  if (!found.ok) return found.error;
   const { extends: _, ...task } = SignInData.write(found.value.data ?? {});
   application.tell('updateSignin', task);
   return undefined;
 }
-
-const NO_SUCH_MEETING = '335302';
 
 async function confirmEntry({ confStarted, signinid }: JsonObject) {
   if (!isObject(confStarted)) return;
@@ -73,8 +73,9 @@ async function confirmEntry({ confStarted, signinid }: JsonObject) {
   const gid = hostMeeting.cachedGroupId;
   if (gid && typeof confid === 'string' && typeof zoomuid === 'string')
     meetingMemberJoinGroup({ confid, gid, uid: [zoomuid], isLive: false });
-  if (signinid && typeof signinid === 'string' && (await reportSignIn(signinid)) === NO_SUCH_MEETING)
-    application.tell('leaveErrorMeeting', '');
+  if (!signinid || typeof signinid !== 'string') return;
+  const refused = await reportSignIn(signinid);
+  if (refused && isResult(refused, ResultCode.noMeetingToSignIn)) application.tell('leaveErrorMeeting', '');
 }
 
 async function stopRollCall(task: { confid: string; signinid: string }) {

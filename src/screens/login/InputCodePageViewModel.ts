@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { getVerificationCode } from '../../api/account';
 import type { Outcome } from '../../api/operation';
+import { isResult, ResultCode } from '../../api/resultCodes';
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
@@ -14,7 +15,6 @@ import { codeRoads } from './codeRoads';
 
 /** Seconds until another code may be asked for. */
 const PAUSE = 60;
-const WRONG_CODE = '702502';
 
 export class InputCodePageViewModel {
   readonly tel;
@@ -66,9 +66,9 @@ export class InputCodePageViewModel {
       this.#asked = undefined;
     });
     if (reply.ok) return goOn(proof, this.page);
-    const { result } = reply.error;
-    if (refusals?.[result]) refusals[result]();
-    else if (result === WRONG_CODE) this.#refused.value = proof.code;
+    const special = refusals?.[reply.error.result];
+    if (special) special();
+    else if (isResult(reply.error, ResultCode.wrongCode)) this.#refused.value = proof.code;
     else showFailure(reply.error);
   };
 

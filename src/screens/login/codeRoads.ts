@@ -7,6 +7,7 @@ import {
   verificationCodeLogin,
 } from '../../api/account';
 import type { Outcome } from '../../api/operation';
+import { ResultCode } from '../../api/resultCodes';
 import { navigation, type Page } from '../../core/navigation';
 import { failed } from '../../core/result';
 import { session } from '../../core/session';
@@ -113,7 +114,7 @@ export const codeRoads: Record<CodeLoginType, Road> = {
     mainBtnTitle: '下一步',
     ask: registeredAction,
     goOn: setPassword('Registered'),
-    refusals: { 702562: offerSignIn },
+    refusals: { [ResultCode.phoneIsTaken]: offerSignIn },
   },
   MessageCodeResetPwd: {
     title: '重置密码',

@@ -1,5 +1,4 @@
 import { useState } from 'preact/hooks';
-import { SharePrivilege } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import type { ShareAction } from '../../../host/protocol';
 import type { Meeting } from '../../../meeting/Meeting';
@@ -19,7 +18,7 @@ function ShareSheet({ page, meeting }: Props) {
   const isHost = Boolean(meeting?.selfMember.isHost);
   const priviledge = meeting?.settings.value.share_priviledge_type;
   const choose = (action: ShareAction) => {
-    if (action === 'startShare' && priviledge === SharePrivilege.onlyHost && !isHost) {
+    if (action === 'startShare' && meeting?.share.authority === 'refuse') {
       void showNotice('当前会议无法共享', 'fail');
     } else page.close(action);
   };

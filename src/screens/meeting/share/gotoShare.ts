@@ -1,4 +1,3 @@
-import { SharePrivilege } from '../../../api/records/meeting';
 import { showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
 import { choose, openPanel } from '../openPanel';
@@ -18,8 +17,7 @@ export async function gotoShare(room: InRoomController) {
 }
 
 function mayShare({ meeting }: InRoomController): boolean {
-  const { share_priviledge_type } = meeting.settings.value;
-  const may = share_priviledge_type !== SharePrivilege.onlyHost || meeting.selfMember.isHost;
+  const may = meeting.share.authority !== 'refuse';
   if (!may) void showNotice('当前会议无法共享', 'fail');
   return may;
 }
