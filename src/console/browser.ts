@@ -38,8 +38,12 @@ function followOtherWindows() {
 // A sample user is signed in by the address of each window.
 if (!address.has('as')) window.addEventListener('storage', followOtherWindows);
 
-/** Takes back the screen that it gave to a page. */
-hostChannel('application', { back: () => navigation.pages.value.slice(-1)[0]?.close() });
+hostChannel('application', {
+  /** Takes back the screen that it gave to a page. */
+  back: () => navigation.pages.value.slice(-1)[0]?.close(),
+  /** From `?level=27` on its toolbar is played as well. */
+  gotoShare: () => {},
+});
 
 const host = {
   /** Calls the application as the host does. */

@@ -27,7 +27,7 @@ export function keep<T>(list: T[], entry: T) {
 }
 
 /** What a method of a channel is given, one value or none, and what it answers. */
-type Given<Method> = Method extends (...given: infer Values) => unknown ? Values : never;
+export type Given<Method> = Method extends (...given: infer Values) => unknown ? Values : never;
 type Answered<Method> = Method extends (...given: never) => infer Value ? Value : never;
 
 type Substitutes<Methods> = {

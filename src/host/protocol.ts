@@ -27,7 +27,8 @@ export interface HostChannels {
     changeMeetingLayout(layout: HostLayout): void;
     /**
      * A board stands on which people draw: one that the person shares, with its background ("0" white, "1" black,
-     * "2" green), or one over another's share. From API level 27 on the host lays its own toolbar over it.
+     * "2" green), or one over another's share. From API level 27 on the host lays its own toolbar over it; one that
+     * has none refuses, and the application shows its own.
      */
     gotoShare(board: { isPresbyter: boolean; bgColor?: string }): void;
     endShare(): void;
@@ -144,8 +145,11 @@ export interface HostEvents {
   link: string;
 }
 
-/** The room's notices: the host shows them while a whiteboard covers the room. */
-interface RoomCards {
+/**
+ * The room's notices: the host shows them while a whiteboard covers the room. Once it has refused one, the application
+ * shows them all.
+ */
+export interface RoomCards {
   showWait(card: { top: string; bottom: string }): void;
   showChat(card: { sendName: string; receiveName: string; content: string }): void;
   showHand(card: { isNormalMember: boolean; handCount: string }): void;

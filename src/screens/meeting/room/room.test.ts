@@ -4,17 +4,17 @@ import type { MemberDataModel } from '../../../api/records/member';
 import { navigation } from '../../../core/navigation';
 import { TestTime } from '../../../core/TestTime';
 import { userDefault } from '../../../core/UserDefault';
-import { askedOfHost } from '../../../host/channels';
+import { application } from '../../../host/channels';
+import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
-import { handOverCards, hostKnowsBoard } from './cards/cardHandOver';
+import { handOverCards, hostKnowsBoard, withoutHost } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
 
 let time: TestTime;
 beforeEach(() => {
   time = new TestTime();
   userDefault.open(memoryStore());
-  askedOfHost.length = 0;
 });
 
 function aRoom(self: MemberDataModel = {}, people = 0) {
@@ -207,42 +207,46 @@ test('a button shows that it waits until all that was asked of it is answered', 
   expect(waiting).toEqual([2, 1, 0]);
 });
 
-test('while the whiteboard covers the room the host shows the cards', async () => {
+test('while the whiteboard covers the room the host shows the cards, until it refuses one', async () => {
   const { meeting, room } = aRoom({ role: 1 });
+  const host = vi.spyOn(application, 'call').mockResolvedValue(undefined);
   handOverCards(room);
   const message = { msg_to_type: 1, sender: 'm1', sender_name: '李四', content: { msg: '好' } };
-  const told = () => askedOfHost.splice(0).filter(({ method }) => /^(show|hide)/.test(method));
+  const told = () => host.mock.calls.splice(0);
   meeting.chat.receive([message]);
   expect(told()).toEqual([]);
 
   const whiteboard = navigation.show('/ShareWhiteboardPage', () => null);
   expect(told()).toEqual([]);
   hostKnowsBoard.value = true;
-  expect(told().map(({ method }) => method)).toEqual([
-    'hideWait',
-    'showChat',
-    'hideHand',
-    'hideGroupStart',
-    'hideGroupEnd',
-    'hideGroupMove',
-    'hideGroupInvite',
-    'hideGroupBroadCast',
+  expect(told()).toEqual([
+    ['hideWait'],
+    ['showChat', { sendName: '李四', receiveName: '所有人', content: '好' }],
+    ['hideHand'],
+    ['hideGroupStart'],
+    ['hideGroupEnd'],
+    ['hideGroupMove'],
+    ['hideGroupInvite'],
+    ['hideGroupBroadCast'],
   ]);
   await time.advance(5000);
   meeting.groups.invited(GROUPS[0]!);
   meeting.groups.invited(GROUPS[1]!);
   meeting.events.emit('MeetingGroupInviteHost');
-  expect(told()).toMatchObject([
-    { method: 'hideChat' },
-    { method: 'showGroupInvite', arguments: '邀请来自2个讨论组' },
-  ]);
+  expect(told()).toEqual([['hideChat'], ['showGroupInvite', '邀请来自2个讨论组']]);
   await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
-  expect(told()).toMatchObject([{ method: 'hideGroupInvite' }]);
+  expect(told()).toEqual([['hideGroupInvite']]);
   meeting.members.update([{ memid: 'self', role: 3 }]);
   meeting.events.emit('ReceiveBroadcast', message);
   told();
   await methodChannelManager.platformCallHandler('closeGroupBroadcast', undefined);
   expect([room.cards.broadcast.value, told()]).toEqual([undefined, []]);
+
+  host.mockRejectedValue(new PlatformError('unknown', ''));
+  expect(withoutHost.value).toBeUndefined();
+  meeting.chat.receive([message]);
+  await expect.poll(() => withoutHost.value).toBe(room);
+  expect(told()).toEqual(expect.arrayContaining([['hideChat']]));
   whiteboard.close();
   hostKnowsBoard.value = false;
 });

@@ -73,6 +73,14 @@ test('a page follows what is chosen here and on the toolbar of the host, and not
   expect(hostKnowsBoard.value).toBe(false);
 });
 
+test('a host without a toolbar of its own leaves people that of the application', async () => {
+  const { board } = aBoard();
+  board.showsToolbar.value = false;
+  handToHost(board);
+  await expect.poll(() => board.showsToolbar.value).toBe(true);
+  board.opened.close();
+});
+
 test('viewers draw while they may; what was refused is not shown as allowed, and each new share asks anew', async () => {
   const { meeting, board, asked, called } = aBoard();
   const change = (values: object) => meeting.members.update([{ memid: 'me', ...values }]);

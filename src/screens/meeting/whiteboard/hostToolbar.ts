@@ -18,7 +18,9 @@ const QUESTION = {
 export function handToHost(board: Artboard) {
   const { life } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
-  application.tell('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined });
+  application.call('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined }).catch(() => {
+    board.showsToolbar.value = true;
+  });
   atEnd(life, () => application.tell('endShare'));
   if (own) {
     hostKnowsBoard.value = true;

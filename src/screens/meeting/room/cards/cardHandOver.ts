@@ -1,34 +1,48 @@
 import { computed, effect, signal } from '@preact/signals';
-import type { MeetGroupInfo } from '../../../../api/records/meeting';
 import { atEnd } from '../../../../core/lifetime';
 import { navigation } from '../../../../core/navigation';
-import { application } from '../../../../host/channels';
+import { application, type Given } from '../../../../host/channels';
 import { methodChannelManager } from '../../../../host/MethodChannelManager';
+import type { HostChannels, RoomCards } from '../../../../host/protocol';
 import { gotoCardChat } from '../../chat/gotoChat';
 import { hostJoinGroup } from '../../groups/gotoGroups';
 import { agreeAllWaitingRoom, gotoHand, gotoWaitingRoom } from '../../members/gotoMembers';
 import type { InRoomController } from '../InRoomController';
 
-/** Nothing while a card is hidden; `true` when it says the same to everybody. */
-const cardsOf = ({ cards }: InRoomController): Record<string, () => unknown> => ({
-  Wait: () => cards.waiting.value && { top: cards.waiting.value.name, bottom: cards.waiting.value.text },
-  Chat: () => {
-    const chat = cards.chat.value;
-    return chat && { sendName: chat.sender, receiveName: chat.receiver, content: chat.text };
+type CardName = keyof RoomCards extends infer Method
+  ? Method extends `show${infer Name}`
+    ? Name
+    : never
+  : never;
+/** What the host is given to show a card, and nothing while there is none. */
+type Card<Name extends CardName> = Given<HostChannels['application'][`show${Name}`]> | undefined;
+
+const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<Name> } => ({
+  Wait() {
+    const waiting = cards.waiting.value;
+    return waiting && [{ top: waiting.name, bottom: waiting.text }];
   },
-  Hand: () =>
-    cards.hands.value !== undefined && {
-      isNormalMember: !cards.isLeading.value,
-      handCount: String(cards.hands.value),
-    },
-  GroupStart: () => cards.groupStart.value !== undefined,
-  GroupEnd: () => cards.toMain.left.value !== undefined,
-  GroupMove: () => cards.groupMove.value,
-  GroupInvite: () => cards.groupInvite.value,
-  GroupBroadCast: () => cards.broadcast.value,
+  Chat() {
+    const chat = cards.chat.value;
+    return chat && [{ sendName: chat.sender, receiveName: chat.receiver, content: chat.text }];
+  },
+  Hand() {
+    const count = cards.hands.value;
+    return count === undefined
+      ? undefined
+      : [{ isNormalMember: !cards.isLeading.value, handCount: String(count) }];
+  },
+  GroupStart: () => (cards.groupStart.value ? [] : undefined),
+  GroupEnd: () => (cards.toMain.left.value === undefined ? undefined : []),
+  GroupMove() {
+    const group = cards.groupMove.value;
+    return group && [{ name: group.name ?? '', uuid: group.uuid ?? '' }];
+  },
+  GroupInvite: () => (cards.groupInvite.value ? [cards.groupInvite.value] : undefined),
+  GroupBroadCast: () => (cards.broadcast.value ? [cards.broadcast.value] : undefined),
 });
 
-/** The room whose cards the whiteboard shows itself, because there is no host application. */
+/** The room whose cards the whiteboard shows itself, because the host application has refused to. */
 export const withoutHost = signal<InRoomController | undefined>(undefined);
 
 /** The host application has learnt of the whiteboard over which it is to show the cards. */
@@ -40,7 +54,7 @@ export const hostKnowsBoard = signal(false);
  */
 export function handOverCards(room: InRoomController) {
   const { cards, press, life } = room;
-  withoutHost.value = application.answers('showWait') ? undefined : room;
+  withoutHost.value = undefined;
   const isCovered = computed(
     () => hostKnowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
   );
@@ -51,18 +65,24 @@ export function handOverCards(room: InRoomController) {
     hide();
     isKnown = false;
   };
+  const takeBack = () => {
+    withoutHost.value = room;
+  };
 
-  for (const [name, state] of Object.entries(cardsOf(room))) {
+  function handOver<Name extends CardName>(name: Name, state: () => Card<Name>) {
     const card = computed(state);
+    const hide: `hide${CardName}` = `hide${name}`;
     const stop = effect(() => {
       if (!isCovered.value) return;
-      const shown = card.value;
+      const shown = withoutHost.value ? undefined : card.value;
       if (isKnown) return;
-      const [method, args] = shown ? [`show${name}`, shown === true ? undefined : shown] : [`hide${name}`];
-      application.tell(method as 'showWait', args as never);
+      if (shown) application.call(`show${name}`, ...shown).catch(takeBack);
+      else application.tell(hide);
     });
     atEnd(life, stop);
   }
+  const states = cardsOf(room);
+  for (const name of Object.keys(states) as CardName[]) handOver(name, states[name]);
 
   methodChannelManager.handle(
     {
@@ -72,8 +92,8 @@ export function handOverCards(room: InRoomController) {
       gotoChat: press(() => gotoCardChat(room)),
       joinGroup: (joins: boolean) => (joins ? cards.gotoGroup() : hideKnown(() => cards.postponeGroup())),
       gotoMainMeeting: () => cards.gotoMainMeeting(),
-      gotoMoveGroup: ({ name, uuid }: MeetGroupInfo) =>
-        cards.groupMove.value && cards.gotoGroup({ name, uuid }),
+      gotoMoveGroup: (group) =>
+        cards.groupMove.value && cards.gotoGroup({ ...cards.groupMove.value, ...group }),
       hostJoinGroup: () => hostJoinGroup(room),
       hostNeglectGroup: () => cards.hideInvite(),
       closeGroupBroadcast: () => hideKnown(() => cards.hideBroadcast()),
