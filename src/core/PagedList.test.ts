@@ -46,6 +46,15 @@ test('a page that failed is asked for again, and one without rows is the last', 
   expect([shown(), list.failure.value, list.hasMore.value]).toEqual(['a b c', undefined, false]);
 });
 
+test('a service that answers its last page again for every one beyond is not asked without end', async () => {
+  const { list, reply, shown } = begin();
+  list.reload();
+  await reply(0, rows('a', 'b'));
+  list.nextPage();
+  await reply(1, rows('a', 'b'));
+  expect([shown(), list.hasMore.value]).toEqual(['a b', false]);
+});
+
 test('the service may tell how many pages there are', async () => {
   const { list, reply } = begin();
   list.reload();

@@ -11,7 +11,7 @@ interface Source<Row, Reply> {
   /** Asks for one page; they count from 1. */
   load: (page: number) => Promise<Result<Reply, Failure>>;
   rowsOf: (reply: Reply) => readonly Row[] | undefined;
-  /** How many pages there are, if the service tells; else the first one without rows is the last. */
+  /** How many pages there are, if the service tells; else the first one that brings nothing new is the last. */
   pagesOf?: (reply: Reply) => number | undefined;
   /** Says whether two rows are the same thing: pages overlap when something was added meanwhile. */
   keyOf: (row: Row) => unknown;
@@ -41,7 +41,7 @@ export class PagedList<Row, Reply = unknown> {
 
   /** Another question, such as a new search text: the old rows go at once. */
   readonly restart = () => {
-    this.#take(0, [], true);
+    this.#take(0, [], 1);
     return this.reload();
   };
 
@@ -57,19 +57,19 @@ export class PagedList<Row, Reply = unknown> {
         this.failure.value = reply.error;
         return;
       }
-      const rows = this.source.rowsOf(reply.value) ?? [];
-      this.#take(page, rows, page < (this.source.pagesOf?.(reply.value) ?? (rows.length ? Infinity : 0)));
+      this.#take(page, this.source.rowsOf(reply.value) ?? [], this.source.pagesOf?.(reply.value));
     });
     return reply.ok;
   }
 
-  #take(page: number, rows: readonly Row[], hasMore: boolean) {
-    const all = page > 1 ? [...this.rows.value, ...rows] : rows;
+  #take(page: number, rows: readonly Row[], pages?: number) {
+    const before = page > 1 ? this.rows.value : [];
+    // one that comes again stays in its place, as it is now
+    const byKey = new Map([...before, ...rows].map((row) => [this.source.keyOf(row) ?? row, row]));
     batch(() => {
-      // one that comes again stays in its place, as it is now
-      this.rows.value = [...new Map(all.map((row) => [this.source.keyOf(row) ?? row, row])).values()];
+      this.rows.value = [...byKey.values()];
       this.page.value = page;
-      this.hasMore.value = hasMore;
+      this.hasMore.value = pages === undefined ? byKey.size > before.length : page < pages;
     });
   }
 }

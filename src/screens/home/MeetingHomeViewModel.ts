@@ -27,6 +27,7 @@ export class MeetingHomeViewModel {
   readonly orders = new PagedList({
     load: httpGetOrderMeetList,
     rowsOf: ({ data }) => data?.flatMap(({ list = [] }) => list),
+    pagesOf: ({ page }) => page?.page_count,
     keyOf: ({ reserve_id, uuid }) => reserve_id || uuid,
   });
   readonly orderDateList = computed(() => byDay(this.orders.rows.value.filter(isPlanned)));
