@@ -39,6 +39,13 @@ export function headerTitle(series: OrderModel): string {
   return `${ruleText(series)}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${series.cycle_count ?? 0}场`;
 }
 
+/** A series as its next meeting tells it now; that may come without the rule, as a single meeting does. */
+export function seriesNow(opened: OrderModel, next: OrderModel = {}): OrderModel {
+  const { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count } = opened;
+  const rule = { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count };
+  return { ...opened, ...next, ...(!next.cycle_type && rule) };
+}
+
 /** Home, from wherever a series was shown that has no meetings any more. */
 const leave = () => navigation.popUntil('/bottomTabbar');
 
@@ -50,8 +57,7 @@ export class CycleMeetListViewModel {
     keyOf: ({ reserve_id }) => reserve_id,
   });
   readonly months = computed(() => byMonth(this.meetings.rows.value.filter(isPlanned)));
-  /** As its next meeting tells it now. */
-  readonly series = computed((): OrderModel => ({ ...this.page.args, ...this.meetings.rows.value[0] }));
+  readonly series = computed(() => seriesNow(this.page.args, this.meetings.rows.value[0]));
 
   constructor(private readonly page: Page<'/CycleMeetList'>) {
     const isOver = computed(() => this.meetings.page.value > 0 && !this.meetings.rows.value.length);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { byMonth, headerTitle } from './CycleMeetListViewModel';
+import { byMonth, headerTitle, seriesNow } from './CycleMeetListViewModel';
 import { durationName } from './times';
 
 test('a duration is told in hours from 61 minutes on', () => {
@@ -16,6 +16,24 @@ test('a series stands in the order of the service, by month', () => {
     ['1月', '2026年', 1],
     ['1月', '2027年', 1],
   ]);
+});
+
+test('a series keeps its rule, unless its next meeting brings another', () => {
+  const opened = {
+    theme: '例会',
+    cycle_id: 'C',
+    cycle_type: 3,
+    cycle_end: '2026-06-26 09:00:00',
+    cycle_count: 8,
+  };
+  const single = { theme: '周会', cycle_id: '', cycle_type: 0, cycle_count: 0 };
+  expect(seriesNow(opened)).toEqual(opened);
+  expect(seriesNow(opened, single)).toEqual({ ...opened, theme: '周会' });
+  expect(seriesNow(opened, { cycle_type: 1, cycle_count: 5 })).toEqual({
+    ...opened,
+    cycle_type: 1,
+    cycle_count: 5,
+  });
 });
 
 test('a series is described', () => {
