@@ -127,7 +127,7 @@ export const httpGetMeetingLoseMessage = rawOperation(
   (body) =>
     understand(body, ({ data }) =>
       readableOf(object)
-        .read(data ?? [])
+        .read(Array.isArray(data) ? data : [])
         .flatMap(({ content }) => content ?? []),
     ),
 );

@@ -1,7 +1,6 @@
 import type { Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { GroupState, JoinType } from '../api/records/meeting';
-import type { MemberDataModel } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
@@ -9,6 +8,7 @@ import type { RoomClientRepository } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
+import { answer, data, people, SELF } from './service.testing';
 import { aMeeting, emptyRoom } from './testing';
 
 let meeting: Meeting;
@@ -25,20 +25,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const data = (...rows: object[]) => ({ result: 0, data: rows });
-const people = (...memlist: MemberDataModel[]) => data({ mem_seq: 1, memlist });
 const GONE = { result: 303001, msg: '会议不存在' };
 const NOT_HERE = { result: 303403, msg: '您不在该会议中' };
-const SELF = { memid: 'self', mem_type: 1 };
-
-/** What the service answers from now on, by the end of the path; to anything else nobody answers. */
-function answer(answers: Record<string, object>) {
-  vi.stubGlobal('fetch', async (address: string) => {
-    const path = new URL(address).pathname;
-    const found = Object.keys(answers).find((end) => path.endsWith(end));
-    return { status: found ? 200 : 503, text: async () => JSON.stringify(found && answers[found]) };
-  });
-}
 
 /** Somebody who is in the meeting with an open microphone, or waits to be let in. `told` is what the service says of them. */
 async function somebodyAt(name: 'inMeeting' | 'waitingRoom', from?: Meeting, told: object = people(SELF)) {
@@ -306,7 +294,8 @@ const missed = data({ content: { event: 'user.left', mem_seq: 2 } });
 test.each([
   ['inMeeting', 'nothing was missed', { '/msg': data() }, 0],
   ['inMeeting', 'a message was missed', { '/msg': missed }, 1],
-  ['inMeeting', 'the person was removed', { '/msg': NOT_HERE }, 1],
+  ['inMeeting', 'the person was removed', { '/msg': NOT_HERE, '/participants': NOT_HERE }, 1],
+  ['inMeeting', 'the service refuses alone', { '/msg': NOT_HERE, '/participants': people(SELF) }, 0],
   ['inMeeting', 'there is no network', {}, 0],
   ['waitingRoom', 'the person still waits', { '/participants': people({ ...SELF, mem_type: 3 }) }, 0],
   ['waitingRoom', 'the person was let in', { '/participants': people(SELF) }, 1],

@@ -24,7 +24,7 @@ import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
 import type { Moments } from './moments';
-import { placeAtTheDoor } from './notHere';
+import { placeOf } from './notHere';
 import { OwnDevices } from './OwnDevices';
 import { operationsOf } from './operations';
 import { patiently } from './patiently';
@@ -34,7 +34,7 @@ import { announce, webSocketManager } from './push/WebSocketManager';
 import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { reload, reloadAll } from './reload';
+import { loadEarly, reload } from './reload';
 import { Share } from './Share';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
@@ -105,6 +105,8 @@ export class Meeting {
   );
   /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
   #timeoutWarning?: 'given' | 'seen';
+  /** Details and members are known, the person among them. */
+  isKnown = false;
   /** The person has left this room, and is not yet in the next. */
   isMovingOn = false;
   readonly #openedAt = clock.elapsed();
@@ -151,7 +153,7 @@ export class Meeting {
     watchSilence(this);
     announce(this.reply, 'join');
     if (this.isAtTheDoor) {
-      void placeAtTheDoor(this);
+      void placeOf(this);
       return this.#arrive('waitingRoom');
     }
     this.#stage.value = this.entry.connecting;
@@ -176,7 +178,7 @@ export class Meeting {
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
     const isComing = this.#stage.value.name === 'connecting';
-    if (await (isComing ? reloadAll(this) : catchUp(this))) announce(this.reply, 'join');
+    if (await (isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
   }
 
   /** The SFU has closed the media room, for everybody or for this person alone. */

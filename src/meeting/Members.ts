@@ -34,6 +34,8 @@ function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Membe
 export class Members {
   /** The person at this device; here from the start, also before the others are known. */
   readonly selfMember: Member;
+  /** The service has named them in this meeting: once it does so no more, they are gone. */
+  isSelfNamed = false;
 
   /** In the order in which they came, or to which the person dragged them. */
   readonly #seats = signal<readonly Member[]>([]);
@@ -202,6 +204,7 @@ export class Members {
       const known = recognised.get(memid) ?? this.getMemberModel(memid);
       known?.set(record);
       const member = known ?? new Member(record);
+      if (member.isSelf) this.isSelfNamed = true;
       recognised.set(memid, member);
       told.add(member);
     }

@@ -4,8 +4,6 @@ import { Member } from './Member';
 
 /** Who waits to be let in, in order of arrival. */
 export class WaitingRoom {
-  /** The service has told the person at this device where they are. */
-  isTold = false;
   readonly #members = signal<readonly Member[]>([]);
   readonly waitingMembers = computed(() => this.#members.value);
 

@@ -1,6 +1,6 @@
 import { JoinType } from '../api/records/meeting';
 import type { Meeting } from './Meeting';
-import { notHere, placeAtTheDoor } from './notHere';
+import { notHere, placeOf } from './notHere';
 import { reload, reloadAll } from './reload';
 
 /**
@@ -11,14 +11,14 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
   const { stage, members, selfMember, events } = meeting;
   if (stage.value.name === 'waitingRoom') return catchUpAtTheDoor(meeting);
   if (stage.value.name !== 'inMeeting' || !(await reloadAll(meeting))) return false;
-  if (members.getMemberModel(selfMember.memid)) events.emit('MeetingGroupOrGroupMemberChange');
-  else await notHere(meeting);
+  if (members.isSelfNamed && !members.getMemberModel(selfMember.memid)) await notHere(meeting);
+  else events.emit('MeetingGroupOrGroupMemberChange');
   return !meeting.signal.aborted;
 }
 
 async function catchUpAtTheDoor(meeting: Meeting): Promise<boolean> {
   await reload(meeting, 'seq');
-  const place = await placeAtTheDoor(meeting);
+  const place = await placeOf(meeting);
   if (meeting.signal.aborted) return false;
   if (place === 'inside') meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
   if (place === 'gone') meeting.lost();

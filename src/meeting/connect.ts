@@ -7,7 +7,7 @@ import { atEnd, ifWanted } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
-import { reloadAll } from './reload';
+import { loadEarly, reloadAll } from './reload';
 
 /** Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. */
 export async function connect(meeting: Meeting) {
@@ -18,7 +18,7 @@ export async function connect(meeting: Meeting) {
 
   // The screen goes on before the requests.
   const coming = clock.sleep(0, signal);
-  meeting.inbox.run(async () => (await coming) && reloadAll(meeting));
+  meeting.inbox.run(async () => (await coming) && loadEarly(meeting));
   if (!(await coming)) return;
   const { uuid, accid, conf_type, capacity } = conf;
   const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
@@ -47,7 +47,9 @@ export async function connect(meeting: Meeting) {
   );
   if (signal.aborted) return;
   follow(meeting);
-  meeting.inbox.run(() => meeting.connected());
+  meeting.inbox.run(async () => {
+    if (meeting.isKnown || (await reloadAll(meeting))) await meeting.connected();
+  });
 }
 
 /** Takes over what the media room tells, until the meeting is left. */

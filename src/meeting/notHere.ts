@@ -23,22 +23,22 @@ export async function notHere(meeting: Meeting, error?: HttpErrorModel, what = '
 /** If the service has the person in the waiting room, which is that of the main meeting. */
 async function goToTheDoor(meeting: Meeting) {
   const { mainUuid } = meeting.groups;
-  const [main, place] = await Promise.all([httpGetMeetingInfo(mainUuid), placeAtTheDoor(meeting, mainUuid)]);
+  const [main, place] = await Promise.all([httpGetMeetingInfo(mainUuid), placeOf(meeting, mainUuid)]);
   if (!main.ok || place !== 'waiting' || meeting.signal.aborted) return;
   meeting.hostRequireJoinWaitingRoom({ ...meeting.replyAt(JoinType.waitingRoom), conf: main.value });
 }
 
 /**
- * Where the service has somebody who waits to be let in. It may tell who is where to those inside alone: nobody is taken
- * for gone whom it has never told that they wait.
+ * Where the service has the person at this device. It may tell who is where to those inside alone: nobody is taken for
+ * gone whom it has never named.
  */
-export async function placeAtTheDoor(meeting: Meeting, uuid = meeting.uuid) {
-  const { selfMember, waitingRoom } = meeting;
+export async function placeOf(meeting: Meeting, uuid = meeting.uuid) {
+  const { selfMember, members } = meeting;
   const list = await httpGetAllMemberData(uuid);
   if (!list.ok && isPassing(list.error)) return undefined;
   if (!list.ok && isResult(list.error, ResultCode.noSuchMeeting)) return 'over';
   const own = list.ok && list.value.memlist?.find(({ memid }) => memid === selfMember.memid);
-  if (own) waitingRoom.isTold = true;
+  if (own) members.isSelfNamed = true;
   if (own) return own.mem_type === MemType.waiting ? 'waiting' : 'inside';
-  return waitingRoom.isTold ? 'gone' : undefined;
+  return members.isSelfNamed ? 'gone' : undefined;
 }

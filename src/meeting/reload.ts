@@ -17,13 +17,22 @@ export const reload = (meeting: Meeting, row: Row) =>
   row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
 
 /** The same for both, at once. */
-export async function reloadAll(meeting: Meeting): Promise<boolean> {
-  const isHere = await Promise.all([loadInfo(meeting), loadMembers(meeting)]);
+export async function reloadAll(meeting: Meeting, refused = notHere): Promise<boolean> {
+  const isHere = await Promise.all([loadInfo(meeting, refused), loadMembers(meeting, refused)]);
   return isHere.every(Boolean);
 }
 
-async function loadInfo(meeting: Meeting): Promise<boolean> {
-  const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
+/**
+ * Both on the way into the media room, to save time. The service may know the meeting and its members only once that is
+ * open: a refusal means nothing yet.
+ */
+export async function loadEarly(meeting: Meeting): Promise<boolean> {
+  meeting.isKnown = (await reloadAll(meeting, async () => {})) && meeting.members.isSelfNamed;
+  return meeting.isKnown;
+}
+
+async function loadInfo(meeting: Meeting, refused = notHere): Promise<boolean> {
+  const info = await load(meeting, refused, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
   if (!info) return false;
   /** Who was muted with all others may have been allowed to speak since. */
   const wasMuted = meeting.settings.value.is_mute_all === 1;
@@ -37,8 +46,8 @@ async function loadInfo(meeting: Meeting): Promise<boolean> {
   return !meeting.signal.aborted;
 }
 
-async function loadMembers(meeting: Meeting): Promise<boolean> {
-  const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
+async function loadMembers(meeting: Meeting, refused = notHere): Promise<boolean> {
+  const list = await load(meeting, refused, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
   if (!list) return false;
   const { memlist = [], mem_seq = 0 } = list;
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
@@ -53,6 +62,7 @@ async function loadMembers(meeting: Meeting): Promise<boolean> {
 
 async function load<T>(
   meeting: Meeting,
+  refused: typeof notHere,
   failure: string,
   ask: () => Promise<Outcome<T>>,
 ): Promise<T | undefined> {
@@ -63,6 +73,6 @@ async function load<T>(
   const hasMovedOn = meeting.stage.value.name !== name;
   if (!reply || hasMovedOn) return undefined;
   if (reply.ok) return reply.value;
-  await notHere(meeting, reply.error, failure);
+  await refused(meeting, reply.error, failure);
   return undefined;
 }

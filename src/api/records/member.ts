@@ -53,7 +53,7 @@ export type MemberDataModel = TypeOf<typeof MemberDataModel>;
 
 /** Everyone in a meeting, with the number of the last push message that this list includes. */
 export const MemberList = record({
-  mem_seq: required(integer),
+  mem_seq: integer,
   memlist: required(readableOf(MemberDataModel)),
 });
 export type MemberList = TypeOf<typeof MemberList>;

@@ -68,11 +68,12 @@ export class Inbox {
     void this.#work();
   }
 
-  /** Whether the service has numbered messages that have not come; a refusal is news as well. */
-  async isBehind(): Promise<boolean> {
+  /** Whether the service has numbered messages that have not come, or refuses to tell. */
+  async missed(): Promise<'messages' | 'refused' | undefined> {
     const rows: Row[] = ['seq', 'mem_seq'];
     const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row])));
-    return replies.some((reply) => (reply.ok ? reply.value.length > 0 : !isPassing(reply.error)));
+    if (replies.some((reply) => reply.ok && reply.value.length)) return 'messages';
+    return replies.some((reply) => !reply.ok && !isPassing(reply.error)) ? 'refused' : undefined;
   }
 
   /** What is under way takes long. Until it is done, what has no number waits no more. */
@@ -138,8 +139,9 @@ export class Inbox {
   async #fetch(row: Row, message: MessageDataModel) {
     const last = this.last[row];
     const reply = await this.receiver.fetchLost(row, last);
-    if (!reply.ok) throw new Error(`lost messages after ${last}: ${reply.error.result}`);
-    const lost = readMessages(reply.value).filter((fetched) => (fetched[row] ?? 0) > last);
+    if (!reply.ok && isPassing(reply.error)) throw new Error(`no answer about messages after ${last}`);
+    // a refusal tells as much as an empty list
+    const lost = readMessages(reply.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
     log.warning(`fetched ${lost.length} messages after ${last}`);
     this.last[row] = (lost[0] ?? message)[row]! - 1;
     this.#queue.unshift(...lost, message);

@@ -114,7 +114,8 @@ const ofMembers: Record<string, Handler> = {
     // what was fetched late may tell next that they have stopped
     meeting.inbox.run(async () => meeting.share.giveWay(memidsOf(payload)));
   },
-  'user.share_stoped': changing(shareChange),
+  // whatever status comes along
+  'user.share_stoped': changing((record) => ({ ...shareChange(record), share_status: 0 })),
   'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_resumed': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_param_changed': nothing,

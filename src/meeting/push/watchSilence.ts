@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
 import type { Meeting } from '../Meeting';
-import { placeAtTheDoor } from '../notHere';
+import { placeOf } from '../notHere';
 import { webSocketManager } from './WebSocketManager';
 
 const SILENCE = 30_000;
@@ -25,7 +25,9 @@ export function watchSilence(meeting: Meeting) {
 async function hasMissed(meeting: Meeting): Promise<boolean> {
   const { name } = meeting.stage.value;
   if (webSocketManager.socketStatus.value !== 'connected' || name === 'connecting') return false;
-  if (name === 'inMeeting') return meeting.inbox.isBehind();
-  const place = await placeAtTheDoor(meeting);
-  return place !== undefined && place !== 'waiting';
+  const isInside = name === 'inMeeting';
+  const missed = isInside ? await meeting.inbox.missed() : 'refused';
+  if (missed !== 'refused') return missed === 'messages';
+  const place = await placeOf(meeting);
+  return place !== undefined && place !== (isInside ? 'inside' : 'waiting');
 }

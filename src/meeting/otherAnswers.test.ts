@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { JoinType } from '../api/records/meeting';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import type { Meeting } from './Meeting';
+import type { MessageDataModel } from './push/message';
+import { answer, data, people, SELF } from './service.testing';
+import { aMeeting, emptyRoom } from './testing';
+
+/*
+ * What the local service answers is one way to do it. Here the service answers in other ways, which have to do as well.
+ */
+
+let time: TestTime;
+beforeEach(() => {
+  AppConfig.api = 'http://localhost';
+  time = new TestTime();
+});
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+const REFUSED = { result: 1001, msg: '没有数据' };
+const DETAILS = data({ uuid: 'U', conf_type: 1 });
+const OTHER = { memid: 'B', mem_type: 1 };
+const names = ({ members }: Meeting) => members.memberList.value.map(({ memid }) => memid).join('');
+
+/** Somebody starts a meeting. The service answers `before` until the media room is open, and `after` from then on. */
+async function starts(before: Record<string, object>, after: Record<string, object>) {
+  const zone = { '/create-conference': data({ wss_url: 'W' }) };
+  const joinMeetingWithParams = async () => answer({ ...zone, ...after });
+  const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
+  const meeting = aMeeting(
+    { conf, join_param: { join_type: JoinType.create } },
+    { openRoom: () => Object.assign(emptyRoom(), { joinMeetingWithParams }) },
+  );
+  answer({ ...zone, ...before });
+  meeting.start();
+  await time.advance(1000);
+  return meeting;
+}
+
+const KNOWN = { '/participants': people(SELF), '/U': DETAILS };
+const inMeeting = { name: 'inMeeting' };
+
+test.each<[string, Record<string, object>, Record<string, object>, object, string]>([
+  ['nobody', { ...KNOWN, '/participants': people() }, KNOWN, inMeeting, 'self'],
+  ['no members', { ...KNOWN, '/participants': REFUSED }, KNOWN, inMeeting, 'self'],
+  ['no meeting', { '/U': { result: 303001 } }, KNOWN, inMeeting, 'self'],
+  [
+    'only others, and later too',
+    { ...KNOWN, '/participants': people(OTHER) },
+    { ...KNOWN, '/participants': people(OTHER) },
+    inMeeting,
+    'B',
+  ],
+  [
+    'no members, and later neither',
+    { ...KNOWN, '/participants': REFUSED },
+    { ...KNOWN, '/participants': REFUSED },
+    { why: 'failed', message: '连接会议失败,获取成员数据失败, 1001,没有数据' },
+    '',
+  ],
+])('before the media room is open the service knows %s', async (_, before, after, stage, there) => {
+  const meeting = await starts(before, after);
+  expect(meeting.stage.value).toMatchObject(stage);
+  expect(names(meeting)).toBe(there);
+  meeting.leaveMeeting();
+});
+
+const ofMembers = (mem_seq: number, event: string, record: object): MessageDataModel => ({
+  event,
+  mem_seq,
+  uuid: 'U',
+  payload: { memlist: [record] },
+});
+const joined = (mem_seq: number, memid: string) => ofMembers(mem_seq, 'user.joined', { memid, mem_type: 1 });
+
+type Case = [
+  what: string,
+  Record<string, object>,
+  MessageDataModel[],
+  (meeting: Meeting) => unknown,
+  unknown,
+];
+
+test.each<Case>([
+  [
+    'refuses to tell what was lost',
+    { ...KNOWN, '/msg': REFUSED },
+    [joined(5, 'B'), joined(6, 'C')],
+    names,
+    'selfBC',
+  ],
+  [
+    'leaves the number of the latest message out',
+    { ...KNOWN, '/participants': data({ mem_seq: null, memlist: [SELF] }) },
+    [joined(5, 'B')],
+    names,
+    'selfB',
+  ],
+  [
+    'ends a share with any status',
+    KNOWN,
+    [
+      ofMembers(2, 'user.share_started', { ...SELF, share_status: 1, share_type: 1 }),
+      ofMembers(3, 'user.share_stoped', { ...SELF, share_status: 1, share_type: 1 }),
+    ],
+    ({ members }) => members.sharingMembers.value.length,
+    0,
+  ],
+])('a service that %s', async (_, answers, messages, look, expected) => {
+  const meeting = await starts(answers, answers);
+  meeting.inbox.receive(messages);
+  await time.advance(1000);
+  expect(look(meeting)).toBe(expected);
+  meeting.leaveMeeting();
+});
