@@ -2,7 +2,7 @@ import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { routes } from './routes';
 import { type Service, startService } from './Service';
-import { Person } from './testing';
+import { dev, Person } from './testing';
 
 let service: Service;
 let host: Person;
@@ -33,6 +33,35 @@ it('refuses nonsense, whatever path it is sent to', async () => {
     }
   }
   expect(fallen).toEqual([]);
+});
+
+it('reads a late body before it answers, so that the connection holds for the next request', async () => {
+  const { port } = new URL(service.url);
+  for (const path of ['/cc/v1/conferences/join', '/nowhere', '/dev/ordered']) {
+    await dev(service, 'reply', { path: '/dev/ordered' });
+    const line = connect(Number(port), '127.0.0.1');
+    let answers = '';
+    line.on('data', (data) => (answers += data));
+    const head = `POST ${path} HTTP/1.1\r\nHost: localhost\r\nContent-Length: 2\r\n\r\n`;
+    await new Promise<void>((sent) => line.write(head, () => sent()));
+    for (let others = 0; others < 5; others++) await dev(service, 'contacts');
+    expect(answers).toBe('');
+    line.write(`{}${head}{}`);
+    await expect.poll(() => answers.match(/HTTP/g)?.length).toBe(2);
+    line.destroy();
+  }
+});
+
+it('gives what is for people and tests to no other web site', async () => {
+  const status = async (path: string, origin: string) =>
+    (await fetch(service.url + path, { headers: { origin } })).status;
+  for (const own of ['http://localhost:5173', 'http://127.0.0.1']) {
+    expect(await status('/dev/user?as=1', own)).toBe(200);
+  }
+  for (const other of ['https://example.com', 'http://localhost.example.com', 'null']) {
+    expect(await status('/dev/user?as=1', other)).toBe(403);
+    expect(await status('/cc/v1/conferences/x', other)).toBe(401); // a host's package has an origin of its own
+  }
 });
 
 it('refuses what is too long', async () => {

@@ -55,6 +55,19 @@ export interface OrderedReply {
   times: number;
 }
 
+/** An answer before the end of a body closes the connection, maybe under the next request. */
+const readWhole: MiddlewareHandler = async ({ req }, next) => {
+  if (req.method !== 'GET') await req.text();
+  return next();
+};
+
+/** What is for people and tests is nothing for the other web sites in their browser. */
+const answerThisMachine: MiddlewareHandler = async ({ req, json }, next) => {
+  const origin = req.header('origin') ?? 'http://localhost';
+  if (/^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin)) return next();
+  return json({ result: 403, msg: '只有本机的页面可以使用' }, 403);
+};
+
 const answerAsOrdered =
   (site: Site): MiddlewareHandler =>
   async ({ req, html, json }, next) => {
@@ -119,8 +132,10 @@ const tooLong = ({ json }: Context) => json({ result: 413, msg: '内容过长' }
 
 export function createRouter(site: Site, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
-  app.use(cors({ origin: (origin) => origin, credentials: true, maxAge: 600 }));
+  app.use(cors({ origin: '*', maxAge: 600 }));
   app.use(bodyLimit({ maxSize: 1_000_000, onError: tooLong }));
+  app.use(readWhole);
+  app.use('/dev/*', answerThisMachine);
   app.use(answerAsOrdered(site));
   for (const route of routes) app.on(route.method, route.path, answerWith(site, route));
   app.onError(refuse);
