@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { durationTransform } from '../src/core/dates';
 import { useApp } from './support/app';
 import { readSpreadsheet } from './support/spreadsheets';
 import { control, focused, keys, onPage, open, press, top } from './support/steps';
@@ -104,6 +105,9 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
     document.dispatchEvent(new Event('visibilitychange'));
   });
   await control(page, '播放').waitFor();
+  const rest = () =>
+    page.locator('video').evaluate((video: HTMLVideoElement) => video.duration - video.currentTime);
+  await page.getByText(durationTransform(await rest()), { exact: true }).waitFor();
 
   await page.evaluate(() => window.host?.call('pushTokenExpired'));
   await keys(page, 'Escape', 'Escape', 'Escape');

@@ -132,6 +132,27 @@ test('an invitation is found in the address, in a later link and on the clipboar
   await inRoom(page, '1000-0002');
   await leave(page);
 
+  // what was copied meanwhile stays, and so does what leads to an own meeting, which is not shown
+  const questions: Route[] = [];
+  await page.route('**/cc/v1/conferences/*', (route) => void questions.push(route));
+  await copy(`${app.url}/webmeeting/?uuid=${arg}`);
+  await returnToApp();
+  await expect.poll(() => questions.length).toBe(1);
+  const owner = await Person.signIn(app, 3);
+  const order = { start_time: toWire(new Date(Date.now() + 60_000)), duration: 3600 };
+  const [{ confid }] = (await owner.call('POST /cc/v1/reserve', order)).data;
+  const own = `${app.url}/webmeeting/?uuid=${btoa(confid)}`;
+  await copy(own);
+  await questions[0]!.continue();
+  await press(page, '取消');
+  for (const known of [1, 2]) {
+    await returnToApp();
+    await expect.poll(() => questions.length).toBe(known + 1);
+    await Promise.all([page.waitForResponse(`**/conferences/${confid}`), questions[known]!.continue()]);
+  }
+  expect(await copied()).toBe(own);
+  await page.unroute('**/cc/v1/conferences/*');
+
   for (const createuname of ['李四', '张三']) {
     const invitation = { createuname, confid: '10000001' };
     await page.evaluate((pushed) => window.host!.call('invitePush', pushed), invitation);

@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest';
-import { maskSecrets } from './errors';
+import { afterAll, expect, test, vi } from 'vitest';
+import { logger, logTo } from './log';
+
+const sink = vi.fn();
+logTo(sink);
+afterAll(() => logTo(() => {}));
 
 test.each([
   ['GET /login?utel=138&pwd=abc&token=def failed', 'GET /login?utel=138&pwd=***&token=*** failed'],
@@ -17,6 +21,7 @@ test.each([
   ],
   ['authorization: Bearer ab.c-d_e=, 401', 'authorization: Bearer ***, 401'],
   ["Unexpected token '<' at position 0", "Unexpected token '<' at position 0"],
-])('no secret is left in %s', (text, masked) => {
-  expect(maskSecrets(text)).toBe(masked);
+])('no secret of %s gets into the log', (text, masked) => {
+  logger('Test').info(text);
+  expect(sink).toHaveBeenLastCalledWith('INFO', 'Test', masked);
 });

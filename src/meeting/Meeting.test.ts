@@ -140,7 +140,7 @@ test('a meeting that ends while somebody comes in is over for them, unless it ha
   expect(meeting.stage.value.name).toBe('connecting');
   answer({ ...running, '/participants': GONE });
   await hearsTheEnd();
-  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束', timedOut: false });
 });
 
 /** The SFU closes the media room, while the service still has the person in the meeting. */
