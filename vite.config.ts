@@ -39,6 +39,7 @@ export default defineConfig({
       },
     },
     manifest: true,
+    license: { fileName: 'licenses.md' },
     reportCompressedSize: false,
   },
 });

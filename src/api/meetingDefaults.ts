@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { AppConfig } from '../core/AppConfig';
-import { readJson } from '../core/localLists';
+import { readJson } from '../core/json';
 import { userDefault } from '../core/UserDefault';
 import { httpGetMeetSettingUI, httpUpdateMeetSettingUI } from './configuration';
 import { DEVICE } from './meeting';

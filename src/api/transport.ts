@@ -1,7 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
+import { readJson } from '../core/json';
 import { endsWith } from '../core/lifetime';
-import { readJson } from '../core/localLists';
 import { logger } from '../core/log';
 import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';

@@ -1,4 +1,4 @@
-import { readJson } from '../core/localLists';
+import { readJson } from '../core/json';
 import type { KeyValueStore } from '../core/Setting';
 import { hostChannel } from '../host/channels';
 import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../host/protocol';

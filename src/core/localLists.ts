@@ -1,4 +1,5 @@
 import { clock } from './clock';
+import { readJson } from './json';
 import { groupedMeetingNumber } from './meetingNumber';
 import type { Setting } from './Setting';
 import { userDefault } from './UserDefault';
@@ -10,15 +11,6 @@ interface MeetingHistoryModel {
   /** When, in microseconds since 1970. */
   currentdate: number;
   theme: string;
-}
-
-/** What a text of JSON holds, or nothing when it can't be read. */
-export function readJson<T>(text: string | undefined): T | undefined {
-  try {
-    return text ? (JSON.parse(text) as T) : undefined;
-  } catch {
-    return undefined;
-  }
 }
 
 function readMap(setting: Setting<string | undefined>): Record<string, string> {

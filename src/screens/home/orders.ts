@@ -2,7 +2,8 @@ import { readable } from '../../api/records/record';
 import { OrderModel, RUNNING } from '../../api/records/reservation';
 import { clock } from '../../core/clock';
 import { formatToNormal3, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
-import { deleteBeJoinMeeting, getBeJoinMeeting, readJson } from '../../core/localLists';
+import { readJson } from '../../core/json';
+import { deleteBeJoinMeeting, getBeJoinMeeting } from '../../core/localLists';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import { timesOf } from '../schedule/times';
 

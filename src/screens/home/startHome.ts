@@ -1,8 +1,8 @@
 import { computed } from '@preact/signals';
 import { httpGetAccInfo, updateSession } from '../../api/account';
 import { isObject } from '../../api/records/record';
+import { readJson } from '../../core/json';
 import { atEnd, whenever } from '../../core/lifetime';
-import { readJson } from '../../core/localLists';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';

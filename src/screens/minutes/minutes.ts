@@ -1,5 +1,5 @@
 import { isObject } from '../../api/records/record';
-import { readJson } from '../../core/localLists';
+import { readJson } from '../../core/json';
 
 /** The minutes of a meeting, as they stand in its record. */
 export interface Minutes {

@@ -11,7 +11,7 @@ import {
   text,
 } from '../../../api/records/record';
 import { sendLiveChatMessage } from '../../../api/webinar';
-import { readJson } from '../../../core/localLists';
+import { readJson } from '../../../core/json';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Draft } from '../../../meeting/Draft';
 import { showNotice } from '../../../ui/above/notice';
