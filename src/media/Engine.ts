@@ -44,7 +44,7 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #url = '';
-  /** The SFU has closed the room: that its connection goes then is no accident. */
+  /** The SFU has closed the room: nobody can come back to it, and that its connection goes then is no accident. */
   isReleased = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
@@ -96,7 +96,10 @@ export class Engine {
   async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {
     const { signalClient, own, remote } = this;
     if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
-    signalClient.events.on('conferenceReleased', () => this.#release(), this.signal);
+    const release = () => {
+      this.isReleased = true;
+    };
+    signalClient.events.on('conferenceReleased', release, this.signal);
     await this.#transports.load();
     if (microphoneOn) own.prepare(sources.microphone);
     if (cameraOn) own.prepare(sources.camera);
@@ -128,23 +131,16 @@ export class Engine {
     void this.devices.setLoudSpeakerStatus(true);
   }
 
-  /** From now on nobody can come back, so who is about to stops trying. */
-  #release() {
-    this.isReleased = true;
-    if (this.connectionState.value === 'reconnecting') this.#end('disconnected');
-  }
-
   /** Reconnects as soon as the signalling or the media is lost. */
   #watch() {
     const stop = effect(() => {
-      const lost = !(this.signalClient.connected.value || this.isReleased) || this.#transports.broken;
-      if (lost && this.connectionState.value === 'connected') void this.#reconnect();
+      const lost = !this.signalClient.connected.value || this.#transports.broken;
+      if (lost && !this.isReleased && this.connectionState.value === 'connected') void this.#reconnect();
     });
     atEnd(this.signal, stop);
   }
 
   async #reconnect() {
-    if (this.isReleased) return this.#end('disconnected');
     this.connectionState.value = 'reconnecting';
     for (let tries = 9; tries >= 0; tries--) {
       log.info(`reconnecting, ${tries} more tries`);
@@ -152,8 +148,8 @@ export class Engine {
         this.connectionState.value = 'connected';
         return this.events.emit('reconnected');
       }
-      if (tries > 0) await this.#pause();
-      if (this.signal.aborted) return;
+      if (tries > 0 && !this.isReleased) await this.#pause();
+      if (this.signal.aborted || this.isReleased) return;
     }
     this.#end('disconnected');
   }

@@ -60,7 +60,7 @@ test.each([
   ['waitingRoom', 'still waits', people({ ...SELF, mem_type: 3 }), undefined, undefined],
   ['waitingRoom', 'was let in', people(SELF), IN, undefined],
   ['waitingRoom', 'whose meeting is over', GONE, undefined, '会议已结束'],
-  ['waitingRoom', 'was removed', NOT_HERE, undefined, '网络原因，已断开会议'],
+  ['waitingRoom', 'was removed', NOT_HERE, undefined, '您已不在等待室中'],
   ['inMeeting', 'is still in', people(SELF), undefined, undefined],
   ['inMeeting', 'was sent to wait', people({ ...SELF, mem_type: 3 }), WAITS, undefined],
   ['inMeeting', 'was removed', people({ memid: 'B', mem_type: 1 }), undefined, '网络原因，已断开会议'],
@@ -147,8 +147,28 @@ test('a meeting that ends while somebody comes in is over for them, unless it ha
 async function isReleased({ engine }: RoomClientRepository) {
   engine.isReleased = true;
   engine.signalClient.events.emit('conferenceReleased', {});
-  await time.advance(0);
+  await time.advance(3000);
 }
+
+test.each([
+  ['connected', '您已在别处入会或被移出会议'],
+  ['reconnecting', '网络原因，已断开会议'],
+] as const)('who is out when the SFU closes the media room learns why: %s', async (state, message) => {
+  const { roomClient } = await somebodyAt('inMeeting');
+  answer({ '/participants': NOT_HERE, '/U': NOT_HERE });
+  (roomClient.engine.connectionState as Signal<string>).value = state;
+  await isReleased(roomClient);
+  expect(meeting.stage.value).toMatchObject({ name: 'over', message });
+});
+
+test('the push channel has three seconds to say why the media room was closed', async () => {
+  const { enter, roomClient } = await somebodyAt('inMeeting');
+  const closed = isReleased(roomClient);
+  meeting.inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+  await closed;
+  expect(enter).not.toHaveBeenCalled();
+  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+});
 
 test.each([
   [58_000, 0, { name: 'over', message: '您已在别处入会或被移出会议' }],

@@ -42,6 +42,8 @@ import { WaitingRoom } from './WaitingRoom';
 const QUALITY_PERIOD = 60_000;
 /** A media room that was opened anew after the SFU had closed it, and is closed again sooner, is given up. */
 const STEADY = 60_000;
+/** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
+const LAST_WORD = 3000;
 /** How long somebody on the way into another room waits for the network. */
 const PATIENCE = 30_000;
 
@@ -111,6 +113,8 @@ export class Meeting {
   isMovingOn = false;
   readonly #openedAt = clock.elapsed();
   readonly #isOpenedAnew: boolean;
+  /** The SFU has closed the media room on a line that held. */
+  #isSentAway = false;
 
   constructor(
     readonly reply: CreateMeetSucModel,
@@ -182,8 +186,10 @@ export class Meeting {
   }
 
   /** The SFU has closed the media room, for everybody or for this person alone. */
-  released() {
+  async released() {
     const isGivenUp = this.#isOpenedAnew && clock.elapsed() - this.#openedAt < STEADY;
+    this.#isSentAway = this.roomClient.engine.connectionState.value === 'connected';
+    if (!(await clock.sleep(LAST_WORD, this.signal))) return;
     this.inbox.run(async () => {
       if (!(await catchUp(this))) return;
       if (isGivenUp) this.lost();
@@ -282,8 +288,7 @@ export class Meeting {
 
   /** The service, or the SFU, does not have the person here any more. */
   lost() {
-    const { isReleased } = this.roomClient.engine;
-    this.leaveMeeting(isReleased ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
+    this.leaveMeeting(this.#isSentAway ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
   }
 
   fail(message: string) {

@@ -21,7 +21,7 @@ async function catchUpAtTheDoor(meeting: Meeting): Promise<boolean> {
   const place = await placeOf(meeting);
   if (meeting.signal.aborted) return false;
   if (place === 'inside') meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
-  if (place === 'gone') meeting.lost();
+  if (place === 'gone') meeting.leaveMeeting('您已不在等待室中');
   if (place === 'over') meeting.ended();
   return !meeting.signal.aborted;
 }
