@@ -48,7 +48,7 @@ export class Site {
     this.#open = endOfManyWaits();
     for (const meeting of this.world.meetings.values()) {
       tell(this, meeting, meeting.members.values(), 'conf.ended');
-      this.sfu.releaseRoom(meeting.uuid);
+      this.sfu.releaseRoom(meeting.uuid)();
     }
     this.orderedReplies = [];
     this.sfu.failures = [];

@@ -101,7 +101,7 @@ export type Reservation = With<
   | 'settings'
 > & {
   cycle_id: string;
-  /** Which meeting of its series it is, from 1 and with those that are over. */
+  /** Which meeting of its series it is, from 1 and with those that are over or left out. */
   number: number;
 };
 
@@ -143,6 +143,8 @@ export interface World {
   presence: Map<string, Presence>;
   /** Every occurrence of a series is one, by its id. */
   reservations: Map<string, Reservation>;
+  /** On which days a series has no meeting, since that was cancelled or changed alone; by the id of the series. */
+  leftOut: Map<string, string[]>;
   /** Newest first. */
   past: Meeting[];
   signIns: Map<string, SignInTask>;

@@ -1,6 +1,8 @@
+import { randomUUID } from 'node:crypto';
 import type { Settings } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { presentIn, tell, tellMeeting, tellMembers } from './announce';
+import { startOf } from './planned';
 import { everybodyIn, hostOf, isGuest, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member, Presence, World } from './World';
@@ -132,29 +134,30 @@ export function remove(site: Site, memid: string) {
   else if (next && member.role === Role.host) makeHost(site, main, next);
 }
 
-/** Ends a meeting with all its groups. */
+/** Ends a meeting with all its groups, and its plan, unless it was a trial run before that begins. */
 export function end(site: Site, meeting: Meeting) {
   const { world } = site;
   const main = mainOf(world, meeting);
+  const plan = [...world.reservations.values()].find(({ uuid }) => uuid === main.uuid);
+  const isTrial = plan && startOf(plan) > now();
   for (const room of roomsOf(world, main)) {
     tell(site, room, room.members.values(), 'conf.ended');
-    site.later(timeToLeave, () => site.sfu.releaseRoom(room.uuid));
+    site.later(timeToLeave, site.sfu.releaseRoom(room.uuid));
     for (const member of room.members.values()) endStay(world, main, member);
     world.meetings.delete(room.uuid);
   }
+  if (plan && !isTrial) world.reservations.delete(plan.reserve_id);
   const { again, ...over } = main;
+  // the plan's id is that of the meeting to come
+  if (isTrial) over.uuid = randomUUID();
   if (main.stays.length) world.past.unshift({ ...over, end_time: now(), members: new Map(), log: [] });
-  for (const reservation of world.reservations.values()) {
-    if (reservation.uuid === main.uuid) world.reservations.delete(reservation.reserve_id);
-  }
   if (again) open(site, newMeeting(world.users.get(Number(main.creator))!, main.confid, { ...again, again }));
 }
 
 /** Runs once after `ms`, if the meeting still runs then. */
-export function laterIn(site: Site, { uuid }: Meeting, ms: number, run: (meeting: Meeting) => void) {
+export function laterIn(site: Site, meeting: Meeting, ms: number, run: () => void) {
   site.later(ms, () => {
-    const meeting = site.world.meetings.get(uuid);
-    if (meeting) run(meeting);
+    if (site.world.meetings.get(meeting.uuid) === meeting) run();
   });
 }
 
@@ -165,6 +168,6 @@ const longest = 24 * 3600;
 export function open(site: Site, meeting: Meeting) {
   site.world.meetings.set(meeting.uuid, meeting);
   if (meeting.again) return;
-  laterIn(site, meeting, (longest - warning) * 1000, (still) => tellMeeting(site, still, 'conf.soon_end'));
-  laterIn(site, meeting, longest * 1000, (still) => end(site, still));
+  laterIn(site, meeting, (longest - warning) * 1000, () => tellMeeting(site, meeting, 'conf.soon_end'));
+  laterIn(site, meeting, longest * 1000, () => end(site, meeting));
 }

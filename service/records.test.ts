@@ -53,11 +53,48 @@ it('plans, changes, starts and cancels meetings', async () => {
   const rows = list.flatMap((day: { list: object[] }) => day.list);
   expect(rows.find(({ uuid }: { uuid: string }) => uuid === made.uuid)).toMatchObject({ status: 2 });
   await zhang.act('POST dismiss');
-  const [last] = await series();
-  await zhang.call(`PUT /cc/v1/reserve/${last.reserve_id}`, { ...order, cycle_id: made.cycle_id });
-  expect(await series()).toHaveLength(1); // of 3, the others are over
-  await zhang.call(`DELETE /cc/v1/reserve/${(await series())[0].reserve_id}`, { cycle_id: made.cycle_id });
+  await zhang.call(`DELETE /cc/v1/reserve/${made.reserve_id}`, { cycle_id: made.cycle_id });
   expect(await series()).toEqual([]);
+});
+
+it('keeps the plan of a meeting that was tried out before its start, and ends that of one held', async () => {
+  const planned = async (minutes: number) => {
+    const start_time = toWire(new Date(Date.now() + minutes * 60_000));
+    return (await zhang.call('POST /cc/v1/reserve', { start_time, duration: 1800 })).data[0];
+  };
+  const hold = async ({ reserve_id }: { reserve_id: string }) => {
+    await zhang.enter('POST /cc/v1/conferences/reserve', { reserve_id });
+    await zhang.act('POST dismiss');
+  };
+  const [tried, held] = [await planned(7 * 24 * 60), await planned(-1)];
+  for (const one of [tried, held]) await hold(one);
+  expect(await li.join('', { uuid: tried.uuid })).toMatchObject({ result: 303003 });
+  expect(await li.join('', { uuid: held.uuid })).toMatchObject({ result: 303001 });
+  const history = await zhang.call('GET /psc/v1/query/meeting/history?pageindex=1&rowcount=2');
+  const ids = history.data.map(({ uuid }: { uuid: string }) => uuid);
+  expect(ids).toEqual([held.uuid, expect.any(String)]);
+  expect(ids[1]).not.toBe(tried.uuid);
+});
+
+it('changes a series without bringing back what was cancelled or changed alone', async () => {
+  const start = Date.now() + 24 * 3600_000;
+  const order = {
+    start_time: toWire(new Date(start)),
+    duration: 1800,
+    cycle_type: 1,
+    cycle_info: { cycle_end: [1, 6] },
+  };
+  const [made] = (await zhang.call('POST /cc/v1/reserve', order)).data;
+  const series = async () =>
+    (await zhang.call(`GET /cc/v1/reserve/cycle/${made.cycle_id}/${zhang.user.id}`)).data;
+  const [, second, , fourth] = await series();
+  await zhang.call(`DELETE /cc/v1/reserve/${second.reserve_id}`, {});
+  await zhang.call(`PUT /cc/v1/reserve/${fourth.reserve_id}`, { ...order, cycle_id: '', cycle_type: 0 });
+  for (const theme of ['晨会', '早会']) {
+    await zhang.call(`PUT /cc/v1/reserve/${made.reserve_id}`, { ...order, theme, cycle_id: made.cycle_id });
+    const days = [0, 2, 4, 5].map((days) => toWire(new Date(start + days * 24 * 3600_000)));
+    expect(await series()).toMatchObject(days.map((start_time) => ({ theme, start_time })));
+  }
 });
 
 it('keeps who was in a meeting, its minutes and its recordings', async () => {

@@ -160,6 +160,7 @@ export function sampleWorld(): World {
     meetings: new Map(running.map((meeting) => [meeting.uuid, meeting])),
     presence: new Map(),
     reservations: new Map(),
+    leftOut: new Map(),
     past,
     signIns: new Map(rollCalls.map((task) => [task.id, task])),
     templates: templates(users),

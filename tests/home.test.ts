@@ -175,7 +175,7 @@ test('meetings that start and end come and go on the home page, and a call waits
   await press(page, '拒绝');
 
   const creator = await Person.signIn(app, 8);
-  const order = { theme: '临时讨论', start_time: toWire(new Date(Date.now() + 60_000)), duration: 3600 };
+  const order = { theme: '临时讨论', start_time: toWire(new Date(Date.now() - 60_000)), duration: 3600 };
   const [{ reserve_id }] = (await creator.call('POST /cc/v1/reserve', order)).data;
   await creator.enter('POST /cc/v1/conferences/reserve', { reserve_id });
   const meeting = page.getByRole('button', { name: /临时讨论/ });

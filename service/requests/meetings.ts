@@ -40,7 +40,7 @@ export const meetingRoutes = [
     'POST /cc/v1/conferences',
     {
       confid: optionalText,
-      theme: optionalText,
+      theme: optionalName,
       password: optionalText,
       live_password: optionalText,
       username: optionalName,

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { occurrences } from '../../src/api/records/recurrence';
+import { keptCycle, movedDays, occurrences } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
-import { account, count, type InputOf, optionalText, recordOf, text, whole } from '../input';
+import { account, count, type InputOf, optionalName, optionalText, recordOf, text, whole } from '../input';
 import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
 import { invitation } from '../records';
@@ -22,7 +22,7 @@ enum Status {
 const page = { page_index: v.optional(count, '1'), page_size: v.optional(count, '50') };
 
 const order = {
-  theme: optionalText,
+  theme: optionalName,
   start_time: v.pipe(text, v.regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)),
   duration: v.pipe(whole, v.minValue(60), v.maxValue(24 * 3600)),
   timezone: v.optional(text, 'Asia/Shanghai'),
@@ -64,7 +64,12 @@ const orderRecord = ({ url, world }: Site, reservation: Reservation) => {
   });
 };
 
-/** Plans the meetings of an order, a series as one reservation each. */
+/** A series has no meeting on this one's day any more, also when the whole of it is changed. */
+function leaveOut({ leftOut }: World, { cycle_id, start_time }: Reservation) {
+  if (cycle_id) leftOut.set(cycle_id, [...(leftOut.get(cycle_id) ?? []), start_time.slice(0, 10)]);
+}
+
+/** Plans the meetings of an order, a series as one reservation each; `first` is what its next one was before. */
 export function plan(
   world: World,
   user: User,
@@ -72,14 +77,15 @@ export function plan(
   first: Partial<Reservation> = {},
 ) {
   requireOwnNumber(world, user, confid);
-  const { number: from = 1 } = first;
-  const starts = occurrences(given, from - 1);
-  if (!starts.length) throw new Refusal(303060, '循环周期内没有会议');
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
+  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first.start_time);
+  const meetings = occurrences(given, first.number, leftOut);
+  if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
   const meetingNumber = confid || first.confid || freeNumber(world);
-  const planned = starts.map(
-    (start_time, index): Reservation => ({
+  const planned = meetings.map(
+    (meeting, index): Reservation => ({
       ...given,
+      ...meeting,
       theme: theme || `${user.username}的会议`,
       operator: String(user.id),
       username: user.username,
@@ -87,13 +93,13 @@ export function plan(
       settings: { ...usualSettings, ...given.settings },
       confid: meetingNumber,
       cycle_id,
-      number: from + index,
-      start_time,
+      cycle_info: keptCycle(given),
       reserve_id: (!index && first.reserve_id) || randomUUID(),
       uuid: (!index && first.uuid) || randomUUID(),
     }),
   );
   if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
+  if (leftOut.length) world.leftOut.set(cycle_id, leftOut);
   for (const reservation of planned) world.reservations.set(reservation.reserve_id, reservation);
   return planned[0]!;
 }
@@ -143,6 +149,7 @@ export const reservationRoutes = [
     if (site.world.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
     if (before.cycle_id && !input.cycle_id) {
       requireOwnNumber(site.world, user, input.confid);
+      leaveOut(site.world, before);
       const alone = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
       Object.assign(before, input, alone);
       return { data: [orderRecord(site, before)] };
@@ -158,6 +165,7 @@ export const reservationRoutes = [
     const { reservations } = call.site.world;
     const reservation = requireOwn(call, call.params.id);
     const whole = call.input.cycle_id && call.input.cycle_id === reservation.cycle_id;
+    if (!whole) leaveOut(call.site.world, reservation);
     for (const one of whole ? seriesOf(call.site.world, reservation.cycle_id) : [reservation]) {
       reservations.delete(one.reserve_id);
     }

@@ -86,10 +86,16 @@ export class Sfu {
     return [...this.#peers.values()].filter(({ id, room }) => id === peerId && room.id === roomId);
   }
 
-  /** The meeting has ended: everybody is told and disconnected. */
+  /**
+   * The meeting has ended: the next one with this id gets a room of its own. Answers how to disconnect whoever is still
+   * in the old one.
+   */
   releaseRoom(roomId: string) {
-    for (const peer of this.#peers.values()) if (peer.room.id === roomId) peer.end();
+    const room = this.#rooms.get(roomId);
     this.#rooms.delete(roomId);
+    return () => {
+      for (const peer of this.#peers.values()) if (peer.room === room) peer.end();
+    };
   }
 
   /** Drops a peer's frames and packets for some seconds, as a bad network does. */

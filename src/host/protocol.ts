@@ -343,14 +343,21 @@ export interface HostRoutes {
 
   /** The start of a meeting, more than half an hour from now, on a TV. Dates are texts: "2024-03-05 09:07:03". */
   '/TvSelectCalendar'(start?: string): string;
-  /** How a meeting comes again: 0 to 5 for not, daily, on workdays, weekly, monthly or by a rule of one's own. */
-  '/SelectCycleType'(recurrence: { cycleType: number; cycleInfo?: CustomRule | null; startTime: string }): {
+  /**
+   * How a meeting comes again: 0 to 5 for not, daily, on workdays, weekly, monthly or by a rule of one's own. Without a
+   * start these pages begin with now.
+   */
+  '/SelectCycleType'(recurrence?: { cycleType: number; cycleInfo?: CustomRule | null; startTime?: string }): {
     cycleType: number;
     cycleInfo: CustomRule | null;
   };
-  '/CustomCycle'(recurrence: { cycleInfo?: CustomRule | null; startTime: string }): CustomRule;
+  '/CustomCycle'(recurrence?: { cycleInfo?: CustomRule | null; startTime?: string }): CustomRule;
   /** When that ends. */
-  '/CycleEndTime'(end: { defaultEndTime: string; startTime: string; cycleEnd: CycleEndPair }): CycleEndPair;
+  '/CycleEndTime'(end?: {
+    defaultEndTime?: string;
+    startTime?: string;
+    cycleEnd?: CycleEndPair;
+  }): CycleEndPair;
 }
 
 /** A roll call, or a new one without an id; "1" for that of a webinar. */

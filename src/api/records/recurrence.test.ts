@@ -1,101 +1,246 @@
-import { expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
+import { toWire } from '../../core/dates';
+import { CustomCycle, keptCycle, movedCycle, movedDays, occurrences } from './recurrence';
 import {
   customCycleText,
   cycleNames,
-  cycleText,
-  defaultCycleEnd,
   firstOptions,
   frequencyText,
-  movedCycle,
-  occurrences,
+  ruleText,
   weekdayText,
-} from './recurrence';
+} from './recurrenceText';
+import type { CycleInfo } from './reservation';
 
-const until = (day: string) => [0, Date.parse(`${day}T23:59:59+08:00`) / 1000];
-const custom = (type: number, interval: number, options: number[], end?: number[]) => ({
+const { TZ } = process.env;
+afterEach(() => {
+  if (TZ === undefined) delete process.env.TZ;
+  else process.env.TZ = TZ;
+});
+
+const times = (count: number) => ({ cycle_end: [1, count] });
+const until = (day: string) => ({ cycle_end: [0, Date.parse(`${day}T23:59:59+08:00`) / 1000] });
+const custom = (type: number, interval: number, options: number[], end?: CycleInfo) => ({
   cycle_custom_type: type,
   cycle_interval: interval,
   cycle_custom_options: options,
-  cycle_end: end,
+  ...end,
 });
 
-// 2026-03-04 is a Wednesday.
-it.each([
-  ['once', '2026-03-04', 0, undefined, ['03-04']],
-  ['every day, by count', '2026-03-04', 1, { cycle_end: [1, 3] }, ['03-04', '03-05', '03-06']],
-  ['working days', '2026-03-05', 2, { cycle_end: [1, 3] }, ['03-05', '03-06', '03-09']],
-  ['weekly, to a day', '2026-03-04', 3, { cycle_end: until('2026-03-18') }, ['03-04', '03-11', '03-18']],
+interface Change {
+  /** Days whose meetings were cancelled or changed alone. */
+  leftOut?: string[];
+  /** How many meetings are over; the next one is the start. */
+  over?: number;
+  /** Where the start is moved to. */
+  to?: string;
+  /** Where the device is. */
+  zone?: string;
+}
+
+// 2026-03-04 is a Wednesday; half past midnight there is the evening before in most of the world.
+it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>([
+  ['once', '2026-03-04', 0, undefined, {}, '03-04', ''],
+  ['every day', '2026-03-04', 1, times(3), {}, '03-04 03-05 03-06', '每天一场'],
+  ['working days', '2026-03-05', 2, times(3), {}, '03-05 03-06 03-09', '每个工作日一场'],
+  ['weekly, to a day', '2026-03-04', 3, until('2026-03-18'), {}, '03-04 03-11 03-18', '每周周三一场'],
+  ['every 2 days', '2026-03-04', 5, custom(1, 2, [], times(3)), {}, '03-04 03-06 03-08', '每2天开会'],
   [
-    'monthly, on shorter months’ last day',
-    '2026-01-31',
-    4,
-    { cycle_end: [1, 3] },
-    ['01-31', '02-28', '03-31'],
+    'every 2 weeks',
+    '2026-03-04',
+    5,
+    custom(2, 2, [3, 1], times(4)),
+    {},
+    '03-04 03-16 03-18 03-30',
+    '每2周的周三、周一开会',
   ],
-  ['every 2 days', '2026-03-04', 5, custom(1, 2, [], [1, 3]), ['03-04', '03-06', '03-08']],
-  ['every 2 weeks', '2026-03-04', 5, custom(2, 2, [3, 1], [1, 4]), ['03-04', '03-16', '03-18', '03-30']],
   [
     'on days of the month',
     '2026-03-04',
     5,
-    custom(3, 1, [31, 15], [1, 4]),
-    ['03-15', '03-31', '04-15', '05-15'],
+    custom(3, 1, [31, 15], times(4)),
+    {},
+    '03-15 03-31 04-15 05-15',
+    '每1月的31日、15日开会',
   ],
-  ['on the third Friday', '2026-03-04', 5, custom(4, 1, [3, 5], [1, 2]), ['03-20', '04-17']],
-  ['on the last Friday', '2026-03-04', 5, custom(4, 2, [6, 5], [1, 2]), ['03-27', '05-29']],
-])('finds the meetings of a series: %s', (_, start, cycle_type, cycle_info, days) => {
-  const found = occurrences({ start_time: `${start} 00:30:00`, cycle_type, cycle_info });
-  expect(found).toEqual(days.map((day) => `2026-${day} 00:30:00`));
+  [
+    'on the last Friday',
+    '2026-03-04',
+    5,
+    custom(4, 2, [6, 5], times(2)),
+    {},
+    '03-27 05-29',
+    '每2月的最后一个周五开会',
+  ],
+
+  ['month ends', '2026-01-31', 4, times(4), {}, '01-31 02-28 03-31 04-30', '每月31号一场'],
+  [
+    'month ends, from February on',
+    '2026-02-28',
+    4,
+    { ...times(4), cycle_custom_options: [31] },
+    { over: 1 },
+    '02-28 03-31 04-30',
+    '每月31号一场',
+  ],
+  ['a leap day', '2028-01-30', 4, times(3), {}, '01-30 02-29 03-30', '每月30号一场'],
+  [
+    'on leap days alone',
+    '2028-02-29',
+    5,
+    custom(3, 12, [29], times(2)),
+    {},
+    '02-29 02-29',
+    '每12月的29日开会',
+  ],
+
+  [
+    'moved by a day',
+    '2026-03-04',
+    1,
+    until('2026-03-06'),
+    { to: '2026-03-05' },
+    '03-05 03-06 03-07',
+    '每天一场',
+  ],
+  ['moved, by count', '2026-03-04', 3, times(2), { to: '2026-03-05' }, '03-05 03-12', '每周周四一场'],
+  [
+    'moved over a weekend',
+    '2026-03-02',
+    2,
+    until('2026-03-06'),
+    { to: '2026-03-03' },
+    '03-03 03-04 03-05 03-06 03-09',
+    '每个工作日一场',
+  ],
+  [
+    'moved to another weekday',
+    '2026-03-04',
+    5,
+    custom(2, 1, [3, 5], times(3)),
+    { to: '2026-03-05' },
+    '03-05 03-06 03-12',
+    '每1周的周五、周四开会',
+  ],
+  [
+    'moved to another of its weekdays',
+    '2026-03-04',
+    5,
+    custom(2, 1, [3, 5], until('2026-03-13')),
+    { to: '2026-03-06' },
+    '03-06 03-13',
+    '每1周的周五开会',
+  ],
+  [
+    'moved to another day of the month',
+    '2026-03-04',
+    5,
+    custom(3, 1, [4, 20], times(3)),
+    { to: '2026-03-05' },
+    '03-05 03-20 04-05',
+    '每1月的20日、5日开会',
+  ],
+  [
+    'moved from the end of a month',
+    '2026-02-28',
+    4,
+    { ...until('2026-04-30'), cycle_custom_options: [31] },
+    { to: '2026-03-05' },
+    '03-05 04-05 05-05',
+    '每月5号一场',
+  ],
+  [
+    'moved from the last Friday to a Wednesday of that week',
+    '2026-03-27',
+    5,
+    custom(4, 1, [6, 5], until('2026-04-24')),
+    { to: '2026-03-25' },
+    '03-25 04-29',
+    '每1月的最后一个周三开会',
+  ],
+  [
+    'moved from the last Friday to a Wednesday before',
+    '2026-03-27',
+    5,
+    custom(4, 1, [6, 5], times(2)),
+    { to: '2026-03-18' },
+    '03-18 04-15',
+    '每1月的第三个周三开会',
+  ],
+
+  ['cancelled', '2026-03-04', 1, times(4), { leftOut: ['2026-03-06'] }, '03-04 03-05 03-07', '每天一场'],
+  [
+    'cancelled, and then moved within its days',
+    '2026-03-04',
+    1,
+    times(4),
+    { leftOut: ['2026-03-06'], to: '2026-03-05' },
+    '03-05 03-07 03-08',
+    '每天一场',
+  ],
+  [
+    'cancelled, and then moved to other days',
+    '2026-03-04',
+    3,
+    times(4),
+    { leftOut: ['2026-03-11'], to: '2026-03-05' },
+    '03-05 03-19 03-26',
+    '每周周四一场',
+  ],
+  [
+    'moved to the day that was cancelled',
+    '2026-03-04',
+    1,
+    times(3),
+    { leftOut: ['2026-03-05'], to: '2026-03-05' },
+    '03-05 03-06 03-07',
+    '每天一场',
+  ],
+
+  ['another zone', '2026-03-07', 3, times(1), { zone: 'America/New_York' }, '03-07', '每周周五一场'],
+  [
+    'another zone, by a rule of one’s own',
+    '2026-03-07',
+    5,
+    custom(2, 2, [6, 1], times(1)),
+    { zone: 'America/New_York' },
+    '03-07',
+    '每2周的周五、周日开会',
+  ],
+  [
+    'another zone, on the first of the month',
+    '2026-03-01',
+    4,
+    times(1),
+    { zone: 'America/New_York' },
+    '03-01',
+    '每月31号一场',
+  ],
+])('finds and names the meetings of a series: %s', (_, start, cycle_type, cycle_info, change, days, text) => {
+  const { leftOut = [], over = 0, to = start, zone = 'Asia/Shanghai' } = change;
+  process.env.TZ = zone;
+  const at = (day: string) => new Date(`${day}T00:30:00+08:00`);
+  const planned = { start_time: toWire(at(start)), cycle_type, cycle_info };
+  const kept = { ...planned, cycle_info: keptCycle(planned) };
+  const series = { ...kept, start_time: toWire(at(to)), cycle_info: movedCycle(kept, at(start), at(to)) };
+  const found = occurrences(series, over + 1, movedDays(leftOut, series, kept.start_time));
+  expect(found.map(({ start_time }) => start_time.slice(5))).toEqual(
+    days.split(' ').map((day) => `${day} 00:30:00`),
+  );
+  expect(ruleText(series)).toBe(text);
 });
 
-/** Early in the morning there is the evening before in most of the world. */
-const morning = (day: string) => new Date(`${day}T00:30:00+08:00`);
-
-it.each([
-  ['every day', '2026-03-04', 1, undefined, '2026-03-10'],
-  ['working days from a Monday', '2026-03-02', 2, undefined, '2026-03-10'],
-  ['working days from a Friday', '2026-03-06', 2, undefined, '2026-03-16'],
-  ['working days from a Sunday', '2026-03-08', 2, undefined, '2026-03-17'],
-  ['weekly', '2026-03-04', 3, undefined, '2026-04-15'],
-  ['monthly, where the last month is shorter', '2026-08-31', 4, undefined, '2027-02-28'],
-  ['every 2 days', '2026-03-04', 5, custom(1, 2, []), '2026-03-16'],
-  ['weekly to a later weekday', '2026-03-02', 5, custom(2, 1, [1, 3]), '2026-04-15'],
-  ['weekly from the latest weekday', '2026-03-04', 5, custom(2, 1, [1, 3]), '2026-04-15'],
-  ['on a later day of the month', '2026-01-15', 5, custom(3, 1, [31]), '2026-07-31'],
-  ['on a day that the last month lacks', '2026-08-31', 5, custom(3, 1, [30]), '2027-02-28'],
-  ['on the third Friday', '2026-01-16', 5, custom(4, 2, [3, 5]), '2027-01-16'],
-])('ends a series after its seventh round: %s', (_, start, cycle_type, cycle_info, end) => {
-  const found = defaultCycleEnd(morning(start), { cycle_type, cycle_info });
-  expect(found).toEqual(new Date(`${end}T23:59:59+08:00`));
-});
-
-it.each([
-  // From a Wednesday to a Thursday, the 5th.
-  ['its weekday', custom(2, 1, [3, 5], [1, 4]), custom(2, 1, [5, 4], [1, 4])],
-  ['its day of the month', custom(3, 1, [4, 5], [1, 4]), custom(3, 1, [5], [1, 4])],
-  ['not the third Friday', custom(4, 1, [3, 5], [1, 4]), custom(4, 1, [3, 5], [1, 4])],
-  ['its last day', custom(1, 1, [], until('2026-05-01')), custom(1, 1, [], until('2026-03-11'))],
-])('a start that moves takes along %s', (_, before, after) => {
-  const series = { cycle_type: 5, cycle_info: before };
-  expect(movedCycle(series, morning('2026-03-04'), morning('2026-03-05'))).toEqual(after);
-});
-
-it('describes a series', () => {
-  const start = morning('2026-03-04');
-  expect(cycleNames(start).slice(3)).toEqual(['每周周三', '每月4日', '自定义']);
-  const order = { start_time: '2026-03-04 00:30:00' };
-  expect([0, 3, 4].map((cycle_type) => cycleText({ ...order, cycle_type }))).toEqual([
-    '',
-    '每周周三一场',
-    '每月4号一场',
+it('counts meetings that are left out', () => {
+  const series = { start_time: '2026-03-04 09:00:00', cycle_type: 1, cycle_info: times(5) };
+  expect(occurrences(series, 3, ['2026-03-05'])).toEqual([
+    { number: 3, start_time: '2026-03-04 09:00:00' },
+    { number: 5, start_time: '2026-03-06 09:00:00' },
   ]);
-  const rules = [custom(1, 1, []), custom(2, 2, [3, 1]), custom(3, 1, [1, 15]), custom(4, 1, [6, 5])];
-  expect(rules.map(customCycleText)).toEqual([
-    '每1天开会',
-    '每2周的周三、周一开会',
-    '每1月的1日、15日开会',
-    '每1月的最后一个周五开会',
-  ]);
+});
+
+it('offers what a start can recur by', () => {
+  const start = new Date(2026, 4, 15);
+  expect(cycleNames(start).slice(3)).toEqual(['每周周五', '每月15日', '自定义']);
+  expect(weekdayText(firstOptions(CustomCycle.monthsByWeekday, start))).toBe('第三个 周五');
   expect(frequencyText(custom(4, 3, [6, 5]))).toBe('每3月');
-  expect(weekdayText(firstOptions(4, morning('2026-05-15')))).toBe('第三个 周五');
+  expect(customCycleText(custom(3, 1, [1, 15]))).toBe('每1月的1日、15日开会');
 });

@@ -1,4 +1,4 @@
-import { fromWire, ORDINALS, toWire, WEEKDAYS } from '../../core/dates';
+import { fromWire, toWire } from '../../core/dates';
 import type { CycleInfo, OrderModel } from './reservation';
 
 /** How a planned meeting comes again: `cycle_type`. */
@@ -39,27 +39,34 @@ const zone = 8 * 3600_000;
 const furthest = 21 * 366;
 const mostMeetings = 367;
 
-const lengthOf = (month: number) =>
-  new Date(Date.UTC(Math.floor(month / 12), (month % 12) + 1, 0)).getUTCDate();
+/** The service's calendar is that of UTC+8: its days, counted from 1970. */
+export const dayNumber = (at: Date) => Math.floor((at.getTime() + zone) / dayLength);
+/** The last second of a moment's day, in seconds since 1970. */
+const lastSecond = (at: Date) => ((dayNumber(at) + 1) * dayLength - zone) / 1000 - 1;
 
-/** A day of the service's calendar, which is that of UTC+8: the start's, or some days later. */
+/** A day of the service's calendar: the start's, or some days later. */
 function dayAfter(start: Date, days = 0) {
   const date = new Date(start.getTime() + days * dayLength + zone);
-  const month = date.getUTCFullYear() * 12 + date.getUTCMonth();
+  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()];
   return {
     number: days,
     /** Monday is 1. */
     weekday: date.getUTCDay() || 7,
-    date: date.getUTCDate(),
-    month,
-    daysInMonth: lengthOf(month),
+    date: day,
+    month: year * 12 + month,
+    daysInMonth: new Date(Date.UTC(year, month + 1, 0)).getUTCDate(),
   };
 }
 type Day = ReturnType<typeof dayAfter>;
 type Rule = (day: Day, first: Day, info: CycleInfo) => boolean;
 
-const optionsOf = ({ cycle_custom_options }: CycleInfo) => (cycle_custom_options ?? []) as number[];
-const intervalOf = ({ cycle_interval }: CycleInfo) => Math.max(1, cycle_interval ?? 1);
+/** Stands for the last one of a weekday in a month, which may be its fourth or fifth. */
+const LAST = 6;
+const isInLastWeek = ({ date, daysInMonth }: Day) => date + 7 > daysInMonth;
+export const placeInMonth = (date: number) => Math.ceil(date / 7);
+
+export const optionsOf = ({ cycle_custom_options }: CycleInfo) => (cycle_custom_options ?? []) as number[];
+export const intervalOf = ({ cycle_interval }: CycleInfo) => Math.max(1, cycle_interval ?? 1);
 
 const always: Rule = () => true;
 const every = (passed: number, info: CycleInfo) => passed % intervalOf(info) === 0;
@@ -72,8 +79,7 @@ const customRules: Record<number, Rule> = {
     every(day.month - first.month, info) && optionsOf(info).includes(day.date),
   [CustomCycle.monthsByWeekday]: (day, first, info) => {
     const [ordinal, weekday] = optionsOf(info);
-    const isLast = day.date + 7 > day.daysInMonth;
-    const fits = ordinal === 6 ? isLast : Math.ceil(day.date / 7) === ordinal;
+    const fits = ordinal === LAST ? isInLastWeek(day) : placeInMonth(day.date) === ordinal;
     return every(day.month - first.month, info) && day.weekday === weekday && fits;
   },
 };
@@ -82,126 +88,104 @@ const rules: Record<number, Rule> = {
   [CycleType.daily]: always,
   [CycleType.workdays]: (day) => day.weekday < 6,
   [CycleType.weekly]: (day, first) => day.weekday === first.weekday,
-  [CycleType.monthly]: (day, first) => day.date === Math.min(first.date, day.daysInMonth),
+  [CycleType.monthly]: (day, first, info) =>
+    day.date === Math.min(optionsOf(info)[0] ?? first.date, day.daysInMonth),
   [CycleType.custom]: (day, first, info) =>
     (customRules[info.cycle_custom_type ?? CustomCycle.days] ?? always)(day, first, info),
 };
 
-/** When the meetings of a series start, after those that are `over`; without a recurrence just the one. */
-export function occurrences({ start_time, cycle_type = 0, cycle_info = {} }: OrderModel, over = 0): string[] {
+/** One meeting of a series. */
+export interface Occurrence {
+  /** Which one it is, from 1 and with those that are over or left out. */
+  number: number;
+  start_time: string;
+}
+
+/** The day of a date-time on the service's calendar. */
+const dateOf = (start_time: string) => start_time.slice(0, 10);
+
+/**
+ * The meetings of a series from its start on, where that is the one with `number`. On the days of `leftOut` there are
+ * none, but an end by count counts them. Without a recurrence there is just the one.
+ */
+export function occurrences(
+  { start_time = '', cycle_type = 0, cycle_info = {} }: OrderModel,
+  number = 1,
+  leftOut: readonly string[] = [],
+): Occurrence[] {
   const start = fromWire(start_time);
   const rule = rules[cycle_type];
-  if (!start || !rule) return [start_time ?? ''];
+  if (!start || !rule) return [{ number, start_time }];
   const [endsByCount, end] = (cycle_info.cycle_end ?? [CycleEnd.count, 7]) as number[];
-  const most = endsByCount ? Math.min((end ?? 1) - over, mostMeetings) : mostMeetings;
+  const most = endsByCount ? Math.min((end ?? 1) - number + 1, mostMeetings) : mostMeetings;
   const until = endsByCount ? Number.POSITIVE_INFINITY : (end ?? 0) * 1000;
   const first = dayAfter(start);
-  const found: string[] = [];
+  const found: Occurrence[] = [];
   for (let days = 0; days < furthest && found.length < most; days++) {
     const at = start.getTime() + days * dayLength;
     if (at > until) break;
-    if (rule(dayAfter(start, days), first, cycle_info)) found.push(toWire(new Date(at)));
+    if (!rule(dayAfter(start, days), first, cycle_info)) continue;
+    found.push({ number: number + found.length, start_time: toWire(new Date(at)) });
   }
-  return found;
+  return found.filter((one) => !leftOut.includes(dateOf(one.start_time)));
 }
 
-/** The options with which a rule of one's own begins: the start's own day. */
-export function firstOptions(type: CustomCycle, start: Date): number[] {
-  const { date, weekday } = dayAfter(start);
-  return {
-    [CustomCycle.days]: [],
-    [CustomCycle.weeks]: [weekday],
-    [CustomCycle.months]: [date],
-    [CustomCycle.monthsByWeekday]: [Math.ceil(date / 7), weekday],
-  }[type];
+/** The rule of a series as it is kept, a monthly one with its day: the next start may be the last of a shorter month. */
+export function keptCycle({ start_time, cycle_type, cycle_info }: OrderModel): CycleInfo | undefined {
+  const start = fromWire(start_time);
+  if (cycle_type !== CycleType.monthly || !start || optionsOf(cycle_info ?? {}).length) return cycle_info;
+  return { ...cycle_info, cycle_custom_options: [dayAfter(start).date] };
 }
-
-/** The last second of a day. */
-export const endOfDay = (date: Date) =>
-  new Date((Math.floor((date.getTime() + zone) / dayLength) + 1) * dayLength - zone - 1000);
 
 type Series = Pick<OrderModel, 'cycle_type' | 'cycle_info'>;
 
-/** The types that have a rule of one's own which says the same. */
-const asCustom: Record<number, CustomCycle> = {
-  [CycleType.weekly]: CustomCycle.weeks,
-  [CycleType.monthly]: CustomCycle.months,
-};
-
-/** The last day of a series for which none was chosen: the seventh round is over then. */
-export function defaultCycleEnd(start: Date, { cycle_type = 0, cycle_info = {} }: Series): Date {
-  const { weekday, date, month } = dayAfter(start);
-  const rule = cycle_type === CycleType.custom ? cycle_info : { cycle_custom_type: asCustom[cycle_type] };
-  const rounds = 6 * intervalOf(rule);
-  const latest = Math.max(0, ...optionsOf(rule));
-  const after = (days: number) => endOfDay(new Date(start.getTime() + days * dayLength));
-  const afterMonths = (day: number) => {
-    const last = month + rounds;
-    const midnight = Date.UTC(Math.floor(last / 12), last % 12, Math.min(day, lengthOf(last)));
-    return endOfDay(new Date(midnight - zone));
+/** The options of a rule once the series starts on another day: they had the old one and get the new one. */
+function movedOptions({ cycle_type, cycle_info = {} }: Series, before: Day, now: Day) {
+  const options = optionsOf(cycle_info);
+  const swap = (part: 'weekday' | 'date') => [
+    ...new Set([...options.filter((option) => option !== before[part]), now[part]]),
+  ];
+  const custom: Record<number, () => number[]> = {
+    [CustomCycle.weeks]: () => swap('weekday'),
+    [CustomCycle.months]: () => swap('date'),
+    [CustomCycle.monthsByWeekday]: () => {
+      const staysLast = options[0] === LAST && isInLastWeek(now);
+      return [staysLast ? LAST : placeInMonth(now.date), now.weekday];
+    },
   };
-  if (cycle_type === CycleType.workdays) return after({ 5: 10, 6: 10, 7: 9 }[weekday] ?? 8);
-  if (rule.cycle_custom_type === CustomCycle.weeks) return after(7 * rounds + Math.max(0, latest - weekday));
-  if (rule.cycle_custom_type === CustomCycle.months) return afterMonths(Math.max(date, latest));
-  if (rule.cycle_custom_type === CustomCycle.monthsByWeekday) return afterMonths(date);
-  return after(rounds);
+  if (cycle_type === CycleType.monthly && options.length) return [now.date];
+  const isCustom = cycle_type === CycleType.custom;
+  return (isCustom && custom[cycle_info.cycle_custom_type ?? 0]?.()) || cycle_info.cycle_custom_options;
 }
 
-/** A series that starts on another day: its weekday or day of the month goes along, and it ends on another one. */
-export function movedCycle({ cycle_type, cycle_info }: Series, from: Date, to: Date): CycleInfo | undefined {
-  if (!cycle_type || !cycle_info || endOfDay(from).getTime() === endOfDay(to).getTime()) return cycle_info;
-  const moved = { ...cycle_info };
-  const part = { [CustomCycle.weeks]: 'weekday', [CustomCycle.months]: 'date' } as const;
-  const goesAlong =
-    cycle_type === CycleType.custom && part[cycle_info.cycle_custom_type as keyof typeof part];
-  if (goesAlong) {
-    const [before, now] = [dayAfter(from)[goesAlong], dayAfter(to)[goesAlong]];
-    const others = optionsOf(cycle_info).filter((option) => option !== before);
-    moved.cycle_custom_options = others.includes(now) ? others : [...others, now];
-  }
-  if (cycle_info.cycle_end?.[0] === CycleEnd.day) {
-    const end = defaultCycleEnd(to, { cycle_type, cycle_info: moved });
-    moved.cycle_end = [CycleEnd.day, Math.floor(end.getTime() / 1000)];
-  }
-  return moved;
+/** A series that starts on another day: its rule follows, and it ends as many days later. */
+export function movedCycle(series: Series, from: Date, to: Date): CycleInfo | undefined {
+  const { cycle_type, cycle_info } = series;
+  const days = dayNumber(to) - dayNumber(from);
+  if (!cycle_type || !cycle_info || !days) return cycle_info;
+  const options = movedOptions(series, dayAfter(from), dayAfter(to));
+  const moved = { ...cycle_info, cycle_custom_options: options };
+  const [kind, end = 0] = (cycle_info.cycle_end ?? []) as number[];
+  if (kind !== CycleEnd.day) return moved;
+  const later = end + (days * dayLength) / 1000;
+  // months and weekends differ: its last meeting may be later than that
+  const meetings = occurrences({ ...series, start_time: toWire(from) }).length;
+  const byCount = { ...moved, cycle_end: [CycleEnd.count, meetings] };
+  const last = occurrences({ start_time: toWire(to), cycle_type, cycle_info: byCount }).pop();
+  const isAsOften = options?.length === cycle_info.cycle_custom_options?.length;
+  const needed = isAsOften && last ? lastSecond(fromWire(last.start_time) as Date) : 0;
+  return { ...moved, cycle_end: [CycleEnd.day, Math.max(later, needed)] };
 }
 
-/** What the types are called for a meeting with this start, by `CycleType`. */
-export function cycleNames(start: Date): string[] {
-  const { weekday, date } = dayAfter(start);
-  return ['不重复', '每天', '每个工作日', `每周${WEEKDAYS[weekday - 1]}`, `每月${date}日`, '自定义'];
+/** The days that a series leaves out, now that it starts on another one: without a meeting there, they go along. */
+export function movedDays(leftOut: readonly string[], series: OrderModel, before?: string): string[] {
+  const [from, to] = [fromWire(before), fromWire(series.start_time)];
+  if (!from || !to) return [...leftOut];
+  const days = dayNumber(to) - dayNumber(from);
+  const meetings = occurrences(series).map(({ start_time }) => dateOf(start_time));
+  const later = (day: string) =>
+    dateOf(toWire(new Date(Date.parse(`${day}T00:00+08:00`) + days * dayLength)));
+  return leftOut
+    .map((day) => (meetings.includes(day) ? day : later(day)))
+    .filter((day) => day !== dateOf(series.start_time ?? ''));
 }
-
-/** 每周周三一场 */
-export function cycleText({ start_time, cycle_type = CycleType.once }: OrderModel): string {
-  const start = fromWire(start_time);
-  if (!start) return '';
-  const { weekday, date } = dayAfter(start);
-  const weekly = `每周${WEEKDAYS[weekday - 1]}一场`;
-  return ['', '每天一场', '每个工作日一场', weekly, `每月${date}号一场`, '自定义'][cycle_type] ?? '';
-}
-
-/** 每2周 */
-export const frequencyText = (info: CycleInfo) =>
-  `每${intervalOf(info)}${['天', '周'][(info.cycle_custom_type ?? CustomCycle.days) - 1] ?? '月'}`;
-
-/** 第三个 周五 */
-export const weekdayText = ([ordinal = 1, weekday = 1]: readonly number[]) =>
-  `${ORDINALS[ordinal - 1]} ${WEEKDAYS[weekday - 1]}`;
-
-/** 每2周的周一、周三开会 */
-export function customCycleText(info: CycleInfo): string {
-  const options = optionsOf(info);
-  const on: Record<number, string> = {
-    [CustomCycle.days]: '',
-    [CustomCycle.weeks]: `的${options.map((weekday) => WEEKDAYS[weekday - 1]).join('、')}`,
-    [CustomCycle.months]: `的${options.map((day) => `${day}日`).join('、')}`,
-    [CustomCycle.monthsByWeekday]: `的${weekdayText(options).replace(' ', '')}`,
-  };
-  const days = on[info.cycle_custom_type ?? CustomCycle.days];
-  return days === undefined ? '' : `${frequencyText(info)}${days}开会`;
-}
-
-/** How a series comes again, whatever its type. */
-export const ruleText = (series: OrderModel) =>
-  series.cycle_type === CycleType.custom ? customCycleText(series.cycle_info ?? {}) : cycleText(series);

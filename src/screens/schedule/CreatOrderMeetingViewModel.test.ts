@@ -59,7 +59,7 @@ test.each<[string, (model: Model) => void, OrderModel]>([
   [
     'on another weekday',
     (model) => (model.start.value = new Date('2026-03-05T15:00:00+08:00')),
-    { cycle_info: { ...given.cycle_info, cycle_custom_options: [5, 4], cycle_end: [0, 1776441599] } },
+    { cycle_info: { ...given.cycle_info, cycle_custom_options: [5, 4], cycle_end: [0, 1e9 + 86_400] } },
   ],
 ])('a series is sent back %s', (_, change, sent) => {
   const model = edit(given);

@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { ruleText } from '../../api/records/recurrence';
+import { ruleText } from '../../api/records/recurrenceText';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpGetCycleMeetList, isPlanned } from '../../api/reservations';
 import { formatToNormal4, fromWire } from '../../core/dates';

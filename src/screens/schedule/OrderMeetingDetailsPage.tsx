@@ -1,6 +1,6 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
-import { cycleText } from '../../api/records/recurrence';
+import { cycleText } from '../../api/records/recurrenceText';
 import {
   convertToShortTime,
   formatToNormal2,

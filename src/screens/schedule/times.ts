@@ -1,5 +1,6 @@
 import type { OrderModel } from '../../api/records/reservation';
-import { formatToNormal4, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
+import { clock } from '../../core/clock';
+import { formatToNormal4, formatToNormal5, fromNormal, fromWire, isCurrentDay } from '../../core/dates';
 
 /** When a planned meeting begins and ends. */
 export function timesOf({ start_time, duration = 0 }: OrderModel) {
@@ -14,3 +15,6 @@ export const startText = (start: Date) =>
 /** 60分钟, 1小时30分钟 */
 export const durationName = (minutes: number) =>
   minutes > 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
+
+/** A moment that the host application may have given as a text, else now. */
+export const givenOrNow = (text?: string) => fromNormal(text) ?? new Date(clock.now());

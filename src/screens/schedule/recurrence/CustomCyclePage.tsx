@@ -1,25 +1,27 @@
 import { useSignal } from '@preact/signals';
+import { useState } from 'preact/hooks';
+import { CustomCycle } from '../../../api/records/recurrence';
 import {
-  CustomCycle,
   customCycleText,
   firstOptions,
   frequencyText,
   weekdayText,
-} from '../../../api/records/recurrence';
-import { fromNormal, WEEKDAYS } from '../../../core/dates';
+} from '../../../api/records/recurrenceText';
+import { WEEKDAYS } from '../../../core/dates';
 import type { Page } from '../../../core/navigation';
 import type { CustomRule } from '../../../host/protocol';
 import { Panel } from '../../../ui/pages/Panel';
 import { CalendarSelect } from '../../../ui/pickers/CalendarSelect';
 import { CycleTimeSelectTool } from '../../../ui/pickers/CycleTimeSelectTool';
 import { RowSection } from '../../../ui/rows/OneRowItem';
+import { givenOrNow } from '../times';
 
 const NO_RULE: CustomRule = { cycleInterval: 1, cycleCustomType: CustomCycle.days, cycleCustomOption: [] };
 
 /** Makes a rule of one's own for how a meeting comes again. The start's own day always belongs to it. */
 export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }) {
-  const start = fromNormal(page.args.startTime) as Date;
-  const rule = useSignal({ ...NO_RULE, ...page.args.cycleInfo });
+  const [start] = useState(() => givenOrNow(page.args?.startTime));
+  const rule = useSignal({ ...NO_RULE, ...page.args?.cycleInfo });
   const opened = useSignal<string | undefined>(undefined);
   const { cycleInterval, cycleCustomType: type, cycleCustomOption: options } = rule.value;
   const info = { cycle_interval: cycleInterval, cycle_custom_type: type, cycle_custom_options: options };

@@ -1,21 +1,23 @@
 import { useSignal } from '@preact/signals';
+import { useState } from 'preact/hooks';
 import { CycleEnd } from '../../../api/records/recurrence';
-import { formatToNormal4, fromNormal } from '../../../core/dates';
+import { formatToNormal4 } from '../../../core/dates';
 import type { Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
 import { CustomCalendar } from '../../../ui/pickers/CustomCalendar';
 import { CycleTimeSelectTool } from '../../../ui/pickers/CycleTimeSelectTool';
 import { RowSection } from '../../../ui/rows/OneRowItem';
+import { givenOrNow } from '../times';
 
 const LONGEST = 366 * 24 * 3600_000;
 
 /** Chooses when a meeting stops coming again: after a day, or after so many times. */
 export default function CycleEndTimePage({ page }: { page: Page<'/CycleEndTime'> }) {
-  const { defaultEndTime, startTime, cycleEnd } = page.args;
-  const [givenKind, value] = cycleEnd;
-  const start = fromNormal(startTime) as Date;
+  const { defaultEndTime, startTime, cycleEnd } = page.args ?? {};
+  const [givenKind, value] = cycleEnd ?? [CycleEnd.day, givenOrNow(defaultEndTime).getTime()];
+  const [start] = useState(() => givenOrNow(startTime));
   const kind = useSignal(givenKind);
-  const day = useSignal(givenKind === CycleEnd.day ? new Date(value) : (fromNormal(defaultEndTime) as Date));
+  const day = useSignal(givenKind === CycleEnd.day ? new Date(value) : givenOrNow(defaultEndTime));
   const count = useSignal(givenKind === CycleEnd.count ? value : 1);
   const isByCount = kind.value === CycleEnd.count;
 

@@ -1,16 +1,17 @@
 import { useSignal } from '@preact/signals';
-import { CycleType, cycleNames } from '../../../api/records/recurrence';
-import { fromNormal } from '../../../core/dates';
+import { CycleType } from '../../../api/records/recurrence';
+import { cycleNames } from '../../../api/records/recurrenceText';
 import { navigation, type Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
+import { givenOrNow } from '../times';
 
 /** Chooses how a meeting comes again. */
 export default function SelectCycleTypePage({ page }: { page: Page<'/SelectCycleType'> }) {
-  const { startTime } = page.args;
-  const type = useSignal(page.args.cycleType);
-  const rule = useSignal(page.args.cycleInfo ?? null);
-  const names = cycleNames(fromNormal(startTime) as Date);
+  const { startTime, cycleType = CycleType.once, cycleInfo = null } = page.args ?? {};
+  const type = useSignal<number>(cycleType);
+  const rule = useSignal(cycleInfo);
+  const names = cycleNames(givenOrNow(startTime));
 
   const choose = (chosen: CycleType) => {
     type.value = chosen;
