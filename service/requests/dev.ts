@@ -111,9 +111,16 @@ export const devRoutes = [
 
   route(
     'POST /dev/sfu',
-    { method: text, silent: v.optional(v.boolean(), false), times: v.optional(v.number(), 1) },
-    ({ site, input }) => {
-      site.sfu.failures.push(input);
+    {
+      restart: v.optional(v.boolean(), false),
+      method: v.optional(text),
+      silent: v.optional(v.boolean(), false),
+      delay: v.optional(v.number(), 0),
+      times: v.optional(v.number(), 1),
+    },
+    ({ site: { sfu }, input: { restart, method, ...how } }) => {
+      if (restart) sfu.restart();
+      if (method) sfu.failures.push({ method, ...how });
     },
     { open: true },
   ),

@@ -63,9 +63,14 @@ export class Signalling {
       open.abort();
       if (this.#socket !== socket) return;
       this.#forget();
-      this.#giveUp = clock.after(RETURN_TIME, this.handlers.onGone, this.life);
+      this.awaitReturn();
     });
     for (const { text } of this.#unconfirmed) socket.send(text);
+  }
+
+  /** Gives the peer up, unless it connects in time. */
+  awaitReturn() {
+    this.#giveUp = clock.after(RETURN_TIME, this.handlers.onGone, this.life);
   }
 
   notify<Method extends keyof Notices>(method: Method, data: Notices[Method]) {

@@ -20,12 +20,14 @@ export interface Failure {
   method: string;
   /** The requests are done, and only their answers get lost. */
   silent: boolean;
+  /** The requests are done, and their answers come so much later. */
+  delay: number;
   times: number;
 }
 
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
-  /** Refuses requests, or leaves them without an answer, and loses notices. */
+  /** Refuses requests, answers them late or not at all, and loses notices. */
   failures: Failure[] = [];
   #sockets = new WebSocketServer({
     noServer: true,
@@ -52,15 +54,7 @@ export class Sfu {
   /** The signalling address for one peer of one room; nobody else can use it. */
   address(roomId: string, peerId: string): string {
     const ticket = randomBytes(24).toString('base64url');
-    const peer = new Peer(peerId, this.#room(roomId));
-    const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
-    const onGone = () => {
-      peer.end();
-      this.host.left(roomId, peerId, 0);
-    };
-    const isLost = (method: string) => this.#failure(method) !== undefined;
-    peer.line = new Signalling({ onRequest, onGone, isLost }, peer.signal);
-    this.#remember(ticket, peer);
+    this.#admit(ticket, roomId, peerId);
     return `ws://localhost:${(this.server.address() as AddressInfo).port}/sfu/${ticket}`;
   }
 
@@ -79,6 +73,17 @@ export class Sfu {
     }
     room.setRecorded(peer, 'video', camera);
     room.setRecorded(peer, 'audio', microphone);
+  }
+
+  /** As after a crash: everybody is forgotten, while the old addresses still let people in. */
+  restart() {
+    const known = [...this.#peers];
+    this.#rooms.clear();
+    for (const [, { line }] of known) line?.close();
+    for (const [ticket, peer] of known) {
+      peer.end();
+      if (peer.line) this.#admit(ticket, peer.room.id, peer.id).awaitReturn();
+    }
   }
 
   /** What somebody has in a room now, and every address that they got there: who leaves it ends them. */
@@ -138,6 +143,20 @@ export class Sfu {
     return room;
   }
 
+  #admit(ticket: string, roomId: string, peerId: string) {
+    const peer = new Peer(peerId, this.#room(roomId));
+    const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
+    const onGone = () => {
+      const now = peer.room.peers.get(peerId);
+      peer.end();
+      if (!now || now === peer) this.host.left(roomId, peerId, 0);
+    };
+    const isLost = (method: string) => this.#failure(method)?.delay === 0;
+    peer.line = new Signalling({ onRequest, onGone, isLost }, peer.signal);
+    this.#remember(ticket, peer);
+    return peer.line;
+  }
+
   #remember(ticket: string, peer: Peer) {
     this.#peers.set(ticket, peer);
     peer.signal.addEventListener('abort', () => this.#peers.delete(ticket));
@@ -160,12 +179,13 @@ export class Sfu {
   async #answer(peer: Peer, method: string, data: unknown) {
     if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
     const failure = this.#failure(method);
-    if (failure && !failure.silent) return undefined;
+    if (failure && !failure.silent && !failure.delay) return undefined;
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
     if (!success) return undefined;
     const answer = await request.answer({ peer, relay: this.#relay, host: this.host }, output);
-    return failure ? new Promise<never>(() => {}) : answer;
+    if (failure?.delay) await clock.sleep(failure.delay, peer.signal);
+    return failure?.silent ? new Promise<never>(() => {}) : answer;
   }
 
   #failure(method: string) {

@@ -41,6 +41,8 @@ export const sfuCommands = {
     running.get(port)!.sfu.failures = failures;
   }) satisfies BrowserCommand<[port: number, ...Failure[]]>,
 
+  restartSfu: (async (_, port) => running.get(port)!.sfu.restart()) satisfies BrowserCommand<[port: number]>,
+
   /** What the rest of the service believes of a peer's media. */
   sfuRecord: (async (_, port, peerId) => {
     const told = running
@@ -63,6 +65,7 @@ declare module 'vitest/browser' {
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
     failSfu(port: number, ...failures: Failure[]): Promise<void>;
+    restartSfu(port: number): Promise<void>;
     sfuRecord(port: number, peerId: string): Promise<MediaStatus>;
     stopSfu(port: number): Promise<void>;
   }
