@@ -30,6 +30,9 @@ let encodings: unknown[];
 let events: Events<SignalEvents>;
 let made: number;
 let sending: { produce: typeof produce; closed: boolean };
+/** When the SFU answers "produce". */
+let produced: Promise<unknown>;
+let life: AbortController;
 /** How long it takes until a broken connection has another in its place. */
 let outage: number;
 
@@ -39,19 +42,38 @@ async function whenOpen(_way: string, wanted: AbortSignal, patience = 10_000) {
   return sending;
 }
 
+function aTrack(name = '') {
+  const track = {
+    enabled: true,
+    muted: false,
+    readyState: 'live',
+    clone: () => aTrack(`${name} again`),
+    name,
+  };
+  return Object.assign(track, { stop: () => (track.readyState = 'ended') }) as unknown as MediaStreamTrack;
+}
+
 /** Sends to nobody, like the SFU client does otherwise. */
-async function produce({ source, appData }: ProduceOptions) {
+async function produce({ source, appData, track }: ProduceOptions) {
   const life = new AbortController();
-  const paused = signal(false);
   told.push(`produce ${source}`);
+  await produced;
+  const paused = signal(!track.enabled);
+  const pause = (isPaused: boolean) => {
+    paused.value = isPaused;
+    track.enabled = !isPaused;
+  };
   return {
-    ...{ id: `${source}${++made}`, source, appData, paused, signal: life.signal, track: signal({}) },
+    ...{ id: `${source}${++made}`, source, appData, paused, signal: life.signal, track: signal(track) },
     get closed() {
       return life.signal.aborted;
     },
-    pause: () => (paused.value = true),
-    resume: () => (paused.value = false),
-    close: () => life.abort(),
+    pause: () => pause(true),
+    resume: () => pause(false),
+    close() {
+      life.abort();
+      track.stop();
+    },
     setRtpEncodingParameters: async (encoding: object) => encodings.push(encoding),
   } as unknown as Producer;
 }
@@ -72,9 +94,11 @@ beforeEach(() => {
   made = 0;
   outage = 0;
   sending = { produce, closed: false };
+  produced = Promise.resolve();
+  life = new AbortController();
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
   for (const source of ['microphone', 'camera', 'screen'] as const) {
-    vi.spyOn(capture, source).mockResolvedValue({ stop() {} } as never);
+    vi.spyOn(capture, source).mockImplementation(async () => aTrack(source));
   }
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
@@ -85,7 +109,7 @@ beforeEach(() => {
       audioInput: signal(undefined),
       read() {},
     } as unknown as MediaDevices,
-    new AbortController().signal,
+    life.signal,
   );
 });
 afterEach(() => clock.use());
@@ -147,6 +171,7 @@ test('what is switched off while it opens does not come on', async () => {
   vi.mocked(capture.microphone).mockReturnValueOnce(new Promise((done) => (come = done)));
   const opening = own.unmuteMyAudio();
   await time.advance(0);
+  expect(await own.muteMyAudio()).toEqual(ok(undefined));
   expect(await own.muteMyAudio()).toEqual(failed('无麦克风设备'));
   come({ stop } as never);
   await opening;
@@ -187,29 +212,92 @@ test.each([
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
 });
 
-test('a broken connection ends a share that the person has chosen, and not what can be captured again', async () => {
+test('a share goes on after its connection broke: pictures are taken anew, a screen is not chosen again', async () => {
   const lost: string[] = [];
   own.events.on('lost', (text) => lost.push(text));
-  const captured: AbortSignal[] = [];
-  const film = async (wanted: AbortSignal) => {
-    captured.push(wanted);
-    return { stop() {} } as MediaStreamTrack;
-  };
-  for (const share of [() => own.startShareImage(film), own.startShareScreen]) {
-    await share();
+  const film = async () => aTrack(`film ${++made}`);
+  const shown = () => (own.cscreen.value?.track.value as unknown as { name: string } | undefined)?.name;
+  const breakOff = async () => {
     sending.closed = true;
     own.cscreen.value?.close();
     sending.closed = false;
+    const kept = own.wanted.screen.value;
     await time.advance(0);
-    told.push(own.cscreen.value ? 'on' : 'off');
-    await own.stopShare();
-  }
-  expect(told.filter((one) => /^(produce|on|off)/.test(one))).toEqual([
-    ...['produce screen', 'produce screen', 'on'],
-    ...['produce screen', 'off'],
-  ]);
-  expect(captured.map(({ aborted }) => aborted)).toEqual([true, true]);
+    return kept && shown();
+  };
+  await own.startShareImage(film);
+  expect(await breakOff()).toBe('film 3');
+  await own.stopShare();
+
+  await own.startShareScreen();
+  const first = own.cscreen.value?.track.value;
+  expect(await breakOff()).toBe('screen again');
+  const second = own.cscreen.value?.track.value;
+  outage = 200_000;
+  expect(await breakOff()).toBeUndefined();
+  expect(lost).toEqual([]);
+  await time.advance(200_000);
   expect(lost).toEqual(['共享已中断，请重新共享']);
+  expect([first?.readyState, second?.readyState, own.wanted.screen.value]).toEqual(['ended', 'ended', false]);
+});
+
+test('nothing goes out before the SFU has answered, and whoever switches off meanwhile hears no more of it', async () => {
+  const tracks: MediaStreamTrack[] = [];
+  for (const source of ['microphone', 'camera', 'screen'] as const) {
+    vi.mocked(capture[source]).mockImplementationOnce(async () => tracks[tracks.push(aTrack()) - 1]!);
+  }
+  const wanted = () => Object.values(own.wanted).map(({ value }) => value);
+  const sent = () => tracks.map(({ enabled, readyState }) => enabled && readyState === 'live');
+  let answer = (_: unknown) => {};
+  let refuse = answer;
+  const late = () => {
+    produced = new Promise((yes, no) => ([answer, refuse] = [yes, no]));
+  };
+  late();
+  const on = [own.unmuteMyAudio(), own.unmuteMyVideo(), own.startShareScreen()];
+  await time.advance(0);
+  expect([wanted(), isOn(), sent()]).toEqual([
+    Array(3).fill(true),
+    Array(3).fill(false),
+    Array(3).fill(false),
+  ]);
+  expect(await own.muteMyVideo()).toEqual(ok(undefined));
+  answer(undefined);
+  expect(await Promise.all(on)).toEqual(Array(3).fill(ok(undefined)));
+  expect([wanted(), isOn(), sent()]).toEqual(Array(3).fill([true, false, true]));
+
+  late();
+  const opening = own.unmuteMyVideo();
+  await time.advance(0);
+  life.abort();
+  refuse(new Error('closed'));
+  expect(await opening).toEqual(ok(undefined));
+});
+
+test('a microphone that the system takes away is off meanwhile, and stays off when it is switched off', async () => {
+  await own.unmuteMyAudio();
+  const track = own.cmic.value!.track.value;
+  const take = (muted: boolean) => {
+    Object.assign(track, { muted });
+    if (muted) track.onmute?.(new Event(''));
+    else track.onunmute?.(new Event(''));
+    return [own.isMyAudioMuted.value, own.wanted.mic.value];
+  };
+  expect([take(true), take(false), take(true)]).toEqual([
+    [true, true],
+    [false, true],
+    [true, true],
+  ]);
+  await own.muteMyAudio();
+  expect(take(false)).toEqual([true, false]);
+});
+
+test('who closes the choice of a screen has not failed, and can share later', async () => {
+  vi.mocked(capture.screen).mockResolvedValueOnce(undefined);
+  expect(await own.startShareScreen()).toEqual(ok(undefined));
+  expect([own.cscreen.value, own.wanted.screen.value]).toEqual([undefined, false]);
+  await own.startShareScreen();
+  expect(isOn()).toEqual([false, false, true]);
 });
 
 test('who pulls out the headset goes on with another microphone, and hears of it when none works', async () => {

@@ -33,11 +33,19 @@ export class OwnMedia {
   readonly cmic: ReadonlySignal<Producer | undefined> = this.#slots.mic.producer;
   readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
   readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
-  readonly isMyAudioMuted = computed(() => this.cmic.value?.paused.value ?? true);
+  /** The system has taken the microphone away for a while, as for a phone call. */
+  readonly #isMicTaken = signal(false);
+  readonly isMyAudioMuted = computed(() => !this.#slots.mic.isOn.value || this.#isMicTaken.value);
+  /** What is on, or will be as soon as it can: off is what the person can want next. */
+  readonly wanted = {
+    mic: this.#slots.mic.isWanted,
+    webcam: this.#slots.webcam.isWanted,
+    screen: this.#slots.screen.isWanted,
+  };
   /** `lost`: something went off that nobody has switched off, and could not be opened again; the text says so. */
   readonly events = new Events<{ lost: string }>();
   /** What is captured before the room is joined, until it is sent. */
-  readonly #early = new Map<Source, { coming: Promise<MediaStreamTrack>; isSure: boolean }>();
+  readonly #early = new Map<Source, { coming: ReturnType<Source['capture']>; isSure: boolean }>();
 
   constructor(
     private signalClient: SignalClient,
@@ -57,6 +65,14 @@ export class OwnMedia {
     events.on('subscribedStatus', follow, life);
     const stops = [
       effect(() => {
+        const track = this.cmic.value?.track.value;
+        const look = () => {
+          this.#isMicTaken.value = track?.muted === true;
+        };
+        look();
+        if (track) track.onmute = track.onunmute = look;
+      }),
+      effect(() => {
         if (!connected.value) unseen.value = undefined;
       }),
       whenever(
@@ -75,9 +91,9 @@ export class OwnMedia {
     if (this.#obstacle(source)) return;
     const early = { coming: source.capture(this.devices, this.life), isSure: false };
     this.#early.set(source, early);
-    const take = (track: MediaStreamTrack) => {
+    const take = (track?: MediaStreamTrack) => {
       early.isSure = true;
-      atEnd(this.life, () => track.stop());
+      atEnd(this.life, () => track?.stop());
     };
     early.coming.then(take, (error) => {
       log.warning(`${source.sending.source} is not there from the start: ${error}`);
@@ -101,8 +117,7 @@ export class OwnMedia {
 
   unmuteMyAudio(): Promise<Outcome> {
     const slot = this.#slots.mic;
-    const wanted = slot.switchOn();
-    return slot.inTurn(async () => {
+    return this.#whileWanted(slot, async (wanted) => {
       const producer = this.cmic.value;
       if (!producer) return this.#open(sources.microphone, wanted);
       const { id: producerId } = producer;
@@ -126,9 +141,11 @@ export class OwnMedia {
   }
 
   async muteMyAudio(): Promise<Outcome> {
-    this.#slots.mic.switchOff();
+    const slot = this.#slots.mic;
+    const wasWanted = slot.isWanted.value;
+    slot.switchOff();
     const producer = this.cmic.value;
-    if (!producer) return failed('无麦克风设备');
+    if (!producer) return wasWanted ? done : failed('无麦克风设备');
     producer.pause();
     void this.#tellOff(producer);
     return done;
@@ -143,13 +160,11 @@ export class OwnMedia {
   stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {
-    const slot = this.#slots.webcam;
-    return slot.inTurn(async () => {
+    return this.#whileWanted(this.#slots.webcam, async (wanted) => {
       const camera = this.cwebcam.value;
       const { videoInputs, isFrontCamera, chosenCamera } = this.devices;
       const next = camera && nextCamera(videoInputs.value, camera.track.value.getSettings().deviceId);
       if (!next) return failed('无法切换摄像头');
-      const wanted = slot.switchOn();
       /** A phone opens one camera at a time. */
       camera.track.value.stop();
       try {
@@ -169,12 +184,19 @@ export class OwnMedia {
   }
 
   #switchOn(source: Source): Promise<Outcome> {
-    const slot = this.#slots[source.sending.source];
-    const wanted = slot.switchOn();
-    return slot.inTurn(async () => {
+    return this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
       if (source === sources.screen) await executeInBackground(this.life);
       return this.#open(source, wanted);
     });
+  }
+
+  /** Switches on. Whoever has switched off again meanwhile needs no word of how that went. */
+  async #whileWanted(slot: Slot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
+    const wanted = slot.switchOn();
+    const outcome = await slot.inTurn(() => open(wanted));
+    if (wanted.aborted) return done;
+    if (!slot.isOn.value) slot.switchOff();
+    return outcome;
   }
 
   async #switchOff(source: Producer['source']): Promise<Outcome> {
@@ -196,18 +218,23 @@ export class OwnMedia {
     try {
       const coming = this.#early.get(source)?.coming ?? source.capture(this.devices, wanted);
       this.#early.delete(source);
-      const track = await ifWanted(wanted, coming, (late) => late.stop());
+      const track = await ifWanted(wanted, coming, (late) => late?.stop());
       if (!track) return done;
       slot.producer.value?.close();
+      /** Nobody sees or hears what the buttons don't show yet. */
+      track.enabled = false;
       const stop = () => track.stop();
       wanted.addEventListener('abort', stop);
       const codec = track.kind === 'video' ? this.#vp9 : undefined;
       await slot.line(async () => {
         if (wanted.aborted) return;
         const producer = await sending.produce({ ...options, track, codec });
-        slot.producer.value = producer;
-        this.#watch(producer, source);
         if (wanted.aborted) producer.close();
+        else {
+          producer.resume();
+          slot.producer.value = producer;
+        }
+        this.#watch(producer, source);
       });
       wanted.removeEventListener('abort', stop);
       void this.devices.read();
@@ -261,7 +288,8 @@ export class OwnMedia {
     const stop = effect(() => {
       producer.track.value.onended = () => {
         /** Whoever shares ends that with the browser's own button as well. */
-        isUnplugged = !source.isChosen;
+        if (source.isChosen) slot.switchOff();
+        else isUnplugged = true;
         producer.close();
       };
     });
@@ -274,24 +302,29 @@ export class OwnMedia {
       if (!isCutOff || producer.paused.value) return;
       /** A device that ends again at once would go on doing so. */
       const isHopeless = isUnplugged && clock.elapsed() - begun < STEADY;
-      void this.#openAgain(source, slot.switchOn(), source.isChosen || isHopeless);
+      void this.#openAgain(source.isChosen ? keep(source, producer, slot) : source, isHopeless);
     });
   }
 
   /** Sends once more what was cut off, from another device if need be; what is `givenUp` the person has to open anew. */
-  async #openAgain(source: Source, wanted: AbortSignal, givenUp = false) {
-    const slot = this.#slots[source.sending.source];
-    const outcome = await slot.inTurn(async () => {
+  async #openAgain(source: Source, givenUp: boolean) {
+    const outcome = await this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
       if (givenUp) return failed('');
       const isBack = this.transports.whenOpen('sending', wanted, LONGEST_OUTAGE);
       return (await isBack.catch(() => undefined)) ? this.#open(source, wanted) : failed('');
     });
-    if (outcome.ok || wanted.aborted) return;
-    slot.switchOff();
-    this.events.emit('lost', source.texts.lost);
+    if (!outcome.ok) this.events.emit('lost', source.texts.lost);
   }
 
   #tellOff(producer: Producer) {
     return this.#slots[producer.source].tellOff(producer, this.signalClient, this.life);
   }
+}
+
+/** The same, captured already: what the person has chosen is not asked for again. */
+function keep(source: Source, { track }: Producer, slot: Slot): Source {
+  const kept = track.value.clone();
+  kept.onended = () => slot.switchOff();
+  atEnd(slot.switchOn(), () => kept.stop());
+  return { ...source, capture: async () => kept };
 }

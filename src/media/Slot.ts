@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { queue } from '../core/queue';
 import { ok, type Result } from '../core/result';
@@ -16,20 +16,26 @@ export const LONGEST_OUTAGE = 180_000;
 /** One of the three things that a member can send, and what the SFU is told of it. */
 export class Slot {
   readonly producer = signal<Producer | undefined>(undefined);
+  readonly isOn = computed(() => this.producer.value?.paused.value === false);
   /** What is switched on comes one after the other, so that there is never a second camera. */
   readonly inTurn = queue();
   /** What the SFU is asked and told: each time what is true then. */
   readonly line = queue();
-  #wish = new AbortController();
+  readonly #wish = signal<AbortController | undefined>(undefined);
+  /** It is on, or will be as soon as it can. */
+  readonly isWanted = computed(() => this.#wish.value !== undefined);
 
   /** Answers a signal that ends as soon as it is switched off. */
   switchOn(): AbortSignal {
-    if (this.#wish.signal.aborted) this.#wish = new AbortController();
-    return this.#wish.signal;
+    const wish = this.#wish.peek() ?? new AbortController();
+    this.#wish.value = wish;
+    return wish.signal;
   }
 
   switchOff() {
-    this.#wish.abort();
+    const wish = this.#wish.peek();
+    this.#wish.value = undefined;
+    wish?.abort();
   }
 
   /** Tells the SFU that something is off until it has heard that, or it is on again. */
@@ -49,9 +55,8 @@ export class Slot {
     signalClient: SignalClient,
   ): Promise<Result<{ status?: number }, SignalFailure>> {
     if (!closed && !paused.value) return ok({});
-    const now = this.producer.value;
-    const isOn = now && !now.paused.value;
-    const mediaStatus = isOn ? (now.appData as ProducerAppData).mediaStatus : off[source];
+    const now = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
+    const mediaStatus = now ? now.mediaStatus : off[source];
     return signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
       producerId,
       appData: { mediaStatus },

@@ -79,18 +79,21 @@ test('a connection beyond repair is replaced', async () => {
   expect(li.engine.connectionState.value).toBe('connected');
 });
 
-test('a camera that breaks the connection does not silence the microphone', async () => {
+test('a camera that breaks the connection ends neither the microphone nor the share', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
   await arrives(li.getMember('zhang'), 'audio');
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
-  const lost = new Promise((told) => zhang.engine.own.events.on('lost', told));
+  await li.shareViews.add('zhang', 0, li.engine.signal);
+  await arrives(li.getMember('zhang'), 'screen');
   const beyondRepair = new Error('Session error code: ERROR_CONTENT');
   vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(beyondRepair);
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: false, error: '操作出错，请稍后再试' });
   await patiently(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
   await arrives(li.getMember('zhang'), 'audio');
-  /** Nobody can share a screen again unasked. */
-  expect(await lost).toBe('共享已中断，请重新共享');
+  await patiently(() => expect(zhang.engine.own.cscreen.value).toBeDefined());
+  await arrives(li.getMember('zhang'), 'screen');
+  /** Nobody has to choose the screen again. */
+  expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
 });
 

@@ -55,7 +55,12 @@ test.each([1, 2, 3])(
         await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo()]);
         loseLittleTime();
       }
-      const failures = requests.map((method) => ({ method, silent: random(10) === 0, times: random(2) }));
+      const failures = requests.map((method) => ({
+        method,
+        silent: random(10) === 0,
+        delay: random(3) === 0 ? 1000 : 0,
+        times: random(2),
+      }));
       if (press >= 5) await commands.failSfu(port, ...failures);
       pressed.push(presses[random(presses.length)]!(own));
       looking.abort();

@@ -32,8 +32,8 @@ const shared: Partial<RtpEncodingParameters> = {
 };
 
 export interface Source {
-  /** `wanted` ends when it is switched off. */
-  capture: (devices: MediaDevices, wanted: AbortSignal) => Promise<MediaStreamTrack>;
+  /** `wanted` ends when it is switched off. Nothing comes when the person has changed their mind. */
+  capture: (devices: MediaDevices, wanted: AbortSignal) => Promise<MediaStreamTrack | undefined>;
   /** The person chooses each time what is captured. */
   isChosen?: boolean;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };

@@ -331,7 +331,7 @@ export class Meeting {
 
   /** What is on now, for the next room. */
   get #devicesNow() {
-    return { muteOnJoin: !this.own.isOpenMic.value, videoOffOnJoin: !this.own.isOpenCamera.value };
+    return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 
   /** Opens the media room anew in which the person was. */

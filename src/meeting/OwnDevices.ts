@@ -8,6 +8,9 @@ import { outputName, speakerButton } from './rules/speaker';
 export class OwnDevices {
   readonly isOpenMic = computed(() => !this.#own.isMyAudioMuted.value);
   readonly isOpenCamera = computed(() => this.#own.cwebcam.value !== undefined);
+  /** It is on, or will be as soon as it can. */
+  readonly isMicWanted = computed(() => this.#own.wanted.mic.value);
+  readonly isCameraWanted = computed(() => this.#own.wanted.webcam.value);
 
   readonly audioOutputType = computed(() => this.#devices.audioOutputType.value);
   /** The outputs to which the person can switch, with their names. */
@@ -65,11 +68,11 @@ export class OwnDevices {
   }
 
   onHostRequestOpenMic() {
-    if (!this.isOpenMic.value && !this.#isHost) this.meeting.events.emit('HostRequest', 'mic');
+    if (!this.isMicWanted.value && !this.#isHost) this.meeting.events.emit('HostRequest', 'mic');
   }
 
   onHostRequestOpenVideo() {
-    if (!this.isOpenCamera.value && !this.#isHost) this.meeting.events.emit('HostRequest', 'camera');
+    if (!this.isCameraWanted.value && !this.#isHost) this.meeting.events.emit('HostRequest', 'camera');
   }
 
   get #isHost() {

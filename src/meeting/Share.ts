@@ -30,6 +30,8 @@ export class Share {
     if (own) return isScreen(own.appData) ? 'localScreenSharing' : 'localWindows';
     return this.#others.value.length ? 'remote' : 'none';
   });
+  /** The own share is on, or will be as soon as it can. */
+  readonly isWanted = computed(() => this.#own.wanted.screen.value);
   /** The other member whose share is on screen. */
   readonly sharePeer = computed(() =>
     this.shareState.value === 'remote' ? this.#others.value[0] : undefined,
@@ -71,7 +73,7 @@ export class Share {
 
   /** Somebody else has ended the own share, which the person has to hear. */
   endByOthers() {
-    if (!this.shareState.value.startsWith('local')) return;
+    if (!this.isWanted.value) return;
     void this.stopSharing();
     this.meeting.tell('共享已结束');
   }

@@ -1,19 +1,27 @@
-import { signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../api/records/meeting';
 import { Events } from '../core/Events';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Meeting, type Surroundings } from './Meeting';
+
+/** What is sent comes and goes at once. */
+function ownMedia() {
+  const [cwebcam, cscreen, isMyAudioMuted] = [signal(undefined), signal(undefined), signal(true)];
+  const wanted = {
+    mic: computed(() => !isMyAudioMuted.value),
+    webcam: computed(() => cwebcam.value !== undefined),
+    screen: computed(() => cscreen.value !== undefined),
+  };
+  return { cmic: signal(undefined), cwebcam, cscreen, isMyAudioMuted, wanted };
+}
 
 /** A media room in which nobody else is. */
 export const emptyRoom = () =>
   ({
     engine: {
       own: {
+        ...ownMedia(),
         events: new Events(),
-        cmic: signal(undefined),
-        cwebcam: signal(undefined),
-        cscreen: signal(undefined),
-        isMyAudioMuted: signal(true),
         muteMyAudio: async () => ({ ok: true }),
         stopShare: async () => ({ ok: true }),
       },

@@ -27,8 +27,6 @@ export class InRoomController {
   readonly #leftShare = signal(0);
 
   readonly toolBarsShown = signal(true);
-  /** How much was asked of the media that is not answered yet: the button of each shows that. */
-  readonly underWay = { mic: signal(0), camera: signal(0), share: signal(0) };
   readonly smallViewPosition = signal({ x: 1, y: 1 });
   readonly gallery: GalleryPages;
   readonly cards: NoticeCards;
@@ -97,26 +95,15 @@ export class InRoomController {
     void action();
   };
 
-  async whileUnderWay<T>(what: keyof InRoomController['underWay'], work: Promise<T>): Promise<T> {
-    this.underWay[what].value++;
-    try {
-      return await work;
-    } finally {
-      this.underWay[what].value--;
-    }
-  }
-
   /** `isCompulsion`: the host has asked for it. */
   changeMic = async (open: boolean, isCompulsion = false) => {
     const { own } = this.meeting;
-    if (open !== own.isOpenMic.value)
-      tellFailure(await this.whileUnderWay('mic', own.controlMyMic(open, isCompulsion)));
+    if (open !== own.isMicWanted.value) tellFailure(await own.controlMyMic(open, isCompulsion));
   };
 
   changeCamera = async (open: boolean, isCompulsion = false) => {
     const { own } = this.meeting;
-    if (open !== own.isOpenCamera.value)
-      tellFailure(await this.whileUnderWay('camera', own.controlMyVideo(open, isCompulsion)));
+    if (open !== own.isCameraWanted.value) tellFailure(await own.controlMyVideo(open, isCompulsion));
   };
 
   switchCamera = async () => tellFailure(await this.meeting.own.switchMyCamera());

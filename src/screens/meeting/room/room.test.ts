@@ -189,24 +189,6 @@ test('nobody is moved on when the reason for it is gone', async () => {
   expect([...move.mock.calls, ...back.mock.calls]).toEqual([]);
 });
 
-test('a button shows that it waits until all that was asked of it is answered', async () => {
-  const { meeting, room } = aRoom();
-  const answers: (() => void)[] = [];
-  const answer = () =>
-    new Promise<{ ok: true; value: undefined }>((done) =>
-      answers.push(() => done({ ok: true, value: undefined })),
-    );
-  vi.spyOn(meeting.own, 'controlMyMic').mockImplementation(answer);
-  const presses = [room.changeMic(true), room.changeMic(true)];
-  const waiting = [room.underWay.mic.value];
-  for (const at of [0, 1]) {
-    answers[at]?.();
-    await presses[at];
-    waiting.push(room.underWay.mic.value);
-  }
-  expect(waiting).toEqual([2, 1, 0]);
-});
-
 test('while the whiteboard covers the room the host shows the cards, until it refuses one', async () => {
   const { meeting, room } = aRoom({ role: 1 });
   const host = vi.spyOn(application, 'call').mockResolvedValue(undefined);

@@ -10,10 +10,10 @@ import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
  */
 export async function gotoShare(room: InRoomController) {
   const { share } = room.meeting;
-  if (share.shareState.value === 'remote') await gotoShareAlert(room);
-  else if (share.shareState.value === 'none') {
-    if (mayShare(room)) await startShare(room);
-  } else if (await mayStop(room.life)) await share.stopSharing();
+  if (share.isWanted.value) {
+    if (await mayStop(room.life)) await share.stopSharing();
+  } else if (share.shareState.value === 'remote') await gotoShareAlert(room);
+  else if (mayShare(room)) await startShare(room);
 }
 
 function mayShare({ meeting }: InRoomController): boolean {
@@ -40,8 +40,7 @@ function gotoShareAlert(room: InRoomController) {
 async function startShare(room: InRoomController) {
   const chosen = await openPanel(room, '/MeetingShartStart');
   if (chosen?.type === 'shareScreen' && mayShare(room)) {
-    const starting = room.meeting.share.startScreenSharing(() => mayTakeOver(room.life));
-    await room.whileUnderWay('share', starting);
+    await room.meeting.share.startScreenSharing(() => mayTakeOver(room.life));
   }
   if (chosen?.type === 'shareWhiteboard' && mayShare(room)) await shareWhiteboard(room);
 }

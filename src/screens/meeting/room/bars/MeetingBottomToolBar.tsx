@@ -18,9 +18,14 @@ function Count({ members }: Pick<Meeting, 'members'>) {
 
 export function MeetingBottomToolBar({ room }: Props) {
   const { own, share, members, groups } = room.meeting;
-  const { underWay } = room;
   const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
   const isSharing = share.shareState.value.startsWith('local');
+  /** What is wanted and not on yet is waited for, and goes off with the next press. */
+  const wanted = {
+    mic: own.isMicWanted.value,
+    camera: own.isCameraWanted.value,
+    share: share.isWanted.value,
+  };
   const callsToGroups = room.isDiscussing.value || (room.selfIsHost.value && !groups.isMainMeeting.value);
   return (
     <nav class={styles.bar} aria-label="会议控制">
@@ -29,23 +34,23 @@ export function MeetingBottomToolBar({ room }: Props) {
         label="麦克风"
         class={mic ? undefined : styles.off}
         aria-pressed={mic}
-        aria-busy={underWay.mic.value > 0}
-        onClick={room.press(() => room.changeMic(!mic))}
+        aria-busy={wanted.mic && !mic}
+        onClick={room.press(() => room.changeMic(!wanted.mic))}
       />
       <MyOnlyIconButton
         icon={camera ? Video : VideoOff}
         label="摄像头"
         class={camera ? undefined : styles.off}
         aria-pressed={camera}
-        aria-busy={underWay.camera.value > 0}
-        onClick={room.press(() => room.changeCamera(!camera))}
+        aria-busy={wanted.camera && !camera}
+        onClick={room.press(() => room.changeCamera(!wanted.camera))}
       />
       <MyOnlyIconButton
         icon={isSharing ? ScreenShareOff : ScreenShare}
         label="共享"
         class={isSharing ? styles.sharing : undefined}
         aria-pressed={isSharing}
-        aria-busy={underWay.share.value > 0}
+        aria-busy={wanted.share && !isSharing}
         onClick={room.press(() => gotoShare(room))}
       />
       <span class={styles.members}>
