@@ -49,9 +49,15 @@ export async function open(page: Page, name: RouteName, args?: object | string) 
   return { result };
 }
 
-/** Keys of a remote control or a keyboard, one after the other. */
+/**
+ * Keys of a remote control or a keyboard, one after the other, by somebody who looks before an Enter. One that comes by
+ * mistake, as the second of two, is `page.keyboard.press('Enter')`.
+ */
 export async function keys(page: Page, ...names: string[]) {
-  for (const name of names) await page.keyboard.press(name);
+  for (const name of names) {
+    if (name === 'Enter') await page.keyboard.press('Shift');
+    await page.keyboard.press(name);
+  }
 }
 
 /** Presses an arrow key until this control has the focus. */

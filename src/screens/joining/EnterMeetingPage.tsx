@@ -6,7 +6,7 @@ import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
 import { MyTextField } from '../../ui/fields/MyTextField';
 import { MASKS } from '../../ui/fields/mask';
-import { moveFocus } from '../../ui/focus/arrowKeys';
+import { leaveField } from '../../ui/focus/arrowKeys';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
@@ -31,7 +31,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
   usePreparedMeeting();
   const hasHistory = meetingHistory.value.length > 0;
   const submit = () => {
-    if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');
+    if (isTv.value) leaveField(hasHistory ? 'right' : 'down');
     else model.join();
   };
   const field = {

@@ -3,7 +3,7 @@ import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, MANY_LINES, TEXT } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
-import { enter, stayHere } from './scopes';
+import { enter, isTooSoon, movedByItself, stayHere } from './scopes';
 import { scrollerOf } from './scroller';
 
 const ARROWS: Record<string, Direction> = {
@@ -42,6 +42,7 @@ function scroll(scroller: Element, direction: Direction): boolean {
   const step = (x * clientWidth + y * clientHeight) / 2;
   scroller.scrollBy(x && step, y && step);
   const moved = scroller.scrollLeft - scrollLeft + scroller.scrollTop - scrollTop;
+  if (moved) stayHere();
   return Math.abs(moved) > Math.abs(step) - 1;
 }
 
@@ -94,7 +95,10 @@ export function moveFocus(direction: Direction) {
   const from = document.activeElement as HTMLElement;
   if (from === scope || !scope.contains(from)) return enter(scope, true);
   const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
-  const go = (next: HTMLElement) => focusOn(axis === 'y' ? wantedBeside(next) : next);
+  const go = (next: HTMLElement) => {
+    stayHere();
+    focusOn(axis === 'y' ? wantedBeside(next) : next);
+  };
   // A wheel turns itself.
   let scroller = scrollerOf(from.matches('[role=spinbutton]') ? from.parentElement : from, axis);
   for (; scroller && scope.contains(scroller); scroller = scrollerOf(scroller.parentElement, axis)) {
@@ -107,6 +111,12 @@ export function moveFocus(direction: Direction) {
   const { left, right, top, bottom } = scope.getBoundingClientRect();
   const middle = scrollerOf(document.elementFromPoint((left + right) / 2, (top + bottom) / 2), axis);
   if (middle) scroll(middle, direction);
+}
+
+/** Goes on from a field whose text is ended, to where nobody has looked yet. */
+export function leaveField(direction: Direction) {
+  movedByItself();
+  moveFocus(direction);
 }
 
 function caret(field: Element): unknown[] {
@@ -137,8 +147,6 @@ function pressEnter(event: KeyboardEvent) {
   if (isTv.value && control.matches(TEXT) && edited !== control) {
     event.preventDefault();
     edit(control);
-  } else if (event.repeat && !control.matches(MANY_LINES)) {
-    event.preventDefault();
   } else if (control.matches(PRESSED_HERE)) {
     event.preventDefault();
     control.click();
@@ -155,10 +163,19 @@ function tab(event: KeyboardEvent) {
   if (controls[next]) focusOn(controls[next]);
 }
 
+/** Enter and a step back count once however long they are held, and Enter not for what has only just come. */
+export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean {
+  if (isComposing || (key !== 'Enter' && key !== 'Escape')) return false;
+  const field = document.activeElement as HTMLElement;
+  const writesLines = field.matches(MANY_LINES) && (!isTv.value || edited === field);
+  return key === 'Enter' ? (repeat ? !writesLines : isTooSoon()) : repeat;
+}
+
 export function onKey(event: KeyboardEvent) {
-  stayHere();
-  if (event.defaultPrevented || event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
   const direction = ARROWS[event.key];
+  // An arrow key that leads nowhere is no wish to stay, nor is any key while nothing has the focus.
+  if (event.defaultPrevented || !(direction || document.activeElement?.matches('[data-scope]'))) stayHere();
+  if (event.defaultPrevented || event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
   if (direction && !event.shiftKey) arrow(event, direction);
   else if (event.key === 'Enter') pressEnter(event);
   else if (event.key === 'Tab') tab(event);

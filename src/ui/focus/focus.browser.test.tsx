@@ -85,12 +85,44 @@ test('a key that comes before the next frame is for the page that has just come'
   expect([focused(), below.mock.calls.length]).toEqual(['乙', 0]);
 });
 
-test('a step back closes the menu and nothing else', async () => {
+test('a step back closes the menu and nothing else, however long it is held', async () => {
   show([button('甲'), button('乙')]);
+  void showAlert({ content: '结束会议？', confirm: '结束' });
   showPopMenu(root, [{ title: '导出', run: () => expect.unreachable() }]);
   await expect.poll(focused).toBe('导出');
+  await press('{Escape>5/}');
+  await expect.poll(focused).toBe('结束');
   await press('{Escape}');
   await expect.poll(focused).toBe('甲');
+});
+
+test('a second Enter does nothing to what the first has opened or closed, until people have seen it', async () => {
+  const time = new TestTime();
+  const answers: unknown[] = [];
+  const ask = async () => answers.push(await showAlert({ content: '结束会议？', confirm: '结束' }));
+  show(
+    <button type="button" onClick={ask}>
+      更多
+    </button>,
+  );
+  await press('{Shift}{Enter}');
+  await expect.poll(focused).toBe('结束');
+  await press('{Enter}');
+  await time.advance(399);
+  await press('{Enter}');
+  expect(focused()).toBe('结束');
+  await time.advance(1);
+  await press('{Enter}');
+  await expect.poll(focused).toBe('更多');
+  await time.advance(399);
+  await press('{Enter}');
+  await time.advance(500);
+  expect([focused(), answers]).toEqual(['更多', [true]]);
+
+  await press('{Enter}');
+  await expect.poll(focused).toBe('结束');
+  await press('{ArrowDown}{Enter}');
+  await expect.poll(focused).toBe('更多');
 });
 
 test('a control that goes away hands the focus to its neighbour', async () => {
@@ -194,7 +226,17 @@ test('what loads later gets the focus that only the bar could take', async () =>
   const List = () => <>{rows.value.map(button)}</>;
   show([<header key="bar">{button('返回')}</header>, <List key="list" />]);
   expect(focused()).toBe('返回');
+  await press('{ArrowDown}');
   rows.value = ['甲'];
+  await expect.poll(focused).toBe('甲');
+});
+
+test('a key that comes while there is nothing to press leaves the focus to what loads', async () => {
+  const isLoaded = signal(false);
+  const Page = () => <>{isLoaded.value && button('甲')}</>;
+  show(<Page />);
+  await press('{Shift}{Enter}{ArrowDown}');
+  isLoaded.value = true;
   await expect.poll(focused).toBe('甲');
 });
 
@@ -309,7 +351,7 @@ test('a held Enter presses once', async () => {
       静音
     </button>,
   );
-  await press('{Enter>5/}');
+  await press('{Shift}{Enter>5/}');
   expect(pressed).toBe(1);
 });
 
@@ -319,9 +361,9 @@ test('a second Enter does not close the busy indicator that the first brought up
       登录
     </button>,
   );
-  await press('{Enter}');
+  await press('{Shift}{Enter}');
   await expect.poll(focused).toBe('请求中...');
-  await press('{Enter}');
+  await press('{Shift}{Enter}');
   expect(focused()).toBe('请求中...');
   await press('{Escape}');
 });

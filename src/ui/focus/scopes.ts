@@ -14,6 +14,23 @@ const LOOK_EVERY = 100;
 /** A control that is disabled for a moment gets the focus back. */
 const COMES_BACK = 500;
 
+/** What had the focus last. */
+let held: EventTarget | null;
+/** Since when people see the focus where no key of theirs has led it, unless they have pressed something since. */
+let seenSince: number | undefined;
+const TOO_SOON = 400;
+
+export function movedByItself() {
+  seenSince = Number.POSITIVE_INFINITY;
+  // Once it is painted.
+  clock.after(0, () => {
+    if (seenSince === Number.POSITIVE_INFINITY) seenSince = clock.elapsed();
+  });
+}
+
+/** Whether an Enter now is still meant for what had the focus before. */
+export const isTooSoon = () => seenSince !== undefined && !clock.hadTime(seenSince, TOO_SOON);
+
 /** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
   const away = (control: HTMLElement) => {
@@ -43,9 +60,10 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
 
 /** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */
 export function enter(scope: HTMLElement, byKey = false) {
-  current = scope;
   const place = placeIn(scope, byKey);
-  provisional = !byKey && (place === scope || Boolean(place.closest('header, nav')));
+  if (!byKey && (scope !== current || place !== held)) movedByItself();
+  current = scope;
+  provisional = place === scope || (!byKey && place.closest('header, nav') !== null);
   if (place !== document.activeElement) focusOn(place);
 }
 
@@ -55,6 +73,7 @@ export function focusWanted() {
     const wanted = controlsOf(activeScope()).find((control) => control.matches('[data-autofocus]'));
     if (!wanted) return;
     provisional = false;
+    movedByItself();
     focusOn(wanted);
   });
 }
@@ -76,8 +95,10 @@ export function settle() {
   const lost = isTv.value && !current?.contains(focused);
   if (!lost && current === (scopes[scopes.length - 1] ?? document.body)) return provisional && lookAgain();
   const scope = activeScope();
-  if (scope !== current && scope !== focused && scope.contains(focused)) current = scope;
-  else if (scope !== current || lost) enter(scope);
+  if (scope !== current && scope !== focused && scope.contains(focused)) {
+    current = scope;
+    movedByItself();
+  } else if (scope !== current || lost) enter(scope);
 }
 
 function remember(scope: HTMLElement, control: HTMLElement) {
@@ -89,14 +110,16 @@ function remember(scope: HTMLElement, control: HTMLElement) {
 /** Remembers who has the focus, and brings it back when it left the scope on top. */
 export function onFocus({ target }: FocusEvent) {
   const scope = activeScope();
-  if (scope.contains(target as HTMLElement)) remember(scope, target as HTMLElement);
-  else enter(scope);
+  if (!scope.contains(target as HTMLElement)) return enter(scope);
+  held = target;
+  remember(scope, target as HTMLElement);
 }
 
 /** What a key is pressed on may go away by that, and has moved since it got the focus. */
-export function onKeyAhead({ target }: KeyboardEvent) {
+export function rememberFocused() {
   const scope = activeScope();
-  if (scope.contains(target as HTMLElement)) remember(scope, target as HTMLElement);
+  const focused = document.activeElement as HTMLElement;
+  if (scope.contains(focused)) remember(scope, focused);
 }
 
 /** What lost the focus last, to nothing else. */
@@ -119,7 +142,12 @@ export function onBlur() {
   });
 }
 
-/** Somebody pressed something: the focus is where they want it. */
+/** Somebody pressed something: they see where the focus is. */
+export function isSeen() {
+  seenSince = undefined;
+}
+
+/** They want it there. */
 export function stayHere() {
   provisional = false;
 }

@@ -1,6 +1,6 @@
-import { onKey } from './arrowKeys';
+import { isMistaken, onKey } from './arrowKeys';
 import './focus.css';
-import { onBlur, onClick, onFocus, onFocusOut, onKeyAhead, settle, stayHere } from './scopes';
+import { isSeen, onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -14,8 +14,8 @@ function showByKeys(event: KeyboardEvent | PointerEvent) {
  * the one below gets it back. A control that needs an arrow key itself prevents the key's default.
  */
 export function steerFocus(signal?: AbortSignal) {
-  document.addEventListener('keydown', onKeyAhead, { capture: true, signal });
   document.addEventListener('keydown', onKey, { signal });
+  document.addEventListener('pointerdown', isSeen, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
   document.addEventListener('click', onClick, { capture: true, signal });
   for (const event of ['keydown', 'pointerdown'] as const)
@@ -33,15 +33,19 @@ export function steerFocus(signal?: AbortSignal) {
   const changes = new MutationObserver(() => {
     frame ||= requestAnimationFrame(settleNow);
   });
-  /** A key can't wait so long, and is not for what had the focus before. */
-  const settleFirst = (event: KeyboardEvent) => {
-    if (!frame) return;
-    settleNow();
-    if (event.target === document.activeElement) return;
+  const onKeyAhead = (event: KeyboardEvent) => {
+    const { activeElement: before } = document;
+    // A key can't wait so long, and is not for what had the focus before.
+    if (frame) settleNow();
+    if (event.key !== 'Enter') isSeen();
+    rememberFocused();
+    const passesOver = isMistaken(event);
+    if (passesOver) event.preventDefault();
+    if (!passesOver && before === document.activeElement) return;
     event.stopPropagation();
-    onKey(event);
+    if (!passesOver) onKey(event);
   };
-  document.addEventListener('keydown', settleFirst, { capture: true, signal });
+  document.addEventListener('keydown', onKeyAhead, { capture: true, signal });
   changes.observe(document.body, {
     subtree: true,
     childList: true,

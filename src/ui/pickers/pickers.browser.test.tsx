@@ -171,7 +171,7 @@ test('a remote control leaves wheels beneath a row with what it has chosen', asy
     />
   );
   show(() => <RowSection rows={[{ title: '时长', value: `${minutes.value}分`, below }]} />);
-  await press('{Enter}{ArrowDown}{ArrowUp}');
+  await press('{Shift}{Enter}{ArrowDown}{ArrowUp}');
   expect([focused(), minutes.value]).toEqual(['时长0分', 0]);
   await press('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
   await expect.poll(focused).toBe('时长2分');
