@@ -27,9 +27,8 @@ import { PlatformError } from '../../host/HostPort';
 import type { OwnMethods } from '../../host/MethodChannelManager';
 import { exitApp } from '../../platform/exit';
 import { showAlert } from '../../ui/above/alerts';
-import { showNotice } from '../../ui/above/notice';
+import { answerCall } from '../joining/answerCall';
 import { hostMeeting } from './hostRoom';
-import { joinInHost } from './joinInHost';
 
 /** A method that does nothing unless it gets a map. */
 const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>
@@ -170,8 +169,6 @@ export const hostMethods: OwnMethods = {
 
   answerInvite: withMap(({ meetingId, createuname }) => {
     const name = typeof createuname === 'string' ? createuname : undefined;
-    void joinInHost(text.read(meetingId), name).then((joined) => {
-      if (typeof joined === 'object') void showNotice(joined.msg, 'fail');
-    });
+    void answerCall({ confid: text.read(meetingId), username: name }, session.signal);
   }),
 };

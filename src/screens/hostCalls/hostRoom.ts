@@ -13,6 +13,7 @@ import { clock } from '../../core/clock';
 import { ifWanted } from '../../core/lifetime';
 import { keepInHistory } from '../../core/localLists';
 import { failed, ok } from '../../core/result';
+import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 
@@ -32,6 +33,13 @@ function isTaken(meeting: JoinMeetingNativeModel): Promise<boolean> {
     () => false,
   );
   return Promise.race([answered, clock.sleep(REFUSES_WITHIN)]);
+}
+
+/** The room of a meeting of our own, if people are in one, is left: the others would go on seeing and hearing them. */
+async function leaveOwnRoom() {
+  if (!session.meetingToken) return;
+  const { meetingManager } = await import('../../meeting/MVMeetingManager');
+  meetingManager.current.peek()?.leaveMeeting('');
 }
 
 /** What the host application was given, or nothing when the person has given up before. */
@@ -60,7 +68,9 @@ async function handOver(entry: Entry, life: AbortSignal): HandedOver {
     sharescreen: '0',
   };
   const hasKey = joined.zoomkey !== undefined || isWebinar(meeting);
-  if (!hasKey || !(await isTaken(joined))) return failed(NO_HOST_ROOM);
+  if (!hasKey) return failed(NO_HOST_ROOM);
+  await leaveOwnRoom();
+  if (!(await isTaken(joined))) return failed(NO_HOST_ROOM);
   keepInHistory(numberOf(meeting), meeting.theme);
   return ok(joined);
 }

@@ -2,15 +2,12 @@ import { type HttpErrorModel, NO_HOST_ROOM } from '../../api/failures';
 import { getMeetingInfo } from '../../api/hostMeeting';
 import type { TGroupinfo } from '../../api/records/template';
 import { ifWanted } from '../../core/lifetime';
-import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/above/actionSheet';
 import { showAlert } from '../../ui/above/alerts';
 import { showBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 import { joinMeetingALLProcess } from './hostRoom';
-
-const NO_MEETING: HttpErrorModel = { result: '', msg: '会议不存在或已结束' };
 
 async function chooseGroup(groups: TGroupinfo[], life: AbortSignal): Promise<TGroupinfo | undefined> {
   const question = {
@@ -40,20 +37,20 @@ const fail = ({ msg }: HttpErrorModel) => {
 
 /**
  * Joins the meeting of an invitation in the host application's own screen, unless `life` ends before. Answers whether
- * that went well, or why the host runs no such meeting.
+ * that went well, and nothing when the host runs no such meeting.
  */
 export async function joinInHost(
   confid: string,
-  username?: string,
-  life = session.signal,
-): Promise<boolean | HttpErrorModel> {
+  username: string | undefined,
+  life: AbortSignal,
+): Promise<boolean | undefined> {
   let done = showBusy();
   try {
     const found = await ifWanted(life, getMeetingInfo(confid));
     if (!found) return false;
     if (!found.ok) return fail(found.error);
     const [meeting] = found.value;
-    if (!meeting) return NO_MEETING;
+    if (!meeting) return undefined;
     const entry = {
       meeting,
       muted: userDefault.joinMeetMute.value,
@@ -68,8 +65,8 @@ export async function joinInHost(
     };
     const joined = await joinMeetingALLProcess(entry, choose, life);
     if (!joined) return false;
-    if (joined.ok || joined.error === NO_HOST_ROOM) return joined.ok || joined.error;
-    return fail(joined.error);
+    if (joined.ok) return true;
+    return joined.error === NO_HOST_ROOM ? undefined : fail(joined.error);
   } finally {
     done();
   }

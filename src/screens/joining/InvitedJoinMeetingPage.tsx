@@ -1,39 +1,13 @@
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect } from 'preact/hooks';
-import type { HttpErrorModel } from '../../api/failures';
-import { ResultCode } from '../../api/resultCodes';
 import { EventBus } from '../../core/EventBus';
 import { atEnd } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { application } from '../../host/channels';
 import { playRings } from '../../platform/ring';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
-import { joinInHost } from '../hostCalls/joinInHost';
-import { showFailure } from './enterMeeting';
+import { answerCall } from './answerCall';
 import styles from './InvitedJoinMeetingPage.module.css';
-import { joinByNumber, sayThatHostIsAway } from './ways';
-
-/** A host application may run the meeting in a screen of its own; all others are in ours. */
-async function answer(page: Page<'/InvitedJoinMeeting'>) {
-  const { confid = '', username } = page.args;
-  const giveUp = async (error: HttpErrorModel) => {
-    showFailure(error);
-    page.close();
-    return undefined;
-  };
-  const later = async (error: HttpErrorModel) => {
-    if (await sayThatHostIsAway(error, page.signal)) page.close();
-    return undefined;
-  };
-  const who = { confid, username: username || (userDefault.userName.value ?? '') };
-  const inHost = application.answers('joinmeeting')
-    ? await joinInHost(confid, username, page.signal)
-    : undefined;
-  const ours = { [ResultCode.noSuchMeeting]: giveUp, [ResultCode.hostIsAway]: later };
-  const isIn = typeof inHost === 'boolean' ? inHost : await joinByNumber(who, page.signal, ours);
-  if (isIn) page.close();
-}
 
 function ring(life: AbortSignal) {
   atEnd(life, playRings());
@@ -68,7 +42,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           label="接听"
           class={styles.answer}
           data-autofocus
-          onClick={() => answer(page)}
+          onClick={async () => (await answerCall(page.args, page.signal)) && page.close()}
         />
       </div>
     </main>

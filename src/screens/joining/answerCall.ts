@@ -1,0 +1,40 @@
+import type { HttpErrorModel } from '../../api/failures';
+import { ResultCode } from '../../api/resultCodes';
+import { session } from '../../core/session';
+import { userDefault } from '../../core/UserDefault';
+import { application } from '../../host/channels';
+import { joinInHost } from '../hostCalls/joinInHost';
+import { showFailure } from './enterMeeting';
+import { joinByNumber, sayThatHostIsAway } from './ways';
+
+/**
+ * Takes people into the meeting from which somebody calls: a host application may run it in a screen of its own, all
+ * others are in ours. Answers whether the call is dealt with.
+ */
+export async function answerCall(
+  { confid = '', username }: { confid?: string; username?: string },
+  life: AbortSignal,
+): Promise<boolean> {
+  const isInMeeting = session.meetingToken !== '';
+  const inHost = application.answers('joinmeeting') ? await joinInHost(confid, username, life) : undefined;
+  if (inHost !== undefined) return inHost;
+
+  // Whoever has left a meeting for the call has lost the page of the call with it, and still wants to be taken there.
+  const wanted = isInMeeting && !session.meetingToken ? session.signal : life;
+  let isOver = false;
+  const giveUp = async (error: HttpErrorModel) => {
+    showFailure(error);
+    isOver = true;
+    return undefined;
+  };
+  const later = async (error: HttpErrorModel) => {
+    isOver = await sayThatHostIsAway(error, wanted);
+    return undefined;
+  };
+  const who = { confid, username: username || (userDefault.userName.value ?? '') };
+  const entered = await joinByNumber(who, wanted, {
+    [ResultCode.noSuchMeeting]: giveUp,
+    [ResultCode.hostIsAway]: later,
+  });
+  return entered !== undefined || isOver;
+}
