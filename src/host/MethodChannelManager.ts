@@ -5,13 +5,14 @@ import { logger } from '../core/log';
 import { navigation } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
 import { answerHostWith, application, hasHost } from './channels';
+import { openOverHost } from './hostScreen';
 import type { ApplicationMethods, PageMethods } from './protocol';
 
 /** How the host moves through the application. */
 const moves: Pick<ApplicationMethods, 'systemBack' | 'openRoute'> = {
   systemBack: () => navigation.back(),
   openRoute({ name, arguments: args }) {
-    if (!userDefault.isFirstStart.value) return navigation.openForHost(String(name), args);
+    if (!userDefault.isFirstStart.value) return openOverHost(String(name), args);
     return logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
   },
 };

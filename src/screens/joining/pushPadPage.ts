@@ -1,23 +1,38 @@
 import { isObject } from '../../api/records/record';
 import { clock } from '../../core/clock';
-import { navigation } from '../../core/navigation';
+import type { Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { application } from '../../host/channels';
+import { openOverHost } from '../../host/hostScreen';
 
 const BACK_DELAY = 200;
 let shown = 0;
 
-/** Whether a page stands in the host's place that it hears of once that has closed. */
-export const isShownForHost = () => shown > 0;
+const giveBack = () => application.call('back').catch(() => {});
 
 /** Shows a page for the host, which is in front again once that has closed. */
 export async function pushPadPage(args: unknown) {
   if (!isObject(args)) return;
   shown++;
-  try {
-    await navigation.openForHost(String(args.name), args.arguments);
-  } finally {
+  await openOverHost(String(args.name), args.arguments, async () => {
     shown--;
-  }
-  await clock.sleep(BACK_DELAY);
-  await application.call('back').catch(() => {});
+    await clock.sleep(BACK_DELAY);
+    await giveBack();
+  });
+}
+
+/**
+ * A page of the host's own meeting closes once the host has its screen back. One that `pushPadPage` shows just closes,
+ * since the host hears of that anyhow.
+ */
+export function leaveToHost(page: Pick<Page, 'close' | 'onBack'>) {
+  const leave = once(async () => {
+    await giveBack();
+    page.close();
+  });
+  page.onBack = () => {
+    if (shown > 0) return false;
+    void leave();
+    return true;
+  };
 }

@@ -1,19 +1,16 @@
 import { ClipboardList } from 'lucide';
+import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
-import { application } from '../../host/channels';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
-import { isShownForHost } from '../joining/pushPadPage';
+import { leaveToHost } from '../joining/pushPadPage';
 
 /** The place of a survey in the application. */
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {
   const { showType, type } = page.args ?? {};
   const title = type === 'exam' ? '考试' : '问卷调查';
-  page.onBack = () => {
-    if (showType?.endsWith('inMeeting') && !isShownForHost()) application.tell('back');
-    return false;
-  };
+  useState(() => showType?.endsWith('inMeeting') && leaveToHost(page));
   return (
     <TitledPage
       title={title}

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
+import { underHostScreen } from '../../host/hostScreen';
 import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
 import { Guard } from './Guard';
@@ -42,16 +43,24 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
 
 /**
  * The pages of the stack, one above the other. Those below an overlay stay visible, and so does what is below a page
- * that still loads, though its time is over. All stay alive.
+ * that still loads, though its time is over. All stay alive. Where the host shows its own screen, the ground is clear.
  */
 export function PageStack() {
   const pages = navigation.pages.value;
   const lowest = pages.map((page) => page.overlay).lastIndexOf(false);
   const lowestLoaded = pages.map((page) => !page.overlay && page.view.value !== undefined).lastIndexOf(true);
+  const underHost = pages.map(({ id }) => id).indexOf(underHostScreen.value);
+  const isClear = underHost >= 0 && lowestLoaded <= underHost;
+  useLayoutEffect(() => void document.body.toggleAttribute('data-clear', isClear), [isClear]);
   return (
     <>
       {pages.map((page, at) => (
-        <PlacedPage key={page.id} page={page} covered={at < lowest} hidden={at < lowestLoaded} />
+        <PlacedPage
+          key={page.id}
+          page={page}
+          covered={at < lowest}
+          hidden={at < lowestLoaded || at <= underHost}
+        />
       ))}
     </>
   );

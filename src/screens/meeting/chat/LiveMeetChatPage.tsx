@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
-import { application } from '../../../host/channels';
+import { leaveToHost } from '../../joining/pushPadPage';
 import { ChatFrame } from './ChatFrame';
 import { ChatClosed, ChatInputBar } from './ChatInputBar';
 import { LiveMeetChatViewModel } from './LiveMeetChatViewModel';
@@ -12,10 +12,7 @@ const EVERYBODY = { id: '', name: '所有人' };
 /** The chat of a webinar, which the host application shows and takes away. */
 export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'> }) {
   const [model] = useState(() => new LiveMeetChatViewModel(page.signal));
-  page.onBack = () => {
-    application.tell('back');
-    return true;
-  };
+  useState(() => leaveToHost(page));
   const { self, isOpen, messages, draft, sendMessage } = model;
   return (
     <ChatFrame right={<NoticeBell />}>
