@@ -60,6 +60,14 @@ export interface HostChannels {
     openSettings(): void;
   };
 
+  cookies: {
+    /**
+     * Lets pictures and recordings of another server be fetched: its `address`, and the cookie for it as a server sends
+     * it, "sessionid=...; path=...; secure; samesite=none". Told at each start, and whenever somebody signs in or out.
+     */
+    set(cookie: { address: string; cookie: string }): void;
+  };
+
   /** Contents are Base64. */
   files: {
     /** The application's own directory on the external storage. */

@@ -1,5 +1,5 @@
-import { addressOfAvatar } from '../../core/servedMedia';
 import { userDefault } from '../../core/UserDefault';
+import { addressOfAvatar } from '../../platform/servedMedia';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 
 /** The picture of who is signed in; `size` is in `dw`. */

@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { atEnd } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
-import { addressOfRecording } from '../../core/servedMedia';
+import { addressOfRecording } from '../../platform/servedMedia';
 
 const EVENTS = [
   'loadstart',

@@ -8,10 +8,10 @@ import { navigation } from '../../core/navigation';
 import { networkCheck } from '../../core/network';
 import type { KeyValueStore } from '../../core/Setting';
 import { DeviceClass, deviceClass, isPad, watchScreen } from '../../core/screen';
-import { watchSignOut } from '../../core/servedMedia';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { allowOrientation } from '../../platform/orientation';
+import { watchSession } from '../../platform/servedMedia';
 import { watchTheme } from '../../platform/theme';
 
 const PATIENCE = 2000;
@@ -39,7 +39,7 @@ export async function startUp(store: KeyValueStore) {
     if (!navigation.has('/InMeeting')) void resetDevice();
   });
   watchTheme();
-  watchSignOut();
+  watchSession();
   networkCheck();
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) userDefault.isInBackground.value = true;

@@ -1,8 +1,9 @@
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../tests/support/client';
-import { AppConfig } from './AppConfig';
-import { addressOfAvatar, addressOfRecording, watchSignOut } from './servedMedia';
-import { userDefault } from './UserDefault';
+import { AppConfig } from '../core/AppConfig';
+import { userDefault } from '../core/UserDefault';
+import { hostChannel } from '../host/channels';
+import { addressOfAvatar, addressOfRecording, watchSession } from './servedMedia';
 
 const page = { cookie: '' };
 vi.stubGlobal('document', page);
@@ -37,11 +38,27 @@ test.each([
       cookies.push(set);
     },
   });
-  const stop = watchSignOut();
+  const stop = watchSession();
   ask();
   expect(cookies).toEqual([`sessionid=token; path=${path}; secure; samesite=strict`]);
   userDefault.sessionid.value = undefined;
   expect(cookies).toContain(`sessionid=; path=${path}; secure; samesite=strict; max-age=0`);
   stop();
   vi.stubGlobal('document', page);
+});
+
+test('on another server the host lets the browser in, before a picture is asked for', async () => {
+  AppConfig.web = 'https://web.example/';
+  const set = vi.spyOn(hostChannel('cookies'), 'call').mockResolvedValue(undefined);
+  const stop = watchSession();
+  const address = 'https://web.example/stg/v1/avatars';
+  const cookie = 'path=/stg/v1/avatars; secure; samesite=none';
+  expect(set.mock.calls).toEqual([['set', { address, cookie: `sessionid=token; ${cookie}` }]]);
+  expect(addressOfAvatar('1.png')).toBeUndefined();
+  await expect.poll(() => addressOfAvatar('1.png')).toBe(`${address}/1.png`);
+  userDefault.sessionid.value = undefined;
+  expect(set).toHaveBeenLastCalledWith('set', { address, cookie: `sessionid=; ${cookie}; max-age=0` });
+  expect(page.cookie).not.toContain('token');
+  stop();
+  AppConfig.web = '';
 });
