@@ -1,6 +1,11 @@
+import type { Kind } from '../api/records/record';
+import { logger } from '../core/log';
 import type { DeviceClass } from '../core/screen';
+import { answers } from './answers';
 import { HostPort, type MessagePortLike, PlatformError } from './HostPort';
 import type { HostChannels, HostEvents } from './protocol';
+
+const log = logger('HostChannel');
 
 declare global {
   interface Window {
@@ -42,23 +47,34 @@ class Channel<Methods> {
   #listeners = new Map<string, (value: never) => void>();
   #held = new Map<string, unknown[]>();
 
-  constructor(private name: string) {}
+  constructor(private name: keyof HostChannels) {}
 
   /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
   answers(method: keyof Methods) {
     return hasHost || method in this.substitutes;
   }
 
-  /** Fails with a `PlatformError` when the host refuses. */
+  /** Fails when the host refuses, or answers something else than the protocol says. */
   async call<Name extends keyof Methods & string>(
     method: Name,
     ...given: Given<Methods[Name]>
   ): Promise<Answered<Methods[Name]>> {
-    if (port) return (await port.call(this.name, method, given[0])) as Answered<Methods[Name]>;
+    if (port) return this.#read(method, await port.call(this.name, method, given[0]));
     keep(askedOfHost, { channel: this.name, method, arguments: given[0] });
     const substitute = this.substitutes[method];
     if (!substitute) throw new PlatformError('unanswered', `${this.name}: nobody answers ${method}`);
     return substitute(...given);
+  }
+
+  #read<Name extends keyof Methods & string>(method: Name, answer: unknown) {
+    const kinds: { [method: string]: Kind<unknown> } = answers[this.name];
+    const kind = kinds[method];
+    try {
+      return (kind ? kind.read(answer) : answer) as Answered<Methods[Name]>;
+    } catch (error) {
+      log.warning(`${this.name}: ${method} was answered with ${(error as Error).message}`);
+      throw error;
+    }
   }
 
   /** Asks for something that goes on without an answer, also where nobody answers. */
@@ -84,7 +100,7 @@ class Channel<Methods> {
 
 const channels = new Map<string, Channel<object>>();
 
-function named(name: string): Channel<object> {
+function named(name: keyof HostChannels): Channel<object> {
   const channel = channels.get(name) ?? new Channel<object>(name);
   channels.set(name, channel);
   return channel;
@@ -95,7 +111,7 @@ const port =
   typeof window !== 'undefined' && window.hostPort
     ? new HostPort(window.hostPort, {
         call: callOfHost,
-        event: (channel, event, value) => named(channel).emit(event, value),
+        event: (channel, event, value) => named(channel as keyof HostChannels).emit(event, value),
       })
     : undefined;
 

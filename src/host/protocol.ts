@@ -100,8 +100,14 @@ export interface HostChannels {
     show(style: { icons: 'dark' | 'light'; navigationBar: string }): void;
   };
 
-  /** Where the sound goes: "speaker", "earpiece", or a name with "bluetooth", "headset" or "headphones" in it. */
+  /**
+   * Where the sound goes. An output is called "speaker", "earpiece", or by a name with "bluetooth", "headset" or
+   * "headphones" in it. When it goes elsewhere, or an output comes or goes, the host tells "routeChanged".
+   */
   audioRoute: {
+    /** Whoever refuses keeps the outputs that the web view names. The `label` is for people. */
+    getAudioOutputs(): { deviceId: string; label: string }[];
+    /** Answers a `deviceId`. */
     selectedAudioOutput(): string;
     enableSpeakerphone(speaker: { enable: boolean }): void;
     selectAudioOutput(output: { deviceId: string }): void;
@@ -132,7 +138,7 @@ export interface HostChannels {
   captcha: {
     init(options: object): void;
     /** Answers what the service needs, or null when the challenge wasn't passed. */
-    show(): { validate: string } | null | undefined;
+    show(): { validate: string } | null;
   };
 
   fileLog: {
@@ -151,6 +157,8 @@ export interface HostChannels {
 export interface HostEvents {
   /** On "application": the link that the application was opened with, also while it runs. */
   link: string;
+  /** On "audioRoute". */
+  routeChanged: undefined;
 }
 
 /**

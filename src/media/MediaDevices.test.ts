@@ -40,7 +40,8 @@ test.each([
   ['headphones', 'headset', undefined],
   ['wired headset', 'headset', 'headset'],
   ['something else', 'receiver', 'earpiece'],
+  ['bluetooth car', 'bluetooth', 'bluetooth car'],
 ])('an output called %s', (name, type, id) => {
-  const route = routeOf(name, outputs('speaker', 'earpiece', 'headset', 'bluetooth'));
+  const route = routeOf(name, outputs('speaker', 'earpiece', 'headset', 'bluetooth car', 'bluetooth'));
   expect([route.type, route.output?.deviceId]).toEqual([type, id]);
 });

@@ -48,7 +48,8 @@ export function chooseMicrophone(inputs: readonly Device[], output?: Device): De
 /** Where the sound goes, by the name that the platform gives its current output. */
 export function routeOf(name: string, outputs: readonly Device[]) {
   const [, type, id] = routes.find(([part]) => has(name, part)) as (typeof routes)[number];
-  return { type, output: last(outputs.filter(({ deviceId }) => has(deviceId, id))) };
+  const named = outputs.find(({ deviceId }) => deviceId === name);
+  return { type, output: named ?? last(outputs.filter(({ deviceId }) => has(deviceId, id))) };
 }
 
 const nameOf = (device: () => Device | undefined) => computed(() => device()?.label || '-');

@@ -23,14 +23,11 @@ const OPTIONS = {
   },
 };
 
-/** What a passed challenge answers; nothing when it was closed or failed. */
-type Passed = { validate: string } | undefined;
-
 /** The challenge of a plain browser: one button. */
-async function ask(): Promise<Passed> {
+async function ask() {
   const { showAlert } = await import('../ui/above/alerts');
   const question = { title: '安全验证', content: '验证后即可获取验证码', confirm: '验证', cancel: '取消' };
-  return (await showAlert(question)) ? { validate: 'browser' } : undefined;
+  return (await showAlert(question)) ? { validate: 'browser' } : null;
 }
 
 const channel = hostChannel('captcha', { show: ask });

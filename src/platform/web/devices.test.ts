@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { hostChannel } from '../../host/channels';
 import { mediaDevices } from './devices';
 import * as sound from './sound';
 
@@ -17,4 +18,25 @@ test('the sound goes to the headset that is there now, and to the speaker when t
   await plugIn();
   expect(playThrough).toHaveBeenLastCalledWith('');
   expect(await mediaDevices.selectedAudioOutput()).toBe('speaker');
+});
+
+test("a host's own outputs take the place of those that the web view names, and it tells when they change", async () => {
+  const named = { deviceId: '1', kind: 'audiooutput', label: 'Speakerphone' };
+  const microphone = { deviceId: '2', kind: 'audioinput', label: 'Microphone' };
+  const devices = { enumerateDevices: async () => [named, microphone], addEventListener: () => {} };
+  vi.stubGlobal('navigator', { mediaDevices: devices });
+  const host = hostChannel('audioRoute');
+  const output = { deviceId: 'bluetooth-7', label: '耳机' };
+  host.substitutes.getAudioOutputs = () => [output];
+  expect(await mediaDevices.enumerateDevices()).toEqual([microphone, { ...output, kind: 'audiooutput' }]);
+  delete host.substitutes.getAudioOutputs;
+  expect(await mediaDevices.enumerateDevices()).toHaveLength(2);
+
+  const changed = vi.fn();
+  const life = new AbortController();
+  mediaDevices.onChange(changed, life.signal);
+  host.emit('routeChanged');
+  life.abort();
+  host.emit('routeChanged');
+  expect(changed).toHaveBeenCalledOnce();
 });

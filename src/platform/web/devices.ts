@@ -1,3 +1,4 @@
+import { Events } from '../../core/Events';
 import { hostChannel } from '../../host/channels';
 import { playThrough } from './sound';
 
@@ -20,6 +21,9 @@ const route = hostChannel('audioRoute', {
     selected = deviceId;
   },
 });
+
+const changes = new Events<{ routeChanged: undefined }>();
+route.on('routeChanged', () => changes.emit('routeChanged'));
 
 /** An output's id says what it is; the browser's is `default`, which inputs are called as well, or a number. */
 function outputId({ deviceId, label }: Device): string {
@@ -48,10 +52,14 @@ export const mediaDevices = {
       selected = 'speaker';
       await playThrough('');
     }
-    return named;
+    const ofHost = await route.call('getAudioOutputs').catch(() => undefined);
+    if (!ofHost) return named;
+    const others = named.filter(({ kind }) => kind !== 'audiooutput');
+    return [...others, ...ofHost.map((output) => ({ ...output, kind: 'audiooutput' as const }))];
   },
 
   onChange(listener: () => void, signal: AbortSignal) {
+    changes.on('routeChanged', listener, signal);
     navigator.mediaDevices.addEventListener('devicechange', listener, { signal });
   },
 
