@@ -14,7 +14,7 @@ const offer = (text: string, ...actions: Action[]) =>
   void showActionSheet(text, [...actions, { title: '复制', run: () => void copyText(text) }]);
 
 export const clickedUrlAction = (url: string) =>
-  offer(url, { title: '打开', run: () => openLink(/^https?:\/\//.test(url) ? url : `https://${url}`) });
+  offer(url, { title: '打开', run: () => openLink(/^https?:\/\//i.test(url) ? url : `https://${url}`) });
 
 export const clickedEmailAction = (email: string) => offer(email);
 

@@ -11,7 +11,7 @@ const ACTIONS = { email: clickedEmailAction, url: clickedUrlAction, tel: clicked
 /** A link with the browser's own ways, and with ours when it is pressed. */
 const Found = ({ text, kind }: Required<Part>) => (
   <a
-    href={/^https?:/.test(text) ? text : SCHEMES[kind] + text}
+    href={/^https?:/i.test(text) ? text : SCHEMES[kind] + text}
     target="_blank"
     rel="noopener noreferrer"
     onClick={(event) => {
