@@ -10,17 +10,19 @@ export interface Part {
 const SCHEME = '[hH][tT]{2}[pP][sS]?://';
 /** What also ends a sentence belongs to an address if more of it follows. */
 const PATH = String.raw`(?:[/?#](?:[.,;:!?'()[\]]*(?!www\.|${SCHEME})[\w@+~#&/=%$*-])*)?`;
-/** Behind a slash stands a part of another address, whether or not that was found. */
-const NOT_INSIDE = String.raw`(?<!//[^\s,，。；、]{0,255}|/[\w.~%=&?#:+@-]{0,255})`;
 
 /** Bounded, so that no message takes long. */
 const PATTERNS: Record<Kind, string> = {
   email: String.raw`\b[\w.-]{1,64}@[\w.-]{1,255}\.\w{2,4}\b`,
-  url: String.raw`\b(?:${SCHEME}(?:[.:]*[\w@%+~-])+|${NOT_INSIDE}[\w.-]{1,100}\.[a-z]{2,6}\b(?::\d+)?)${PATH}`,
+  url: String.raw`\b(?:${SCHEME}(?:[.:]*[\w@%+~-])+|[\w.-]{1,100}\.[a-z]{2,6}\b(?::\d+)?)${PATH}`,
   tel: String.raw`[\d()-]{5,18}`,
 };
 const KINDS = Object.keys(PATTERNS) as Kind[];
 const ANY = new RegExp(KINDS.map((kind) => `(?<${kind}>${PATTERNS[kind]})`).join('|'), 'g');
+
+/** Behind a slash stands a part of another address, whether or not that was found. */
+const INSIDE = /(\/\/[^\s,，。；、]*|\/[\w.~%=&?#:+@-]*)$/;
+const isPart = (found: string, before: string) => !/^https?:/i.test(found) && INSIDE.test(before);
 
 /** So many are found in one message: each is a control of its own, and slow to draw. */
 const MOST = 100;
@@ -30,6 +32,7 @@ export function partsOf(text: string): Part[] {
   let end = 0;
   let count = 0;
   for (const { 0: found, index, groups = {} } of text.matchAll(ANY)) {
+    if (groups.url && isPart(found, text.slice(Math.max(0, index - 255), index))) continue;
     if (index > end) parts.push({ text: text.slice(end, index) });
     parts.push({ text: found, kind: KINDS.find((kind) => groups[kind]) });
     end = index + found.length;
