@@ -27,6 +27,7 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await press(host, '全体广播');
   await fill(host, '请输入广播内容', '还有五分钟');
   await press(host, '发送');
+  await li.getByRole('status').getByText('主持人发送了一条广播').waitFor();
   await onPage(host, '/MeetingGroup');
   await press(host, '返回');
   await press(host, '加入');
@@ -44,6 +45,7 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await press(li, '返回');
   await press(li, '返回');
   await inRoom(li);
+  await li.getByText('还有五分钟').waitFor();
 });
 
 test('members choose and are moved, also while nothing reaches them; who leads no more keeps nothing open', async () => {

@@ -101,6 +101,16 @@ test('before a discussion everybody is here, and whole records tell their groups
   stop();
 });
 
+test('what the host says to all is kept in every room until somebody has read it', () => {
+  const { groups } = discussing();
+  groups.hear('三点前回来');
+  const next = aMeeting({ conf: { uuid: 'G1' } }, {}, meeting);
+  next.groups.hear('带上笔记');
+  expect(next.groups.broadcast.value).toBe('带上笔记\n三点前回来');
+  next.groups.hideBroadcast();
+  expect(aMeeting({}, {}, next).groups.broadcast.value).toBeUndefined();
+});
+
 const REFUSED = { result: 303403, msg: '主持人不允许自行选择讨论组' };
 test.each([
   ['enters it when the service has agreed', {}, GroupState.running, {}, 'U', true],

@@ -1,4 +1,4 @@
-import { computed, signal } from '@preact/signals';
+import { computed, type Signal, signal } from '@preact/signals';
 import * as groups from '../api/groups';
 import { httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
@@ -27,6 +27,9 @@ export class Groups {
   /** The main meeting's record of its groups, brought along into a group. */
   readonly #mainMeetingGroup = signal<MeetGroup>();
   readonly #groupInviteList = signal<readonly MeetGroupInfo[]>([]);
+  readonly #broadcast: Signal<string | undefined>;
+  /** What the host has said to all rooms, the latest first, until the person puts it away in any of them. */
+  readonly broadcast = computed(() => this.#broadcast.value);
   readonly #otherRooms: OtherRooms;
   readonly #facts = computed(() => ({
     group: this.group.value,
@@ -81,6 +84,7 @@ export class Groups {
   ) {
     this.#mainMeetingGroup.value = before?.group.value;
     this.#groupInviteList.value = before?.groupInviteList.value ?? [];
+    this.#broadcast = before ? before.#broadcast : signal(undefined);
     this.#otherRooms = new OtherRooms(meeting);
   }
 
@@ -184,6 +188,14 @@ export class Groups {
 
   visited(group: MeetGroupInfo) {
     this.#groupInviteList.value = this.#without(group);
+  }
+
+  hear(words: string) {
+    this.#broadcast.value = [words, this.#broadcast.value].filter(Boolean).join('\n') || undefined;
+  }
+
+  hideBroadcast() {
+    this.#broadcast.value = undefined;
   }
 
   #without({ uuid }: MeetGroupInfo) {

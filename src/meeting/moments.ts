@@ -19,8 +19,8 @@ export interface Moments {
   /** The host asks to unmute or to open the camera; or the meeting's time is nearly up. */
   HostRequest: 'mic' | 'camera' | 'meetingTime';
   ReceiveChat: ChatDataModel;
-  /** The host speaks to all groups. */
-  ReceiveBroadcast: ChatDataModel;
+  /** The host speaks to all rooms. */
+  ReceiveBroadcast: undefined;
   /** A drawing on the whiteboard. */
   WhiteboardChange: string;
   /** Groups or their members changed: who shows them asks for them again. */

@@ -152,8 +152,11 @@ const unnumbered: Record<string, Handler> = {
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
   ),
   'conf.chat_msg': ofMeeting(({ chat }, { chat_msgs = [] }) => chat.receive(chat_msgs)),
-  'conf.group_broadcast': ofMeeting(({ events }, { chat_msgs = [] }) => {
-    for (const message of chat_msgs) events.emit('ReceiveBroadcast', message);
+  'conf.group_broadcast': ofMeeting(({ selfMember, groups, events }, { chat_msgs = [] }) => {
+    for (const { content } of selfMember.isHost ? [] : chat_msgs) {
+      groups.hear(content?.msg ?? '');
+      events.emit('ReceiveBroadcast');
+    }
   }),
   'conf.group_mem_change': ({ events }) => events.emit('MeetingGroupOrGroupMemberChange'),
   'request.host_join_group': ofMeeting(({ groups, events }, { uuid = '' }) => {

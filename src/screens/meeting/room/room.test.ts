@@ -131,7 +131,7 @@ test('cards come with what they tell of, go when it is over, and return only for
   expect(shown()).toEqual(['waiting', 'hands']);
 
   members.update([{ memid: 'self', role: 3 }]);
-  meeting.events.emit('ReceiveBroadcast', message);
+  meeting.groups.hear('三点前回来');
   expect(shown()).toEqual(['broadcast']);
 });
 
@@ -219,7 +219,7 @@ test('while the whiteboard covers the room the host shows the cards, until it re
   await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
   expect(told()).toEqual([['hideGroupInvite']]);
   meeting.members.update([{ memid: 'self', role: 3 }]);
-  meeting.events.emit('ReceiveBroadcast', message);
+  meeting.groups.hear('三点前回来');
   told();
   await methodChannelManager.platformCallHandler('closeGroupBroadcast', undefined);
   expect([room.cards.broadcast.value, told()]).toEqual([undefined, []]);

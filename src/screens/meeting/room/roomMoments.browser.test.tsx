@@ -16,7 +16,11 @@ test('who is early is asked to wait, until the host is there', async () => {
     recording: { isNoticeOpen: signal(false) },
   };
   const move = { left: signal(undefined) };
-  const room = { meeting, cards: { toMain: move, toGroup: move }, life: new AbortController().signal };
+  const room = {
+    meeting,
+    cards: { toMain: move, toGroup: move, groupStart: signal() },
+    life: new AbortController().signal,
+  };
   render(<Layers />, document.body);
   followMoments(room as unknown as InRoomController);
   const isAsked = () => document.body.textContent?.includes('请等待主持人进入会议');

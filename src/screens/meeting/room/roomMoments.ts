@@ -1,4 +1,4 @@
-import { computed } from '@preact/signals';
+import { computed, type ReadonlySignal } from '@preact/signals';
 import { Role } from '../../../api/records/member';
 import { clock } from '../../../core/clock';
 import { atEnd, endsWhen, whenever } from '../../../core/lifetime';
@@ -8,7 +8,6 @@ import type { Moments } from '../../../meeting/moments';
 import { playRings } from '../../../platform/ring';
 import { type Question, showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
-import type { Departure } from './Departure';
 import type { InRoomController } from './InRoomController';
 
 const REQUESTS: Record<Moments['HostRequest'], Question> = {
@@ -48,7 +47,7 @@ export function followMoments(room: InRoomController) {
   const { meeting, life } = room;
   announcePeople(room);
   answerRequests(room);
-  announceMoves(room);
+  announceCards(room);
   const stop = whenever(meeting.recording.isNoticeOpen, (shown) => askWhetherToStay(room, shown));
   atEnd(life, stop);
   const { isMainMeeting } = meeting.groups;
@@ -82,19 +81,22 @@ function announcePeople({ meeting: { events }, life }: InRoomController) {
   );
 }
 
-/** A card tells who has to move soon. There is none to see below another page, and while the person may draw. */
-function announceMoves({ cards: { toMain, toGroup }, annotationAllowed, life }: InRoomController) {
-  const announce = ({ left }: Departure, text: string) => {
-    const tell = () => {
-      const isSeen =
-        /InMeeting|ShareWhiteboardPage/.test(navigation.current.peek() ?? '') && !annotationAllowed.peek();
-      if (!isSeen) void showNotice(text);
-    };
-    const isAhead = computed(() => left.value !== undefined);
-    atEnd(life, whenever(isAhead, tell));
+/** A card tells of groups, and what the host says. There is none to see below another page, and while one may draw. */
+function announceCards({ meeting: { events }, cards, annotationAllowed, life }: InRoomController) {
+  const tell = (text: string) => () => {
+    const isSeen =
+      /InMeeting|ShareWhiteboardPage/.test(navigation.current.peek() ?? '') && !annotationAllowed.peek();
+    if (!isSeen) void showNotice(text);
   };
-  announce(toMain, '主持人已结束了分组讨论');
-  announce(toGroup, '主持人已将您移至其他讨论组');
+  const announce = (card: ReadonlySignal<unknown>, text: string) => {
+    const isShown = computed(() => card.value !== undefined);
+    atEnd(life, whenever(isShown, tell(text)));
+  };
+  announce(cards.toMain.left, '主持人已结束了分组讨论');
+  announce(cards.toGroup.left, '主持人已将您移至其他讨论组');
+  announce(cards.groupStart, '分组讨论已开始，请尽快加入');
+  events.on('ReceiveBroadcast', tell('主持人发送了一条广播'), life);
+  events.on('MeetingGroupInviteHost', tell('成员邀请您加入讨论组'), life);
 }
 
 function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomController) {

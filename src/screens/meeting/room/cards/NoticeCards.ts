@@ -18,7 +18,6 @@ export class NoticeCards {
   readonly #invited = signal(false);
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
-  readonly #broadcast = signal<string>();
   readonly toMain: Departure;
   readonly toGroup: Departure;
 
@@ -75,7 +74,7 @@ export class NoticeCards {
   readonly groupMove = computed(() =>
     this.toGroup.left.value === undefined ? undefined : this.#otherGroup.value,
   );
-  readonly broadcast = computed(() => this.#broadcast.value);
+  readonly broadcast = computed(() => this.meeting.groups.broadcast.value);
 
   constructor(
     private readonly meeting: Meeting,
@@ -88,7 +87,6 @@ export class NoticeCards {
     this.toGroup = new Departure(second, target, () => this.gotoGroup(), life);
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), life);
-    events.on('ReceiveBroadcast', ({ content }) => this.#receiveBroadcast(content?.msg), life);
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), life);
     events.on(
       'MeetingGroupInviteHost',
@@ -116,7 +114,7 @@ export class NoticeCards {
   }
 
   hideBroadcast() {
-    this.#broadcast.value = undefined;
+    this.meeting.groups.hideBroadcast();
   }
 
   gotoMainMeeting() {
@@ -141,10 +139,6 @@ export class NoticeCards {
       this.#chat.value = undefined;
     };
     clock.after(CHAT_SHOWN_FOR, hide, this.#chatTimer.next());
-  }
-
-  #receiveBroadcast(text?: string) {
-    if (!this.meeting.selfMember.isHost) this.#broadcast.value = text;
   }
 
   #startDiscussion(group: MeetGroupInfo | undefined) {
