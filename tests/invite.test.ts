@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { fill, keys, onPage, open, press, top } from './support/steps';
+import { fill, keys, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -15,6 +15,14 @@ test('people are called by number and from the address book, a room system by it
   await press(page, '1');
   await keys(page, ...'3800000002#', 'Backspace', 'Enter');
   expect(await dialling.result).toBe(1);
+
+  const { result } = await open(page, '/contactSelect', { type: 'single' });
+  await press(page, '搜索');
+  await fill(page, '输入成员名称', '李四');
+  await press(page, /李四/);
+  expect(await result).toMatchObject({ name: '李四' });
+  await onPage(page, '/InMeeting');
+  expect((await pages(page)).pop()).toBe('/InMeeting');
 
   await open(page, '/contactSelect');
   await press(page, '搜索');

@@ -41,6 +41,14 @@ test('the tick moves when the choice was taken, and leaving hands it over', asyn
   expect(done()).toEqual([[2]]);
 });
 
+test('what is refused shows no tick', async () => {
+  show({ several: true, confirm: '添加', choose: ({ id }) => id !== 1 });
+  await page.getByLabelText('全体静音').click();
+  expect(root.querySelectorAll(':checked')).toHaveLength(0);
+  await page.getByLabelText('不静音').click();
+  await expect.element(page.getByLabelText('不静音')).toBeChecked();
+});
+
 test('several are handed over in the order of ticking, by their button alone', async () => {
   const { top, done } = show({ several: true, confirm: '添加' });
   await expect.element(page.getByText('添加')).toBeDisabled();

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, type Signal, signal, untracked, useComputed } from '@preact/signals';
 import { SearchX } from 'lucide';
 import type { ComponentChildren } from 'preact';
+import { atEnd } from '../../core/lifetime';
 import { navigation, type Page } from '../../core/navigation';
 import { SearchInputWidget } from '../fields/SearchInputWidget';
 import { Panel } from '../pages/Panel';
@@ -21,6 +22,8 @@ interface Search<T> extends Omit<ListProps<T>, 'sections' | 'row'> {
   emptyText?: string;
   /** Of the owner, if what was typed shall still be there the next time. */
   text?: Signal<string>;
+  /** The search closes with it. */
+  owner?: AbortSignal;
 }
 
 const matching = <T,>(sections: readonly Section<T>[], nameOf: Search<T>['nameOf'], text: string) =>
@@ -63,13 +66,12 @@ function SearchPanel<T>({
 }
 
 /** Finds members by their names while these are typed. Whoever presses one may close the page that this answers. */
-export function searchMembers<T>({ text = signal(''), ...search }: Search<T>): Pick<Page, 'close'> {
-  return navigation.show(
+export function searchMembers<T>({ text = signal(''), owner, ...search }: Search<T>): Pick<Page, 'close'> {
+  const page = navigation.show(
     '/searchMembers',
     ({ page }) => <SearchPanel page={page} search={{ ...search, text }} />,
-    {
-      transition: 'panel',
-      overlay: true,
-    },
+    { transition: 'panel', overlay: true },
   );
+  if (owner) atEnd(owner, () => page.close());
+  return page;
 }

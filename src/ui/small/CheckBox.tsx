@@ -12,7 +12,15 @@ interface Props {
 /** Something to tick, alone or as one of many. */
 export const CheckBox = ({ checked, onChange, children, class: look }: Props) => (
   <label class={`${styles.option} ${look ?? ''}`}>
-    <input type="checkbox" checked={checked} onChange={() => onChange(!checked)} />
+    <input
+      type="checkbox"
+      checked={checked}
+      onChange={({ currentTarget }) => {
+        // The browser has ticked it by itself: the owner may refuse.
+        currentTarget.checked = checked;
+        onChange(!checked);
+      }}
+    />
     {children}
   </label>
 );

@@ -2,7 +2,6 @@ import { untracked, useComputed } from '@preact/signals';
 import { Check, ChevronLeft, Search } from 'lucide';
 import { useCallback } from 'preact/hooks';
 import { MemType } from '../../../api/records/member';
-import { atEnd } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
@@ -55,17 +54,16 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     [page, selected, isWaitingRoom],
   );
   const people = useComputed(() => [{ items: toOne.value }]);
-  const search = () => {
-    const found = searchMembers({
+  const search = () =>
+    searchMembers({
       title: TITLE,
       sections: people,
       nameOf: ({ username }) => username,
       keyOf,
       rowHeight: ROW_HEIGHT,
       row,
+      owner: page.signal,
     });
-    atEnd(page.signal, () => found.close());
-  };
   const sections = [
     { title: isWaitingRoom ? '等待室' : '公共消息', items: toAll.value },
     { title: '私密消息', items: toOne.value },

@@ -17,7 +17,7 @@ import type { ContactSelectModel } from './contactSections';
 
 const list = { ...CONTACT_ROWS, keyOf: ({ id }: ContactSelectModel) => id };
 
-function search(model: ContactSelectViewModel, row: FrameProps['row']) {
+function search({ page, model, row }: FrameProps) {
   searchMembers({
     ...list,
     title: '个人通讯录添加',
@@ -26,6 +26,7 @@ function search(model: ContactSelectViewModel, row: FrameProps['row']) {
     sections: model.sections,
     nameOf: ({ name }) => name,
     row,
+    owner: page.signal,
   });
 }
 
@@ -61,7 +62,8 @@ interface FrameProps extends Pick<BarProps, 'model'> {
   bar?: ComponentChildren;
 }
 
-function AddressBook({ page, model, row, bar }: FrameProps) {
+function AddressBook(frame: FrameProps) {
+  const { page, model, row, bar } = frame;
   useEffect(() => void model.dataHandle(), [model]);
   return (
     <Panel
@@ -69,7 +71,7 @@ function AddressBook({ page, model, row, bar }: FrameProps) {
       title="通讯录邀请"
       showDivider={false}
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
-      actions={<MyOnlyIconButton icon={Search} size={24} label="搜索" onClick={() => search(model, row)} />}
+      actions={<MyOnlyIconButton icon={Search} size={24} label="搜索" onClick={() => search(frame)} />}
     >
       <MemberListFrame bar={bar}>
         {model.sections.value.length > 0 && (
