@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { MeetChatSetType } from '../../../api/records/meeting';
 import { MemType, Role } from '../../../api/records/member';
+import { Member } from '../../../meeting/Member';
 import { aMeeting } from '../../../meeting/testing';
 import { MeetingChatViewModel } from './MeetingChatViewModel';
 
@@ -40,4 +41,18 @@ test('the host stays in the chat with the waiting room when it has emptied, who 
   expect(seen()).toEqual([true, MemType.waiting, '等待室中没有人']);
   members.update([{ memid: 'self', role: Role.coHost }]);
   expect(seen()).toEqual([false, MemType.meeting, undefined]);
+});
+
+test('a host in a group keeps the chat with whoever has written from the waiting room, and can answer', () => {
+  const { meeting, model } = open(Role.host);
+  meeting.waitingRoom.add([LI]);
+  const question = { msg_to_type: MemType.waiting, sender: 'li', content: { msg: '可以进来吗' } };
+  meeting.chat.receive([question]);
+  meeting.waitingRoom.remove(['li']);
+  expect(model.haveSwitch.value).toBe(false);
+  meeting.changeInfo({ conf_type: 5 });
+  expect(model.haveSwitch.value).toBe(true);
+  model.switchIndex.value = 1;
+  meeting.chat.chosen.value = { [MemType.waiting]: new Member(LI) };
+  expect(model.receiver.value).toMatchObject({ name: '李四', refusal: undefined });
 });

@@ -28,9 +28,16 @@ export class MeetingChatViewModel {
     const { meetingChatList, waitingChatList } = this.meeting.chat;
     return this.isWaitingRoom.value ? waitingChatList.value : meetingChatList.value;
   });
+  /** Unknown in a group: nobody tells there who waits, and the service knows. */
+  readonly #waiting = computed(() => {
+    const { waitingRoom, groups } = this.meeting;
+    const waiting = waitingRoom.waitingMembers.value;
+    return groups.isMainMeeting.value || waiting.length ? waiting : undefined;
+  });
   readonly haveSwitch = computed(() => {
-    const { selfMember, waitingRoom } = this.meeting;
-    return selfMember.isHost && (this.isWaitingRoom.value || waitingRoom.waitingMembers.value.length > 0);
+    const { selfMember, chat } = this.meeting;
+    const atTheDoor = this.#waiting.value ?? chat.waitingChatList.value;
+    return selfMember.isHost && (this.isWaitingRoom.value || atTheDoor.length > 0);
   });
   readonly receiver = computed(() => this.#describe(this.address.value.receiver));
 
@@ -61,22 +68,24 @@ export class MeetingChatViewModel {
   };
 
   #describe(receiver: Chosen | undefined): Receiver {
-    const { uuid, members, waitingRoom, groups } = this.meeting;
+    const { uuid, members } = this.meeting;
     const isWaitingRoom = this.isWaitingRoom.value;
-    const waiting = waitingRoom.waitingMembers.value;
+    const waiting = this.#waiting.value;
     if (!receiver)
       return { id: '', name: '主持人', isAlone: true, refusal: '主持人不在会议中，暂时无法发送' };
     if (receiver !== 'everybody') {
       const { memid, username } = receiver;
       const isHere = isWaitingRoom
-        ? waiting.some((one) => one.memid === memid)
+        ? !waiting || waiting.some((one) => one.memid === memid)
         : members.getMemberModel(memid);
       const refusal = isHere ? undefined : `${username}不在${isWaitingRoom ? '等待室' : '会议'}中`;
       return { id: memid, name: nameAndRole(receiver), isAlone: true, refusal };
     }
     if (!isWaitingRoom) return { id: uuid, name: '所有人' };
-    /** In a group nobody tells who waits; the service knows. */
-    const isEmpty = groups.isMainMeeting.value && !waiting.length;
-    return { id: 'waitingRoom', name: '等待室', refusal: isEmpty ? '等待室中没有人' : undefined };
+    return {
+      id: 'waitingRoom',
+      name: '等待室',
+      refusal: waiting?.length === 0 ? '等待室中没有人' : undefined,
+    };
   }
 }
