@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
@@ -30,8 +30,12 @@ test('what the host decides, everybody sees', async () => {
   await zhang.getByText('暂无参会人举手✋').waitFor();
   await press(zhang, '互动（2）');
 
+  const refuse = (route: Route) => route.fulfill({ json: { result: 1, msg: '名称不可用' } });
+  await zhang.route(/names$/, refuse, { times: 1 });
   await choose(zhang, /^李四/, '改名');
   await fill(zhang, '新的名称', '小李');
+  await press(zhang, '确认');
+  await zhang.getByText('名称不可用').waitFor();
   await press(zhang, '确认');
   await sees(li, /^小李.*我/);
   await choose(zhang, /^小李/, '设为主讲人');

@@ -1,4 +1,5 @@
 import { useSignal } from '@preact/signals';
+import { isRefused } from '../../core/result';
 import { MyTextField, type TextFieldProps } from '../fields/MyTextField';
 import { Alert, openAlert } from './Alert';
 import styles from './textAlert.module.css';
@@ -42,3 +43,13 @@ function TextAlert({ close, ...question }: TextQuestion & { close: (text?: strin
 /** Asks for a line of text. Answers it half a second after closing, or nothing when it was cancelled. */
 export const showTextAlert = (question: TextQuestion, owner?: AbortSignal) =>
   openAlert<string>(question, (close) => <TextAlert {...question} close={close} />, owner);
+
+/** Asks for it and hands it over; what `take` refuses, by `false` or a failed result, can be mended. */
+export async function askForText(
+  question: TextQuestion,
+  take: (text: string) => Promise<unknown>,
+  owner?: AbortSignal,
+) {
+  const text = await showTextAlert(question, owner);
+  if (text !== undefined && isRefused(await take(text))) await askForText({ ...question, text }, take, owner);
+}

@@ -30,7 +30,8 @@ export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameP
     isDragged.current = now;
   };
   const open = () => {
-    const element = frame.current as HTMLDivElement;
+    const element = frame.current;
+    if (!element) return; // It has closed, and scrolled a little before.
     element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   };
   const atBottom = () => (isDragged.current ? page.close() : open());

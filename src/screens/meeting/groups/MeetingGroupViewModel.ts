@@ -10,7 +10,7 @@ import { showActionSheet } from '../../../ui/above/actionSheet';
 import { type Question, showAlert } from '../../../ui/above/alerts';
 import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
-import { showTextAlert } from '../../../ui/above/textAlert';
+import { askForText } from '../../../ui/above/textAlert';
 import type { Section } from '../../../ui/lists/sections';
 import { showFailure } from '../../request';
 
@@ -52,8 +52,11 @@ export class MeetingGroupViewModel {
     { title: '未分配', items: this.unassignedMembers.value },
   ]);
   readonly switchItems = computed(() => {
-    const here = this.meeting.members.memberList.value.length;
-    return [`讨论组(${this.groups.value.length})`, `未分配(${this.unassignedMembers.value.length}/${here})`];
+    const everybody = this.meeting.groups.everybody.value.length;
+    return [
+      `讨论组(${this.groups.value.length})`,
+      `未分配(${this.unassignedMembers.value.length}/${everybody})`,
+    ];
   });
 
   /** Questions to the host go with that role. */
@@ -138,8 +141,8 @@ export class MeetingGroupViewModel {
 
   clickedCreateGroup = async () => {
     const question = { ...NAME, title: '新建分组', content: '请输入分组名称', hintText: '分组名称' };
-    const name = await showTextAlert(question, this.#whileHost);
-    if (name) await this.#send(this.meeting.groups.addMeetingGroup(name), '新建成功');
+    const add = (name: string) => this.#send(this.meeting.groups.addMeetingGroup(name), '新建成功');
+    await askForText(question, add, this.#whileHost);
   };
 
   #showMore(one: GroupMembers) {
@@ -168,11 +171,10 @@ export class MeetingGroupViewModel {
 
   async #rename({ name, uuid = '' }: MeetGroupInfo) {
     const content = `修改分组‘${name}’\n在本场会议中的名称`;
-    const text = await showTextAlert(
-      { ...NAME, title: '改名', content, hintText: '新的名称' },
-      this.#whileHost,
-    );
-    if (text) await this.#send(this.meeting.groups.changeMeetingGroupName(text, uuid), '修改成功');
+    const question = { ...NAME, title: '改名', content, hintText: '新的名称' };
+    const change = (text: string) =>
+      this.#send(this.meeting.groups.changeMeetingGroupName(text, uuid), '修改成功');
+    await askForText(question, change, this.#whileHost);
   }
 
   async #delete({ name, uuid = '' }: MeetGroupInfo) {

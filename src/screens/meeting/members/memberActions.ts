@@ -25,7 +25,7 @@ import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
 import { ifSlow, whileBusy } from '../../../ui/above/busy';
 import { showRadioAlert } from '../../../ui/above/radioAlert';
-import { showTextAlert } from '../../../ui/above/textAlert';
+import { askForText } from '../../../ui/above/textAlert';
 import type { IconNode } from '../../../ui/small/Icon';
 import { raiseHand } from './raiseHand';
 
@@ -73,9 +73,9 @@ async function rename({ meeting: { operations, signal }, member }: Target) {
     maxL: 20,
     confirm: '确认',
   };
-  const name = await showTextAlert(question, signal);
-  if (!name) return;
-  await (member.isSelf ? operations.changeMyName(name) : operations.changeMemberName(name, member));
+  const change = (name: string) =>
+    member.isSelf ? operations.changeMyName(name) : operations.changeMemberName(name, member);
+  await askForText(question, change, signal);
 }
 
 /** With the member goes the page that showed it. */
