@@ -1,6 +1,6 @@
 import { ConferenceType, GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
-import { Role } from '../src/api/records/member';
-import { presentIn, tellMeeting, tellMembers } from './announce';
+import { MemType, Role } from '../src/api/records/member';
+import { tellMeeting, tellMembers } from './announce';
 import { changeSettings, tellGroups } from './attendance';
 import { Refusal } from './Refusal';
 import { everybodyIn, groupsOf, newMeeting, roomsOf } from './rooms';
@@ -49,8 +49,9 @@ export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: 
   updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });
   if (mode === GroupMode.free) changeSettings(site, main, { is_allow_group_select: 1 });
   if (mode !== GroupMode.automatic) return;
-  presentIn(main)
-    .filter(({ role }) => role !== Role.host)
+  // Some may still be on the way back from the last discussion.
+  everybodyIn(site.world, main)
+    .filter(({ mem_type, role }) => mem_type === MemType.meeting && role !== Role.host)
     .forEach((member, index) => {
       member.group_uuid = groups[index % count]!.uuid;
     });

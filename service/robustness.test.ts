@@ -67,6 +67,9 @@ it('gives what is for people and tests to no other web site', async () => {
 it('refuses what is too long', async () => {
   expect(await host.create({ theme: 'x'.repeat(1_000_000) })).toMatchObject({ result: 413 });
   expect(await host.create({ username: 'x'.repeat(65) })).toMatchObject({ result: 100400 });
+  await host.create();
+  const words = { msg_to_type: 1, content: { msg: 'x'.repeat(50_001) } };
+  expect(await host.act('POST chat', words)).toMatchObject({ result: 100400, msg: '消息过长' });
 });
 
 it('goes on when sockets say nonsense or are cut in the middle of a frame', async () => {

@@ -11,8 +11,10 @@ import type { Member } from '../World';
 const message = {
   msg_to_type: v.picklist([MemType.meeting, MemType.waiting]),
   receiver: optionalText,
-  content: v.object({ msg: v.pipe(text, v.minLength(1), v.maxLength(50_000)) }),
+  content: v.object({ msg: v.pipe(text, v.minLength(1)) }),
 };
+const longest = 50_000;
+
 /** Where those are whom a message is for: the host, everybody in the meeting, everybody who waits, or one of them. */
 function receivers({ site: { world }, meeting, me, input }: MemberCall<InputOf<typeof message>>) {
   const main = mainOf(world, meeting);
@@ -49,6 +51,7 @@ export const chatRoutes = [
   memberRoute('POST /cc/v1/conferences/:uuid/chat', Rank.waiting, message, (call) => {
     const { site, meeting, me, input } = call;
     const { msg_to_type, receiver, content } = input;
+    if (content.msg.length > longest) throw new Refusal(ResultCode.badParameters, '消息过长');
     const here = whereIs(site.world, me.memid)!.room;
     const { room, members } = receivers(call);
     const one = receiver ? members[0] : undefined;

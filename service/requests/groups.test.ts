@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { MemType } from '../../src/api/records/member';
 import { clock } from '../../src/core/clock';
 import { TestTime } from '../../src/core/TestTime';
 import { type Service, startService } from '../Service';
@@ -155,20 +156,27 @@ it('lets a crowd choose its groups, follow into them and come back', async () =>
   const time = new TestTime(Date.now());
   const chen = await Person.signIn(service, 5);
   await chen.create();
-  await chen.call('POST /dev/crowd', { confid: chen.uuid, people: 4, still: true });
+  await chen.call('POST /dev/crowd', { confid: chen.uuid, people: 4, waiting: 1, still: true });
   await chen.pushed();
   await chen.groups('POST set', { state: 4, mode: 3, group_num: 2 });
   expect((await chen.pushed())[0]).toMatchObject({
     event: 'conf.setting_changed',
     payload: { settings: { is_allow_group_select: 1 } },
   });
-  const inside = async () => {
-    const path = `GET /cc/v1/conferences/group/info/${chen.uuid}/get?operator=${chen.memid}`;
-    return (await chen.call(path)).data.filter(({ is_group }: { is_group: number }) => is_group).length;
-  };
+  const everybody = async () =>
+    (await chen.call(`GET /cc/v1/conferences/group/info/${chen.uuid}/get?operator=${chen.memid}`)).data;
+  const inside = async () =>
+    (await everybody()).filter(({ is_group }: { is_group: number }) => is_group).length;
   await time.advance(3000);
   expect(await inside()).toBe(4);
   await chen.groups('POST set', { state: 1 });
+  // who is still on the way back is allotted as well, and nobody at the door
+  await chen.groups('POST set', { state: 2, mode: 1 });
+  const [{ uuid }] = (await chen.meeting()).group.group_list_info;
+  const others = (await everybody()).filter(({ memid }: { memid: string }) => memid !== chen.memid);
+  expect(others.map(({ group_uuid }: { group_uuid: string }) => group_uuid)).toEqual(Array(4).fill(uuid));
   await time.advance(3000);
   expect(await inside()).toBe(0);
+  const waiting = (await chen.members()).filter(({ mem_type }) => mem_type === MemType.waiting);
+  expect(waiting).toMatchObject([{ group_uuid: '' }]);
 });
