@@ -1,5 +1,6 @@
 import { preact } from '@preact/preset-vite';
 import { defineConfig, type Plugin } from 'vite';
+import { boardBridge } from './scripts/board-bridge.ts';
 import { designLengths } from './scripts/design-lengths.ts';
 
 /** Style sheets wait behind the launch page, which would else wait for them. */
@@ -17,7 +18,7 @@ const launchFirst: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [preact(), launchFirst],
+  plugins: [preact(), launchFirst, boardBridge],
   css: { postcss: { plugins: [designLengths()] } },
   build: {
     // The oldest web view is that of a TV box nobody updates.

@@ -93,6 +93,9 @@ it('lets who shares clear the drawings of those who drew, and relays nothing els
   const { sharer, li, wang } = painters;
   const clear = JSON.stringify({ operation: 'clear', memid: sharer.memid, memidList: [null, li.memid] });
   expect([li, wang].map((target) => mayDraw(sharer, target, clear))).toEqual([true, false]);
-  for (const drawing of ['', '[]', 'null', '{"operation":"added"}'])
+  const withPoints = (count: number) =>
+    JSON.stringify({ operation: 'added', memid: li.memid, object: { points: Array(count).fill([0, 0]) } });
+  for (const drawing of ['', '[]', 'null', '{"operation":"added"}', withPoints(1001), withPoints(50_000)])
     expect(mayDraw(li, sharer, drawing)).toBe(false);
+  expect(mayDraw(li, sharer, withPoints(1000))).toBe(true);
 });

@@ -9,6 +9,7 @@ import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type Call, type Handler, type Reply, type Route, route } from './router';
 import type { Meeting, Member, User, World } from './World';
+import { LONGEST_MESSAGE, MOST_POINTS } from './whiteboard/limits';
 
 /** Who may do something in a meeting, from the least to the most. */
 export enum Rank {
@@ -154,11 +155,15 @@ export function chatRefusal(
 const sharesPictures = ({ share_status, share_type }: Member) =>
   share_status === 1 && share_type === ShareType.pictures;
 
-/** What the service has to know of a drawing: who drew it, or whose are changed. */
+const Shape = v.object({ points: v.optional(v.pipe(v.array(v.unknown()), v.maxLength(MOST_POINTS))) });
+
+/** What the service has to know of a drawing: who drew it, or whose are changed, and that no board gets too much. */
 const Drawing = v.pipe(
   v.string(),
+  v.maxLength(LONGEST_MESSAGE),
   v.parseJson(),
   v.object({
+    object: v.optional(v.union([v.array(Shape), Shape])),
     operation: v.string(),
     memid: v.string(),
     memidList: v.optional(v.array(v.nullable(v.string())), []),

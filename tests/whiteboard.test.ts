@@ -1,5 +1,6 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
 import { closed, onPage, press } from './support/steps';
@@ -109,7 +110,7 @@ test('each tap with the text tool begins a text, also the one that ends another'
   await board(page).waitFor();
   for (const name of ['工具箱', '画笔', '文字']) await press(page, name);
   const { width, height } = (await board(page).boundingBox())!;
-  const field = page.frameLocator('iframe').locator('input');
+  const field = page.frameLocator('iframe').locator('textarea');
   for (const [text, at] of [
     ['一', 0.1],
     ['二', 0.8],
@@ -119,4 +120,54 @@ test('each tap with the text tool begins a text, also the one that ends another'
     await page.keyboard.type(text);
     expect(await field.inputValue()).toBe(text);
   }
+});
+
+/** The least that a board page of the service has; nothing in it knows of the application. */
+const FOREIGN = `<!doctype html><body style="margin: 0"><canvas style="width: 100vw; height: 100vh"></canvas><script>
+  const canvas = document.querySelector('canvas');
+  const memid = new URLSearchParams(location.hash.slice(3)).get('memid');
+  Object.assign(canvas, { width: innerWidth, height: innerHeight });
+  const paint = ({ colour, x, y }) => {
+    const context = canvas.getContext('2d');
+    context.fillStyle = colour;
+    context.fillRect(x * innerWidth - 10, y * innerHeight - 10, 20, 20);
+  };
+  let colour;
+  const mvWhiteBoard = {
+    setBackgroundColor() {},
+    setPaintColor(to) { colour = to; },
+    setOptions() {},
+    setDrawingTool() {},
+    clear() { canvas.width = innerWidth; },
+    changeObject: (text) => paint(JSON.parse(text)),
+  };
+  onmousedown = ({ clientX, clientY }) => {
+    console.log('onMouseDown');
+    const dot = { operation: 'added', memid, colour, x: clientX / innerWidth, y: clientY / innerHeight };
+    paint(dot);
+    webView.call('handleWhiteBoard', 5, JSON.stringify(dot));
+  };
+</script>`;
+
+test('any page of the service can be drawn on once the host has put the script into it, also when it loads anew', async () => {
+  const [zhang, li, wang] = await Promise.all([app.enter(1), app.enter(2), app.enter(3)]);
+  for (const page of [zhang, li]) {
+    await page.context().addInitScript({ path: join(inject('application'), 'board-bridge.js') });
+    await page.route('**/mwbv/', (route) => route.fulfill({ contentType: 'text/html', body: FOREIGN }));
+  }
+  const tap = async (page: Page, height: number) => {
+    const { x, y, width, height: whole } = (await board(page).boundingBox())!;
+    await page.mouse.click(x + width / 2, y + whole * height);
+  };
+  await shareBoard(zhang, '黑色');
+  await board(zhang).waitFor();
+  await tap(zhang, 0.2);
+  await expect.poll(() => seen(wang)).toEqual([0.2]);
+
+  await zhang.frames()[1]!.evaluate(() => location.reload());
+  await expect.poll(() => seen(wang)).toEqual([]);
+  for (const name of ['工具箱', '设置', '观看者添加注释']) await press(zhang, name);
+  await board(li).waitFor();
+  await tap(li, 0.5);
+  await expect.poll(() => seen(wang)).toEqual([0.5]);
 });

@@ -5,6 +5,8 @@ import { route } from '../router';
 
 const page = (html: string) =>
   new Response(html, { headers: { 'content-type': 'text/html; charset=utf-8' } });
+const javascript = (code: string) =>
+  new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } });
 const board = (file: string) =>
   readFile(new URL(`../whiteboard/${file}`, import.meta.url), 'utf8').catch(() => {
     throw new Refusal(404, '没有这个页面');
@@ -30,6 +32,16 @@ export const webPageRoutes = [
   ),
 
   route('GET /mwbv', {}, async () => page(await board('index.html')), { open: true }),
+  // The service's own copy of what the application's build makes.
+  route(
+    'GET /mwbv/board-bridge.js',
+    {},
+    async () => {
+      const { bundleBridge } = await import('../../scripts/board-bridge');
+      return javascript(await bundleBridge());
+    },
+    { open: true },
+  ),
   route(
     'GET /mwbv/:script',
     {},
@@ -37,7 +49,7 @@ export const webPageRoutes = [
       const file = `${script.replace(/\W/g, '')}.ts`;
       const { transformWithOxc } = await import('vite');
       const { code } = await transformWithOxc(await board(file), file);
-      return new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } });
+      return javascript(code);
     },
     { open: true },
   ),

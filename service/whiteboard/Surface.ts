@@ -8,8 +8,6 @@ const rounded = (part: number) => Math.round(part * 1e4) / 1e4;
 export class Surface {
   readonly sheet: Sheet;
   readonly #ink: CanvasRenderingContext2D;
-  /** Kept, since a new one takes as long as several frames. */
-  readonly #picture = document.createElement('canvas');
 
   constructor(
     readonly element: HTMLElement,
@@ -27,7 +25,7 @@ export class Surface {
   /** Once something stands on it, it keeps its shape, and lies in the middle of a window of another. */
   layOut() {
     if (!innerWidth || !innerHeight) return;
-    const isFree = this.isOverlay || (this.sheet.isEmpty && !this.element.querySelector('input'));
+    const isFree = this.isOverlay || this.sheet.isEmpty;
     const shape = isFree ? innerHeight / innerWidth : this.sheet.height;
     const width = Math.min(innerWidth, innerHeight / shape);
     const style = { width: `${width}px`, height: `${width * shape}px`, fontSize: `${width}px` };
@@ -47,22 +45,5 @@ export class Surface {
   placeOf({ clientX, clientY }: MouseEvent): Point {
     const { left, top, width, height } = this.element.getBoundingClientRect();
     return [rounded((clientX - left) / width), rounded((clientY - top) / height)];
-  }
-
-  /** All of it on one canvas, the longer side no longer than this. */
-  photograph(longest = Number.POSITIVE_INFINITY): HTMLCanvasElement {
-    const { canvas } = this.sheet;
-    const scale = Math.min(1, longest / Math.max(canvas.width, canvas.height));
-    /** Videos have even sides. */
-    const [width, height] = [canvas.width, canvas.height].map((side) => 2 * Math.round((side * scale) / 2));
-    const picture = this.#picture;
-    if (picture.width !== width || picture.height !== height) Object.assign(picture, { width, height });
-    const context = picture.getContext('2d')!;
-    context.clearRect(0, 0, picture.width, picture.height);
-    context.fillStyle = this.element.style.background;
-    context.fillRect(0, 0, picture.width, picture.height);
-    for (const layer of [canvas, this.#ink.canvas])
-      context.drawImage(layer, 0, 0, picture.width, picture.height);
-    return picture;
   }
 }

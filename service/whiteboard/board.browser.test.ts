@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { AppConfig } from '../../src/core/AppConfig';
-import { type BoardPage, boardAddress, boardIn } from '../../src/screens/meeting/whiteboard/BoardPage';
+import { BoardPage, boardAddress } from '../../src/screens/meeting/whiteboard/BoardPage';
 
 beforeAll(async () => {
   AppConfig.web = await commands.startService();
@@ -11,17 +11,21 @@ afterAll(() => commands.stopService(AppConfig.web));
 async function open(memid: string, isOwner: boolean) {
   const frame = document.createElement('iframe');
   Object.assign(frame, { width: 200, height: 100, src: boardAddress({ memid, isOwner }).href });
-  document.body.append(frame);
-  await new Promise((done) => frame.addEventListener('load', done));
-  const board = (await boardIn(frame))!;
+  const board = new BoardPage(new AbortController().signal);
+  frame.onload = () => board.load(frame);
   const told: object[] = [];
   board.events.on('message', (text) => told.push(JSON.parse(text)));
+  const ready = new Promise((done) => board.events.on('ready', () => done(true)));
+  document.body.append(frame);
+  await ready;
   return { board, told };
 }
 
 /** The colours that a board shows at these places, one letter for each: white, red, green, blue or nothing. */
 async function look(board: BoardPage, ...places: [x: number, y: number][]) {
-  const picture = await board.frame();
+  const coming = new Promise<ImageBitmap>((done) => board.events.on('frame', (picture) => done(picture!)));
+  board.call('frame');
+  const picture = await coming;
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   const context = canvas.getContext('2d')!;
   context.drawImage(picture, 0, 0);
@@ -57,6 +61,7 @@ const places: [number, number][] = [
 
 test('a board shows what others draw, whatever else they send, and each changes their own alone', async () => {
   const { board, told } = await open('me', true);
+  board.call('setBackgroundColor', 'white');
   const seen = () => look(board, ...places);
   const receive = (operation: string, memid: string, object?: object) =>
     board.call('changeObject', JSON.stringify({ operation, memid, object }));
@@ -92,7 +97,7 @@ test('a board shows what others draw, whatever else they send, and each changes 
   await expect
     .poll(() => told)
     .toEqual([
-      { operation: 'modified', memid: 'wang', object: drawing('1', 'lime', 0.4) },
+      { operation: 'modified', memid: 'wang', object: [drawing('1', 'lime', 0.4)] },
       { operation: 'clear', memid: 'me', memidList: ['wang'] },
     ]);
 });
@@ -107,5 +112,5 @@ test('the board over a picture lets that through, and asks for what its owner ha
   await expect.poll(() => look(board, ...places)).toBe('r--');
   board.call('changeObject', JSON.stringify({ operation: 'clear', memid: 'me', memidList: ['li'] }));
   await expect.poll(() => look(board, ...places)).toBe('---');
-  expect((await board.picture()).type).toBe('image/png');
+  expect((await board.picture())?.type).toBe('image/png');
 });

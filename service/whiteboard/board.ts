@@ -1,18 +1,24 @@
-import type { BoardCall, BoardNews } from '../../src/screens/meeting/whiteboard/BoardPage';
-import { type Drawing, isDrawing } from './drawing';
+import { isDrawing } from './drawing';
+import { LONGEST_MESSAGE } from './limits';
 import { Surface } from './Surface';
-import { dot, draw, eraser, type Pen, select, type Tool, text, write } from './tools';
+import { type Pen, text, toolOf } from './tools';
+import { isWriting, write } from './write';
 
 /*
- * The board is shown inside the application, by the one who shares it and, transparent, by those who may draw on it.
- * It tells the application what happened here, and takes from it what happened elsewhere.
+ * The page is shown by the one who shares the board and, transparent, by those who may draw on it. It offers
+ * `mvWhiteBoard` to whoever shows it, gives texts for other boards to the web view that it is shown in, and writes to
+ * the console when something moves.
  */
+declare global {
+  interface Window {
+    webView?: { call(handler: 'handleWhiteBoard', ...texts: string[]): void };
+  }
+}
+
 const address = new URLSearchParams(location.hash.split('?')[1]);
 const memid = address.get('memid') ?? '';
 const isOwner = address.get('owner') === '1';
 
-/** The longer side of the picture that others get, in pixels. */
-const LONGEST = 1280;
 /** Lines are as thick as on a board whose longer side has this many pixels. */
 const USUAL = 1000;
 /** By then the others' picture shows what was drawn here. */
@@ -23,14 +29,13 @@ const surface = new Surface(document.querySelector('main')!, canvases, !isOwner)
 const { sheet } = surface;
 let colour = 'rgba(255,0,0,1)';
 let strokeWidth = 2;
-let tool = draw('pencil');
+let tool = toolOf('pencil');
 let drawn = 0;
 let isBusy = false;
+/** The window has taken another size meanwhile. */
+let isLate = false;
 
-const isWriting = () => surface.element.querySelector('input') !== null;
-
-let application: MessagePort | undefined;
-const tell = (news: BoardNews) => application?.postMessage(news);
+const tell = (news: object) => window.webView?.call('handleWhiteBoard', JSON.stringify(news));
 
 const pen: Pen = {
   surface,
@@ -42,24 +47,26 @@ const pen: Pen = {
     width: (strokeWidth / USUAL) * Math.max(1, sheet.height),
     points,
   }),
-  show(drawing) {
-    surface.paint(drawing);
-    // The tap that ends a text may begin the next one, for which people need the keys.
-    setTimeout(() => tell({ change: isWriting() ? 'there' : 'here' }));
-  },
+  show: (drawing) => surface.paint(drawing),
   add(drawing) {
     sheet.put(drawing);
     pen.report('added', drawing);
     pen.show(isOwner ? undefined : drawing);
     if (!isOwner) setTimeout(() => isBusy || surface.paint(), UNTIL_SEEN);
   },
-  report: (operation, { memid, ...object }) =>
-    tell({ message: JSON.stringify({ operation, memid, object }) }),
+  report: (operation, { memid, ...object }) => tell({ operation, memid, object }),
+};
+
+/** Nothing moves under a finger, or while somebody writes: then it waits. */
+const layOut = () => {
+  isLate = isBusy || isWriting(surface);
+  if (!isLate) surface.layOut();
 };
 
 /** One finger at a time. */
 const hand = canvases[1]!;
 hand.onpointerdown = (event) => {
+  console.log('onMouseDown');
   const stroke = isBusy ? undefined : tool(pen, surface.placeOf(event));
   if (!stroke) return;
   isBusy = true;
@@ -73,17 +80,18 @@ hand.onpointerdown = (event) => {
     stroking.abort();
     isBusy = false;
     stroke.lift?.();
+    if (isLate) layOut();
   };
   hand.setPointerCapture(pointerId);
-  follow('pointermove', (event) =>
-    stroke.move(event.getCoalescedEvents().map((one) => surface.placeOf(one))),
-  );
+  follow('pointermove', (event) => {
+    console.log('mousemove');
+    stroke.move(event.getCoalescedEvents().map((one) => surface.placeOf(one)));
+  });
   follow('pointerup', lift);
   follow('pointercancel', lift);
 };
 hand.onclick = (event) => tool === text && write(pen, surface.placeOf(event));
 
-/** What the application calls. */
 const mvWhiteBoard = {
   setBackgroundColor(to: string) {
     surface.background = to;
@@ -95,66 +103,57 @@ const mvWhiteBoard = {
     strokeWidth = JSON.parse(json).strokeWidth;
   },
   setDrawingTool(word: string) {
-    const others = new Map<string, Tool>(Object.entries({ eraser, select, dot, text }));
-    tool = others.get(word) ?? draw(word);
+    tool = toolOf(word);
   },
   /** The owner clears everything, others what they drew. */
   clear() {
     const memidList = [...new Set(sheet.drawings.map((drawing) => drawing.memid))];
     sheet.clear();
-    surface.layOut();
-    tell({ message: JSON.stringify({ operation: 'clear', memid, memidList }) });
+    layOut();
+    tell({ operation: 'clear', memid, memidList });
   },
   /** Something was drawn, changed or removed on another board. */
   changeObject(text: string) {
     const { operation, memid: author, object } = read(text);
-    const drawing = { ...Object(object), memid: author };
-    if (operation === 'clear') sheet.clear(isOwner ? author : undefined);
-    else if (operation === 'removed') sheet.remove(drawing);
-    else if (operation === 'opened') answer(author);
-    else if (isDrawing(drawing)) sheet.put(drawing);
+    if (operation === 'clear') return sheet.clear(isOwner ? author : undefined);
+    if (operation === 'opened') return answer(author);
+    for (const one of [object].flat()) {
+      const drawing = { ...Object(one), memid: author };
+      if (operation === 'removed') sheet.remove(drawing);
+      else if (isDrawing(drawing)) sheet.put(drawing);
+    }
   },
 };
 
 function read(text: string) {
   try {
-    return Object(JSON.parse(text));
+    return Object(text.length > LONGEST_MESSAGE ? {} : JSON.parse(text));
   } catch {
     return {};
   }
 }
 
-/** Somebody opens a board who has drawn before, and wants to change that, too. */
+/** Somebody opens a board who has drawn before, and wants to change that, too: all of it, in few messages. */
 function answer(author: unknown) {
-  const isTheirs = (drawing: Drawing) => isOwner && drawing.memid === author;
-  for (const drawing of sheet.drawings.filter(isTheirs)) pen.report('modified', drawing);
+  const theirs = sheet.drawings
+    .filter((drawing) => isOwner && drawing.memid === author)
+    .map(({ memid, ...object }) => object);
+  while (theirs.length) {
+    let length = 1000;
+    const fitting = theirs.findIndex((drawing) => {
+      length += JSON.stringify(drawing).length;
+      return length > LONGEST_MESSAGE;
+    });
+    tell({
+      operation: 'modified',
+      memid: author,
+      object: theirs.splice(0, fitting < 0 ? theirs.length : fitting),
+    });
+  }
 }
 
-const calls = new Map<BoardCall, (text: string) => unknown>(
-  Object.entries({
-    ...mvWhiteBoard,
-    frame: () => createImageBitmap(surface.photograph(LONGEST)),
-    picture: () => new Promise((done) => surface.photograph().toBlob(done)),
-  }) as [BoardCall, () => unknown][],
-);
-
-/** The application around this page gives it a port of its own. */
-addEventListener('message', ({ source, ports: [port] }) => {
-  if (source !== parent || !port) return;
-  application = port;
-  port.onmessage = async ({ data: { call, text }, ports: [reply] }) => {
-    const value = await calls.get(call)?.(text);
-    if (reply) reply.postMessage(value, value instanceof ImageBitmap ? [value] : []);
-    else tell({ change: 'there' });
-  };
-  tell({ change: 'there' });
-  if (!isOwner) tell({ message: JSON.stringify({ operation: 'opened', memid }) });
-});
-
 Object.assign(window, { mvWhiteBoard });
-addEventListener('resize', () => {
-  surface.layOut();
-  tell({ change: 'there' });
-});
+addEventListener('resize', layOut);
 surface.background = address.get('bgcolor') ?? '#ffffff';
-surface.layOut();
+layOut();
+if (!isOwner) tell({ operation: 'opened', memid });

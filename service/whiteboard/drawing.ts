@@ -1,3 +1,5 @@
+import { MOST_POINTS } from './limits';
+
 /** A place on the board; 0 and 1 are its edges, since everybody sees it in another size. */
 export type Point = [x: number, y: number];
 
@@ -12,6 +14,7 @@ export interface Drawing {
   width: number;
   /** Of a text the corners of the box that it fills, so that it is as long in everybody's font. */
   points: Point[];
+  /** In the lines that it had where it was written. */
   text?: string;
 }
 
@@ -39,7 +42,7 @@ const box: Outline = (path, [left, top], [right, bottom]) => {
 const arrow =
   (size: number, hasTwo = false): Outline =>
   (path, from, to, all, tip) => {
-    const length = size * tip;
+    const length = Math.min(size * tip, Math.hypot(to[0] - from[0], to[1] - from[1]) / 2);
     const angle = Math.atan2(to[1] - from[1], to[0] - from[0]);
     for (const side of [-0.5, 0.5]) {
       path.moveTo(...to);
@@ -117,6 +120,7 @@ export function isDrawing(value: unknown): value is Drawing {
     isPart(width) &&
     Array.isArray(points) &&
     points.length > 0 &&
+    points.length <= MOST_POINTS &&
     points.every(isPoint) &&
     isText(text, 1000)
   );
@@ -129,8 +133,9 @@ export const LINE_HEIGHT = 1.2;
 const ruler = document.createElement('canvas').getContext('2d')!;
 ruler.font = `${FONT}px sans-serif`;
 
-/** How long a text is, in its own heights. */
-export const lengthOf = (text: string) => ruler.measureText(text).width / FONT;
+/** How long the longest of these lines is, in their own heights. */
+export const lengthOf = (lines: string[]) =>
+  Math.max(...lines.map((line) => ruler.measureText(line).width)) / FONT;
 
 /** A drawing as it is painted. All lengths are in widths of the board. */
 export class Figure {
@@ -170,12 +175,16 @@ export class Figure {
 
   #write(context: CanvasRenderingContext2D, text: string) {
     const { left, top, right, bottom } = this.box;
+    const lines = text.split('\n');
     context.save();
     context.translate(left, top);
-    context.scale((right - left) / (lengthOf(text) || 1) / FONT, (bottom - top) / LINE_HEIGHT / FONT);
+    context.scale(
+      (right - left) / (lengthOf(lines) || 1) / FONT,
+      (bottom - top) / lines.length / LINE_HEIGHT / FONT,
+    );
     context.font = ruler.font;
     context.textBaseline = 'middle';
-    context.fillText(text, 0, (FONT * LINE_HEIGHT) / 2);
+    for (const [at, line] of lines.entries()) context.fillText(line, 0, FONT * LINE_HEIGHT * (at + 0.5));
     context.restore();
   }
 

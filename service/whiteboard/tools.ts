@@ -1,4 +1,5 @@
-import { type Drawing, LINE_HEIGHT, lengthOf, type Point } from './drawing';
+import type { Drawing, Point } from './drawing';
+import { MOST_POINTS } from './limits';
 import type { Surface } from './Surface';
 
 /** Who draws, and with what. */
@@ -28,19 +29,40 @@ const reachOn = ({ element }: Surface) => FINGER / element.clientWidth;
 
 const lastOf = (way: Point[]) => way[way.length - 1]!;
 
-export const draw =
+/** Between two points of a line, in widths of the board: closer ones add nothing that is seen. */
+const STEP = 0.002;
+
+/** Follows the finger. */
+const pencil: Tool = (pen, at) => {
+  let drawing = pen.newDrawing('pencil', at);
+  pen.show(drawing);
+  return {
+    move(way) {
+      for (const point of way) {
+        const [x, y] = lastOf(drawing.points);
+        if (Math.hypot(point[0] - x, (point[1] - y) * pen.surface.sheet.height) < STEP) continue;
+        drawing.points.push(point);
+        if (drawing.points.length < MOST_POINTS) continue;
+        pen.add(drawing);
+        drawing = pen.newDrawing('pencil', point);
+      }
+      pen.show(drawing);
+    },
+    lift: () => pen.add(drawing),
+  };
+};
+
+/** Drags a shape from corner to corner. */
+const shape =
   (word: string): Tool =>
   (pen, at) => {
     const drawing = pen.newDrawing(word, at);
-    const isFree = word === 'pencil';
-    if (isFree) pen.show(drawing);
     return {
       move(way) {
-        if (isFree) drawing.points.push(...way);
-        else drawing.points = [at, lastOf(way)];
+        drawing.points = [at, lastOf(way)];
         pen.show(drawing);
       },
-      lift: () => (drawing.points.length > 1 || isFree ? pen.add(drawing) : pen.show()),
+      lift: () => (drawing.points.length > 1 ? pen.add(drawing) : pen.show()),
     };
   };
 
@@ -104,29 +126,7 @@ export const dot: Tool = (pen, at) => {
 /** A text begins with the click, which would take the focus from its field. */
 export const text: Tool = () => undefined;
 
-/** Opens a field at this place; what stands in it when it is left is drawn. */
-export function write(pen: Pen, [x, y]: Point) {
-  const { element, sheet } = pen.surface;
-  const { width, ...drawing } = pen.newDrawing('text', [x, y]);
-  const size = 0.025 * Math.max(1, sheet.height) + width;
-  const field = element.appendChild(document.createElement('input'));
-  Object.assign(field.style, {
-    left: `${x * 100}%`,
-    top: `${y * 100}%`,
-    width: `${(1 - x) * 100}%`,
-    color: drawing.colour,
-    font: `${size}em/${LINE_HEIGHT} sans-serif`,
-  });
-  field.maxLength = 200;
-  field.onkeydown = ({ key, isComposing }) => {
-    if (key === 'Enter' && !isComposing) field.blur();
-  };
-  field.onblur = () => {
-    const text = field.value.trim();
-    field.remove();
-    const corner: Point = [x + size * lengthOf(text), y + (size * LINE_HEIGHT) / sheet.height];
-    if (text) pen.add({ ...drawing, width: 0, text, points: [[x, y], corner] });
-    else pen.show();
-  };
-  field.focus();
-}
+const others = new Map<string, Tool>(Object.entries({ pencil, eraser, select, dot, text }));
+
+/** The tool with this word; all that is not known by name are shapes. */
+export const toolOf = (word: string): Tool => others.get(word) ?? shape(word);

@@ -1,13 +1,13 @@
-import { effect, signal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import { clock } from '../../../core/clock';
 import { formatToDigital } from '../../../core/dates';
-import { atEnd } from '../../../core/lifetime';
 import { systemInfoModel } from '../../../core/SystemTool';
 import type { Meeting } from '../../../meeting/Meeting';
 import { saveToGallery } from '../../../platform/files';
 import { showNotice } from '../../../ui/above/notice';
-import type { BoardPage } from './BoardPage';
+import { BoardPage } from './BoardPage';
 import {
+  Choice,
   type DrawingTool,
   type DrawingToolType,
   drawingTools,
@@ -22,39 +22,39 @@ const HOST_TOOLBAR = 27;
 
 /** A board and what is chosen on its toolbar: the own one, or the transparent one over what somebody shares. */
 export abstract class Artboard {
-  readonly toolType = signal<DrawingTool>('pencil');
-  readonly penColor = signal<ToolPenColor>('color_red');
-  readonly penWidth = signal<ToolPenWidth>('width_1');
+  readonly page: BoardPage;
+  readonly penColor = new Choice<ToolPenColor>('color_red', (name) =>
+    this.page.call('setPaintColor', penColors[name].colour),
+  );
+  readonly toolType = new Choice<DrawingTool>('pencil', (name) =>
+    this.page.call('setDrawingTool', drawingTools[name].word),
+  );
+  readonly penWidth = new Choice<ToolPenWidth>('width_1', (name) =>
+    this.page.call('setOptions', JSON.stringify(penWidths[name], ['strokeWidth'])),
+  );
   readonly showsToolbar = signal(!(Number(systemInfoModel.value?.cosversion) >= HOST_TOOLBAR));
-  readonly isLoaded = signal(false);
-  protected page?: BoardPage;
 
   constructor(
     readonly meeting: Meeting,
     readonly life: AbortSignal,
-  ) {}
-
-  /** The page stands: it learns of every choice, and what is drawn goes to and fro. */
-  load(page: BoardPage) {
-    this.page = page;
-    this.isLoaded.value = true;
-    this.follow(() => page.call('setPaintColor', penColors[this.penColor.value].colour));
-    this.follow(() => page.call('setDrawingTool', drawingTools[this.toolType.value].word));
-    this.follow(() =>
-      page.call('setOptions', JSON.stringify(penWidths[this.penWidth.value], ['strokeWidth'])),
-    );
-    page.events.on('message', (text) => this.relay(text), this.life);
-    this.meeting.events.on('WhiteboardChange', (text) => this.receive(text), this.life);
+  ) {
+    this.page = new BoardPage(life);
+    const { events } = this.page;
+    events.on('ready', () => this.handOver(), life);
+    events.on('failed', () => void showNotice('白板加载失败', 'fail'), life);
+    events.on('message', (text) => this.relay(text), life);
+    meeting.events.on('WhiteboardChange', (text) => this.receive(text), life);
   }
 
-  protected follow(choice: () => void) {
-    atEnd(this.life, effect(choice));
+  /** A new page learns of every choice. */
+  protected handOver() {
+    for (const choice of [this.penColor, this.toolType, this.penWidth]) choice.handOver();
   }
 
   pick(tool: DrawingToolType) {
-    if (tool === 'clear') this.page?.call('clear');
+    if (tool === 'clear') this.page.call('clear');
     else if (tool === 'save') void this.#save();
-    else this.toolType.value = tool;
+    else this.toolType.pick(tool);
   }
 
   async #save() {
@@ -66,14 +66,12 @@ export abstract class Artboard {
 
   /** Somebody else has drawn, or changed what was drawn here. */
   protected receive(text: string) {
-    this.page?.call('changeObject', text);
+    this.page.call('changeObject', text);
   }
 
   /** Tells others of what happened on the page. */
   protected abstract relay(text: string): void;
   protected abstract picture(): Promise<Blob | undefined>;
-  /** The page can't be shown. */
-  abstract fail(): void;
   /** The person wants to be done with the board. */
   abstract endShare(): void;
 }

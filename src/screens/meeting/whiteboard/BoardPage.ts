@@ -1,31 +1,46 @@
+import { signal } from '@preact/signals';
 import { AppConfig } from '../../../core/AppConfig';
 import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
+import { Attempts, atEnd } from '../../../core/lifetime';
 
-/** The functions of the page's script, and two that answer: a `frame` for the video and a `picture` to keep. */
-export type BoardCall =
-  | 'setBackgroundColor'
-  | 'setPaintColor'
-  | 'setOptions'
-  | 'setDrawingTool'
-  | 'clear'
-  | 'changeObject'
-  | 'frame'
-  | 'picture';
-
-/** `here`: somebody has drawn on the page, and needs no keys there; `there`: whatever else changed it. */
-type Change = 'here' | 'there';
-
-/** What the page tells: a text for other boards, or that it looks different now. */
-export type BoardNews = { message: string } | { change: Change };
-
-/** The service's own page on which people draw: all that the application knows of it. */
-export interface BoardPage {
-  readonly events: Events<{ message: string; change: Change }>;
-  call(name: Exclude<BoardCall, 'frame' | 'picture'>, text?: string): void;
-  frame(): Promise<ImageBitmap>;
-  picture(): Promise<Blob>;
+/** The functions of the page's script; and what else can be asked of it: a `frame` of the film, a `picture` to keep. */
+export interface BoardCall {
+  name:
+    | 'setBackgroundColor'
+    | 'setPaintColor'
+    | 'setOptions'
+    | 'setDrawingTool'
+    | 'clear'
+    | 'changeObject'
+    | 'frame'
+    | 'picture';
+  text?: string;
 }
+
+interface BoardEvents {
+  /** A board stands there and knows nothing yet; also each time that the frame has loaded a new one. */
+  ready: undefined;
+  /** No board has answered, or none that can be seen. */
+  failed: undefined;
+  /** A text for other boards. */
+  message: string;
+  /** It may look different now. */
+  change: undefined;
+  /** Somebody has tapped there, and needs no keys. */
+  here: undefined;
+  /** Where somebody writes, in the frame's pixels; nothing when that is over. */
+  writing: Place | undefined;
+  /** What it was asked for; nothing where that has failed. */
+  frame: ImageBitmap | undefined;
+  picture: Blob | undefined;
+}
+export type Place = Pick<DOMRect, 'top' | 'bottom'>;
+
+/** What `bridge.ts` tells from within the frame. */
+export type BoardNews = {
+  [Name in keyof BoardEvents]: { name: Name; value?: BoardEvents[Name] };
+}[keyof BoardEvents];
 
 const PATIENCE = 5000;
 
@@ -41,35 +56,52 @@ export function boardAddress({ memid, isOwner }: Shown): URL {
 }
 
 /**
- * The board in a frame that has just loaded it, or nothing when no board answers there. Nobody but a page of that
- * origin gets to hear of the application.
+ * The service's own page on which people draw: all that the application knows of it. It is the one that the frame has
+ * loaded last.
  */
-export async function boardIn(frame: HTMLIFrameElement): Promise<BoardPage | undefined> {
-  const { port1: port, port2 } = new MessageChannel();
-  const events: BoardPage['events'] = new Events();
-  const answered = new Promise<true>((answer) => {
-    port.onmessage = ({ data }: MessageEvent<BoardNews>) => {
-      answer(true);
-      if ('message' in data) events.emit('message', data.message);
-      else events.emit('change', data.change);
-    };
-  });
-  frame.contentWindow?.postMessage('', new URL(frame.src).origin, [port2]);
-  if (!(await Promise.race([answered, clock.sleep(PATIENCE).then(() => false)]))) return undefined;
+export class BoardPage {
+  readonly events = new Events<BoardEvents>();
+  readonly isReady = signal(false);
+  readonly #loads: Attempts;
+  #port?: MessagePort;
 
-  const ask = <T>(call: BoardCall) =>
-    new Promise<T>((answer) => {
-      const reply = new MessageChannel();
-      reply.port1.onmessage = ({ data }) => {
-        reply.port1.close();
-        answer(data);
+  constructor(life: AbortSignal) {
+    this.#loads = new Attempts(life);
+  }
+
+  /**
+   * The frame has loaded a page, which takes the place of the one before. Nobody but a page of the service's origin
+   * gets to hear of the application.
+   */
+  load(frame: HTMLIFrameElement) {
+    const wanted = this.#loads.next();
+    const { port1: port, port2 } = new MessageChannel();
+    atEnd(wanted, () => port.close());
+    this.#port = port;
+    this.isReady.value = false;
+    port.onmessage = ({ data }: MessageEvent<BoardNews>) => {
+      if (data.name === 'ready') this.isReady.value = true;
+      this.events.emit(data.name, data.value as never);
+    };
+    clock.after(PATIENCE, () => this.isReady.value || this.events.emit('failed'), wanted);
+    frame.contentWindow?.postMessage('', new URL(frame.src).origin, [port2]);
+  }
+
+  /** What a page is called for while it is on its way waits for it. */
+  call(name: BoardCall['name'], text?: string) {
+    this.#port?.postMessage({ name, text } satisfies BoardCall);
+  }
+
+  /** All of the board as it is now. */
+  picture = () =>
+    new Promise<Blob | undefined>((done) => {
+      const answered = new AbortController();
+      const answer = (picture?: Blob) => {
+        answered.abort();
+        done(picture);
       };
-      port.postMessage({ call }, [reply.port2]);
+      this.events.on('picture', answer, answered.signal);
+      clock.after(PATIENCE, answer, answered.signal);
+      this.call('picture');
     });
-  return {
-    events,
-    call: (call, text) => port.postMessage({ call, text }),
-    frame: () => ask('frame'),
-    picture: () => ask('picture'),
-  };
 }

@@ -1,13 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { memoryStore } from '../../../../tests/support/client';
-import { Events } from '../../../core/Events';
 import { navigation, Page } from '../../../core/navigation';
 import { failed, ok } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
 import { hostKnowsBoard } from '../room/cards/cardHandOver';
-import type { BoardPage } from './BoardPage';
 import { handToHost } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
 
@@ -30,17 +28,14 @@ function aBoard() {
   });
   const board = new PresenterBoard(meeting, new Page('/ShareWhiteboardPage', '2', 'none', false));
   const calls: string[] = [];
-  const page: BoardPage = {
-    events: new Events(),
-    call: (name, text) => calls.push(`${name} ${text}`),
-    frame: () => new Promise(() => {}),
-    picture: async () => new Blob(),
+  board.page.call = (name, text) => {
+    if (name !== 'frame') calls.push(`${name} ${text}`);
   };
-  board.load(page);
+  board.page.events.emit('ready');
   return { meeting, board, asked, called: () => calls.splice(0) };
 }
 
-test('a page follows what is chosen here and on the toolbar of the host, and nothing that it does not know', async () => {
+test('a page follows each pick on the toolbar of the host, and a new page learns of all that is chosen', async () => {
   const { board, called } = aBoard();
   expect(called()).toEqual([
     'setPaintColor rgba(255,0,0,1)',
@@ -56,17 +51,29 @@ test('a page follows what is chosen here and on the toolbar of the host, and not
     ['penWidthChange', 5],
     ['penWidthChange', 6],
     ['penColorChange', 'color_blue'],
-    ['penColorChange', 'blue'],
+    ['penColorChange', 'color_blue'],
     ['bgColorChange', 'bg_color_black'],
+    ['bgColorChange', 'black'],
     ['toolStyleChange', 'clear'],
   ])
     await methodChannelManager.platformCallHandler(String(method), value);
   expect(called()).toEqual([
     'setDrawingTool rect-filler',
+    'setDrawingTool rect-filler',
+    'setOptions {"strokeWidth":18}',
     'setOptions {"strokeWidth":18}',
     'setPaintColor rgba(82,150,255,1)',
+    'setPaintColor rgba(82,150,255,1)',
+    'setBackgroundColor #000000',
     'setBackgroundColor #000000',
     'clear undefined',
+  ]);
+  board.page.events.emit('ready');
+  expect(called()).toEqual([
+    'setPaintColor rgba(82,150,255,1)',
+    'setDrawingTool rect-filler',
+    'setOptions {"strokeWidth":18}',
+    'setBackgroundColor #000000',
   ]);
   expect(board.toolType.value).toBe('rectFiller');
   board.opened.close();

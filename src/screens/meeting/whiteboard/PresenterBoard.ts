@@ -5,13 +5,12 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { mayStop, mayTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
 import { authorsOf } from './authorsOf';
-import type { BoardPage } from './BoardPage';
-import { bgColors, namesOf, type ToolBgColor } from './choices';
-import { filmBoard } from './filmBoard';
+import { BoardFilm } from './BoardFilm';
+import { bgColors, Choice, namesOf, type ToolBgColor } from './choices';
 
 /** The board that the person shares. Board and share end together. */
 export class PresenterBoard extends Artboard {
-  readonly bgColor = signal<ToolBgColor>('bg_color_white');
+  readonly bgColor: Choice<ToolBgColor>;
   /** Nobody else sees it yet. */
   readonly isStarting = signal(true);
   readonly #isShared = computed(() => this.meeting.selfMember.share_status === 1);
@@ -26,12 +25,18 @@ export class PresenterBoard extends Artboard {
     readonly opened: Page<'/ShareWhiteboardPage'>,
   ) {
     super(meeting, opened.signal);
-    this.bgColor.value = namesOf(bgColors)[Number(opened.args)] ?? 'bg_color_white';
+    this.bgColor = new Choice(namesOf(bgColors)[Number(opened.args)] ?? 'bg_color_white', (name) =>
+      this.page.call('setBackgroundColor', bgColors[name].colour),
+    );
     opened.onBack = () => {
       void this.endShare();
       return true;
     };
     atEnd(this.life, () => void meeting.share.stopSharing());
+    this.page.events.on('failed', () => opened.close(), this.life);
+    const film = new BoardFilm(this.page, this.life);
+    film.events.on('begins', () => void this.#share(film));
+    film.events.on('breaksOff', () => meeting.tell('共享已中断，请重新共享', 'fail'));
     /** The right ends with each share, also when the network has cut it off. */
     atEnd(
       this.life,
@@ -39,24 +44,19 @@ export class PresenterBoard extends Artboard {
     );
   }
 
-  override load(page: BoardPage) {
-    super.load(page);
-    this.follow(() => page.call('setBackgroundColor', bgColors[this.bgColor.value].colour));
-    void this.#share(page);
+  protected override handOver() {
+    super.handOver();
+    this.bgColor.handOver();
   }
 
-  async #share(page: BoardPage) {
-    const film = (wanted: AbortSignal) => {
+  async #share(film: BoardFilm) {
+    const capture = async (wanted: AbortSignal) => {
       atEnd(wanted, () => this.opened.close());
-      return filmBoard(page, wanted);
+      return film.track();
     };
-    const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.life), film);
+    const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.life), capture);
     this.isStarting.value = false;
     if (!isShared) this.opened.close();
-  }
-
-  fail() {
-    this.opened.close();
   }
 
   async letViewersEdit(isAllowed: boolean) {
@@ -93,5 +93,5 @@ export class PresenterBoard extends Artboard {
     for (const memid of authorsOf(text, selfMember.memid)) share.spectatorEditorAnnotation(text, memid);
   }
 
-  protected picture = async () => this.page?.picture();
+  protected picture = () => this.page.picture();
 }

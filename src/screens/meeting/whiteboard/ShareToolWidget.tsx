@@ -67,7 +67,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
           isOn={board.toolType.value === 'select'}
           onClick={() => {
             close();
-            board.pick('select');
+            if (board.toolType.value !== 'select') board.pick('select');
           }}
         />
         {panels.map(({ icon, label, isOn }) => (

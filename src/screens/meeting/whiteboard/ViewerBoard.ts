@@ -29,9 +29,4 @@ export class ViewerBoard extends Artboard {
   endShare() {
     this.room.quitShare();
   }
-
-  /** Then people only look. */
-  fail() {
-    this.showsToolbar.value = false;
-  }
 }

@@ -1,9 +1,9 @@
+import { useSignal } from '@preact/signals';
 import { X } from 'lucide';
 import { useEffect, useRef, useState } from 'preact/hooks';
-import { showNotice } from '../../../ui/above/notice';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
-import { boardAddress, boardIn } from './BoardPage';
+import { boardAddress, type Place } from './BoardPage';
 import { bgColors } from './choices';
 import { handToHost } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
@@ -18,28 +18,27 @@ interface Props {
 
 /** A board with its toolbar. */
 export function WebArtboardWidget({ board, size }: Props) {
+  const { page, life } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
   const { memid } = board.meeting.selfMember;
   const [address] = useState(() => boardAddress({ memid, isOwner: own !== undefined }).href);
   const frame = useRef<HTMLIFrameElement>(null);
-  useEffect(() => handToHost(board), [board]);
-
-  const load = async () => {
-    const element = frame.current as HTMLIFrameElement;
-    const page = await boardIn(element);
-    if (board.life.aborted) return;
-    if (!page) {
-      void showNotice('白板加载失败', 'fail');
-      return board.fail();
-    }
-    /** Who draws wants no keys there, unless a text is written. */
-    page.events.on('change', (where) => where === 'here' && element.blur(), board.life);
-    board.load(page);
-  };
+  const writing = useSignal<Place | undefined>(undefined);
+  useEffect(() => {
+    handToHost(board);
+    page.events.on('here', () => frame.current?.blur(), life);
+    page.events.on(
+      'writing',
+      (place) => {
+        writing.value = place;
+      },
+      life,
+    );
+  }, [board]);
 
   return (
     <div class={styles.board} style={{ background: own && bgColors[own.bgColor.value].colour }}>
-      {board.showsToolbar.value && (
+      {board.showsToolbar.value && (own || page.isReady.value) && (
         <div class={styles.tools}>
           <ShareToolWidget board={board} />
           <MyOnlyIconButton
@@ -50,17 +49,30 @@ export function WebArtboardWidget({ board, size }: Props) {
           />
         </div>
       )}
-      <iframe
-        ref={frame}
-        class={styles.page}
-        style={size}
-        src={address}
-        title="白板"
-        tabIndex={-1}
-        data-takes-keys
-        aria-busy={!board.isLoaded.value}
-        onLoad={load}
-      />
+      <div class={styles.page} style={size}>
+        <iframe
+          ref={frame}
+          aria-busy={!page.isReady.value}
+          src={address}
+          title="白板"
+          tabIndex={-1}
+          data-takes-keys
+          onLoad={() => frame.current && page.load(frame.current)}
+        />
+        {writing.value && <Written {...writing.value} />}
+      </div>
     </div>
   );
+}
+
+/** Keeps in sight what somebody writes, above the on-screen keyboard. */
+function Written({ top, bottom }: Place) {
+  const place = useRef<HTMLElement>(null);
+  useEffect(() => {
+    const reveal = () => place.current?.scrollIntoView({ block: 'nearest' });
+    reveal();
+    window.addEventListener('resize', reveal);
+    return () => window.removeEventListener('resize', reveal);
+  }, [top, bottom]);
+  return <i ref={place} class={styles.written} style={{ top: `${top}px`, height: `${bottom - top}px` }} />;
 }

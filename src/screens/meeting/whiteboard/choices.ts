@@ -1,3 +1,4 @@
+import { type Signal, signal } from '@preact/signals';
 import {
   ArrowUpRight,
   Circle,
@@ -77,3 +78,28 @@ export const namesOf = <Table extends object>(table: Table) => Object.keys(table
 /** What others say may be no name of the table. */
 export const nameIn = <Table extends object>(table: Table, name: unknown) =>
   namesOf(table).find((one) => one === name);
+
+/** What is chosen on a toolbar. The page hears of each pick, also of what was chosen already. */
+export class Choice<Name extends string> {
+  readonly #name: Signal<Name>;
+
+  constructor(
+    first: Name,
+    private readonly tellPage: (name: Name) => void,
+  ) {
+    this.#name = signal(first);
+  }
+
+  get value() {
+    return this.#name.value;
+  }
+
+  pick(name: Name) {
+    this.#name.value = name;
+    this.handOver();
+  }
+
+  handOver() {
+    this.tellPage(this.#name.peek());
+  }
+}

@@ -47,19 +47,12 @@ export function handToHost(board: Artboard) {
     {
       requestOverlayPermission,
       getPermissionFail,
-      toolStyleChange(name) {
-        const tool = nameIn({ ...drawingTools, clear: 0, save: 0 }, name);
-        if (tool) board.pick(tool);
-      },
-      penWidthChange(number) {
-        board.penWidth.value = namesOf(penWidths)[number - 1] ?? board.penWidth.value;
-      },
-      penColorChange(name) {
-        board.penColor.value = nameIn(penColors, name) ?? board.penColor.value;
-      },
-      bgColorChange(name) {
-        if (own) own.bgColor.value = nameIn(bgColors, name) ?? own.bgColor.value;
-      },
+      // Who picks a name that nobody knows is given what was chosen before.
+      toolStyleChange: (name) =>
+        board.pick(nameIn({ ...drawingTools, clear: 0, save: 0 }, name) ?? board.toolType.value),
+      penWidthChange: (number) => board.penWidth.pick(namesOf(penWidths)[number - 1] ?? board.penWidth.value),
+      penColorChange: (name) => board.penColor.pick(nameIn(penColors, name) ?? board.penColor.value),
+      bgColorChange: (name) => own?.bgColor.pick(nameIn(bgColors, name) ?? own.bgColor.value),
       canDrawChange: (isAllowed) => void own?.letViewersEdit(isAllowed),
       endShare: () => void board.endShare(),
     },

@@ -1,4 +1,3 @@
-import type { Signal } from '@preact/signals';
 import { Check, type IconNode, Palette, Settings, Trash2 } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
@@ -7,6 +6,7 @@ import { Icon } from '../../../ui/small/Icon';
 import type { Artboard } from './Artboard';
 import {
   bgColors,
+  type Choice,
   type DrawingTool,
   type DrawingToolType,
   drawingTools,
@@ -62,7 +62,7 @@ export const Item = ({ icon, label, isOn, onClick }: ItemProps) => (
 interface StyleProps<Name extends string> {
   title: string;
   table: Record<Name, { label: string }>;
-  chosen: Signal<Name>;
+  chosen: Choice<Name>;
   icon: (name: Name) => IconNode;
 }
 
@@ -76,9 +76,7 @@ const StyleRow = <Name extends string>({ title, table, chosen, icon }: StyleProp
         icon={icon(name)}
         label={table[name].label}
         isOn={chosen.value === name}
-        onClick={() => {
-          chosen.value = name;
-        }}
+        onClick={() => chosen.value === name || chosen.pick(name)}
       />
     ))}
   </fieldset>

@@ -1,0 +1,73 @@
+import { LINE_HEIGHT, lengthOf, type Point } from './drawing';
+import type { Surface } from './Surface';
+import type { Pen } from './tools';
+
+/** In characters. */
+const LONGEST = 200;
+/** There is always room for a line of so many. */
+const SHORTEST_LINE = 8;
+
+export const isWriting = ({ element }: Surface) => element.querySelector('textarea') !== null;
+
+/** Opens a field at this place, or as close to it as there is room; what stands in it when it is left is drawn. */
+export function write(pen: Pen, [x, y]: Point) {
+  const { element, sheet } = pen.surface;
+  const { width, ...drawing } = pen.newDrawing('text');
+  const size = 0.025 * Math.max(1, sheet.height) + width;
+  const left = Math.max(0, Math.min(x, 1 - size * SHORTEST_LINE));
+  let top = y;
+  const field = element.appendChild(document.createElement('textarea'));
+  Object.assign(field.style, {
+    left: `${left * 100}%`,
+    width: `${(1 - left) * 100}%`,
+    color: drawing.colour,
+    font: `${size}em/${LINE_HEIGHT} sans-serif`,
+  });
+  field.maxLength = LONGEST;
+  /** Grows with its lines, and upwards where the board ends. */
+  const grow = () => {
+    field.style.height = '0';
+    const height = field.scrollHeight / element.clientHeight;
+    top = Math.max(0, Math.min(top, 1 - height));
+    Object.assign(field.style, { top: `${top * 100}%`, height: `${height * 100}%` });
+  };
+  field.oninput = grow;
+  field.onkeydown = ({ key, isComposing }) => {
+    if (key === 'Enter' && !isComposing) field.blur();
+  };
+  field.onblur = () => {
+    const lines = linesOf(field);
+    field.remove();
+    const corner: Point = [
+      left + size * lengthOf(lines),
+      top + (size * LINE_HEIGHT * lines.length) / sheet.height,
+    ];
+    const text = lines.join('\n');
+    if (text.trim()) pen.add({ ...drawing, width: 0, text, points: [[left, top], corner] });
+    else pen.show();
+  };
+  grow();
+  field.focus();
+}
+
+/** The lines into which the field has broken its text, so that they break there for everybody. */
+function linesOf(field: HTMLTextAreaElement): string[] {
+  const copy = field.parentElement!.appendChild(document.createElement('div'));
+  copy.style.cssText = field.style.cssText;
+  copy.textContent = field.value;
+  const place = document.createRange();
+  const lines: string[] = [];
+  let height = Number.NEGATIVE_INFINITY;
+  let at = 0;
+  for (const character of field.value) {
+    place.setStart(copy.firstChild!, at);
+    at += character.length;
+    place.setEnd(copy.firstChild!, at);
+    const { top } = place.getBoundingClientRect();
+    if (top > height + 1) lines.push('');
+    height = top;
+    if (character !== '\n') lines[lines.length - 1] += character;
+  }
+  copy.remove();
+  return lines.map((line) => line.trimEnd());
+}
