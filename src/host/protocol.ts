@@ -5,7 +5,11 @@ import type { DeviceClass } from '../core/screen';
 
 /**
  * What the application calls of its host, by channel and method. A method takes one value or none; where it can't do
- * what it is asked for it refuses, and so it does with a method that it doesn't know.
+ * what it is asked for it refuses, and so it does with a method that it doesn't know. Any other answer than the one that
+ * stands here counts as a refusal.
+ *
+ * Records that are named but not described here are in `src/api/records/`, the comments say where. All their fields may
+ * be absent or null.
  */
 export interface HostChannels {
   application: {
@@ -18,8 +22,10 @@ export interface HostChannels {
     exit(how: { code: number }): void;
 
     /**
-     * Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `api/records/hostMeeting` as JSON. A host
-     * without one refuses at once.
+     * Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `hostMeeting` as JSON. It comes when somebody
+     * accepts an invitation to a meeting that the service keeps for the host, after the person has left any other. A host
+     * that can't run it refuses within a second: then the application looks for the meeting among its own. Later the
+     * person would be in none.
      */
     joinmeeting(record: string): void;
     /** The service no longer knows the meeting that the host runs. */
@@ -34,7 +40,7 @@ export interface HostChannels {
     endShare(): void;
     /** People want to let the host show that toolbar. */
     getOverlayPermission(): void;
-    /** The roll call of that meeting, and how ending it went. */
+    /** The roll call of the host's meeting, `SignInData` of `rollCall`, and how ending it went. */
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
     signInStopSuccessful(): void;
     signInStopFailure(reason: string): void;
@@ -113,8 +119,9 @@ export interface HostChannels {
     selectAudioOutput(output: { deviceId: string }): void;
   };
 
-  /** Keeps a meeting running behind other applications, with a notification. */
+  /** Keeps a meeting running behind other applications, see the README; each answers whether that went well. */
   backgroundExecution: {
+    /** What the notification looks like: "android.notificationTitle" and the others of `platform/backgroundExecution`. */
     initialize(notification: { [setting: string]: string | number | boolean }): boolean;
     enableBackgroundExecution(): boolean;
     disableBackgroundExecution(): boolean;
@@ -135,17 +142,25 @@ export interface HostChannels {
     getResourceUsage(): { cpuInUseByApp?: number; memoryInUseByApp: number; allMemory: number };
   };
 
+  /** The challenge that keeps machines from asking for codes. A TV needs none. */
   captcha: {
-    init(options: object): void;
-    /** Answers what the service needs, or null when the challenge wasn't passed. */
+    /** For the library of the challenge's own maker: `captcha_id` is the customer, the others are its look and patience. */
+    init(options: { captcha_id: string; [option: string]: unknown }): void;
+    /** Answers what the library did, for the service to check, or null when people have closed the challenge. */
     show(): { validate: string } | null;
   };
 
   fileLog: {
-    logThis(line: { tag: string; subTag: string; logMessage: string; level: string }): void;
+    logThis(line: {
+      tag: string;
+      subTag: string;
+      logMessage: string;
+      level: 'INFO' | 'WARNING' | 'ERROR' | 'SEVERE';
+    }): void;
   };
 
   crashReports: {
+    /** Answers a text, which nobody reads. */
     initBugly(service: { appId: string; channel: null }): string;
     setUserId(user: { userId: string }): void;
     putUserData(data: { key: string; value: string }): void;
@@ -155,7 +170,7 @@ export interface HostChannels {
 
 /** What the host tells without being asked. */
 export interface HostEvents {
-  /** On "application": the link that the application was opened with, also while it runs. */
+  /** On "application": the whole link that the application was opened with, also while it runs. */
   link: string;
   /** On "audioRoute". */
   routeChanged: undefined;
@@ -184,11 +199,14 @@ export interface RoomCards {
   hideGroupBroadCast(): void;
 }
 
-/** What the host may call at any time, on "application"; without an answer here it gets none, once it is done. */
+/**
+ * What the host may call at any time, on "application"; without an answer here it gets none, once it is done. What the
+ * application doesn't know, method or page, it answers with null at once.
+ */
 export interface ApplicationMethods {
   /** The device's back key. */
   systemBack(): void;
-  /** Opens a page and answers its result once it is closed; nothing happens before the privacy terms were agreed to. */
+  /** Opens a page and answers its result once it is closed; before the privacy terms were agreed to null, at once. */
   openRoute(page: { name: string; arguments?: unknown }): unknown;
 
   savePushToken(token: string): void;
@@ -196,7 +214,10 @@ export interface ApplicationMethods {
   pushTokenExpired(): void;
   /** An invitation was pushed: it rings, at the latest when the application has started. */
   invitePush(invitation: { confid: string; createuname?: string; username?: string }): void;
-  /** The person has accepted an invitation in a screen of the host: calls "joinmeeting". */
+  /**
+   * The person has accepted an invitation in a screen of the host: calls "joinmeeting", or goes on into the application's
+   * own room. `meetingId` is the meeting's number, `createuname` what the person is called there.
+   */
   answerInvite(invitation: { meetingId: string; createuname?: string }): void;
 
   /** The host's meeting has begun; `confStarted` goes on to the service. */
@@ -231,7 +252,7 @@ export interface ApplicationMethods {
   }): Reply;
 }
 
-/** What the host may call while the page stands that it concerns; never answered. */
+/** What the host may call while the page stands that it concerns; answered with null at once, whatever comes of it. */
 export interface PageMethods {
   /** "/MeetingLayout" */
   initMeetingLayout(layout: HostLayout): void;
@@ -239,7 +260,7 @@ export interface PageMethods {
   /** "/MeetingCountDown" */
   initCountDownHandle(countDown: HostCountDown): void;
 
-  /** "/LiveMeetChat": who the person is there, and what was written so far, a list of `LiveChatModel` as JSON. */
+  /** "/LiveMeetChat": who the person is there, and what was written so far, a list of `LiveChatModel` of `member` as JSON. */
   initLiveChat(chat: {
     memid: string;
     meetingid: string;
@@ -248,7 +269,7 @@ export interface PageMethods {
     chatScope?: string;
     liveChatData?: string;
   }): void;
-  /** A new message, `LiveChatModel` of `api/records/member` as JSON; also the person's own. */
+  /** A new message, such a record as JSON; also the person's own. */
   liveChatData(message: string): void;
   changeChatScope(scope: string): void;
 
@@ -298,7 +319,10 @@ export interface PageMethods {
   getPermissionFail(): void;
 }
 
-/** The pages made for the host to open, with what they take and answer; closed without a result they answer nothing. */
+/**
+ * The pages made for the host to open, with what they take and answer; closed without a result they answer null. Those
+ * of a recurring meeting lose with "systemBack" what was chosen, which their own arrow hands over.
+ */
 export interface HostRoutes {
   /** A way home. */
   '/goToClient'(): void;
@@ -313,10 +337,10 @@ export interface HostRoutes {
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];
   '/PicturePreview'(photos?: { pictures?: Picture[] }): Picture[];
 
-  /** Lets people choose one of their templates of breakout groups; closed with "无", it answers nothing. */
+  /** Lets people choose one of their breakout groups' templates, of `template`; closed with "无", it answers null. */
   '/SelectMeetingGroup'(chosen?: TemplateModel): TemplateModel;
 
-  /** Of the host's own meeting screen. Flags are "1" and "0". */
+  /** Of the host's own meeting screen. Flags are "1" and "0"; `role` is 1 for the host, 2 a co-host, 3 anybody else. */
   '/MeetingHomeMoreSet'(meeting?: {
     isLive?: string;
     role?: number;
@@ -345,7 +369,10 @@ export interface HostRoutes {
   '/SignIn'(task?: string | GivenTask): string;
   /** Whom a webinar's roll call asks: "全体参会人", "全体观众" or "全体参会人和观众". A panel over a running meeting. */
   '/SelectMemberRangePage'(range?: { isMeeting?: boolean; memberSelected?: string }): string;
-  /** Who signed in: of a meeting that is over, as the service sends both, else "initSigninMemberList" follows. */
+  /**
+   * Who signed in: of a meeting that is over, as the service sends both (`history`, `rollCall`), else
+   * "initSigninMemberList" follows.
+   */
   '/HistoryMeetSignInList'(past?: { meetData: HistoryDetailModel; signInData: SignInMemberListModel }): void;
 
   /** What kind of survey people want to begin. */
@@ -383,7 +410,7 @@ export interface GivenTask {
   confid: string;
 }
 
-/** Somebody in a meeting that the host runs. */
+/** Somebody in a meeting that the host runs: its number, and the `memid` of "joinmeeting". */
 type HostMember = { meetingid: string; memid: string };
 
 /** The service's own reply to the request that follows. */
@@ -445,7 +472,7 @@ export interface CalendarEvent {
   endDate: string;
 }
 
-/** What the more sheet answers. */
+/** What people chose on the more sheet. */
 export type MoreAction =
   | 'gotoInvite'
   | 'gotoChat'
@@ -460,5 +487,5 @@ export type MoreAction =
   | 'gotoSet'
   | 'selfHandDown';
 
-/** What the sheet of a share answers. */
+/** What people chose on the sheet of a share. */
 export type ShareAction = 'startShare' | 'stopShare' | 'quitShare' | 'goBackShare';

@@ -24,7 +24,11 @@ export type MeetingDataModel = TypeOf<typeof MeetingDataModel>;
 export const Meminfo = record(all(text, 'memid', 'usertel', 'pullurl', 'imagename'));
 export type Meminfo = TypeOf<typeof Meminfo>;
 
-/** What the host application needs to join a meeting in its own screen. */
+/**
+ * What the host application needs to join a meeting in its own screen; the fields that begin with `zoom`, `zaktoken` and
+ * `hostkey` are for its meeting engine. With "1" in `isoffaudio` and `isoffvideo` people come unheard and unseen, with
+ * "1" in `iscreater` to their own meeting, with "2" in `memtype` as viewers of a webinar.
+ */
 export const JoinMeetingNativeModel = record({
   ...all(text, 'theme', 'unmute', 'seqid', 'zoomuseremail', 'zoomconfpwd', 'zoomuserpwd', 'zoomconfid'),
   ...all(text, 'meetingpwd', 'username', 'confid', 'isoffvideo', 'isoffaudio', 'conftype', 'liveseqid'),

@@ -1,0 +1,212 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join as path } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Service, startService } from '../service/Service';
+import { Person } from '../service/testing';
+import type { ApplicationMethods, HostChannels, PageMethods } from '../src/host/protocol';
+import { useApp } from './support/app';
+import { closed, control, fill, inRoom, join, onPage, press } from './support/steps';
+
+const app = useApp();
+
+type Answers = { [Channel in keyof HostChannels]?: Partial<HostChannels[Channel]> };
+type Message = {
+  id: number;
+  result?: unknown;
+  channel: keyof HostChannels;
+  method?: string;
+  arguments: never;
+};
+
+/** A small host application, written as `src/host/README.md` says. It refuses what it has no answer for. */
+class Host {
+  readonly asked: string[] = [];
+  #sent = 0;
+  readonly #waiting = new Map<number, (result: unknown) => void>();
+
+  constructor(
+    readonly page: Page,
+    readonly answers: Answers,
+  ) {}
+
+  /** Shows the application that lies at this address. */
+  async load(address: string) {
+    await this.page.exposeFunction('toHost', (text: string) => this.#receive(JSON.parse(text)));
+    await this.page.addInitScript((own) => {
+      const { toHost } = window as unknown as { toHost: (text: string) => void };
+      if (location.origin === own) window.hostPort = { onmessage: null, postMessage: (text) => toHost(text) };
+    }, address);
+    await this.page.goto(address);
+  }
+
+  async #receive({ id, result, channel, method, arguments: given }: Message) {
+    if (!method) return this.#waiting.get(id)?.(result);
+    this.asked.push(method);
+    const methods: { [method: string]: (given: never) => unknown } = { ...this.answers[channel] };
+    const answer = methods[method];
+    if (answer) this.#send({ id, result: (await answer(given)) ?? null });
+    else this.#send({ id, error: { code: 'unknown', message: method } });
+  }
+
+  #send(message: object) {
+    const text = JSON.stringify(message);
+    return this.page.evaluate((data) => window.hostPort?.onmessage?.({ data }), text);
+  }
+
+  async call(method: keyof (ApplicationMethods & PageMethods), given?: unknown): Promise<unknown> {
+    const id = ++this.#sent;
+    const answered = new Promise((done) => this.#waiting.set(id, done));
+    await this.#send({ id, channel: 'application', method, arguments: given });
+    return answered;
+  }
+}
+
+const files = mkdtempSync(path(tmpdir(), 'package-'));
+let served: Service;
+let host: Host;
+
+/** The application in a package of its own, on another site than the service. */
+async function pack(): Promise<string> {
+  const { url } = app;
+  const addresses = { VITE_API: url, VITE_WEB: url, VITE_MEDIA: url, VITE_PUSH: url.replace('http', 'ws') };
+  execFileSync('npx', ['vite', 'build', '--outDir', files, '--logLevel', 'error'], {
+    env: { ...process.env, NODE_ENV: 'production', ...addresses },
+  });
+  served = await startService({ application: files });
+  return `http://127.0.0.1:${served.port}`;
+}
+
+async function signIn(page: Page) {
+  await press(page, '同意');
+  await press(page, '立即体验');
+  await fill(page, '请输入手机号/座机号', '13800000001');
+  await page.getByRole('checkbox', { name: '我已阅读并同意' }).check();
+  await press(page, '下一步');
+  await fill(page, '请输入密码', 'meeting_1');
+  await press(page, '登录');
+  await press(page, '获取验证码');
+  await page.getByText('获取验证码成功').waitFor();
+  await fill(page, '请输入验证码', (await app.dev('sms?utel=13800000001')).code);
+  await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+}
+
+/** What a web view's own cookie store does. */
+async function setCookie(page: Page, address: string, text: string) {
+  const [[name = '', value = ''] = [], ...rest] = text.split('; ').map((part) => part.split('='));
+  const { path: at, samesite, 'max-age': age } = Object.fromEntries(rest);
+  expect([samesite, text.includes('; secure')]).toEqual(['none', true]);
+  const cookie = { name, value, domain: new URL(address).hostname, path: at, expires: age ? 0 : -1 };
+  await page.context().addCookies([{ ...cookie, secure: true, sameSite: 'None' }]);
+}
+
+beforeAll(async () => {
+  const page = await app.visit();
+  host = new Host(page, {
+    application: { checkDevice: () => 0 },
+    device: { getDeviceInfo: () => ({ manufacturer: 'A', model: 'B', sdkInt: 30, id: 'C' }) },
+    captcha: { show: () => ({ validate: 'passed' }) },
+    cookies: { set: ({ address, cookie }) => setCookie(page, address, cookie) },
+    audioRoute: { selectedAudioOutput: () => 2 as never },
+  });
+  await host.load(await pack());
+  await signIn(page);
+}, 60_000);
+
+afterAll(async () => {
+  await served.close();
+  rmSync(files, { recursive: true });
+});
+
+test('pictures and recordings of another server are shown and played', async () => {
+  const { page } = host;
+  const avatar = page.locator('[data-page="/bottomTabbar"] img').first();
+  await expect.poll(() => avatar.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0);
+  const closing = host.call('openRoute', { name: '/HistoryMeetRecordList' });
+  await press(page, /^产品需求评审 /);
+  await control(page, /^音频/).first().click();
+  await press(page, '播放');
+  const inTime = () =>
+    page
+      .locator('audio')
+      .first()
+      .evaluate((one: HTMLAudioElement) => one.currentTime);
+  await expect.poll(inTime).toBeGreaterThan(0);
+  await host.call('systemBack');
+  await host.call('systemBack');
+  expect(await closing).toBeNull();
+});
+
+test('a panel leaves the own screen of the host in sight, and nobody is left without a page', async () => {
+  const { page } = host;
+  const home = page.locator('[data-page="/bottomTabbar"]');
+  const ground = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const chosen = host.call('openRoute', { name: '/WaterMarkSet' });
+  await onPage(page, '/WaterMarkSet');
+  expect([await home.isVisible(), await ground()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
+  await press(page, '多行');
+  await press(page, '确定');
+  expect(await chosen).toBe(2);
+  await home.waitFor();
+  expect(await ground()).not.toBe('rgba(0, 0, 0, 0)');
+});
+
+test('a board is drawn on with the tools of the host, or with those of the application', async () => {
+  const { page, answers } = host;
+  await join(page);
+  await inRoom(page);
+  const share = async () => {
+    await press(page, '共享');
+    await press(page, '白板');
+    await press(page, '创建');
+    await page.locator('iframe[aria-busy=false]').waitFor();
+  };
+  const stop = page.getByRole('button', { name: '停止共享' });
+  await share();
+  await press(page, '停止共享');
+  await press(page, '停止');
+  await closed(page, '/ShareWhiteboardPage');
+
+  Object.assign(answers.application!, { gotoShare() {} });
+  await share();
+  expect(await stop.count()).toBe(0);
+  await host.call('endShare');
+  await press(page, '停止');
+  await closed(page, '/ShareWhiteboardPage');
+  expect(host.asked.filter((method) => method === 'endShare')).toHaveLength(2);
+});
+
+test('a call is taken out of a running meeting, whose others no longer see who has answered it', async () => {
+  const { page, answers } = host;
+  const li = await Person.signIn(app, 2);
+  await li.join('10000001');
+  const names = async () => (await li.members()).map(({ username }) => username);
+  expect(await names()).toContain('张三');
+
+  const given: string[] = [];
+  Object.assign(answers.application!, { joinmeeting: (record: string) => void given.push(record) });
+  await host.call('invitePush', { confid: '20000001', createuname: '李四' });
+  await press(page, '接听');
+  await press(page, '稍后');
+  await expect.poll(names).not.toContain('张三');
+  expect(JSON.parse(given[0]!)).toMatchObject({ confid: '20000001', username: '张三' });
+  await closed(page, '/InMeeting');
+
+  await host.call('answerInvite', { meetingId: '10000002' });
+  await inRoom(page, '1000-0002');
+});
+
+test('where the host refuses such a meeting after all, people come into the room of the application', async () => {
+  const { page, answers } = host;
+  Reflect.deleteProperty(answers.application!, 'joinmeeting');
+  const meeting = { confid: '10000001', confidtype: '1' };
+  await app.dev('reply', { path: '/mtc/v1/conferences', body: { result: 0, data: [meeting] } });
+  await app.dev('reply', { path: '/mtc/v1/memberincomings', body: { result: 0, zoomkey: 'key' } });
+  await host.call('invitePush', { confid: '10000001', createuname: '李四' });
+  await press(page, '接听');
+  await inRoom(page);
+  expect(host.asked.filter((method) => method === 'joinmeeting')).toHaveLength(2);
+});
