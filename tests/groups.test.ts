@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { GroupAction, GroupMode } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { closed, fill, inRoom, keys, onPage, open, pages, press, top } from './support/steps';
+import { closed, fill, inRoom, join, keys, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -84,4 +84,29 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   await zhang.act('PUT grab-host');
   await expect.poll(() => li.getByRole('alertdialog').count()).toBe(0);
   await expect.poll(async () => (await pages(li)).pop()).toBe('/MeetingGroup');
+});
+
+test('who can not come into their group is back in the main meeting, whoever refuses', async () => {
+  const zhang = await Person.signIn(app, 1);
+  await zhang.join('10000002');
+  const li = await app.signIn(2);
+  await join(li, '10000002');
+  await fill(li, '1-10位数字', '123456');
+  await press(li, '确认');
+  await inRoom(li, '1000-0002');
+  await zhang.groups('POST set', {
+    state: GroupAction.createAndStart,
+    mode: GroupMode.automatic,
+    group_num: 1,
+  });
+
+  await app.dev('reply', { path: '/zc/v1/join-conference', body: { result: 500, msg: '系统繁忙' } });
+  await press(li, '加入');
+  await li.getByText('系统繁忙').waitFor();
+  await inRoom(li, '1000-0002');
+
+  await app.dev('sfu', { method: 'join' });
+  await press(li, '加入');
+  await li.getByText('操作失败').waitFor();
+  await inRoom(li, '1000-0002');
 });

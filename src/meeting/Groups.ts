@@ -26,6 +26,8 @@ export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
 export class Groups {
   /** The main meeting's record of its groups, brought along into a group. */
   readonly #mainMeetingGroup = signal<MeetGroup>();
+  /** The main meeting's, brought along as well. */
+  readonly #mainPassword?: string;
   readonly #groupInviteList = signal<readonly MeetGroupInfo[]>([]);
   readonly #broadcast: Signal<string | undefined>;
   /** What the host has said to all rooms, the latest first, until the person puts it away in any of them. */
@@ -83,6 +85,7 @@ export class Groups {
     before?: Groups,
   ) {
     this.#mainMeetingGroup.value = before?.group.value;
+    this.#mainPassword = before?.password;
     this.#groupInviteList.value = before?.groupInviteList.value ?? [];
     this.#broadcast = before ? before.#broadcast : signal(undefined);
     this.#otherRooms = new OtherRooms(meeting);
@@ -97,6 +100,12 @@ export class Groups {
 
   get mainUuid(): string | undefined {
     return this.isMainMeeting.value ? this.meeting.uuid : this.meeting.meetingInfo.value.group?.master_uuid;
+  }
+
+  /** With which the main meeting is joined anew. */
+  get password(): string {
+    const { password = '' } = this.meeting.meetingInfo.value;
+    return this.isMainMeeting.value ? password : (this.#mainPassword ?? password);
   }
 
   get #atMain() {

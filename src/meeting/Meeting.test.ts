@@ -106,16 +106,69 @@ test('who was sent from a group to the waiting room, and could not hear it, stan
   expect(enter.mock.calls).toMatchObject([[{ ...WAITS, conf: { uuid: 'M' } }, {}]]);
 });
 
-test('who is refused another room returns to the one they came from, and learns why', async () => {
+const BUSY = { result: 500, msg: '繁忙' };
+const ELSEWHERE = { result: 303055, msg: '您不能加入该讨论组' };
+const G = { uuid: 'G', name: '一组' };
+const toG = { name: 'connecting', to: 'group', groupName: '一组' };
+const lets = (uuid: string, join_type = JoinType.join) =>
+  data({ conf: { uuid, conf_type: 1 }, join_param: { join_type } });
+
+/** Somebody is in the main meeting, whose password is 123, and `rooms` tells whom the service lets into which. */
+async function movesToG(rooms: (asked: Record<string, unknown>) => object | undefined) {
   const { enter } = await somebodyAt('inMeeting');
-  answer({ '/join': { result: 303055, msg: '您不能加入该讨论组' } });
-  void meeting.joinMeetingGroupDiscussion({ uuid: 'G', name: '一组' });
+  meeting.changeInfo({ password: '123' });
+  answer({ '/conferences/join': rooms });
+  void meeting.joinMeetingGroupDiscussion(G);
   await time.advance(1000);
-  expect(enter).toHaveBeenCalledTimes(1);
-  expect(enter.mock.calls[0]).toMatchObject([
-    { conf: { uuid: 'U' }, join_param: { join_type: JoinType.join } },
-    { muteOnJoin: false, videoOffOnJoin: true, readyNotice: '303055,您不能加入该讨论组' },
+  return enter;
+}
+
+test.each<[string, (asked: Record<string, unknown>) => object | undefined]>([
+  ['that knows them still', ({ uuid, memid }) => (uuid === 'U' && memid === 'self' ? lets('U') : ELSEWHERE)],
+  [
+    'that knows them no more',
+    ({ uuid, password }) => (uuid === 'U' && password === '123' ? lets('U') : ELSEWHERE),
+  ],
+])('who is refused another room returns to the one they came from, %s, and learns why', async (_, rooms) => {
+  const enter = await movesToG(rooms);
+  expect(enter.mock.calls).toMatchObject([
+    [
+      { conf: { uuid: 'U' }, join_param: { join_type: JoinType.join, is_audio_off: 0 } },
+      { muteOnJoin: false, videoOffOnJoin: true, readyNotice: '您不能加入该讨论组' },
+    ],
   ]);
+});
+
+test.each<[string, object, string]>([
+  ['the zone server refuses', BUSY, '繁忙'],
+  ['the SFU refuses', data({ wss_url: 'W' }), ''],
+])('who can not come into the room that let them in returns, as %s', async (_, zone, told) => {
+  let enter = await movesToG(({ uuid }) => lets(String(uuid)));
+  const [reply, entry] = enter.mock.calls[0]!;
+  expect(entry).toMatchObject({ connecting: toG, readyNotice: '您已加入一个讨论组' });
+  const roomClient = emptyRoom();
+  (roomClient.engine.connectionState as Signal<string>).value = 'disconnected';
+  enter = vi.fn();
+  meeting = aMeeting(reply, { enter, openRoom: () => roomClient }, meeting, entry);
+  answer({ '/conferences/join': ({ uuid }) => lets(String(uuid)), '/join-conference': zone });
+  meeting.start();
+  await time.advance(1000);
+  expect(enter.mock.calls).toMatchObject([
+    [{ conf: { uuid: 'U' } }, { muteOnJoin: false, readyNotice: told }],
+  ]);
+});
+
+test('nobody waits for a room that does not answer: a step back leads to the one before', async () => {
+  const enter = await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined));
+  expect(meeting.stage.value).toMatchObject(toG);
+  meeting.turnBack();
+  await time.advance(1000);
+  expect(enter.mock.calls).toMatchObject([[{ conf: { uuid: 'U' } }, { muteOnJoin: false }]]);
+});
+
+test('a meeting that ends while somebody is between its rooms is over', async () => {
+  await movesToG(() => GONE);
+  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
 });
 
 test('who is between two rooms is not missed in the one they have left', async () => {

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { failureText } from '../api/failures';
+import { failureText, type HttpErrorModel } from '../api/failures';
 import * as api from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import {
@@ -10,9 +10,11 @@ import {
   type Settings,
 } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
+import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
+import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
@@ -24,6 +26,7 @@ import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
 import type { Moments } from './moments';
+import { type Destination, roomOf, waysBack, withDevices } from './move';
 import { placeOf } from './notHere';
 import { OwnDevices } from './OwnDevices';
 import { operationsOf } from './operations';
@@ -53,7 +56,7 @@ export interface Entry {
   videoOffOnJoin: boolean;
   /** What the way in looks like. */
   connecting: Connecting;
-  /** Told as soon as the person is there. */
+  /** Told as soon as the person is there; "" is a failure without words. */
   readyNotice?: string;
 }
 
@@ -111,6 +114,11 @@ export class Meeting {
   isKnown = false;
   /** The person has left this room, and is not yet in the next. */
   isMovingOn = false;
+  /** Where they go if they can't come in. */
+  otherwise: readonly Destination[];
+  readonly #ways = new Attempts(this.signal);
+  /** Nobody answers who asks for a way in. */
+  #isStuck = false;
   readonly #openedAt = clock.elapsed();
   readonly #isOpenedAnew: boolean;
   /** The SFU has closed the media room on a line that held. */
@@ -133,6 +141,7 @@ export class Meeting {
     if (from) this.#timeoutWarning = from.#timeoutWarning;
     this.roomClient = surroundings.openRoom();
     if (from) this.roomClient.engine.devices.keepCamera(from.roomClient.engine.devices);
+    this.otherwise = from?.otherwise ?? [];
     this.#isOpenedAnew = from?.roomClient.engine.isReleased ?? false;
   }
 
@@ -161,7 +170,7 @@ export class Meeting {
       return this.#arrive('waitingRoom');
     }
     this.#stage.value = this.entry.connecting;
-    void connect(this);
+    void connect(this, this.#ways.next());
   }
 
   /** The media room is open. */
@@ -176,7 +185,8 @@ export class Meeting {
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
     this.#stage.value = { name };
-    if (this.entry.readyNotice) this.tell(this.entry.readyNotice);
+    this.otherwise = [];
+    if (this.entry.readyNotice !== undefined) this.tell(this.entry.readyNotice);
   }
 
   /** What was pushed while the push channel was away is lost. */
@@ -193,7 +203,7 @@ export class Meeting {
     this.inbox.run(async () => {
       if (!(await catchUp(this))) return;
       if (isGivenUp) this.lost();
-      else this.#enterAgain(this.#devicesNow);
+      else this.#enterAgain();
     });
   }
 
@@ -267,7 +277,7 @@ export class Meeting {
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
     if (this.#stage.value.name === 'waitingRoom') return;
-    const entry = { ...this.entry, ...this.#devicesNow, readyNotice: '主持人将您移至等待室' };
+    const entry = { ...this.entry, ...this.devicesNow, readyNotice: '主持人将您移至等待室' };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     this.#leaveRoom(LeaveType.toWaitingRoom);
     this.#continueIn({ ...reply, join_param }, entry);
@@ -291,8 +301,15 @@ export class Meeting {
     this.leaveMeeting(this.#isSentAway ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
   }
 
-  fail(message: string) {
-    this.#end(LeaveType.leave, 'failed', `连接会议失败,${message}`);
+  /** The person can't come in: whoever was in another room before returns there, and learns why. */
+  fail(what: string, error?: HttpErrorModel) {
+    if (this.isMovingOn || this.#goesElsewhere(error?.msg ?? '')) return;
+    this.#end(LeaveType.leave, 'failed', `连接会议失败,${what}${error ? failureText(error) : ''}`);
+  }
+
+  /** The SFU does not let the person in. */
+  notJoined() {
+    if (!this.#goesElsewhere('')) this.leaveMeeting('会议断开连接,000003');
   }
 
   /** Ends the main meeting, with all its groups, for everybody. */
@@ -304,42 +321,71 @@ export class Meeting {
 
   async #move(uuid: string | undefined, readyNotice: string, connecting: Connecting) {
     if (!uuid || uuid === this.uuid || this.#stage.value.name !== 'inMeeting') return;
-    const { memid, username } = this.selfMember;
-    const devices = this.#devicesNow;
+    const room = roomOf(this, uuid, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+    const back = waysBack(this);
     this.isMovingOn = true;
     this.#stage.value = connecting;
     await this.share.stopSharing();
     if (this.signal.aborted) return;
     this.#leaveRoom(LeaveType.betweenGroups);
-    const reply = await patiently(this.signal, PATIENCE, async () => {
-      const joined = await api.httpJoinMeetingGroupDiscussion({ uuid, memid, username });
+    await this.#enterOneOf([room, ...back]);
+  }
+
+  /** Enters the first of these rooms that lets the person in. `why` tells what has failed before. */
+  async #enterOneOf([next, ...others]: readonly Destination[], why?: string): Promise<void> {
+    if (!next) return;
+    this.isMovingOn = true;
+    this.otherwise = others;
+    this.#isStuck = false;
+    this.#stage.value = next.entry.connecting;
+    const reply = await this.insist(this.#ways.next(), async () => {
+      const joined = await next.ask();
       // whoever was sent elsewhere meanwhile is still a member
       if (joined.ok && this.#stage.value.name === 'over') announce(joined.value, 'leave');
       return joined;
     });
-    if (reply?.ok === false) this.#enterAgain(devices, failureText(reply.error));
-    if (!reply?.ok) return;
-    this.groups.visited({ uuid });
+    if (!reply) return;
+    if (!reply.ok) {
+      if (others.length) return this.#enterOneOf(others, why ?? reply.error.msg);
+      if (isResult(reply.error, ResultCode.noSuchMeeting)) return this.ended();
+      return this.#end(LeaveType.leave, 'failed', `连接会议失败,${failureText(reply.error)}`);
+    }
+    this.groups.visited({ uuid: reply.value.conf?.uuid });
     const isLetIn = reply.value.join_param?.join_type !== JoinType.waitingRoom;
-    this.#continueIn(reply.value, {
-      muteOnJoin: true,
-      videoOffOnJoin: true,
-      connecting,
-      readyNotice: isLetIn ? readyNotice : undefined,
+    const readyNotice = why ?? (isLetIn ? next.entry.readyNotice : undefined);
+    this.#continueIn(reply.value, { ...next.entry, readyNotice });
+  }
+
+  /** Asks for a way into the next room, as long as nobody answers. */
+  insist<T>(signal: AbortSignal, ask: () => Promise<Outcome<T>>) {
+    return patiently(signal, PATIENCE, ask, () => {
+      this.#isStuck = true;
     });
   }
 
+  /** Hangs up on the way into a meeting. On the way between its rooms it leads back, once nobody has answered. */
+  turnBack() {
+    const stage = this.#stage.value;
+    if (stage.name !== 'connecting' || (stage.to !== 'meeting' && !this.#isStuck)) return;
+    if (!this.#goesElsewhere()) this.leaveMeeting();
+  }
+
+  #goesElsewhere(why?: string): boolean {
+    if (!this.otherwise.length) return false;
+    this.#leaveRoom(LeaveType.betweenGroups);
+    void this.#enterOneOf(this.otherwise, why);
+    return true;
+  }
+
   /** What is on now, for the next room. */
-  get #devicesNow() {
+  get devicesNow() {
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 
-  /** Opens the media room anew in which the person was. */
-  #enterAgain(devices: Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>, readyNotice?: string) {
-    const reply = this.replyAt(JoinType.join);
-    // whoever had a device on was allowed to
-    const join_param = { ...reply.join_param, is_audio_off: 0, is_video_off: 0 };
-    this.#continueIn({ ...reply, join_param }, { ...this.entry, ...devices, readyNotice });
+  /** Opens the media room anew in which the person is. */
+  #enterAgain() {
+    const entry = { ...this.entry, ...this.devicesNow, readyNotice: undefined };
+    this.#continueIn(withDevices(this.replyAt(JoinType.join)), entry);
   }
 
   #continueIn(reply: CreateMeetSucModel, entry: Entry) {

@@ -9,9 +9,12 @@ import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
 import { loadEarly, reloadAll } from './reload';
 
-/** Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. */
-export async function connect(meeting: Meeting) {
-  const { reply, entry, signal, roomClient, selfMember } = meeting;
+/**
+ * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. `signal`
+ * ends when the person goes elsewhere.
+ */
+export async function connect(meeting: Meeting, signal: AbortSignal) {
+  const { reply, entry, roomClient, selfMember } = meeting;
   const { conf = {}, join_param = {} } = reply;
   const { join_type, zone_url, is_audio_off, is_video_off } = join_param;
   if (join_type !== JoinType.join && join_type !== JoinType.create) return meeting.fail('连接会议参数不正确');
@@ -23,10 +26,9 @@ export async function connect(meeting: Meeting) {
   const { uuid, accid, conf_type, capacity } = conf;
   const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
   const isCreator = join_type === JoinType.create;
-  const opening = isCreator
-    ? httpConnectionCreateZC({ ...room, accid, capacity })
-    : httpConnectionJoinZC(room);
-  const address = await ifWanted(signal, opening);
+  const open = () =>
+    isCreator ? httpConnectionCreateZC({ ...room, accid, capacity }) : httpConnectionJoinZC(room);
+  const address = await (meeting.otherwise.length ? meeting.insist(signal, open) : ifWanted(signal, open()));
   if (!address) return;
   if (!address.ok) return notHere(meeting, address.error);
 
@@ -48,6 +50,7 @@ export async function connect(meeting: Meeting) {
   if (signal.aborted) return;
   follow(meeting);
   meeting.inbox.run(async () => {
+    if (signal.aborted) return;
     if (meeting.isKnown || (await reloadAll(meeting))) await meeting.connected();
   });
 }
@@ -60,7 +63,7 @@ function follow(meeting: Meeting) {
     connectionState.subscribe((state) => {
       if (state !== 'disconnected') return;
       if (meeting.stage.value.name === 'inMeeting') meeting.lost();
-      else meeting.leaveMeeting('会议断开连接,000003');
+      else meeting.notJoined();
     }),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {

@@ -1,4 +1,4 @@
-import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../api/failures';
+import { type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
@@ -11,12 +11,13 @@ import type { Meeting } from './Meeting';
  */
 export async function notHere(meeting: Meeting, error?: HttpErrorModel, what = '') {
   if (error === SESSION_EXPIRED) return;
-  if (error && isResult(error, ResultCode.noSuchMeeting)) return meeting.ended();
+  const isOver = error && isResult(error, ResultCode.noSuchMeeting);
+  if (isOver && !meeting.otherwise.length) return meeting.ended();
   // the service may tell those who wait nothing
   if (meeting.stage.value.name === 'waitingRoom') return;
   if (!error || !isPassing(error)) await goToTheDoor(meeting);
   if (meeting.signal.aborted) return;
-  if (error && meeting.stage.value.name === 'connecting') meeting.fail(what + failureText(error));
+  if (error && meeting.stage.value.name === 'connecting') meeting.fail(what, error);
   else meeting.lost();
 }
 

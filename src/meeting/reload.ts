@@ -70,7 +70,7 @@ async function load<T>(
   const { name } = meeting.stage.value;
   const patience = name === 'connecting' ? 0 : Number.POSITIVE_INFINITY;
   const reply = await patiently(meeting.signal, patience, ask, () => meeting.inbox.letThrough());
-  const hasMovedOn = meeting.stage.value.name !== name;
+  const hasMovedOn = meeting.isMovingOn || meeting.stage.value.name !== name;
   if (!reply || hasMovedOn) return undefined;
   if (reply.ok) return reply.value;
   await refused(meeting, reply.error, failure);

@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../api/records/meeting';
 import { Events } from '../core/Events';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { Meeting, type Surroundings } from './Meeting';
+import { type Entry, Meeting, type Surroundings } from './Meeting';
 
 /** What is sent comes and goes at once. */
 function ownMedia() {
@@ -43,10 +43,11 @@ export function aMeeting(
   reply: CreateMeetSucModel = {},
   surroundings: Partial<Surroundings> = {},
   from?: Meeting,
+  entry?: Entry,
 ): Meeting {
   return new Meeting(
     { conf: { uuid: 'U' }, mem: { memid: 'self', mem_type: 1 }, ...reply },
-    { muteOnJoin: true, videoOffOnJoin: true, connecting: { name: 'connecting', to: 'meeting' } },
+    entry ?? { muteOnJoin: true, videoOffOnJoin: true, connecting: { name: 'connecting', to: 'meeting' } },
     { openRoom: emptyRoom, enter() {}, ...surroundings },
     from,
   );

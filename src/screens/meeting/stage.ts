@@ -39,7 +39,7 @@ function show(meeting: Meeting | undefined) {
   if (reached.name === 'over') void end(reached);
   else if (reached.name === 'connecting') {
     place('/MeetingConnecting', { meeting, ...reached }).onBack = () => {
-      if (reached.to === 'meeting') meeting.leaveMeeting();
+      meeting.turnBack();
       return true;
     };
   } else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
