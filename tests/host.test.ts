@@ -152,6 +152,12 @@ test('a panel leaves the own screen of the host in sight, and nobody is left wit
   expect(await chosen).toBe(2);
   await home.waitFor();
   expect(await ground()).not.toBe('rgba(0, 0, 0, 0)');
+
+  const chatting = host.call('openRoute', { name: '/LiveMeetChat' });
+  await onPage(page, '/LiveMeetChat');
+  await host.call('systemBack');
+  expect(await chatting).toBeNull();
+  expect(host.asked).toContain('back');
 });
 
 test('a board is drawn on with the tools of the host, or with those of the application', async () => {
@@ -191,6 +197,7 @@ test('a call is taken out of a running meeting, whose others no longer see who h
   await host.call('invitePush', { confid: '20000001', createuname: '李四' });
   await press(page, '接听');
   await press(page, '稍后');
+  await expect.poll(() => given.length).toBe(1);
   await expect.poll(names).not.toContain('张三');
   expect(JSON.parse(given[0]!)).toMatchObject({ confid: '20000001', username: '张三' });
   await closed(page, '/InMeeting');

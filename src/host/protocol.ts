@@ -109,6 +109,7 @@ export interface HostChannels {
   /**
    * Where the sound goes. An output is called "speaker", "earpiece", or by a name with "bluetooth", "headset" or
    * "headphones" in it. When it goes elsewhere, or an output comes or goes, the host tells "routeChanged".
+   * Between speaker and earpiece `enableSpeakerphone` switches.
    */
   audioRoute: {
     /** Whoever refuses keeps the outputs that the web view names. The `label` is for people. */
