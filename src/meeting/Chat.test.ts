@@ -74,15 +74,23 @@ test('a sent message is shown once, whether it comes back at once, late or never
   expect(read(meeting)[1]).toBe('您好');
 });
 
-test('a message that the service refuses without a word is told as failed', async () => {
+test.each([
+  ['refused without a word', '{"result":5}', [], false, ['操作失败']],
+  ['lost', '', [], false, ['网络请求出错，请稍后重试']],
+  ['lost on the way back', '', ['一'], true, []],
+])('whether a message was sent, when the answer is %s', async (_, answer, comesBack, isSent, notices) => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';
-  vi.stubGlobal('fetch', async () => ({ status: 200, text: async () => '{"result":5}' }));
+  vi.stubGlobal('fetch', async () => ({ status: answer ? 200 : 503, text: async () => answer }));
   const meeting = goTo('M');
   const told: string[] = [];
   meeting.events.on('notice', ({ text }) => told.push(text));
   const sent = meeting.chat.sendChatMessage('一', MemType.meeting);
   await time.advance(1000);
-  expect(await sent).toBe(false);
-  expect(told).toEqual(['操作失败']);
+  for (const msg of comesBack) {
+    meeting.chat.receive([{ msg_to_type: 1, sender: 'self', receiver: '', content: { msg } }]);
+  }
+  await time.advance(3000);
+  expect([await sent, told]).toEqual([isSent, notices]);
+  expect(read(meeting)[0]).toBe(comesBack.join());
 });

@@ -1,7 +1,9 @@
 import { computed, signal } from '@preact/signals';
+import { isPassing } from '../api/failures';
 import { httpSendChatMsg } from '../api/participants';
 import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
 import { clock } from '../core/clock';
+import { endsWith } from '../core/lifetime';
 import { Draft } from './Draft';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
@@ -19,6 +21,13 @@ const ECHO = 3000;
 const WAITING_ROOM = 'waitingRoom';
 const NOTHING: Messages = [];
 
+/** An own message that has not come back. It may be shown all the same. */
+interface Sent {
+  message: ChatDataModel;
+  isShown: boolean;
+  back: AbortController;
+}
+
 /** What is written in a meeting, and between its host and those who wait. */
 export class Chat {
   /** By the uuid of the meeting or group in which it was written; all rooms in which the person has been. */
@@ -26,8 +35,7 @@ export class Chat {
   readonly meetingChatList = computed(() => this.#written.value[this.meeting.uuid] ?? NOTHING);
   readonly waitingChatList = computed(() => this.#written.value[WAITING_ROOM] ?? NOTHING);
 
-  /** Own messages that have not come back; true for those that are shown all the same. */
-  readonly #awaited = new Map<ChatDataModel, boolean>();
+  readonly #awaited = new Set<Sent>();
 
   readonly draft: Draft;
   /** To whom alone the person writes, in each chat. */
@@ -63,11 +71,13 @@ export class Chat {
    */
   #isKnown({ sender, content }: ChatDataModel): boolean {
     const same = [...this.#awaited].filter(
-      ([own]) => sender === own.sender && content?.msg === own.content?.msg,
+      ({ message }) => sender === message.sender && content?.msg === message.content?.msg,
     );
-    const [own, isShown = false] = same.find(([, isShown]) => !isShown) ?? same[0] ?? [];
-    if (own) this.#awaited.delete(own);
-    return isShown;
+    const own = same.find(({ isShown }) => !isShown) ?? same[0];
+    if (!own) return false;
+    this.#awaited.delete(own);
+    own.back.abort();
+    return own.isShown;
   }
 
   #show(message: ChatDataModel) {
@@ -94,20 +104,22 @@ export class Chat {
       receiver_name: receiver.username,
       content: { msg: text },
     };
-    this.#awaited.set(message, false);
+    const own = { message, isShown: false, back: new AbortController() };
+    this.#awaited.add(own);
     const outcome = await httpSendChatMsg({ uuid, message });
+    const waiting = endsWith(this.meeting.signal, own.back.signal);
     if (outcome.ok) {
-      clock.after(ECHO, () => this.#missed(message), this.meeting.signal);
-    } else {
-      this.#awaited.delete(message);
-      this.meeting.tell(outcome.error.msg, 'fail');
+      const show = () => {
+        own.isShown = true;
+        this.#show(message);
+      };
+      clock.after(ECHO, show, waiting);
+      return true;
     }
-    return outcome.ok;
-  }
-
-  #missed(message: ChatDataModel) {
-    if (!this.#awaited.has(message)) return;
-    this.#awaited.set(message, true);
-    this.#show(message);
+    // perhaps only the answer was lost
+    if (isPassing(outcome.error)) await clock.sleep(ECHO, waiting);
+    const isBack = !this.#awaited.delete(own);
+    if (!isBack) this.meeting.tell(outcome.error.msg, 'fail');
+    return isBack;
   }
 }
