@@ -101,13 +101,15 @@ test('before a discussion everybody is here, and whole records tell their groups
   stop();
 });
 
-test('what the host says to all is kept in every room until somebody has read it', () => {
+test('what the host says to all, and that a group calls, is kept in every room until it is dealt with', () => {
   const { groups } = discussing();
   groups.hear('三点前回来');
+  groups.invited(list[0]!);
   const next = aMeeting({ conf: { uuid: 'G1' } }, {}, meeting);
   next.groups.hear('带上笔记');
   expect(next.groups.broadcast.value).toBe('带上笔记\n三点前回来');
-  next.groups.hideBroadcast();
+  expect(next.groups.isCalled.value).toBe(true);
+  next.groups.broadcast.value = undefined;
   expect(aMeeting({}, {}, next).groups.broadcast.value).toBeUndefined();
 });
 

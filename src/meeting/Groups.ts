@@ -29,9 +29,10 @@ export class Groups {
   /** The main meeting's, brought along as well. */
   readonly #mainPassword?: string;
   readonly #groupInviteList = signal<readonly MeetGroupInfo[]>([]);
-  readonly #broadcast: Signal<string | undefined>;
   /** What the host has said to all rooms, the latest first, until the person puts it away in any of them. */
-  readonly broadcast = computed(() => this.#broadcast.value);
+  readonly broadcast: Signal<string | undefined>;
+  /** A group has called, and the person has not yet answered in any room. */
+  readonly isCalled: Signal<boolean>;
   readonly #otherRooms: OtherRooms;
   readonly #facts = computed(() => ({
     group: this.group.value,
@@ -87,7 +88,8 @@ export class Groups {
     this.#mainMeetingGroup.value = before?.group.value;
     this.#mainPassword = before?.password;
     this.#groupInviteList.value = before?.groupInviteList.value ?? [];
-    this.#broadcast = before ? before.#broadcast : signal(undefined);
+    this.broadcast = before?.broadcast ?? signal(undefined);
+    this.isCalled = before?.isCalled ?? signal(false);
     this.#otherRooms = new OtherRooms(meeting);
   }
 
@@ -193,6 +195,7 @@ export class Groups {
 
   invited(group: MeetGroupInfo) {
     this.#groupInviteList.value = [group, ...this.#without(group)];
+    this.isCalled.value = true;
   }
 
   visited(group: MeetGroupInfo) {
@@ -200,11 +203,7 @@ export class Groups {
   }
 
   hear(words: string) {
-    this.#broadcast.value = [words, this.#broadcast.value].filter(Boolean).join('\n') || undefined;
-  }
-
-  hideBroadcast() {
-    this.#broadcast.value = undefined;
+    this.broadcast.value = [words, this.broadcast.value].filter(Boolean).join('\n') || undefined;
   }
 
   #without({ uuid }: MeetGroupInfo) {

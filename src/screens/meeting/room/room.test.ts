@@ -214,8 +214,11 @@ test('while the whiteboard covers the room the host shows the cards, until it re
   await time.advance(5000);
   meeting.groups.invited(GROUPS[0]!);
   meeting.groups.invited(GROUPS[1]!);
-  meeting.events.emit('MeetingGroupInviteHost');
-  expect(told()).toEqual([['hideChat'], ['showGroupInvite', '邀请来自2个讨论组']]);
+  expect(told()).toEqual([
+    ['hideChat'],
+    ['showGroupInvite', '邀请来自第一组'],
+    ['showGroupInvite', '邀请来自2个讨论组'],
+  ]);
   await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
   expect(told()).toEqual([['hideGroupInvite']]);
   meeting.members.update([{ memid: 'self', role: 3 }]);

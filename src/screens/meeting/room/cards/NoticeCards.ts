@@ -15,7 +15,6 @@ export class NoticeCards {
   readonly #seenWaiting = signal<unknown>();
   readonly #seenHands = signal<unknown>();
   readonly #postponed = signal(false);
-  readonly #invited = signal(false);
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
   readonly toMain: Departure;
@@ -58,9 +57,9 @@ export class NoticeCards {
 
   /** Who asks the host to come. */
   readonly groupInvite = computed(() => {
-    const groups = this.meeting.groups.groupInviteList.value;
-    const isHost = this.meeting.selfMember.isHost;
-    if (!this.#invited.value || !isHost || !groups.length) return undefined;
+    const { isCalled, groupInviteList } = this.meeting.groups;
+    const groups = groupInviteList.value;
+    if (!isCalled.value || !this.meeting.selfMember.isHost || !groups.length) return undefined;
     return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
   });
 
@@ -88,13 +87,6 @@ export class NoticeCards {
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), life);
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), life);
-    events.on(
-      'MeetingGroupInviteHost',
-      () => {
-        this.#invited.value = true;
-      },
-      life,
-    );
   }
 
   hideWaiting(waiting = this.meeting.waitingRoom.waitingMembers.value) {
@@ -110,11 +102,11 @@ export class NoticeCards {
   }
 
   hideInvite() {
-    this.#invited.value = false;
+    this.meeting.groups.isCalled.value = false;
   }
 
   hideBroadcast() {
-    this.meeting.groups.hideBroadcast();
+    this.meeting.groups.broadcast.value = undefined;
   }
 
   gotoMainMeeting() {
