@@ -2,7 +2,7 @@ import type { Request, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { control, fill, isOn, join, leave, onPage, open, press, top } from './support/steps';
+import { control, fill, isOn, join, leave, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -53,6 +53,47 @@ test('who starts a meeting before their defaults have come has its password all 
   await lost.abort();
   await onPage(page, '/CreateMeetingSet');
   expect(await page.getByPlaceholder('1-10位密码').inputValue()).toBe('4712');
+});
+
+test('who can’t get their defaults is asked before a meeting starts without a password', async () => {
+  const page = await app.signIn(1);
+  await page.clock.install();
+  await page.route('**/querymeetingconfigbytype?*', () => {}); // never answered
+  await open(page, '/CreateMeeting');
+  const waitInVain = async () => {
+    await page.getByText('请求中...').waitFor();
+    await page.clock.fastForward(5000);
+  };
+  await press(page, '会议设置');
+  await waitInVain();
+  await page.getByText('暂时无法获取会议设置').waitFor();
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/CreateMeeting']);
+
+  const asked = page.getByText('是否不使用会议密码和等待室');
+  await press(page, '开始会议');
+  await waitInVain();
+  await asked.waitFor();
+  await press(page, '取消');
+  await press(page, '开始会议');
+  await waitInVain();
+  await press(page, '直接开始');
+  await onPage(page, '/InMeeting');
+});
+
+test('a camera that was just switched on is on in the meeting, though its picture had not come yet', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeeting');
+  await page.evaluate(() => {
+    const { mediaDevices } = navigator;
+    mediaDevices.getUserMedia = () => {
+      Reflect.deleteProperty(mediaDevices, 'getUserMedia');
+      return new Promise(() => {});
+    };
+  });
+  await press(page, '摄像头');
+  await press(page, '开始会议');
+  await onPage(page, '/InMeeting');
+  await expect.poll(() => isOn(page, '摄像头')).toBe(true);
 });
 
 test('what the host settles holds in every window, and a refusal is shown', async () => {

@@ -11,10 +11,15 @@ import { ConferenceType, type CreateMeetModel } from './records/meeting';
 
 /** The user's configuration items, as they were last fetched. */
 export const setModels = signal<MeetSetUiModel[]>([]);
+let isFetched = false;
 // nobody meets under the password of who was signed in before
 userDefault.userid.subscribe(() => {
   setModels.value = [];
+  isFetched = false;
 });
+
+/** Until they have come, nobody knows whether the user always wants a password. */
+export const areDefaultsKnown = () => isFetched;
 
 /** How often an item was saved. */
 let saved = 0;
@@ -25,7 +30,10 @@ export async function updateSetModels(): Promise<boolean> {
   const items = await httpGetMeetSettingUI();
   // they may be as they were before that
   if (saved !== before) return updateSetModels();
-  if (items.ok) setModels.value = items.value;
+  if (items.ok) {
+    setModels.value = items.value;
+    isFetched = true;
+  }
   return items.ok;
 }
 

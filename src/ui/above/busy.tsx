@@ -46,10 +46,10 @@ export function showBusy(title = '请求中...', callOff = () => {}): () => void
 const PATIENCE = 600;
 
 /** Shows the busy indicator for what takes its time; until then people go on. */
-export async function ifSlow(work: Promise<unknown>) {
+export async function ifSlow(work: Promise<unknown>, callOff?: () => void) {
   let done = () => {};
   const stopWaiting = clock.after(PATIENCE, () => {
-    done = showBusy();
+    done = showBusy(undefined, callOff);
   });
   await work.catch(() => {});
   stopWaiting();

@@ -22,9 +22,10 @@ export class CameraPreview {
   }
 
   async #begin() {
+    const wasWanted = userDefault.joinMeetVideoOpen.value;
     await this.#count();
     if (this.#cameras.value === 0) userDefault.joinMeetVideoOpen.value = false;
-    else if (userDefault.joinMeetVideoOpen.value && !this.track.value) void this.take();
+    else if (wasWanted && userDefault.joinMeetVideoOpen.value && !this.track.value) void this.take();
   }
 
   async #count() {
@@ -35,9 +36,10 @@ export class CameraPreview {
     if (devices) this.#cameras.value = devices.filter(({ kind }) => kind === 'videoinput').length;
   }
 
-  /** A camera that can't be had is not wanted for joining either. */
+  /** The camera is wanted for joining at once, whoever is faster than its picture; one that can't be had is not. */
   take = async () => {
     const wanted = this.#attempts.next();
+    userDefault.joinMeetVideoOpen.value = true;
     const track = await previewCamera(this.#front, wanted);
     if (wanted.aborted) return;
     this.track.value = track;

@@ -1,8 +1,11 @@
 import { signal } from '@preact/signals';
-import { updateSetModels } from '../../../api/meetingDefaults';
+import { areDefaultsKnown, updateSetModels } from '../../../api/meetingDefaults';
+import { clock } from '../../../core/clock';
+import { Attempts } from '../../../core/lifetime';
 import { navigation } from '../../../core/navigation';
 import { once } from '../../../core/once';
 import { userDefault } from '../../../core/UserDefault';
+import { showAlert } from '../../../ui/above/alerts';
 import { ifSlow } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
 import type { Way } from '../../joining/enterMeeting';
@@ -10,6 +13,16 @@ import { beginMeeting } from '../../joining/ways';
 import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
 import { InstantMeeting } from './InstantMeeting';
+
+/** So long people wait for their defaults, in milliseconds. */
+const PATIENCE = 5000;
+
+const UNPROTECTED = {
+  title: '提示',
+  content: '暂时无法获取您的会议设置，是否不使用会议密码和等待室，直接开始会议？',
+  confirm: '直接开始',
+  cancel: '取消',
+};
 
 const themeOf = (name: string) => `${name}的${userDefault.createMeetType.value ? '网络研讨会' : '视频会议'}`;
 
@@ -24,16 +37,28 @@ export class CreateMeetingViewModel {
     this.preview = new CameraPreview(life);
   }
 
-  /** Nobody meets without the password that they always want, however fast they are. */
-  async #waitForDefaults() {
+  async #loadDefaults() {
     if (await this.#defaults) return;
     this.#defaults = updateSetModels();
     await this.#defaults;
   }
 
+  /**
+   * Whether the person's defaults are there, from now or earlier: nobody meets without the password that they always
+   * want, however fast they are. Answers nothing when they have stepped back meanwhile.
+   */
+  async #haveDefaults(): Promise<boolean | undefined> {
+    const attempt = new Attempts(this.life);
+    const wanted = attempt.next();
+    const over = clock.sleep(PATIENCE, wanted);
+    await ifSlow(Promise.race([this.#loadDefaults(), over]), () => attempt.end());
+    return wanted.aborted ? undefined : areDefaultsKnown();
+  }
+
   gotoSettings = once(async () => {
-    await ifSlow(this.#waitForDefaults());
-    if (this.life.aborted) return;
+    const areThere = await this.#haveDefaults();
+    if (areThere === false) void showNotice('暂时无法获取会议设置，请稍后重试', 'fail');
+    if (!areThere) return;
     this.#meeting.settle();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
     if (this.#meeting.lacksPassword) void showNotice('密码为空，会议未设密码', 'warning');
@@ -44,10 +69,10 @@ export class CreateMeetingViewModel {
   clickCreateBtn = once(async () => {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    const create: Way = async (manager, wanted) => {
-      await this.#waitForDefaults();
-      return wanted.aborted ? undefined : manager.createMeeting(this.#meeting.body(theme), wanted);
-    };
+    const areThere = await this.#haveDefaults();
+    if (areThere === undefined) return;
+    if (!areThere && !(await showAlert(UNPROTECTED, this.life))) return;
+    const create: Way = async (manager, wanted) => manager.createMeeting(this.#meeting.body(theme), wanted);
     await this.preview.lendTo(() => beginMeeting(create, this.life));
   });
 }
