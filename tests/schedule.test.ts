@@ -38,7 +38,7 @@ test('a meeting is planned, copied, changed and cancelled, and the calendar of t
   await press(page, '更多');
   await press(page, '编辑');
   expect(await control(page, '使用随机会议号码').isDisabled()).toBe(true);
-  await fill(page, '王五的会议', '方案评审');
+  await fill(page, '设计评审', '方案评审');
   await press(page, '完成');
   await row('方案评审').click();
   await expect.poll(calendar).toEqual(['方案评审']);
@@ -80,7 +80,7 @@ test('one meeting of a series is changed and cancelled, then all of them', async
   await page.getByRole('button', { name: /周/ }).nth(1).click();
   await press(page, '更多');
   await press(page, '编辑');
-  await fill(page, '赵敏的会议', '站会改期');
+  await fill(page, '每日站会', '站会改期');
   await press(page, '完成');
   await page.getByText('主题:站会改期').waitFor();
   await press(page, '返回');
@@ -95,7 +95,7 @@ test('one meeting of a series is changed and cancelled, then all of them', async
 
   await press(page, '更多');
   await press(page, '修改本轮周期会议');
-  await fill(page, '赵敏的会议', '晨会');
+  await fill(page, '每日站会', '晨会');
   await press(page, '完成');
   await onPage(page, '/bottomTabbar');
   await page.getByRole('button', { name: /晨会/ }).click();

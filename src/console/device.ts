@@ -43,7 +43,8 @@ function write(entry: Entry): string | null {
 
 hostChannel('application', {
   createLocalCalendarEvent: (event) => write({ ...event, calendarid: Math.random().toString(36).slice(2) }),
-  updateLocalCalendarEvent: write,
+  updateLocalCalendarEvent: (entry) =>
+    readCalendar().some(({ calendarid }) => calendarid === entry.calendarid) ? write(entry) : null,
   deleteLocalCalendarEvent({ calendarid }) {
     replace(calendarid);
     return '1';

@@ -82,6 +82,34 @@ test('only the latest question is answered', async () => {
   expect(shown()).toBe('found');
 });
 
+test('a list is looked up again unnoticed, with all its pages', async () => {
+  const { list, asked, reply, shown } = begin();
+  list.reload();
+  await reply(0, 'failed');
+  list.refresh();
+  await reply(1, rows('a'));
+  expect([shown(), list.failure.value]).toEqual(['a', undefined]);
+  list.nextPage();
+  await reply(2, rows('b'));
+
+  list.refresh();
+  await reply(3, rows('new', 'a'));
+  expect([shown(), list.loading.value]).toEqual(['a b', 0]);
+  await reply(4, rows('c'));
+  expect([shown(), list.page.value, list.hasMore.value]).toEqual(['new a c', 2, true]);
+  list.refresh();
+  await reply(5, 'failed');
+  expect([shown(), list.failure.value]).toEqual(['new a c', undefined]);
+
+  list.refresh();
+  list.nextPage();
+  await reply(6, rows('late'));
+  list.refresh(); // does not overtake what somebody waits for
+  await reply(7, rows('d'));
+  expect(shown()).toBe('new a c d');
+  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1, 1, 3]);
+});
+
 test('what comes twice is shown once, as it is now; what has no key is never the same', async () => {
   const { list, reply, shown } = begin();
   list.reload();

@@ -41,8 +41,31 @@ export class PagedList<Row, Reply = unknown> {
 
   /** Another question, such as a new search text: the old rows go at once. */
   readonly restart = () => {
-    this.#take(0, [], 1);
+    batch(() => {
+      this.rows.value = [];
+      this.page.value = 0;
+      this.hasMore.value = true;
+    });
     return this.reload();
+  };
+
+  /**
+   * Asks again for all pages that are there, unnoticed: the old rows stay until all have come, and for good when one
+   * fails or somebody asks for something else.
+   */
+  readonly refresh = async () => {
+    if (this.loading.value) return;
+    const attempt = this.#loads.next();
+    const replies: Reply[] = [];
+    do {
+      const reply = await ifWanted(attempt, this.source.load(replies.length + 1));
+      if (!reply?.ok) return;
+      replies.push(reply.value);
+    } while (replies.length < this.page.value);
+    batch(() => {
+      if (!this.page.value) this.failure.value = undefined;
+      for (const [at, reply] of replies.entries()) this.#take(at + 1, reply);
+    });
   };
 
   async #load(page: number): Promise<boolean | undefined> {
@@ -57,12 +80,14 @@ export class PagedList<Row, Reply = unknown> {
         this.failure.value = reply.error;
         return;
       }
-      this.#take(page, this.source.rowsOf(reply.value) ?? [], this.source.pagesOf?.(reply.value));
+      this.#take(page, reply.value);
     });
     return reply.ok;
   }
 
-  #take(page: number, rows: readonly Row[], pages?: number) {
+  #take(page: number, reply: Reply) {
+    const rows = this.source.rowsOf(reply) ?? [];
+    const pages = this.source.pagesOf?.(reply);
     const before = page > 1 ? this.rows.value : [];
     // one that comes again stays in its place, as it is now
     const byKey = new Map([...before, ...rows].map((row) => [this.source.keyOf(row) ?? row, row]));

@@ -1,6 +1,7 @@
 import { formatToNormal } from '../core/dates';
 import { deleteLocalCalendar, getLocalCalendar, setLocalCalendar } from '../core/localLists';
 import { application } from '../host/channels';
+import { requestPermission } from './permission';
 
 interface Appointment {
   theme: string;
@@ -12,15 +13,23 @@ interface Appointment {
 /** Whether the device's calendar has an entry for this reservation. */
 export const isInCalendar = (reservation: string) => reservation in getLocalCalendar();
 
-/** Puts a reservation into the device's calendar, or changes its entry. */
+/**
+ * Puts a reservation into the device's calendar, or changes its entry. Asks for the permission first: it may have been
+ * taken away since.
+ */
 export async function putInCalendar(reservation: string, { theme, confid, start, end }: Appointment) {
+  if (!(await requestPermission('calendar'))) return;
   const event = { theme, confid, startDate: formatToNormal(start), endDate: formatToNormal(end) };
   const calendarid = getLocalCalendar()[reservation];
-  const entry = calendarid
-    ? application.call('updateLocalCalendarEvent', { ...event, calendarid })
-    : application.call('createLocalCalendarEvent', event);
-  const id = await entry.catch(() => null);
-  if (id) setLocalCalendar(id, reservation);
+  const change = () => application.call('updateLocalCalendarEvent', { ...event, calendarid: calendarid! });
+  try {
+    // one that people have removed from their calendar is made anew
+    const id =
+      (calendarid && (await change())) || (await application.call('createLocalCalendarEvent', event));
+    if (id) setLocalCalendar(id, reservation);
+  } catch {
+    // the host application has no calendar
+  }
 }
 
 /** Takes the reservation's entry off the device's calendar, if it has one. */

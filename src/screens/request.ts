@@ -1,10 +1,12 @@
 import type { HttpErrorModel } from '../api/failures';
-import type { Outcome } from '../api/operation';
 import type { Page } from '../core/navigation';
+import type { Result } from '../core/result';
 import { whileBusy } from '../ui/above/busy';
 import { showNotice } from '../ui/above/notice';
 
-export const showFailure = ({ msg }: HttpErrorModel) => void showNotice(msg || '操作失败', 'fail');
+type Failure = Pick<HttpErrorModel, 'msg'>;
+
+export const showFailure = ({ msg }: Failure) => void showNotice(msg || '操作失败', 'fail');
 
 /**
  * What a button asks of the service, under the busy indicator; pressed again meanwhile it shows that again and asks
@@ -12,10 +14,10 @@ export const showFailure = ({ msg }: HttpErrorModel) => void showNotice(msg || '
  */
 export function request<T, Args extends unknown[]>(
   { signal }: Pick<Page, 'signal'>,
-  ask: (...args: Args) => Promise<Outcome<T>>,
+  ask: (...args: Args) => Promise<Result<T, Failure>>,
   goOn: (value: T, ...args: Args) => void,
 ) {
-  let asked: Promise<Outcome<T>> | undefined;
+  let asked: Promise<Result<T, Failure>> | undefined;
   return async (...args: Args) => {
     if (asked) return void whileBusy(asked);
     asked = ask(...args);

@@ -24,7 +24,9 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
           {groupedMeetingNumber(meeting.confid)}
           <span class={styles.badge}>进行中</span>
         </span>
-        <span class={styles.theme}>{meeting.theme}</span>
+        <span class={styles.theme}>
+          <span class={styles.words}>{meeting.theme}</span>
+        </span>
       </button>
     ))}
   </section>
@@ -46,7 +48,7 @@ const OrderMeetCell = ({ order, badge }: { order: OrderModel; badge?: string }) 
       {badge && <span class={styles.badge}>{badge}</span>}
     </span>
     <span class={styles.theme}>
-      {order.theme}
+      <span class={styles.words}>{order.theme}</span>
       {order.cycle_id && <span class={styles.cycle}>周期</span>}
     </span>
     <Icon icon={ChevronRight} class={styles.arrow} />

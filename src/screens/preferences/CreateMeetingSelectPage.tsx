@@ -12,6 +12,7 @@ const saveMeetType = (id: string) => {
 /** Chooses the value of one setting, and leaves it to who asked how that is saved. */
 export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateMeetingSelect'> }) {
   const { showType = 'meetType', selectId, save = showType === 'meetType' && saveMeetType } = page.args ?? {};
+  const selected = typeof selectId === 'function' ? selectId() : selectId;
   const { title, caption, options, otherwise = -1 }: List = LISTS[showType];
   return (
     <ChoicePanel
@@ -19,8 +20,8 @@ export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateM
       title={title}
       sections={[{ title: caption, items: options }]}
       empty={<EmptyView icon={IdCard} text="暂无可使用的账户" />}
-      chosen={selectId === undefined ? [] : [selectId]}
-      note={selectId === undefined ? undefined : options[otherwise]?.note}
+      chosen={selected === undefined ? [] : [selected]}
+      note={selected === undefined ? undefined : options[otherwise]?.note}
       choose={({ id }) => !save || save(id)}
       onDone={([option]) => page.close(option)}
     />

@@ -32,10 +32,13 @@ async function save(
   return outcome;
 }
 
-function muteRow() {
-  const model = joinMeetMute();
-  return choiceRow('成员入会静音', 'muteType', defaultOf(model), (id) => save(model, id, showFailure));
-}
+const muteRow = () =>
+  choiceRow(
+    '成员入会静音',
+    'muteType',
+    () => defaultOf(joinMeetMute()),
+    (id) => save(joinMeetMute(), id, showFailure),
+  );
 
 const videoRow = () => ({
   title: '入会时视频开启',

@@ -12,17 +12,18 @@ export const toggle = (value: Signal<boolean>) => ({
   },
 });
 
-/** Shows the chosen one of a list and opens that; `save` may refuse another. */
+/** Shows the chosen one of a list and opens that, which follows the value too; `save` may refuse another. */
 export function choiceRow(
   title: string,
   showType: SetSelectShowType,
-  value: string | number | undefined,
+  value: () => string | number | undefined,
   save: (id: string) => unknown,
 ) {
   const { options, otherwise = 0 }: List = LISTS[showType];
-  const chosen = options.find(({ id }) => id === String(value)) ?? options[otherwise];
-  const choose = () => navigation.open('/CreateMeetingSelect', { showType, selectId: chosen?.id, save });
-  return { title, rightTitle: chosen?.title, onPressed: () => void choose() };
+  const chosen = () => options.find(({ id }) => id === String(value())) ?? options[otherwise];
+  const choose = () =>
+    navigation.open('/CreateMeetingSelect', { showType, selectId: () => chosen()?.id, save });
+  return { title, rightTitle: chosen()?.title, onPressed: () => void choose() };
 }
 
 export const passwordRows = (title: string, subTitle: string, { isOn, text }: Protection) => [

@@ -12,8 +12,8 @@ declare module '../../core/navigation' {
       args:
         | {
             showType: SetSelectShowType;
-            /** The value as it is now. */
-            selectId?: string;
+            /** The value as it is now, or what tells it as long as the page is open. */
+            selectId?: string | (() => string | undefined);
             /** Saves a choice before its tick moves, or refuses it, as a switch does. */
             save?: (id: string) => unknown;
           }

@@ -97,8 +97,11 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
         title="入会选项"
         rows={[
           setting('is_open_participant_video_when_join', '入会时所有人视频开启'),
-          choiceRow('入会时所有人静音开启', 'muteType', settings.value.participant_join_mute_type, (id) =>
-            model.change({ participant_join_mute_type: Number(id) }),
+          choiceRow(
+            '入会时所有人静音开启',
+            'muteType',
+            () => settings.value.participant_join_mute_type,
+            (id) => model.change({ participant_join_mute_type: Number(id) }),
           ),
         ]}
       />

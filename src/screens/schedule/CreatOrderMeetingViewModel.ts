@@ -24,7 +24,7 @@ export class CreatOrderMeetingViewModel {
   readonly isWebinar;
   readonly liveOptions = signal(newLiveOptions());
   /** Stands for an empty theme. */
-  readonly usualTheme = `${userDefault.userName.value ?? ''}的会议`;
+  readonly usualTheme;
   readonly theme;
   readonly start;
   readonly minutes;
@@ -47,6 +47,7 @@ export class CreatOrderMeetingViewModel {
     this.#givenStart = fromWire(given.start_time) ?? new Date(clock.now() + minutesAhead * MINUTE);
     this.#isWhole = canCycle;
     this.isWebinar = !orderModel && userDefault.createMeetType.value;
+    this.usualTheme = theme || `${userDefault.userName.value ?? ''}的会议`;
     this.theme = signal(orderModel ? theme : '');
     this.start = signal(this.#givenStart);
     this.minutes = signal(Math.floor(duration / 60));
@@ -67,7 +68,7 @@ export class CreatOrderMeetingViewModel {
     const unknownNumber = this.isEdit ? given.confid : '';
     return {
       ...given,
-      theme: this.theme.value.trim() ? this.theme.value : given.theme,
+      theme: this.theme.value.trim() ? this.theme.value : this.usualTheme,
       start_time: toWire(this.start.value),
       duration: this.minutes.value * 60,
       password: this.password.value ?? '',

@@ -1,14 +1,15 @@
 import { computed } from '@preact/signals';
 import { ruleText } from '../../api/records/recurrenceText';
 import type { OrderModel } from '../../api/records/reservation';
-import { httpGetCycleMeetList, isPlanned } from '../../api/reservations';
+import { isPlanned } from '../../api/reservations';
 import { formatToNormal4, fromWire } from '../../core/dates';
 import { atEnd, whenever } from '../../core/lifetime';
 import { navigation, type Page } from '../../core/navigation';
 import { once } from '../../core/once';
-import { PagedList } from '../../core/PagedList';
 import { showActionSheet } from '../../ui/above/actionSheet';
+import { request } from '../request';
 import { deleteCycleMeeting } from './cancelling';
+import { latest, meetingsOfSeries, seriesNow } from './planned';
 
 /** Consecutive meetings of one month. */
 export interface Month {
@@ -39,30 +40,28 @@ export function headerTitle(series: OrderModel): string {
   return `${ruleText(series)}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${series.cycle_count ?? 0}场`;
 }
 
-/** A series as its next meeting tells it now; that may come without the rule, as a single meeting does. */
-export function seriesNow(opened: OrderModel, next: OrderModel = {}): OrderModel {
-  const { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count } = opened;
-  const rule = { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count };
-  return { ...opened, ...next, ...(!next.cycle_type && rule) };
-}
-
 /** Home, from wherever a series was shown that has no meetings any more. */
 const leave = () => navigation.popUntil('/bottomTabbar');
 
 /** The meetings of a series that are still to come. */
 export class CycleMeetListViewModel {
-  readonly meetings = new PagedList({
-    load: (page) => httpGetCycleMeetList({ cycle_id: this.page.args.cycle_id, page }),
-    rowsOf: (orders) => orders,
-    keyOf: ({ reserve_id }) => reserve_id,
-  });
+  readonly meetings;
   readonly months = computed(() => byMonth(this.meetings.rows.value.filter(isPlanned)));
   readonly series = computed(() => seriesNow(this.page.args, this.meetings.rows.value[0]));
+  readonly #edit;
 
   constructor(private readonly page: Page<'/CycleMeetList'>) {
-    const isOver = computed(() => this.meetings.page.value > 0 && !this.meetings.rows.value.length);
+    const { cycle_id } = page.args ?? {};
+    const meetings = meetingsOfSeries(cycle_id);
+    this.meetings = meetings;
+    this.#edit = request(
+      page,
+      () => latest(this.series.value, true),
+      (orderModel) => navigation.open('/CreatOrderMeeting', { orderModel, canCycle: true }),
+    );
+    const isOver = computed(() => !cycle_id || (meetings.page.value > 0 && !meetings.rows.value.length));
     atEnd(page.signal, whenever(isOver, leave));
-    void this.meetings.reload();
+    void meetings.reload();
   }
 
   readonly show = async (order: OrderModel) => {
@@ -72,11 +71,7 @@ export class CycleMeetListViewModel {
 
   readonly showMore = () =>
     showActionSheet('选择操作', [
-      {
-        title: '修改本轮周期会议',
-        color: 'var(--kblue)',
-        run: () => navigation.open('/CreatOrderMeeting', { orderModel: this.series.value, canCycle: true }),
-      },
+      { title: '修改本轮周期会议', color: 'var(--kblue)', run: () => this.#edit() },
       { title: '取消本轮周期会议', run: this.#cancel },
     ]);
 

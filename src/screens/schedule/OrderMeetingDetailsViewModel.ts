@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { Trash2 } from 'lucide';
-import { RUNNING } from '../../api/records/reservation';
+import { type OrderModel, RUNNING } from '../../api/records/reservation';
 import { deleteBeJoinMeeting } from '../../core/localLists';
 import { navigation, type Page } from '../../core/navigation';
 import { once } from '../../core/once';
@@ -9,8 +9,10 @@ import { showActionSheet } from '../../ui/above/actionSheet';
 import { showNotice } from '../../ui/above/notice';
 import { showPopMenu } from '../../ui/above/popMenu';
 import { beginMeeting, joinKept, joinOwn } from '../joining/ways';
+import { request } from '../request';
 import { copyText } from '../written';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
+import { latest } from './planned';
 
 /** A meeting that the person has planned, or one of somebody else that was kept to join later. */
 export class OrderMeetingDetailsViewModel {
@@ -19,9 +21,16 @@ export class OrderMeetingDetailsViewModel {
   readonly isCycle = computed(() => !this.page.args.needHiddenTop && Boolean(this.order.value.cycle_id));
   readonly isRunning = computed(() => this.order.value.status === RUNNING);
 
+  readonly #edit;
+
   constructor(private readonly page: Page<'/OrderMeetingDetails'>) {
     this.order = signal(page.args.orderModel);
     this.isOwn = Boolean(page.args.orderModel.reserve_id);
+    this.#edit = request(
+      page,
+      (canCycle: boolean) => latest(this.order.value, canCycle),
+      (found, canCycle) => this.#change(found, canCycle),
+    );
   }
 
   readonly start = () => {
@@ -64,8 +73,9 @@ export class OrderMeetingDetailsViewModel {
     if (next) this.order.value = next;
   };
 
-  async #edit(canCycle: boolean) {
-    const edited = await navigation.open('/CreatOrderMeeting', { orderModel: this.order.value, canCycle });
+  async #change(orderModel: OrderModel, canCycle: boolean) {
+    this.order.value = orderModel;
+    const edited = await navigation.open('/CreatOrderMeeting', { orderModel, canCycle });
     if (edited) this.order.value = edited;
   }
 

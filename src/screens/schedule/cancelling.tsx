@@ -1,10 +1,12 @@
 import type { OrderModel } from '../../api/records/reservation';
 import { httpDeleteOrderMeeting, markCancelled } from '../../api/reservations';
+import { formatyueri } from '../../core/dates';
 import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/above/Alert';
 import { showAlert } from '../../ui/above/alerts';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
+import { timesOf } from './times';
 
 /** Cancels one planned meeting, or its series. Answers whether that went well. */
 async function deleteOrder({ reserve_id = '', cycle_id }: OrderModel, isSeries: boolean): Promise<boolean> {
@@ -19,7 +21,9 @@ async function deleteOrder({ reserve_id = '', cycle_id }: OrderModel, isSeries: 
 
 /** Each of these asks first, and answers whether the meeting is cancelled. */
 export async function deleteOrderMeeting(order: OrderModel): Promise<boolean> {
-  const question = { title: '提示', content: `确定删除“${order.theme}”？`, confirm: '删除', cancel: '取消' };
+  const day = order.cycle_id ? `${formatyueri(timesOf(order).start)}的` : '';
+  const content = `确定删除${day}“${order.theme}”？`;
+  const question = { title: '提示', content, confirm: '删除', cancel: '取消' };
   return Boolean(await showAlert(question)) && deleteOrder(order, false);
 }
 

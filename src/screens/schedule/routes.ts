@@ -10,8 +10,8 @@ declare module '../../core/navigation' {
     };
     /** Shows a planned meeting; with `needHiddenTop` as one for itself, also when it belongs to a series. */
     '/OrderMeetingDetails': { args: { orderModel: OrderModel; needHiddenTop?: boolean } };
-    /** The meetings of a series; answers the next one, as it is now. */
-    '/CycleMeetList': { args: OrderModel; result: OrderModel };
+    /** The meetings of a series; answers the next one, as it is now. Without a series it leads home. */
+    '/CycleMeetList': { args: OrderModel | undefined; result: OrderModel };
     /** For the host application: chooses the start of a meeting on a TV. Takes and answers a text of `formatToNormal`. */
     '/TvSelectCalendar': { args: string | undefined; result: string };
   }

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { Check } from 'lucide';
 import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isRefused } from '../../core/result';
 import { ifSlow } from '../above/busy';
@@ -27,7 +27,7 @@ interface Props<T extends Option> {
   sections: readonly Section<T>[];
   /** In place of the list when there is nothing to choose from. */
   empty?: ComponentChildren;
-  /** Which are ticked at first. */
+  /** Which are ticked at first, and again when that changes elsewhere. */
   chosen?: readonly Key[];
   several?: boolean;
   /** Asked before a tick moves; answering `false` or a failed result refuses. */
@@ -45,8 +45,12 @@ interface Props<T extends Option> {
 export function ChoicePanel<T extends Option>(props: Props<T>) {
   const { page, title, subtitle, sections, empty, several, choose, confirm, onDone } = props;
   const options = sections.flatMap(({ items }) => items);
-  const before = useRef(options.filter(({ id }) => props.chosen?.includes(id))).current;
+  const before = options.filter(({ id }) => props.chosen?.includes(id));
   const chosen = useSignal<readonly T[]>(before);
+  const hasPicked = useRef(false);
+  useEffect(() => {
+    chosen.value = before;
+  }, [props.chosen?.join()]);
   const note = chosen.value[0]?.note ?? props.note;
   const isAsking = useRef(false);
 
@@ -63,11 +67,12 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
     const others = chosen.value.filter(({ id }) => id !== option.id);
     const isOff = several && others.length < chosen.value.length;
     chosen.value = several ? [...others, ...(isOff ? [] : [option])] : [option];
+    hasPicked.current = true;
   };
   const isAsBefore =
-    chosen.value.length === before.length && chosen.value.every((option) => before.includes(option));
+    chosen.value.length === before.length && chosen.value.every(({ id }) => props.chosen?.includes(id));
   const leave = () => {
-    if (confirm || chosen.value === before) page.close();
+    if (confirm || !hasPicked.current) page.close();
     else onDone(chosen.value);
     return true;
   };

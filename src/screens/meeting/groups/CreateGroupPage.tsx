@@ -34,12 +34,22 @@ export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
       <RowSection
         title="分组设置"
         rows={[
-          choiceRow('分配方式', 'groupAllot', allotType.value, (id) => {
-            allotType.value = Number(id);
-          }),
-          choiceRow('创建', 'groupCreate', createType.value, (id) => {
-            createType.value = Number(id);
-          }),
+          choiceRow(
+            '分配方式',
+            'groupAllot',
+            () => allotType.value,
+            (id) => {
+              allotType.value = Number(id);
+            },
+          ),
+          choiceRow(
+            '创建',
+            'groupCreate',
+            () => createType.value,
+            (id) => {
+              createType.value = Number(id);
+            },
+          ),
         ]}
       />
     </Panel>

@@ -18,6 +18,11 @@ export function settingRows({ settings, operations }: Meeting) {
       switchChange: (on) => save(key, Number(on)),
     }),
     choice: (key: Key, title: string, showType: SetSelectShowType): RowItem =>
-      choiceRow(title, showType, settings.value[key], (id) => save(key, Number(id))),
+      choiceRow(
+        title,
+        showType,
+        () => settings.value[key],
+        (id) => save(key, Number(id)),
+      ),
   };
 }

@@ -50,11 +50,12 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
       <RowSection title="直播简介">
         <div class={styles.introduction}>
           <MyTextField
+            class={styles.box}
             text={introduction}
             label="直播简介"
             hintText="请输入（0-500字）"
             maxL={500}
-            maxLines={8}
+            maxLines={9}
             isShowCount
           />
         </div>
