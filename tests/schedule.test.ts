@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import type { OrderModel } from '../src/api/records/reservation';
 import { useApp } from './support/app';
-import { control, fill, isOn, keys, leave, onPage, pages, press, steer } from './support/steps';
+import { control, fill, isOn, keys, leave, onPage, pages, press, steer, top } from './support/steps';
 
 const app = useApp();
 
@@ -108,6 +108,53 @@ test('one meeting of a series is changed and cancelled, then all of them', async
   expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
 });
 
+test('what another device of the same person has planned, changed and cancelled is there', async () => {
+  const page = await app.signIn(3);
+  await page.clock.install();
+  await page.reload();
+  await page.getByRole('button', { name: /候选人面试/ }).waitFor();
+  const elsewhere = await Person.signIn(app, 3);
+  const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  const orders = days.flatMap(({ list }) => list);
+  const change = async (theme: string, more: OrderModel) => {
+    const { reserve_id, ...order } = orders.find((one) => one.theme === theme)!;
+    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
+  };
+  const edit = async (theme: string, title: string) => {
+    await page.getByRole('button', { name: new RegExp(theme) }).click();
+    await press(page, '更多');
+    await press(page, title);
+  };
+  const password = () => top(page).getByPlaceholder('1-10位密码').inputValue();
+
+  await change('候选人面试', { password: '4711', settings: { is_enable_waiting_room: 1 } });
+  await change('每日站会', { password: '4712' });
+  await edit('候选人面试', '编辑');
+  expect([await password(), await isOn(page, /^使用等待室/)]).toEqual(['4711', true]);
+  await press(page, '完成');
+  await edit('每日站会', '修改本轮周期会议');
+  expect(await password()).toBe('4712');
+  await press(page, '取消');
+  await press(page, '更多');
+  await press(page, '修改本场会议');
+  expect(await password()).toBe('4712');
+  await press(page, '取消');
+  await press(page, '返回');
+
+  const { reserve_id, start_time } = orders.find(({ theme }) => theme === '季度总结会')!;
+  await page.getByRole('button', { name: /季度总结会/ }).click();
+  await elsewhere.call(`DELETE /cc/v1/reserve/${reserve_id}`, {});
+  await press(page, '更多');
+  await press(page, '编辑');
+  await page.getByText('会议已取消或已结束').waitFor();
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/OrderMeetingDetails']);
+  await press(page, '返回');
+
+  await elsewhere.call('POST /cc/v1/reserve', { theme: '另一台设备', start_time, duration: 1800 });
+  await page.clock.fastForward(60_000);
+  await page.getByRole('button', { name: /另一台设备/ }).waitFor();
+});
+
 test('a series that did not come is asked for again, and one that is over leads home', async () => {
   const page = await app.signIn(4);
   const list = '**/cc/v1/reserve/cycle/**';
@@ -126,6 +173,8 @@ test('a series that did not come is asked for again, and one that is over leads 
   await press(page, '返回');
   await onPage(page, '/bottomTabbar');
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
+  await page.evaluate(() => window.host!.open('/CycleMeetList')); // of no series; answers once it has closed
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
 test('a remote control plans a meeting', async () => {

@@ -135,6 +135,17 @@ test('who helps to lead sees what the host settles, until they lead no more', as
   await top(li).getByText('全体参会人无法发送消息').waitFor();
   await press(li, '允许所有人公屏和私人聊天');
   await top(li).getByText('全体参会人可以发送公共消息和私密消息').waitFor();
+  await press(li, '返回');
+
+  await press(li, /^成员入会静音/);
+  const ticked = () => top(li).locator('[aria-pressed=true]').textContent();
+  for (const [type, title] of ['不静音', '全体静音', '多于6人静音'].entries()) {
+    await zhang.act('PUT settings', { participant_join_mute_type: type });
+    await expect.poll(ticked).toBe(title);
+  }
+  await press(li, '全体静音');
+  await expect.poll(ticked).toBe('全体静音');
+  expect((await zhang.meeting()).settings.participant_join_mute_type).toBe(1);
   await lead(false);
   await onPage(li, '/MeetingSet');
   await control(li, /^锁定会议/).waitFor({ state: 'detached' });

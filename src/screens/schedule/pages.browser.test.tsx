@@ -86,6 +86,15 @@ test('choosing a day or a count chooses that end', async () => {
   expect(await answer).toEqual([0, new Date('2026-03-31T23:59:59').getTime()]);
 });
 
+test('opened without an argument, they begin with now', async () => {
+  void navigation.openForHost('/CustomCycle');
+  await says('循环方式：每1天开会');
+  navigation.back();
+  const answer = navigation.openForHost('/CycleEndTime');
+  await press('返回');
+  expect(await answer).toEqual([0, new Date().setHours(23, 59, 59, 0)]);
+});
+
 test('the options of a webinar change only when that is confirmed', async () => {
   const options = signal(newLiveOptions());
   void navigation.open('/LiveMeetOptions', options);

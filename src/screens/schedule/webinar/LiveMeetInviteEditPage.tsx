@@ -48,17 +48,15 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
         rows={[{ title: '显示人数', rightTitle: countText(options.value), onPressed: chooseCount }]}
       />
       <RowSection title="直播简介">
-        <div class={styles.introduction}>
-          <MyTextField
-            class={styles.box}
-            text={introduction}
-            label="直播简介"
-            hintText="请输入（0-500字）"
-            maxL={500}
-            maxLines={9}
-            isShowCount
-          />
-        </div>
+        <MyTextField
+          class={styles.box}
+          text={introduction}
+          label="直播简介"
+          hintText="请输入（0-500字）"
+          maxL={500}
+          maxLines={9}
+          isShowCount
+        />
       </RowSection>
     </TitledPage>
   );
