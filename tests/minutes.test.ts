@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { control, focused, keys, open, press, top } from './support/steps';
+import { closed, control, focused, keys, open, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -85,6 +85,69 @@ test('what is brought from elsewhere loads nothing, and what is too long is not 
   expect(await text(page).locator('img[src]').count()).toBe(0);
   await press(page, '发布');
   await page.getByText('会议纪要内容超出1000字数限制，无法发布').waitFor();
+});
+
+test('a pasted photo is made small while one writes on, and too much of them is called so', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeetingSummary', { detailModel: { starttime: '2026-03-04 10:00:00' } });
+  await text(page).click();
+  await page.evaluate(async () => {
+    const photo = new OffscreenCanvas(2000, 1000);
+    photo.getContext('2d')!.fillRect(0, 0, 9, 9);
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': photo.convertToBlob() })]);
+  });
+  await keys(page, 'Control+v');
+  await page.keyboard.insertText('图');
+  const picture = text(page).locator('img[src^="data:image/"]');
+  const width = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width).toBe(1280);
+  expect(await text(page).innerHTML()).toMatch(/^<img [^>]*>图$/);
+
+  await app.dev('reply', { path: '/mtc/v1/confsummarys', status: 413 });
+  await press(page, '发布');
+  await page.getByText('内容过大，请减少后重试').waitFor();
+});
+
+test('what was left in the middle is there again, but not over what others have published', async () => {
+  const page = await app.signIn(1);
+  const summary = JSON.stringify({ content: '旧', publisher: '张三', number: '12' });
+  const editor = async (seqid: string, given = summary) => {
+    await open(page, '/CreateMeetingSummary', { detailModel: { seqid, summary: given } });
+    return text(page).textContent();
+  };
+  const leaveBy = async (way: () => Promise<unknown>) => {
+    await way();
+    await closed(page, '/CreateMeetingSummary');
+  };
+  const back = () => keys(page, 'Escape');
+  await editor('1');
+  await text(page).fill('新');
+  await leaveBy(back);
+  expect(await editor('2')).toBe('旧');
+  await leaveBy(back);
+  expect(await editor('1')).toBe('新');
+  await leaveBy(back);
+  expect(await editor('1', '别人写的')).toBe('别人写的');
+  await text(page).fill('新');
+  await leaveBy(() => press(page, '取消'));
+  expect(await editor('1', '别人写的')).toBe('别人写的');
+});
+
+test('one sees what one writes, however long the text and wide its table', async () => {
+  const page = await app.signIn(1);
+  const content = `${'<p>行</p>'.repeat(60)}<table><tr>${'<td>格</td>'.repeat(20)}</tr></table>`;
+  const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
+  await open(page, '/CreateMeetingSummary', { detailModel: { summary } });
+  await text(page).click({ position: { x: 30, y: 30 } });
+  await keys(page, ...Array(40).fill('ArrowDown'));
+  const place = await page.evaluate(() => {
+    const caret = getSelection()!.getRangeAt(0).getBoundingClientRect();
+    return document.elementFromPoint(caret.x, caret.bottom - 1)?.textContent;
+  });
+  expect(place).toBe('行');
+  await keys(page, 'Control+End');
+  const bar = await control(page, '粗体').boundingBox();
+  expect(bar?.x).toBeGreaterThan(0);
 });
 
 test('a remote writes in a format that it chose', async () => {

@@ -12,6 +12,7 @@ const failure = (result: string, msg: string): HttpErrorModel => ({ result, msg 
 
 export const UNREADABLE = failure('0000000', '网络请求出错，请稍后重试');
 export const NO_CONNECTION = failure('0000001', '网络请求出错，请稍后重试');
+export const TOO_LONG = failure('413', '内容过大，请减少后重试');
 export const BAD_REPLY = failure('001', '返回参数不正确');
 export const WRONG_INPUT = failure('002', '传入参数不正确');
 export const WRONG_DATA = failure('000001', '数据解析失败');

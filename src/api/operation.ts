@@ -1,7 +1,14 @@
 import { clock } from '../core/clock';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
-import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED, UNREADABLE, WRONG_INPUT } from './failures';
+import {
+  type HttpErrorModel,
+  NO_CONNECTION,
+  SESSION_EXPIRED,
+  TOO_LONG,
+  UNREADABLE,
+  WRONG_INPUT,
+} from './failures';
 import {
   anyList,
   isObject,
@@ -128,6 +135,7 @@ async function exchange(
   // without a token nothing can expire, and one that was replaced says nothing about the one in use
   if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();
   if (signal.aborted) return failed(SESSION_EXPIRED);
+  if (reply?.status === 413) return failed(TOO_LONG);
   return reply && hasArrived(reply) ? ok(reply.body) : failed(NO_CONNECTION);
 }
 

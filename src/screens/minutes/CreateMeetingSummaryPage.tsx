@@ -94,7 +94,7 @@ export default function CreateMeetingSummaryPage({ page }: { page: Page<'/Create
     <TitledPage
       class={styles.page}
       back={false}
-      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      left={<MyOnlyTextButton onClick={model.giveUp}>取消</MyOnlyTextButton>}
       right={
         <MyOnlyTextButton disabled={!model.canPublish.value} onClick={model.publish}>
           发布

@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { createMeetSummary } from '../../api/recordings';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
+import { atEnd } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
 import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
@@ -8,7 +9,9 @@ import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 import { showFailure } from '../request';
 import { forOthers } from './cleanHtml';
-import { readMinutes } from './minutes';
+import { draftsOfSession } from './drafts';
+import { type Minutes, readMinutes } from './minutes';
+import { isPictureComing } from './pictures';
 
 export const LONGEST = 1000;
 
@@ -22,17 +25,32 @@ export class CreateMeetingSummaryViewModel {
   readonly number = signal('');
   /** The focus is in the text or in its toolbar. */
   readonly isEditing = signal(false);
-  readonly canPublish = computed(() =>
-    [this.publisher, this.number, this.plainText].every(({ value }) => value),
+  readonly canPublish = computed(
+    () =>
+      [this.publisher, this.number, this.plainText].every(({ value }) => value) &&
+      !isPictureComing(this.content.value),
   );
+  /** Published or given up: nothing is left to be written on. */
+  #isDone = false;
 
   constructor(private readonly page: Page<'/CreateMeetingSummary'>) {
-    const { summary, starttime } = page.args.detailModel;
-    const minutes = readMinutes(summary);
+    const { seqid = '', summary = '', starttime } = page.args.detailModel;
+    const drafts = draftsOfSession();
+    const draft = drafts.get(seqid);
+    const minutes = draft?.summary === summary ? draft : readMinutes(summary);
     const start = fromWire(starttime);
     this.content.value = minutes?.content ?? '';
     this.publisher.value = minutes?.publisher || userDefault.userName.value || '未知';
     this.number.value = minutes?.number || (start ? formatToDigitalyyyyMMdd(start) : '');
+    atEnd(page.signal, () => {
+      if (!seqid) return;
+      if (this.#isDone) drafts.delete(seqid);
+      else drafts.set(seqid, { summary, ...this.#minutes });
+    });
+  }
+
+  get #minutes(): Minutes {
+    return { content: this.content.value, publisher: this.publisher.value, number: this.number.value };
   }
 
   readonly changeContent = (html: string, text: string) => {
@@ -47,14 +65,19 @@ export class CreateMeetingSummaryViewModel {
     const published = await whileBusy(
       createMeetSummary({
         confseqid: this.page.args.detailModel.seqid ?? '',
+        ...this.#minutes,
         content: forOthers(this.content.value),
-        publisher: this.publisher.value,
-        number: this.number.value,
       }),
       '发布中...',
     );
     if (!published.ok) return showFailure(published.error);
+    this.#isDone = true;
     await showNotice('发布成功', 'complete');
     this.page.close();
   });
+
+  readonly giveUp = () => {
+    this.#isDone = true;
+    this.page.close();
+  };
 }

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../written';
 import { cleanHtml } from './cleanHtml';
+import { showReadably } from './colours';
 import styles from './minutesText.module.css';
 
 /** A link that somebody wrote never leads away from here. */
@@ -20,6 +21,7 @@ export function MinutesText({ html }: { html: string }) {
   useLayoutEffect(() => {
     const element = body.current as HTMLElement;
     element.innerHTML = cleanHtml(html);
+    showReadably(element);
     element.addEventListener('click', followLink);
   }, [html]);
   return <div ref={body} class={`${styles.text} ${styles.sheet}`} />;

@@ -1,6 +1,8 @@
 import { signal } from '@preact/signals';
 import { edit } from '../../ui/focus/arrowKeys';
 import { cleanHtml } from './cleanHtml';
+import { showReadably } from './colours';
+import { shrunk } from './pictures';
 
 const TOGGLES = [
   'underline',
@@ -26,6 +28,15 @@ const isSame = (one: Range, other: Range | undefined) =>
   one.endContainer === other.endContainer &&
   one.endOffset === other.endOffset;
 
+/** What comes from elsewhere, as markup: a text with its pictures, or pictures alone; nothing for a plain text. */
+function broughtBy(data: DataTransfer): string {
+  const html = cleanHtml(data.getData('text/html'));
+  const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'));
+  // a table comes with a picture of itself, and a picture of a page with an address that is not loaded here
+  if (!pictures.length || html.replace(/<[^<>]*>/g, '').trim()) return html;
+  return pictures.map((picture) => `<img src="${URL.createObjectURL(picture)}">`).join('');
+}
+
 /** How the text is at the caret. */
 interface Format {
   toggles: readonly Toggle[];
@@ -46,6 +57,7 @@ export class RichText {
     life: AbortSignal,
   ) {
     element.innerHTML = cleanHtml(html);
+    showReadably(element);
     const kind = {
       contenteditable: 'true',
       role: 'textbox',
@@ -105,9 +117,27 @@ export class RichText {
 
   /** No more is typed than fits, and what is brought from elsewhere comes in clean. */
   #check = (event: InputEvent) => {
-    const brought = event.dataTransfer?.getData('text/html');
+    const brought = event.dataTransfer && broughtBy(event.dataTransfer);
     const isFull = event.inputType === 'insertText' && this.text.length >= this.maxLength;
     if (brought || (isFull && getSelection()?.isCollapsed)) event.preventDefault();
-    if (brought) document.execCommand('insertHTML', false, cleanHtml(brought));
+    if (brought) this.#insert(brought);
   };
+
+  #insert(html: string) {
+    const before = new Set(this.element.querySelectorAll('img'));
+    document.execCommand('insertHTML', false, html);
+    showReadably(this.element);
+    for (const picture of this.element.querySelectorAll('img'))
+      if (picture.src && !before.has(picture)) void this.#shrink(picture);
+  }
+
+  /** People see a picture at once and go on, while what others will get of it is made. */
+  async #shrink(picture: HTMLImageElement) {
+    const { src } = picture;
+    const small = await shrunk(picture).catch(() => undefined);
+    if (small) picture.src = small;
+    else picture.remove();
+    URL.revokeObjectURL(src);
+    this.element.dispatchEvent(new InputEvent('input'));
+  }
 }

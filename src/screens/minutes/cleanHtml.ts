@@ -1,12 +1,14 @@
 import DOMPurify from 'dompurify';
+import { dropUsualColours, showAsChosen } from './colours';
 
 /** Where the address of a picture waits that is not loaded. */
 const ASIDE = 'data-src';
 
 const TAGS = [
   ...['a', 'b', 'blockquote', 'br', 'caption', 'code', 'col', 'colgroup', 'del', 'div', 'em', 'font'],
-  ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'hr', 'i', 'img', 'ins', 'li', 'ol', 'p', 'pre', 's', 'span'],
-  ...['strike', 'strong', 'sub', 'sup', 'table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'tr', 'u', 'ul'],
+  ...['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'hr', 'i', 'img', 'ins', 'li', 'mark', 'ol', 'p', 'pre', 's'],
+  ...['span', 'strike', 'strong', 'sub', 'sup'],
+  ...['table', 'tbody', 'td', 'tfoot', 'th', 'thead', 'tr', 'u', 'ul'],
 ];
 const ATTRIBUTES = [
   ...['align', 'alt', 'bgcolor', 'border', 'cellpadding', 'cellspacing', 'color', 'colspan', 'face'],
@@ -15,7 +17,7 @@ const ATTRIBUTES = [
 /** How a text looks: nothing here takes it out of its place or loads anything. */
 const STYLES = [
   ...['background-color', 'border', 'border-collapse', 'color', 'font-family', 'font-size', 'font-style'],
-  ...['font-weight', 'list-style-type', 'text-align', 'text-decoration-line', 'text-indent'],
+  ...['font-weight', 'list-style-type', 'margin-left', 'text-align', 'text-decoration-line', 'text-indent'],
   ...['vertical-align', 'white-space', 'width'],
 ];
 const WEB = /^https?:/i;
@@ -27,45 +29,43 @@ const ADDRESSES: { [attribute: string]: RegExp } = {
 };
 
 function harmlessStyle({ style }: HTMLElement): string {
-  const kept = STYLES.map((name) => [name, style.getPropertyValue(name)]).filter(
-    ([, value]) => value && value !== 'initial',
+  const margin = Number.parseFloat(style.marginLeft) || 0;
+  // left of the text nobody sees anything, such as the number of a pasted list
+  const isOutside: { [name: string]: boolean } = {
+    'margin-left': margin < 0,
+    'text-indent': Math.max(0, margin) + Number.parseFloat(style.textIndent) < 0,
+  };
+  const kept = STYLES.map((name) => [name, style.getPropertyValue(name)] as const).filter(
+    ([name, value]) => value && value !== 'initial' && !isOutside[name],
   );
   return kept.map((pair) => pair.join(': ')).join('; ');
 }
 
 DOMPurify.addHook('uponSanitizeAttribute', (element, attribute) => {
   const { attrName, attrValue } = attribute;
-  if (attrName === 'style') attribute.attrValue = harmlessStyle(element as HTMLElement);
-  else if (ADDRESSES[attrName]?.test(attrValue) === false) {
+  if (attrName === 'style') {
+    attribute.attrValue = harmlessStyle(element as HTMLElement);
+    attribute.keepAttr = attribute.attrValue !== '';
+  } else if (ADDRESSES[attrName]?.test(attrValue) === false) {
     attribute.keepAttr = false;
     if (attrName === 'src' && WEB.test(attrValue)) element.setAttribute(ASIDE, attrValue);
   }
 });
 
-const ink = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
+/** More would hold up whoever opens them, before anything could be counted in a document. */
+const MOST_ELEMENTS = 10_000;
 
-/** Nearly black, or nearly white. */
-function shadeOf(colour: string): 'black' | 'white' | undefined {
-  ink.fillStyle = '#808080';
-  ink.fillStyle = colour;
-  const written = String(ink.fillStyle);
-  if (/^#([0-5].){3}$/.test(written)) return 'black';
-  return /^#([c-f].){3}$/.test(written) ? 'white' : undefined;
-}
-
-/** Letters that are black, or white on no ground of their own, have the colour of somebody's theme: it is left out. */
-function followTheme(content: ParentNode) {
-  for (const element of content.querySelectorAll<HTMLElement>('[color], [style*="color"]')) {
-    const shade = shadeOf(element.style.color || element.getAttribute('color') || '');
-    if (!shade || (shade === 'white' && element.closest('[bgcolor], [style*="background-color"]'))) continue;
-    element.removeAttribute('color');
-    element.style.removeProperty('color');
-    if (!element.style.length) element.removeAttribute('style');
-  }
+function plainText(html: string): string {
+  const text = html
+    .replace(/<(\/(p|div|li|h\d|t[dhr])|br)\b/gi, '\n$&')
+    .replace(/<[^<>]*>/g, '')
+    .replace(/</g, '&lt;');
+  return `<p style="white-space: pre-line">${text}</p>`;
 }
 
 /** What others wrote, as markup that can be read here and does nothing. */
 export function cleanHtml(html: string): string {
+  if ((html.match(/<[a-z]/gi)?.length ?? 0) > MOST_ELEMENTS) return plainText(html);
   const content = DOMPurify.sanitize(html, {
     ALLOWED_TAGS: TAGS,
     ALLOWED_ATTR: ATTRIBUTES,
@@ -73,15 +73,16 @@ export function cleanHtml(html: string): string {
     ALLOW_ARIA_ATTR: false,
     RETURN_DOM: true,
   }) as Element;
-  followTheme(content);
+  dropUsualColours(content);
   return content.innerHTML;
 }
 
-/** What was written here, for others: a browser writes colours of the theme along, and pictures have an address again. */
+/** What was written here, for others: colours are as they were chosen, and pictures have an address again. */
 export function forOthers(html: string): string {
   const template = document.createElement('template');
   template.innerHTML = html;
-  followTheme(template.content);
+  showAsChosen(template.content);
+  dropUsualColours(template.content);
   for (const picture of template.content.querySelectorAll(`[${ASIDE}]`)) {
     picture.setAttribute('src', picture.getAttribute(ASIDE) as string);
     picture.removeAttribute(ASIDE);

@@ -1,0 +1,109 @@
+type Colour = readonly number[];
+interface Look {
+  ink?: Colour;
+  ground?: Colour;
+}
+
+const COLOURED = '[color], [bgcolor], [style*="color"], mark';
+const BLACK: Colour = [0, 0, 0];
+const WHITE: Colour = [255, 255, 255];
+const THEME_INKS = [BLACK, WHITE].map(String);
+/** On what minutes are read, `--card` of each theme, and where the colour waits in which letters are seen there. */
+const PAPERS = { '--on-light': WHITE, '--on-dark': [31, 31, 31] };
+
+const canvas = document.createElement('canvas').getContext('2d', {
+  willReadFrequently: true,
+}) as CanvasRenderingContext2D;
+
+/** Red, green and blue from 0 to 255; nothing for a colour that lets through what is behind it. */
+function paint(written: string): Colour | undefined {
+  canvas.fillStyle = 'transparent';
+  canvas.fillStyle = written;
+  canvas.clearRect(0, 0, 1, 1);
+  canvas.fillRect(0, 0, 1, 1);
+  const [red = 0, green = 0, blue = 0, opacity = 0] = canvas.getImageData(0, 0, 1, 1).data;
+  return opacity > 127 ? [red, green, blue] : undefined;
+}
+
+/** A text has many letters and few colours. */
+const painted = new Map<string, Colour | undefined>([['', undefined]]);
+
+function colourOf(written: string): Colour | undefined {
+  if (!painted.has(written)) painted.set(written, paint(written));
+  return painted.get(written);
+}
+
+function lookOf(element: HTMLElement): Look {
+  const { color, backgroundColor } = element.style;
+  const usual = element.matches('mark') ? 'yellow' : '';
+  return {
+    ink: colourOf(color || element.getAttribute('color') || ''),
+    ground: colourOf(backgroundColor || element.getAttribute('bgcolor') || usual),
+  };
+}
+
+/** How bright a colour is to the eye, from 0 to 1. */
+function brightness(colour: Colour): number {
+  const [red = 0, green = 0, blue = 0] = colour.map((part) => (part / 255) ** 2.2);
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}
+
+function contrast(one: Colour, other: Colour): number {
+  const [a, b] = [brightness(one) + 0.05, brightness(other) + 0.05];
+  return Math.max(a, b) / Math.min(a, b);
+}
+
+/** An ink as much lighter or darker as it takes to be read like on the white sheet for which it was chosen. */
+function readable(ink: Colour, paper: Colour): Colour {
+  const wanted = Math.min(7, Math.max(3, contrast(ink, WHITE)));
+  const isDark = contrast(WHITE, paper) > contrast(BLACK, paper);
+  let seen = ink;
+  while (contrast(seen, paper) < wanted)
+    seen = seen.map((part) => Math.round(isDark ? Math.min(255, part * 1.15 + 4) : part * 0.85));
+  return seen;
+}
+
+/** Every element with colours of its own, and the colours around it; the next ones see it as it was left. */
+function* coloured(text: ParentNode): Generator<[element: HTMLElement, around: Look]> {
+  const looks = new Map<Element | null | undefined, Look>();
+  for (const element of text.querySelectorAll<HTMLElement>(COLOURED)) {
+    const around = looks.get(element.parentElement?.closest(COLOURED)) ?? {};
+    yield [element, around];
+    const { ink = around.ink, ground = around.ground } = lookOf(element);
+    looks.set(element, { ink, ground });
+  }
+}
+
+function removeStyles(element: HTMLElement, ...names: string[]) {
+  for (const name of names) element.style.removeProperty(name);
+  if (!element.style.length) element.removeAttribute('style');
+}
+
+/** Leaves out what a text has by itself: a white ground, and letters in the colour of somebody's theme. */
+export function dropUsualColours(text: ParentNode) {
+  for (const [element, around] of coloured(text)) {
+    const { ink, ground = WHITE } = lookOf(element);
+    if (around.ground || Math.min(...ground) < 240) continue;
+    element.removeAttribute('bgcolor');
+    removeStyles(element, 'background-color');
+    if (around.ink || !THEME_INKS.includes(String(ink))) continue;
+    element.removeAttribute('color');
+    removeStyles(element, 'color');
+  }
+}
+
+/** Has letters on no ground of their own seen so that they can be read in either theme. What was chosen stays. */
+export function showReadably(text: ParentNode) {
+  for (const [element, around] of coloured(text)) {
+    const { ink = around.ink, ground = around.ground } = lookOf(element);
+    if (!ink && !ground) continue;
+    for (const [name, paper] of Object.entries(PAPERS))
+      element.style.setProperty(name, ink && !ground ? `rgb(${readable(ink, paper)})` : 'currentcolor');
+  }
+}
+
+/** Takes back what `showReadably` did, and what a browser made of it while somebody wrote. */
+export function showAsChosen(text: ParentNode) {
+  for (const element of text.querySelectorAll<HTMLElement>('[style]'))
+    removeStyles(element, '-webkit-text-fill-color', ...Object.keys(PAPERS));
+}
