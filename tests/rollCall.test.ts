@@ -28,7 +28,6 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   expect(await control(page, '添加自定义项目').isDisabled()).toBe(true);
   await press(page, '移除部门');
   await fill(page, '项目名称', '所属部门');
-  await press(page, '添加');
   await press(page, /^参会范围/);
   await press(page, '全体参会人和观众');
   await press(page, '返回');
@@ -48,8 +47,12 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   await expect.poll(() => items(page)).toEqual(['姓名', '单位', '车牌', '所属部门']);
   await press(page, '指定签到结束时长');
   await control(page, /^时长.*30分钟/).waitFor();
+  await press(page, '移除车牌');
   await press(page, '完成');
   expect(await changed.result).toBe(signinid);
+  await open(page, '/SignIn', String(signinid));
+  await expect.poll(() => items(page)).toEqual(['姓名', '单位', '所属部门']);
+  await press(page, '取消');
 
   await app.dev('answers', { people: 3, viewers: 2, signinid });
   await open(page, '/HistoryMeetSignInList');
@@ -88,10 +91,10 @@ test('nothing is saved over a roll call that did not load, nor one that was aske
   expect(await isOn(page, '指定签到结束时长')).toBe(false);
 });
 
-const person = (id: string, username: string, answers: Record<string, string>) => ({
-  id,
+/** The service doesn't tell everybody's id. */
+const person = (second: string, username: string, answers: Record<string, string>) => ({
   username,
-  dt_ctime: `2026-03-04 10:00:0${id}`,
+  dt_ctime: `2026-03-04 10:00:0${second}`,
   extends: Object.entries(answers).map(([text, value]) => ({ text, value })),
 });
 

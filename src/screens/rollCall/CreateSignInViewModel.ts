@@ -40,8 +40,16 @@ export class CreateSignInViewModel {
 
   readonly chosen = computed(() => this.#named(true));
   readonly others = computed(() => this.#named(false));
-  readonly canStart = computed(() => this.isLoaded.value && this.chosen.value.length > 0);
+  /** Whatever people will be asked for: also what was typed and not confirmed. */
+  readonly #wanted = computed(() => {
+    const typed = this.drafts.value.filter((draft) => draft.value !== this.#removed.get(draft));
+    const names = [...this.chosen.value, ...typed.map((draft) => draft.value.trimStart())];
+    return [...new Set(names)].filter(Boolean);
+  });
+  readonly canStart = computed(() => this.isLoaded.value && this.#wanted.value.length > 0);
   readonly canAdd = computed(() => this.#count < MOST);
+  /** What was taken away and only stands in its row to be written anew. */
+  readonly #removed = new Map<Signal<string>, string>();
   #id = '';
   readonly #loads: Attempts;
 
@@ -109,7 +117,9 @@ export class CreateSignInViewModel {
       if (STANDARD.has(name)) return;
       if (this.canAdd.value) this.addDraft();
       const empty = this.drafts.value.find((draft) => !draft.value.trim());
-      if (empty) empty.value = name;
+      if (!empty) return;
+      this.#removed.set(empty, name);
+      empty.value = name;
     });
   };
 
@@ -137,7 +147,7 @@ export class CreateSignInViewModel {
       userid: userDefault.userid.value ?? '',
       ctype: Math.max(0, RANGES.indexOf(this.range.value)),
       timing: this.isLimited.value ? this.minutes.value * 60 : 0,
-      names: this.chosen.value,
+      names: this.#wanted.value,
     };
     const reply = await whileBusy(id ? updateSignIn({ id, ...task }) : createSignIn(task));
     if (this.page.signal.aborted) return;

@@ -7,8 +7,16 @@ export interface SignedIn extends SignInMember {
   time: Date | undefined;
 }
 
+/** Who comes without an id is still somebody of their own. */
 const signedIn = (people: readonly SignInMember[] = [], isViewer: boolean) =>
-  people.map((person): SignedIn => ({ ...person, isViewer, time: fromWire(person.dt_ctime) }));
+  people.map(
+    (person, at): SignedIn => ({
+      ...person,
+      id: person.id || `at ${at}`,
+      isViewer,
+      time: fromWire(person.dt_ctime),
+    }),
+  );
 
 export const everybodyIn = ({ normal_user, live_user }: SignInMembersData) => [
   ...signedIn(normal_user, false),
