@@ -21,7 +21,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import { MVAvatar } from '../../ui/small/MVAvatar';
-import { getTitle, lengthOf, orders } from './attendance';
+import { lengthOf, notesOf, orders } from './attendance';
 import styles from './HistoryMeetMemberList.module.css';
 import { type AttendanceRow, HistoryMeetMemberListViewModel } from './HistoryMeetMemberListViewModel';
 import { timeText } from './pastMeetings';
@@ -61,7 +61,10 @@ function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggl
               </span>
             )}
           </span>
-          <span class={styles.title}>{getTitle(stay, userDefault.userid.value)}</span>
+          <span class={styles.title}>
+            <span>{stay.username}</span>
+            {notesOf(stay, userDefault.userid.value)}
+          </span>
         </>
       )}
       <span class={styles.times}>

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { MemberDataModel } from '../../api/records/member';
-import { byName, getTitle, type Order, sorted, staysOf, tableOf } from './attendance';
+import { byName, notesOf, type Order, sorted, staysOf, tableOf } from './attendance';
 
 /** Times are shown where the device is. */
 beforeAll(() => {
@@ -54,5 +54,5 @@ test.each([
   [3, '2', '张三'],
 ])('role %s and own id %s are read as %s', (role, ownId, title) => {
   const [person] = staysOf([{ userid: '1', username: '张三', role }]);
-  expect(person && getTitle(person, ownId)).toBe(title);
+  expect(person && person.username + notesOf(person, ownId)).toBe(title);
 });

@@ -43,10 +43,10 @@ export const byName = (stays: readonly Stay[]) => [...groupBy(stays, ({ username
 
 const TITLES: { [role: number]: string } = { [Role.host]: '主持人', [Role.coHost]: '主讲人' };
 
-/** 李四(主持人,我) */
-export function getTitle({ username, role = 0, userid }: Stay, ownId: string | undefined): string {
+/** What stands behind the name: (主持人,我) */
+export function notesOf({ role = 0, userid }: Stay, ownId: string | undefined): string {
   const notes = [TITLES[role], userid && userid === ownId && '我'].filter(Boolean);
-  return username + (notes.length ? `(${notes.join()})` : '');
+  return notes.length ? `(${notes.join()})` : '';
 }
 
 const two = (count: number) => String(Math.floor(count)).padStart(2, '0');

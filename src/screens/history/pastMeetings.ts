@@ -2,6 +2,7 @@ import { httpGetMeetingHistory } from '../../api/history';
 import type { MeetHistoryModel } from '../../api/records/history';
 import { nameOfDay } from '../../core/dates';
 import { groupBy } from '../../core/groupBy';
+import { themeOrNumber } from '../../core/meetingNumber';
 import { PagedList } from '../../core/PagedList';
 import type { Section } from '../../ui/lists/sections';
 
@@ -21,7 +22,13 @@ export const pastMeetings = (terms?: () => Terms) =>
   new PagedList({
     load: (page) => httpGetMeetingHistory({ page, ...terms?.() }),
     rowsOf: ({ data }) =>
-      data?.map((meeting): PastMeeting => ({ ...meeting, day: timeText(meeting.start_time, nameOfDay) })),
+      data?.map(
+        (meeting): PastMeeting => ({
+          ...meeting,
+          theme: themeOrNumber(meeting),
+          day: timeText(meeting.start_time, nameOfDay),
+        }),
+      ),
     pagesOf: ({ totalpages }) => totalpages,
     keyOf: ({ uuid }) => uuid,
   });

@@ -1,6 +1,7 @@
 import { getMeetingRecordContent, getMeetingRecordHistory, searchHistroyMeeting } from '../../api/recordings';
 import type { HistoryDetailModel, HistoryResultModel } from '../../api/records/history';
 import { formatToNormal2, fromWire } from '../../core/dates';
+import { themeOrNumber } from '../../core/meetingNumber';
 import { PagedList } from '../../core/PagedList';
 import { ok } from '../../core/result';
 import { userDefault } from '../../core/UserDefault';
@@ -11,7 +12,13 @@ export interface Recording extends HistoryDetailModel {
 }
 
 const read = ({ data }: HistoryResultModel) =>
-  data?.map((meeting): Recording => ({ ...meeting, start: fromWire(meeting.starttime) }));
+  data?.map(
+    (meeting): Recording => ({
+      ...meeting,
+      theme: themeOrNumber(meeting),
+      start: fromWire(meeting.starttime),
+    }),
+  );
 const keyOf = ({ seqid }: Recording) => seqid;
 const userid = () => userDefault.userid.value ?? '';
 
