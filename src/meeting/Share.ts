@@ -94,12 +94,12 @@ export class Share {
   viewersEditAnnotation = (isAllowed: boolean) =>
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.at, isAllowed });
 
-  /** Relays a drawing to the share of this member, or to its author. */
+  /** Relays a drawing to the share of this member, or to its author. Answers nothing when the meeting has ended. */
   spectatorEditorAnnotation(data: string, target_memid: string) {
     const inTurn = this.#drawings.get(target_memid) ?? queue();
     this.#drawings.set(target_memid, inTurn);
     const send = () => httpMeetingSharePainting({ ...this.meeting.at, target_memid, data });
-    void inTurn(() => patiently(this.meeting.signal, PATIENCE, send));
+    return inTurn(() => patiently(this.meeting.signal, PATIENCE, send));
   }
 
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {

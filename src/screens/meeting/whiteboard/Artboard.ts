@@ -42,7 +42,7 @@ export abstract class Artboard {
     const { events } = this.page;
     events.on('ready', () => this.handOver(), life);
     events.on('failed', () => void showNotice('白板加载失败', 'fail'), life);
-    events.on('message', (text) => this.relay(text), life);
+    events.on('message', (text) => void this.relay(text), life);
     meeting.events.on('WhiteboardChange', (text) => this.receive(text), life);
   }
 
@@ -70,7 +70,7 @@ export abstract class Artboard {
   }
 
   /** Tells others of what happened on the page. */
-  protected abstract relay(text: string): void;
+  protected abstract relay(text: string): unknown;
   protected abstract picture(): Promise<Blob | undefined>;
   /** The person wants to be done with the board. */
   abstract endShare(): void;

@@ -24,7 +24,7 @@ function aFilm(isSeen = true) {
     asked++;
     void answer();
   };
-  page.isReady.value = true;
+  page.state.value = 'ready';
   page.events.emit('ready');
   return {
     page,

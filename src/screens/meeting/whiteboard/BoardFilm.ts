@@ -52,7 +52,7 @@ export class BoardFilm {
 
   #pass() {
     this.#show();
-    if (!this.page.isReady.value) return;
+    if (this.page.state.value !== 'ready') return;
     this.#sinceAsked++;
     this.#sincePicture++;
     if (this.#sincePicture === PATIENCE) {

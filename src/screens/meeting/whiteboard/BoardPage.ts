@@ -27,10 +27,10 @@ interface BoardEvents {
   message: string;
   /** It may look different now. */
   change: undefined;
-  /** Somebody has tapped there, and needs no keys. */
+  /** Where somebody writes, in the frame's pixels. */
+  writing: Place;
+  /** Somebody has tapped there, or written, and needs no keys any more. */
   here: undefined;
-  /** Where somebody writes, in the frame's pixels; nothing when that is over. */
-  writing: Place | undefined;
   /** What it was asked for; nothing where that has failed. */
   frame: ImageBitmap | undefined;
   picture: Blob | undefined;
@@ -61,7 +61,9 @@ export function boardAddress({ memid, isOwner }: Shown): URL {
  */
 export class BoardPage {
   readonly events = new Events<BoardEvents>();
-  readonly isReady = signal(false);
+  readonly state = signal<'coming' | 'ready' | 'failed'>('coming');
+  /** Each has a frame of its own. */
+  readonly edition = signal(0);
   readonly #loads: Attempts;
   #port?: MessagePort;
 
@@ -78,13 +80,19 @@ export class BoardPage {
     const { port1: port, port2 } = new MessageChannel();
     atEnd(wanted, () => port.close());
     this.#port = port;
-    this.isReady.value = false;
-    port.onmessage = ({ data }: MessageEvent<BoardNews>) => {
-      if (data.name === 'ready') this.isReady.value = true;
-      this.events.emit(data.name, data.value as never);
+    this.state.value = 'coming';
+    const tell = ({ name, value }: BoardNews) => {
+      if (name === 'ready' || name === 'failed') this.state.value = name;
+      this.events.emit(name, value as never);
     };
-    clock.after(PATIENCE, () => this.isReady.value || this.events.emit('failed'), wanted);
+    port.onmessage = ({ data }) => tell(Object(data));
+    clock.after(PATIENCE, () => this.state.value === 'coming' && tell({ name: 'failed' }), wanted);
     frame.contentWindow?.postMessage('', new URL(frame.src).origin, [port2]);
+  }
+
+  beginAnew() {
+    this.state.value = 'coming';
+    this.edition.value++;
   }
 
   /** What a page is called for while it is on its way waits for it. */

@@ -90,7 +90,7 @@ export class PresenterBoard extends Artboard {
 
   protected relay(text: string) {
     const { share, selfMember } = this.meeting;
-    for (const memid of authorsOf(text, selfMember.memid)) share.spectatorEditorAnnotation(text, memid);
+    for (const memid of authorsOf(text, selfMember.memid)) void share.spectatorEditorAnnotation(text, memid);
   }
 
   protected picture = () => this.page.picture();

@@ -1,6 +1,7 @@
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
+import { isAdded } from './authorsOf';
 
 /** The transparent board over what another member shares, who gets what is drawn on it. */
 export class ViewerBoard extends Artboard {
@@ -12,8 +13,14 @@ export class ViewerBoard extends Artboard {
     super(room.meeting, life);
   }
 
-  protected relay(text: string) {
-    this.meeting.share.spectatorEditorAnnotation(text, this.sharer.memid);
+  /** A drawing that nobody else gets doesn't stay here either: the page begins anew, with what the others see. */
+  protected async relay(text: string) {
+    const { page, meeting, sharer } = this;
+    const edition = page.edition.value;
+    const outcome = await meeting.share.spectatorEditorAnnotation(text, sharer.memid);
+    if (!outcome || outcome.ok || !isAdded(text) || edition !== page.edition.value) return;
+    page.beginAnew();
+    meeting.tell(outcome.error.msg, 'fail');
   }
 
   /** What is shared, as it is seen now. */

@@ -26,19 +26,17 @@ export function WebArtboardWidget({ board, size }: Props) {
   const writing = useSignal<Place | undefined>(undefined);
   useEffect(() => {
     handToHost(board);
-    page.events.on('here', () => frame.current?.blur(), life);
-    page.events.on(
-      'writing',
-      (place) => {
-        writing.value = place;
-      },
-      life,
-    );
+    const follow = (place?: Place) => {
+      writing.value = place;
+      if (!place) frame.current?.blur();
+    };
+    page.events.on('writing', follow, life);
+    page.events.on('here', follow, life);
   }, [board]);
 
   return (
     <div class={styles.board} style={{ background: own && bgColors[own.bgColor.value].colour }}>
-      {board.showsToolbar.value && (own || page.isReady.value) && (
+      {board.showsToolbar.value && page.state.value !== 'failed' && (
         <div class={styles.tools}>
           <ShareToolWidget board={board} />
           <MyOnlyIconButton
@@ -51,8 +49,9 @@ export function WebArtboardWidget({ board, size }: Props) {
       )}
       <div class={styles.page} style={size}>
         <iframe
+          key={page.edition.value}
           ref={frame}
-          aria-busy={!page.isReady.value}
+          aria-busy={page.state.value !== 'ready'}
           src={address}
           title="白板"
           tabIndex={-1}

@@ -147,7 +147,7 @@ function listenToConsole(moved: () => void) {
   }
 }
 
-/** Tells where somebody writes on the page, and when a tap is over after which nobody does. */
+/** Tells where somebody writes on the page, and when nobody does any more, or a tap has opened no field. */
 function followKeys(tell: (news: BoardNews) => void) {
   const field = () => {
     const focused = document.hasFocus() ? document.activeElement : undefined;
@@ -155,21 +155,17 @@ function followKeys(tell: (news: BoardNews) => void) {
   };
   const tellPlace = () => {
     const box = field()?.getBoundingClientRect();
-    tell({ name: 'writing', value: box && { top: box.top, bottom: box.bottom } });
+    if (box) tell({ name: 'writing', value: { top: box.top, bottom: box.bottom } });
   };
   let settling: number;
   const settle = () => {
     clearTimeout(settling);
     settling = window.setTimeout(() => field() || tell({ name: 'here' }), TAP_IS_OVER);
   };
-  for (const name of ['focusin', 'input', 'resize']) addEventListener(name, tellPlace);
-  addEventListener('focusout', () => {
-    tellPlace();
-    settle();
-  });
+  /** On their way down, since a page may take away what they are for. */
+  for (const name of ['pointerup', 'pointercancel', 'keyup', 'blur']) addEventListener(name, settle, true);
   addEventListener('pointerdown', () => clearTimeout(settling), true);
-  addEventListener('pointerup', settle, true);
-  addEventListener('pointercancel', settle, true);
+  for (const name of ['focusin', 'input', 'resize']) addEventListener(name, tellPlace);
 }
 
 /** The host may put the script into every frame, and the page name it as well. */

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { failed, ok } from '../../../core/result';
+import { aMeeting } from '../../../meeting/testing';
+import type { InRoomController } from '../room/InRoomController';
+import { ViewerBoard } from './ViewerBoard';
+
+test('a drawing that the service refuses is taken away, and people hear of it once', async () => {
+  const meeting = aMeeting();
+  const told: string[] = [];
+  meeting.events.on('notice', ({ text }) => told.push(text));
+  let isRefused = true;
+  meeting.share.spectatorEditorAnnotation = async () =>
+    isRefused ? failed({ result: '1', msg: '没有权限' }) : ok(undefined as never);
+  const sharer = { memid: 'li' } as never;
+  const board = new ViewerBoard({ meeting } as InRoomController, sharer, new AbortController().signal);
+  const tell = async (...operations: string[]) => {
+    for (const operation of operations) board.page.events.emit('message', JSON.stringify({ operation }));
+    await new Promise((done) => setTimeout(done));
+    return [board.page.edition.value, told.length];
+  };
+  expect(await tell('added', 'added', 'added')).toEqual([1, 1]);
+  expect(await tell('opened')).toEqual([1, 1]);
+  isRefused = false;
+  expect(await tell('added')).toEqual([1, 1]);
+});
