@@ -122,6 +122,37 @@ test('each tap with the text tool begins a text, also the one that ends another'
   }
 });
 
+test('a sentence written with the on-screen keyboard is in sight, and others get all of it in its lines', async () => {
+  const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
+  await shareBoard(zhang, '白色');
+  for (const name of ['工具箱', '设置', '观看者添加注释']) await press(zhang, name);
+  await board(li).waitFor();
+  for (const name of ['工具箱', '画笔', '文字']) await press(li, name);
+  const { width, height, y } = (await board(li).boundingBox())!;
+  await li.touchscreen.tap(width * 0.7, y + height * 0.95);
+  const field = li.frameLocator('iframe').locator('textarea');
+  await field.waitFor();
+  await li.setViewportSize({ width: 375, height: 400 });
+  const sentence = '今天的会议讨论了三个问题，下一次会议在星期五上午十点开始，请大家提前准备好自己的材料。';
+  await li.keyboard.insertText(sentence);
+  await expect
+    .poll(async () => {
+      const box = (await field.boundingBox())!;
+      return box.y > 0 && box.y + box.height <= 400;
+    })
+    .toBe(true);
+  expect(await board(li).boundingBox()).toMatchObject({ width, height });
+
+  const [sent] = await Promise.all([
+    li.waitForRequest((request) => request.postData()?.includes('added') ?? false),
+    li.keyboard.press('Enter'),
+  ]);
+  const { text, points } = JSON.parse(sent.postDataJSON().data).object;
+  expect(text.split('\n').length).toBeGreaterThan(2);
+  expect(text.replaceAll('\n', '')).toBe(sentence);
+  for (const place of points.flat()) expect(place).toBeLessThanOrEqual(1.001);
+});
+
 /** The least that a board page of the service has; nothing in it knows of the application. */
 const FOREIGN = `<!doctype html><body style="margin: 0"><canvas style="width: 100vw; height: 100vh"></canvas><script>
   const canvas = document.querySelector('canvas');

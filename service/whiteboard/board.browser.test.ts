@@ -2,6 +2,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { AppConfig } from '../../src/core/AppConfig';
 import { BoardPage, boardAddress } from '../../src/screens/meeting/whiteboard/BoardPage';
+import { type Drawing, isDrawing, type Point } from './drawing';
+import { type Pen, toolOf } from './tools';
 
 beforeAll(async () => {
   AppConfig.web = await commands.startService();
@@ -113,4 +115,30 @@ test('the board over a picture lets that through, and asks for what its owner ha
   board.call('changeObject', JSON.stringify({ operation: 'clear', memid: 'me', memidList: ['li'] }));
   await expect.poll(() => look(board, ...places)).toBe('---');
   expect((await board.picture())?.type).toBe('image/png');
+});
+
+test('a line that never ends goes on as the next drawing, and none is longer than boards take', () => {
+  const drawn: Drawing[] = [];
+  const pen = {
+    surface: { sheet: { height: 1 } },
+    newDrawing: (tool: string, ...points: Point[]) => ({
+      id: `${drawn.length}`,
+      memid: 'me',
+      tool,
+      colour: 'red',
+      width: 0.002,
+      points,
+    }),
+    show() {},
+    add: (drawing: Drawing) => drawn.push(drawing),
+  };
+  const stroke = toolOf('pencil')(pen as unknown as Pen, [0, 0])!;
+  const way = Array.from({ length: 40_000 }, (_, at): Point => [(at % 1000) / 1000, at / 40_000]);
+  stroke.move(way);
+  stroke.lift?.();
+  expect(drawn.length).toBeGreaterThan(10);
+  expect(drawn.every(isDrawing)).toBe(true);
+  for (const [at, next] of drawn.slice(1).entries())
+    expect(next.points[0]).toEqual(drawn[at]!.points.slice(-1)[0]);
+  expect(isDrawing({ ...drawn[0], points: way })).toBe(false);
 });

@@ -69,6 +69,7 @@ export function watchScreen(changed = () => {}) {
   measure();
   units.subscribe((worth) => {
     for (const [unit, pixels] of Object.entries(worth)) root.style.setProperty(`--${unit}`, `${pixels}px`);
+    root.style.setProperty('--screen-height', `${size.peek().height}px`);
     root.style.setProperty('--font', String(1 / fontScale(root)));
     root.style.setProperty('--pixel-ratio', String(window.devicePixelRatio));
   });

@@ -2,9 +2,15 @@ import type { ComponentChildren } from 'preact';
 import { isNetworkAvailable } from '../../core/network';
 import styles from './BaseScaffold.module.css';
 
+interface Props {
+  /** People draw on it: neither that word nor the on-screen keyboard moves anything. */
+  isStill?: boolean;
+  children: ComponentChildren;
+}
+
 /** A page's frame that says so while there is no network. */
-export const BaseScaffold = ({ children }: { children: ComponentChildren }) => (
-  <div class={styles.scaffold}>
+export const BaseScaffold = ({ isStill, children }: Props) => (
+  <div class={`${styles.scaffold} ${isStill ? styles.still : ''}`}>
     {!isNetworkAvailable.value && (
       <p class={styles.banner} role="alert">
         网络连接异常，请检查网络

@@ -65,7 +65,7 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
     return true;
   };
   return (
-    <BaseScaffold>
+    <BaseScaffold isStill={room.annotationAllowed.value}>
       <main class={styles.room}>
         {part > 0 && <MeetingView room={room} />}
         {part > 1 && (

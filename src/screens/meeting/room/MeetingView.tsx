@@ -1,6 +1,8 @@
 import type { Signal } from '@preact/signals';
+import { PanelBottomClose, PanelBottomOpen } from 'lucide';
 import type { ComponentChildren, TargetedKeyboardEvent } from 'preact';
 import { Pager } from '../../../ui/moving/Pager';
+import { Icon } from '../../../ui/small/Icon';
 import type { InRoomController } from './InRoomController';
 import styles from './MeetingView.module.css';
 import { AudioPage } from './pictures/AudioPage';
@@ -32,11 +34,16 @@ function pagesOf(room: InRoomController): Pages {
   };
 }
 
-/** The share, the faces or the voices. A tap, or Enter, shows and hides the toolbars. */
+/**
+ * The share, the faces or the voices. A tap, or Enter, shows and hides the toolbars; who may draw there has a button for
+ * that.
+ */
 export function MeetingView({ room }: { room: InRoomController }) {
   const { toolBarsShown, sharePeer } = room;
   const sharer = sharePeer.value;
   const pages = sharer ? undefined : pagesOf(room);
+  /** The board takes the taps on the picture. */
+  const isDrawing = room.annotationAllowed.value;
 
   const turn = (step: number) => {
     const next = (pages?.index.value ?? 0) + step;
@@ -44,6 +51,7 @@ export function MeetingView({ room }: { room: InRoomController }) {
   };
   const onKeyDown = (event: TargetedKeyboardEvent<HTMLElement>) => {
     const page = event.currentTarget.parentElement;
+    if (isDrawing && event.key !== 'ArrowDown') return;
     if (event.key === 'ArrowLeft') turn(-1);
     else if (event.key === 'ArrowRight') turn(1);
     // The microphone is always one step away, also when a card lies between.
@@ -63,12 +71,14 @@ export function MeetingView({ room }: { room: InRoomController }) {
       {pages && <Pager key={pages.label} {...pages} tabIndex={-1} />}
       <button
         type="button"
-        class={styles.keys}
+        class={isDrawing ? styles.button : styles.keys}
         aria-label="工具栏"
         aria-expanded={toolBarsShown.value}
         data-autofocus
-        data-framed
-      />
+        data-framed={isDrawing ? undefined : ''}
+      >
+        {isDrawing && <Icon icon={toolBarsShown.value ? PanelBottomClose : PanelBottomOpen} />}
+      </button>
     </div>
   );
 }

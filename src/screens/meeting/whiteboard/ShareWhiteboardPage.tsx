@@ -12,7 +12,7 @@ import { WebArtboardWidget } from './WebArtboardWidget';
 export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
   const [board] = useState(() => new PresenterBoard(meeting, page));
   return (
-    <BaseScaffold>
+    <BaseScaffold isStill>
       <main class={styles.page}>
         <WebArtboardWidget board={board} />
         {withoutHost.value && (

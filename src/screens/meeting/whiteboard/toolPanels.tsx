@@ -68,7 +68,7 @@ interface StyleProps<Name extends string> {
 
 /** One choice of the style panel, which stays open for more. */
 const StyleRow = <Name extends string>({ title, table, chosen, icon }: StyleProps<Name>) => (
-  <fieldset class={styles.row}>
+  <fieldset class={styles.row} data-few={namesOf(table).length <= 3}>
     <legend>{title}</legend>
     {namesOf(table).map((name) => (
       <Item

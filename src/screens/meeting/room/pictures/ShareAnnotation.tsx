@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { untilLoaded } from '../../../../core/loading';
+import { isLandscape } from '../../../../core/screen';
 import type { InRoomController } from '../InRoomController';
 
 type View = typeof import('../../whiteboard/ViewerArtboard').default;
@@ -12,10 +13,10 @@ const loaded = signal<{ View: View } | undefined>(undefined);
 export function ShareAnnotation({ room }: { room: InRoomController }) {
   const isAllowed = room.annotationAllowed.value;
   useEffect(() => {
-    if (!isAllowed) return;
-    /** The board takes the tap that would bring them back. */
-    room.toolBarsShown.value = true;
-    if (loaded.value) return;
+    if (isAllowed) room.toolBarsShown.value = true;
+  }, [isAllowed, isLandscape.value]);
+  useEffect(() => {
+    if (!isAllowed || loaded.value) return;
     void untilLoaded(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
       loaded.value = { View };
     });
