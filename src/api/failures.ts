@@ -24,8 +24,9 @@ export const SESSION_EXPIRED = failure('401', '您的账号登录状态已过期
 /** Nobody has refused: the same request may succeed in a moment. */
 export const isPassing = (error: HttpErrorModel) => error === NO_CONNECTION || error === UNREADABLE;
 
-/** A failure as notices show it. */
-export const failureText = ({ result, msg }: HttpErrorModel) => [result, msg].filter(Boolean).join(',');
+/** A failure as notices show it. A number alone tells people nothing. */
+export const failureText = ({ result, msg }: HttpErrorModel) =>
+  msg ? [result, msg].filter(Boolean).join(',') : '操作失败';
 
 /** What has failed, and why as far as the service has said: 操作失败，对方不在会议中,303404 */
 export const failureOf = (what: string, { msg, result }: HttpErrorModel) =>

@@ -8,7 +8,7 @@ import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { httpGetAccInfo } from './account';
-import { failureOf } from './failures';
+import { failureOf, failureText } from './failures';
 import { httpConnectionJoinZC, httpGetAllMemberData, httpGetMeetingInfo } from './meeting';
 import { httpGetRunningMeeting } from './reservations';
 import { liveMemberHandAllDown, liveMemberHandDown } from './webinar';
@@ -68,11 +68,11 @@ test('a refusal carries the part of its message that is for people, and the firs
 });
 
 test.each([
-  ['303404', '对方不在会议中', '操作失败，对方不在会议中,303404'],
-  ['5', '', '操作失败，5'],
-  ['', '', '操作失败'],
-])('a refusal with the code "%s" and the words "%s" is told as %s', (result, msg, text) =>
-  expect(failureOf('操作失败', { result, msg })).toBe(text),
+  ['303404', '对方不在会议中', '操作失败，对方不在会议中,303404', '303404,对方不在会议中'],
+  ['5', '', '操作失败，5', '操作失败'],
+  ['', '', '操作失败', '操作失败'],
+])('a refusal with the code "%s" and the words "%s" is told as %s', (result, msg, ofWhat, text) =>
+  expect([failureOf('操作失败', { result, msg }), failureText({ result, msg })]).toEqual([ofWhat, text]),
 );
 
 test.each([

@@ -55,6 +55,39 @@ test('who is called by phone is in the list until they join', async () => {
   expect(list()).toEqual(['2,2,failed,忙']);
 });
 
+test('a call of which nothing more is heard can be made again after a minute', async () => {
+  const { invitations } = aMeeting();
+  const states = () => invitations.invitedPhoneMembers.value.map(({ inviteState }) => inviteState);
+  const call = (usertel: string) => answered(invitations.invite5GVolte([{ username: '', usertel }]));
+  reply = { result: 0 };
+  await call('1');
+  await time.advance(30_000);
+  await call('2');
+  invitations.failed('2', '忙');
+  await call('2');
+  reply = { result: 0, data: [{ invite_id: 'I' }] };
+  await answered(invitations.inviteOutGoing(4, 'sip:room'));
+  await time.advance(30_000);
+  expect([states(), invitations.roomCall.value?.inviteId]).toEqual([['failed', 'calling'], 'I']);
+  await time.advance(30_000);
+  expect([states(), invitations.roomCall.value]).toEqual([['failed', 'failed'], undefined]);
+});
+
+test('who came while nothing could be heard is not being called', async () => {
+  const { invitations, members } = aMeeting();
+  members.add([{ memid: 'old', mem_device_type: 4 }]);
+  reply = { result: 0, data: [{ invite_id: 'I' }] };
+  await answered(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  await answered(invitations.inviteOutGoing(4, 'sip:room'));
+  invitations.here([{ memid: 'old', mem_device_type: 4 }]);
+  expect(invitations.roomCall.value).toBeDefined();
+  invitations.here([
+    { memid: 'W', usertel: '1' },
+    { memid: 'new', mem_device_type: 4 },
+  ]);
+  expect([invitations.invitedPhoneMembers.value, invitations.roomCall.value]).toEqual([[], undefined]);
+});
+
 test.each([
   ['accepted, then unanswered', undefined, { ok: true }, true],
   ['failed before the reply', 'user.invite_mtc_fail', { ok: false, error: { result: '002' } }, false],

@@ -2,7 +2,8 @@ import { computed, signal } from '@preact/signals';
 import { BAD_REPLY, isPassing } from '../api/failures';
 import type { Envelope, Outcome } from '../api/operation';
 import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
-import type { InviteMemberModel } from '../api/records/member';
+import type { InviteMemberModel, MemberDataModel } from '../api/records/member';
+import { clock } from '../core/clock';
 import { failed, ok } from '../core/result';
 import type { Meeting } from './Meeting';
 
@@ -26,6 +27,9 @@ export enum RoomSystem {
   h323 = 5,
 }
 
+/** How long a call may go without any word of it: pushes can get lost. */
+const PATIENCE = 60_000;
+
 const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
 /** People called by phone, and meeting rooms called over SIP or H.323. */
@@ -43,7 +47,10 @@ export class Invitations {
 
   /** Calls people by phone. Who cannot be called stays in the list as failed. */
   async invite5GVolte(invitees: InviteMemberModel[]): Promise<Outcome<unknown>> {
-    this.#invitees.value = invitees.reduce(withCall, this.#invitees.value);
+    const before = this.#invitees.value;
+    this.#invitees.value = invitees.reduce(withCall, before);
+    const calls = this.#invitees.value.filter((invitee) => !before.includes(invitee));
+    clock.after(PATIENCE, () => this.#fail((invitee) => calls.includes(invitee), ''), this.meeting.signal);
     const outcome = await httpInvite5GVolte({ ...this.meeting.at, invitees });
     if (!outcome.ok) for (const { usertel } of invitees) this.failed(usertel, outcome.error.msg);
     return outcome;
@@ -61,9 +68,21 @@ export class Invitations {
 
   /** The call did not reach the person. */
   failed(tel: string | undefined, inviteMsg: string) {
+    this.#fail(({ usertel }) => usertel === tel, inviteMsg);
+  }
+
+  #fail(isMeant: (invitee: Invitee) => boolean, inviteMsg: string) {
     this.#invitees.value = this.#invitees.value.map((invitee) =>
-      invitee.usertel === tel ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
+      isMeant(invitee) ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
     );
+  }
+
+  /** Whoever is here is not being called, also if nobody has told that they came. */
+  here(records: readonly MemberDataModel[]) {
+    this.delete5GVoLTEMember(...records.flatMap(({ usertel }) => usertel || []));
+    const { system } = this.#roomCall.value ?? {};
+    const isNew = ({ memid }: MemberDataModel) => !this.meeting.members.getMemberModel(memid);
+    if (records.some((one) => one.mem_device_type === system && isNew(one))) this.#end();
   }
 
   /** Calls a room system at its address. `roomCall` holds until the room answers, fails or is called off. */
@@ -75,7 +94,10 @@ export class Invitations {
     if (!inviteId) return failed(BAD_REPLY);
     const reached = this.#early.get(inviteId) ?? this.#early.get('');
     if (reached === false) return failed(OFFLINE);
-    if (reached === undefined) this.#roomCall.value = { inviteId, system: mem_device_type, target };
+    if (reached === undefined) {
+      this.#roomCall.value = { inviteId, system: mem_device_type, target };
+      clock.after(PATIENCE, () => this.#end(inviteId), this.meeting.signal);
+    }
     return ok(undefined);
   }
 
@@ -105,7 +127,7 @@ export class Invitations {
   }
 
   /** Answers whether this call was under way. */
-  #end(inviteId: string): boolean {
+  #end(inviteId = ''): boolean {
     const call = this.#roomCall.value;
     if (!call || (inviteId && inviteId !== call.inviteId)) return false;
     this.#roomCall.value = undefined;

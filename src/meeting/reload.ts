@@ -53,6 +53,7 @@ async function loadMembers(meeting: Meeting, refused = notHere): Promise<boolean
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
   if (!(await clock.sleep(0, meeting.signal))) return false;
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
+  meeting.invitations.here(inside);
   meeting.members.reload(inside);
   followPhoneCameras(meeting, inside);
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));

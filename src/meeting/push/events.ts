@@ -77,8 +77,8 @@ const ofMeetings: Record<string, Handler> = {
 
 const ofMembers: Record<string, Handler> = {
   'user.joined': ({ members, invitations, events }, { memlist = [] }) => {
+    invitations.here(memlist);
     const joined = members.add(memlist);
-    invitations.delete5GVoLTEMember(...memlist.flatMap(({ usertel }) => usertel || []));
     for (const member of joined) events.emit('memberJoined', member);
   },
   'user.left': ({ members }, payload) => members.remove(memidsOf(payload)),
