@@ -73,7 +73,14 @@ test('people in other rooms are asked for while somebody looks, and again when s
   const change = () => events.emit('MeetingGroupOrGroupMemberChange');
   change();
   change();
-  const all = [SELF, { memid: 'A', group_uuid: 'G2' }, { memid: 'B', group_uuid: 'G2' }, { memid: 'C' }];
+  const waiting = { memid: 'W', mem_type: 3 };
+  const all = [
+    SELF,
+    { memid: 'A', group_uuid: 'G2' },
+    { memid: 'B', group_uuid: 'G2' },
+    { memid: 'C' },
+    waiting,
+  ];
   await asked[0]!.reply({ data: all });
   // who is here is known better by the pushes
   expect([seen.now, asked.length]).toEqual(['A B selfC', 2]);

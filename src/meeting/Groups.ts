@@ -42,13 +42,20 @@ export class Groups {
   }));
 
   readonly isMainMeeting = computed(() => this.meeting.meetingInfo.value.conf_type !== ConferenceType.group);
-  readonly group = computed(() => {
+  /** As the service has told it: perhaps nothing. */
+  readonly #record = computed(() => {
     const { group } = this.meeting.meetingInfo.value;
     return this.isMainMeeting.value ? group : (this.#mainMeetingGroup.value ?? group);
   });
+  readonly group = computed(() => {
+    const { group_list_info = [], ...record } =
+      this.#record.value ?? ({ state: GroupState.none } as MeetGroup);
+    const named = group_list_info.map((group) => ({ ...group, name: group.name || '讨论组' }));
+    return { ...record, group_list_info: named };
+  });
   readonly groupState = computed((): MeetGroupState => {
     if (!this.isMainMeeting.value) return 'groupIn';
-    return this.group.value?.state === GroupState.running ? 'groupOut' : 'unStart';
+    return this.group.value.state === GroupState.running ? 'groupOut' : 'unStart';
   });
   /** Everybody of the whole meeting, wherever they are. */
   readonly everybody = computed(() => {
@@ -62,7 +69,7 @@ export class Groups {
     this.meeting.members.find(
       ['group_uuid'],
       splitUp,
-      this.group.value?.group_list_info ?? [],
+      this.group.value.group_list_info,
       this.everybody.value,
     ),
   );
@@ -75,7 +82,7 @@ export class Groups {
   readonly isGroupOver = computed(
     () =>
       !this.isMainMeeting.value &&
-      this.group.value !== undefined &&
+      this.#record.value !== undefined &&
       this.group.value.state !== GroupState.running,
   );
   readonly isNeedSelectGroup = computed(() => !this.isGroupOver.value && mustChooseGroup(this.#facts.value));
@@ -85,7 +92,7 @@ export class Groups {
     /** Those of the meeting from which the person comes. */
     before?: Groups,
   ) {
-    this.#mainMeetingGroup.value = before?.group.value;
+    if (before) this.#mainMeetingGroup.value = before.#record.value;
     this.#mainPassword = before?.password;
     this.#groupInviteList.value = before?.groupInviteList.value ?? [];
     this.broadcast = before?.broadcast ?? signal(undefined);
@@ -115,7 +122,7 @@ export class Groups {
   }
 
   getGroupInfo(uuid: string): MeetGroupInfo | undefined {
-    return this.group.value?.group_list_info?.find((group) => group.uuid === uuid);
+    return this.group.value.group_list_info.find((group) => group.uuid === uuid);
   }
 
   /** Done once the new groups are known here. */
@@ -150,7 +157,7 @@ export class Groups {
       group_uuid === group.uuid
         ? ok(undefined)
         : await this.moveMeetingGroupMembers([memid], { from: group_uuid || undefined, to: group.uuid });
-    const isRunning = this.group.value?.state === GroupState.running;
+    const isRunning = this.group.value.state === GroupState.running;
     if (outcome.ok && isRunning) void this.meeting.joinMeetingGroupDiscussion(group);
     return outcome;
   };
@@ -180,7 +187,7 @@ export class Groups {
   /** The service told that the discussion has started or ended. */
   discussion(change: MeetGroup) {
     this.#groupInviteList.value = [];
-    this.#change(() => change);
+    this.#change(change);
   }
 
   endDiscussion() {
@@ -190,7 +197,7 @@ export class Groups {
 
   /** A group came, got another name, or is gone. */
   changeList(change: (list: MeetGroupInfo[]) => MeetGroupInfo[]) {
-    this.#change(({ group_list_info }) => group_list_info && { group_list_info: change(group_list_info) });
+    this.#change({ group_list_info: change(this.group.value.group_list_info) });
   }
 
   invited(group: MeetGroupInfo) {
@@ -210,10 +217,8 @@ export class Groups {
     return this.#groupInviteList.value.filter((other) => other.uuid !== uuid);
   }
 
-  #change(change: (group: MeetGroup) => MeetGroup | undefined) {
-    const before = this.group.value;
-    if (!before) return;
-    const group = { ...before, ...change(before) };
+  #change(change: MeetGroup) {
+    const group = { ...this.group.value, ...change };
     if (this.isMainMeeting.value) this.meeting.changeInfo({ group });
     else this.#mainMeetingGroup.value = group;
   }

@@ -4,7 +4,7 @@ import { live } from './live';
 /** Somebody of whom nothing is known yet. */
 const nobody = {
   userid: '',
-  username: '',
+  username: '成员',
   usertel: '',
   mem_type: MemType.meeting,
   mem_device_type: DeviceType.application,

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { MemberDataModel } from '../api/records/member';
+import { type MemberDataModel, MemType } from '../api/records/member';
 import { Attempts, atEnd } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 import { Member } from './Member';
@@ -37,10 +37,11 @@ export class OtherRooms {
     atEnd(look, this.meeting.members.memberList.subscribe(load));
   }
 
-  /** Who was known before stays the same object. */
+  /** Who was known before stays the same object. Those who wait to be let in may be told as well. */
   #take(records: readonly MemberDataModel[]) {
     const known = new Map(this.members.value.map((member) => [member.memid, member]));
-    this.members.value = records.map((record) => {
+    const inside = records.filter(({ mem_type }) => mem_type !== MemType.waiting);
+    this.members.value = inside.map((record) => {
       const member = known.get(record.memid ?? '');
       member?.set(record);
       return member ?? new Member(record);

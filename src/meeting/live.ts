@@ -2,7 +2,7 @@ import { type Signal, signal } from '@preact/signals';
 
 /**
  * A class whose objects have the properties of a record that they keep in one signal: a view or a computed value
- * that reads any of them follows the object. What a record leaves out is as `initial` has it.
+ * that reads any of them follows the object. What a record leaves out, or has as an empty text, is as `initial` has it.
  */
 export function live<T extends object>(initial: T) {
   class Live {
@@ -15,7 +15,8 @@ export function live<T extends object>(initial: T) {
   for (const key of Object.keys(initial) as (keyof T)[]) {
     Object.defineProperty(Live.prototype, key, {
       get(this: Live) {
-        return this.record.value[key] ?? initial[key];
+        const value = this.record.value[key];
+        return value === undefined || value === '' ? initial[key] : value;
       },
     });
   }

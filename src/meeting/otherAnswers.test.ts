@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { JoinType } from '../api/records/meeting';
+import { GroupState, JoinType } from '../api/records/meeting';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
@@ -111,10 +111,28 @@ test.each<Case>([
     ({ members }) => members.sharingMembers.value.length,
     0,
   ],
+  [
+    'tells of no groups before there are any',
+    KNOWN,
+    [{ event: 'conf.group_info_add', seq: 1, uuid: 'U', payload: { uuid: 'G', name: '一组' } }],
+    ({ groups }) => [groups.group.value.state, groups.getGroupInfo('G')?.name],
+    [GroupState.none, '一组'],
+  ],
+  [
+    'leaves names out',
+    {
+      ...KNOWN,
+      '/participants': people(SELF, OTHER),
+      '/U': data({ uuid: 'U', conf_type: 1, group: { state: 2, group_list_info: [{ uuid: 'G' }] } }),
+    },
+    [],
+    ({ members, groups }) => [members.getMemberModel('B')?.username, groups.getGroupInfo('G')?.name],
+    ['成员', '讨论组'],
+  ],
 ])('a service that %s', async (_, answers, messages, look, expected) => {
   const meeting = await starts(answers, answers);
   meeting.inbox.receive(messages);
   await time.advance(1000);
-  expect(look(meeting)).toBe(expected);
+  expect(look(meeting)).toEqual(expected);
   meeting.leaveMeeting();
 });

@@ -37,12 +37,12 @@ async function loadInfo(meeting: Meeting, refused = notHere): Promise<boolean> {
   /** Who was muted with all others may have been allowed to speak since. */
   const wasMuted = meeting.settings.value.is_mute_all === 1;
   const { groups } = meeting;
-  const wasRunning = groups.group.value?.state === GroupState.running;
+  const wasRunning = groups.group.value.state === GroupState.running;
   meeting.setInfo(info);
   meeting.inbox.last.seq = info.conf_seq ?? 0;
   if (info.settings?.is_mute_all === 1 && !wasMuted) meeting.own.onHostRequireMute();
   await groups.reload();
-  if (wasRunning && groups.group.value?.state === GroupState.ended) groups.endDiscussion();
+  if (wasRunning && groups.group.value.state === GroupState.ended) groups.endDiscussion();
   return !meeting.signal.aborted;
 }
 

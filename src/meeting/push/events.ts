@@ -64,7 +64,7 @@ const ofMeetings: Record<string, Handler> = {
   'conf.group_open_start': async (meeting, payload) => {
     await openGroups(meeting, payload);
     // What has happened since is loaded already, and its message is not taken any more.
-    if (meeting.groups.group.value?.state !== GroupState.ended) startDiscussion(meeting, payload);
+    if (meeting.groups.group.value.state !== GroupState.ended) startDiscussion(meeting, payload);
   },
   'conf.group_start': startDiscussion,
   'conf.group_close': ({ groups }) => groups.endDiscussion(),
@@ -100,7 +100,7 @@ const ofMembers: Record<string, Handler> = {
       void meeting.roomClient.engine.changeDisplayName(meeting.selfMember.username);
     }
     const { isMainMeeting, group } = meeting.groups;
-    if (!isMainMeeting.value || group.value?.state === GroupState.running) {
+    if (!isMainMeeting.value || group.value.state === GroupState.running) {
       meeting.events.emit('MeetingGroupOrGroupMemberChange');
     }
   },

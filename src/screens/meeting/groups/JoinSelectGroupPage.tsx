@@ -5,7 +5,7 @@ import { inMeeting, useOpenWhile } from '../inMeeting';
 export default inMeeting<'/JoinSelectGroup'>(({ page, meeting }) => {
   const { invited, isNeeded } = page.args;
   const { groupInviteList, group } = meeting.groups;
-  const groups = (invited ? groupInviteList.value : group.value?.group_list_info) ?? [];
+  const groups = invited ? groupInviteList.value : group.value.group_list_info;
   useOpenWhile(page, isNeeded?.value ?? true);
   const title = invited ? `共有${groups.length}个讨论组向您发出邀请` : `本场会议共有${groups.length}个讨论组`;
   const items = groups.map((group) => {

@@ -24,7 +24,7 @@ export class MeetingGroupViewModel {
   readonly isHost = computed(() => this.meeting.selfMember.isHost);
   readonly groupState = computed(() => this.meeting.groups.groupState.value);
   /** Groups talk now; whoever is still in one after that returns by and by. */
-  readonly isDiscussing = computed(() => this.meeting.groups.group.value?.state === GroupState.running);
+  readonly isDiscussing = computed(() => this.meeting.groups.group.value.state === GroupState.running);
   /** What can be done about all groups, or about the own one. */
   readonly bar = computed(() => {
     const isInside = this.groupState.value === 'groupIn';
@@ -34,7 +34,7 @@ export class MeetingGroupViewModel {
   /** Members may choose their group themselves. */
   readonly mayChoose = computed(() => this.meeting.settings.value.is_allow_group_select === 1);
   /** When the discussion has begun, in seconds since 1970. */
-  readonly startTime = computed(() => this.meeting.groups.group.value?.start_time);
+  readonly startTime = computed(() => this.meeting.groups.group.value.start_time);
 
   readonly groups: ReadonlySignal<readonly Section<Member>[]> = computed(() =>
     this.meeting.groups.split.value.groups.map((one) => ({

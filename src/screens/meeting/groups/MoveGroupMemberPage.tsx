@@ -30,7 +30,7 @@ export default inMeeting<'/MoveGroupMember'>(({ page, meeting }) => {
   const [move] = useState(() => mover(page, meeting));
   const { selfMember, settings, groups } = meeting;
   useOpenWhile(page, selfMember.isHost || (member.isSelf && settings.value.is_allow_group_select === 1));
-  const all = (groups.group.value?.group_list_info ?? []).map(optionOf);
+  const all = groups.group.value.group_list_info.map(optionOf);
   const current = all.filter(({ id }) => id === member.group_uuid);
   const others = all.filter(({ id }) => id !== member.group_uuid);
   return (

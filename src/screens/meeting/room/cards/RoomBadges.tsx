@@ -67,7 +67,7 @@ export function GroupWidget({ room }: Props) {
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
   const isDiscussing = room.isDiscussing.value;
-  const hasGroups = group.value !== undefined && group.value.state !== GroupState.none;
+  const hasGroups = group.value.state !== GroupState.none;
   const isShown = room.selfIsHost.value ? !isMain || hasGroups : isDiscussing;
   if (!isShown) return null;
   return (
