@@ -15,7 +15,7 @@ import { Signalling } from './Signalling';
 
 export type { MediaStatus, SfuHost } from './SfuHost';
 
-/** What was ordered to fail: the next requests or notices of a method. */
+/** What was ordered to fail: the next requests or notices of a method, or `connect`, which then closes at once. */
 export interface Failure {
   method: string;
   /** The requests are done, and only their answers get lost. */
@@ -168,6 +168,7 @@ export class Sfu {
     const peerId = searchParams.get('peerId') ?? '';
     await this.#outages.get(peerId);
     this.#sockets.handleUpgrade(request, socket, head, (open) => {
+      if (this.#failure('connect')) return open.close();
       const peer = this.#peers.get(pathname.split('/')[2] ?? '');
       if (!peer?.line || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
         return turnAway(open);

@@ -34,8 +34,11 @@ export interface JoinMeetingOptions {
 export class Engine {
   /** Once `connect` was called, `disconnected` is the end: the room was not joined or is lost for good. */
   readonly connectionState = signal<ConnectionState>('disconnected');
-  /** `reconnected`: the SFU may have missed what this side wanted meanwhile. */
-  readonly events = new Events<{ reconnected: undefined }>();
+  /**
+   * `reconnected`: the SFU may have missed what this side wanted meanwhile. `released`: it has closed the room, or
+   * forgotten this member; only another engine can enter.
+   */
+  readonly events = new Events<{ reconnected: undefined; released: undefined }>();
   readonly #life = new AbortController();
   readonly signal = this.#life.signal;
   readonly signalClient = new SignalClient(this.signal);
@@ -44,7 +47,7 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #url = '';
-  /** The SFU has closed the room: nobody can come back to it, and that its connection goes then is no accident. */
+  /** Nobody can come back to the room, and that its connection goes then is no accident. */
   isReleased = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
@@ -96,10 +99,7 @@ export class Engine {
   async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {
     const { signalClient, own, remote } = this;
     if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
-    const release = () => {
-      this.isReleased = true;
-    };
-    signalClient.events.on('conferenceReleased', release, this.signal);
+    signalClient.events.on('conferenceReleased', () => this.#release(), this.signal);
     await this.#transports.load();
     if (microphoneOn) own.prepare(sources.microphone);
     if (cameraOn) own.prepare(sources.camera);
@@ -129,6 +129,12 @@ export class Engine {
     void own.begin(sources.microphone, hasMicrophone);
     void own.begin(sources.camera, hasCamera);
     void this.devices.setLoudSpeakerStatus(true);
+  }
+
+  #release() {
+    if (this.isReleased) return;
+    this.isReleased = true;
+    this.events.emit('released');
   }
 
   /** Reconnects as soon as the signalling or the media is lost. */
@@ -162,8 +168,18 @@ export class Engine {
 
   /** A new signalling connection in place of the old one; then whatever else was lost. */
   async #resume() {
-    if (!(await this.signalClient.connect(this.#url, 4000))) return false;
-    this.#transports.mend();
-    return until(() => this.signalClient.connected.value && this.#transports.working, 4000, this.signal);
+    const { signalClient } = this;
+    if (!(await signalClient.connect(this.#url, 4000))) return false;
+    /** Some SFUs let in whom they have forgotten, and some close at once what they have just opened. */
+    const answered = Promise.all([this.#mend(), signalClient.request('getRouterRtpCapabilities', {})]);
+    await Promise.race([answered, clock.sleep(2000, this.signal)]);
+    if (!signalClient.connected.value || this.isReleased) return false;
+    return until(() => signalClient.connected.value && this.#transports.working, 4000, this.signal);
+  }
+
+  async #mend() {
+    if (await this.#transports.mend()) return;
+    this.connectionState.value = 'reconnecting';
+    this.#release();
   }
 }

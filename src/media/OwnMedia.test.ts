@@ -165,6 +165,13 @@ test('others are told that the new camera is on when the end of the last one com
   expect(told.slice(1)).toEqual(['closeProducer webcam1 2', 'produce webcam', 'closeProducer webcam1 1']);
 });
 
+test('what is asked for twice while it opens slowly is captured once', async () => {
+  vi.mocked(capture.camera).mockClear();
+  const opened = own.unmuteMyVideo();
+  expect(await Promise.all([opened, own.unmuteMyVideo()])).toEqual([ok(undefined), ok(undefined)]);
+  expect(capture.camera).toHaveBeenCalledOnce();
+});
+
 test('what is switched off while it opens does not come on', async () => {
   const stop = vi.fn();
   let come = (_: never) => {};

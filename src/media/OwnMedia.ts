@@ -11,7 +11,7 @@ import { type MediaDevices, nextCamera } from './MediaDevices';
 import { type Notices, off } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { UNANSWERED } from './SignalSocket';
-import { LONGEST_OUTAGE, Slot } from './Slot';
+import { LONGEST_OUTAGE, LONGEST_PAUSE, Slot } from './Slot';
 import { cameraSize, pictures, type Source, sources, unwatched, watched } from './sources';
 import type { Transports } from './Transports';
 
@@ -111,8 +111,15 @@ export class OwnMedia {
   async begin(source: Source, isAnnounced: boolean) {
     if (this.#early.has(source)) await this.#switchOn(source);
     if (!isAnnounced) return;
-    const takingBack = this.#slots[source.sending.source].inTurn(() => this.#takeBack(source));
-    await takingBack.catch((error) => log.warning(`${source.sending.source} is still announced: ${error}`));
+    const { inTurn } = this.#slots[source.sending.source];
+    for (let pause = 500; pause < LONGEST_PAUSE; pause *= 2) {
+      try {
+        return await inTurn(() => this.#takeBack(source));
+      } catch (error) {
+        log.warning(`${source.sending.source} is still announced: ${error}`);
+      }
+      if (!(await clock.sleep(pause, this.life))) return;
+    }
   }
 
   unmuteMyAudio(): Promise<Outcome> {
@@ -248,11 +255,15 @@ export class OwnMedia {
   }
 
   /** The SFU hears of what is on or off only together with something that is sent: here that is nothing. */
-  async #takeBack({ sending: { source } }: Source) {
+  async #takeBack({ sending: { source, appData } }: Source) {
     const { sending } = this.transports;
     if (this.#slots[source].producer.value || !sending) return;
     const track = deadTrack(source === 'mic' ? 'audio' : 'video');
-    const producer = await sending.produce({ track, source, appData: { source, mediaStatus: off[source] } });
+    const producer = await sending.produce({
+      track,
+      source,
+      appData: { ...appData, mediaStatus: off[source] },
+    });
     producer.close();
     void this.#tellOff(producer);
   }

@@ -9,7 +9,7 @@ import { type SignalFailure, UNANSWERED } from './SignalSocket';
 import { until } from './waiting';
 
 /** The SFU is asked again after longer and longer pauses, up to this one. */
-const LONGEST_PAUSE = 30_000;
+export const LONGEST_PAUSE = 30_000;
 /** By then the engine has given up. */
 export const LONGEST_OUTAGE = 180_000;
 

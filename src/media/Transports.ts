@@ -69,12 +69,13 @@ export class Transports {
     return this.#inState('connected', 'new').length === this.#all.length;
   }
 
-  /** Connects again what is not connected, and replaces what was beyond repair. */
-  mend() {
-    for (const transport of this.#inState('connecting', 'disconnected', 'failed', 'closed')) {
-      const open = transport === this.sending ? () => this.#openSending() : () => this.#openReceiving();
-      this.#mend(transport, open).catch((error) => log.warning(`could not mend a transport: ${error}`));
-    }
+  /**
+   * Connects again what is not connected, and replaces what was beyond repair. Answers false when the SFU does not know
+   * them any more, also those that were never used.
+   */
+  async mend(): Promise<boolean> {
+    const lost = this.#all.filter(({ peerConnectionState }) => peerConnectionState.value !== 'connected');
+    return (await Promise.all(lost.map((transport) => this.#mend(transport)))).every(Boolean);
   }
 
   get #all() {
@@ -85,14 +86,24 @@ export class Transports {
     return this.#all.filter(({ peerConnectionState }) => states.includes(peerConnectionState.value));
   }
 
-  async #mend(transport: SendTransport | RecvTransport, openAnother: () => Promise<void>) {
-    if (transport.closed) return openAnother();
-    const answer = await this.signalClient.request('restartIce', { transportId: transport.id });
-    if (answer.ok) return transport.restartIce(v.parse(IceParameters, answer.value));
-    if (answer.error.code === UNANSWERED) return;
-    /** The SFU has forgotten it. */
-    transport.close();
-    await openAnother();
+  async #mend(transport: SendTransport | RecvTransport): Promise<boolean> {
+    try {
+      if (transport.closed) {
+        await (transport === this.sending ? this.#openSending() : this.#openReceiving());
+        return true;
+      }
+      const restart = () => this.signalClient.request('restartIce', { transportId: transport.id });
+      const isRefused = (answer: Awaited<ReturnType<typeof restart>>) =>
+        !answer.ok && answer.error.code !== UNANSWERED;
+      let answer = await restart();
+      /** One refusal may be chance. */
+      if (isRefused(answer)) answer = await restart();
+      if (answer.ok) await transport.restartIce(v.parse(IceParameters, answer.value));
+      return !isRefused(answer);
+    } catch (error) {
+      log.warning(`could not mend a transport: ${error}`);
+      return true;
+    }
   }
 
   async #openSending() {

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import { arrives, cutLine, enter, live, patiently, port } from './rooms.testing';
 import type { SignalEvents } from './SignalClient';
@@ -31,6 +32,29 @@ test('a cut line and a dropped network are overcome in place', async () => {
   expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
   await arrives(other.getMember('li'), 'audio');
 }, 90_000);
+
+test('an SFU that closes at once what it has opened is tried again after a pause, and no more', async () => {
+  const PAUSE = 8000;
+  const pauses: (() => void)[] = [];
+  const { setTimeout: setTimer, clearTimeout: clearTimer } = window;
+  const li = await enter('li');
+  clock.use({
+    now: () => Date.now(),
+    elapsed: () => performance.now(),
+    setTimer: (run, ms) => (ms === PAUSE ? pauses.push(run) : setTimer(run, ms)),
+    clearTimer: (timer) => clearTimer(timer as number),
+  });
+  let returns = 0;
+  li.engine.events.on('reconnected', () => returns++);
+  await commands.failSfu(port, { method: 'connect', silent: false, delay: 0, times: 2 });
+  cutLine('li');
+  for (let tries = 1; tries <= 2; tries++) {
+    await patiently(() => expect(pauses).toHaveLength(tries));
+    expect([li.engine.connectionState.value, returns]).toEqual(['reconnecting', 0]);
+    pauses.at(-1)!();
+  }
+  await patiently(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
+});
 
 test('what is offered once more is accepted once more, and goes on', async () => {
   const li = await enter('li');

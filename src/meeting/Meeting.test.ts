@@ -199,7 +199,7 @@ test('a meeting that ends while somebody comes in is over for them, unless it ha
 /** The SFU closes the media room, while the service still has the person in the meeting. */
 async function isReleased({ engine }: RoomClientRepository) {
   engine.isReleased = true;
-  engine.signalClient.events.emit('conferenceReleased', {});
+  engine.events.emit('released');
   await time.advance(3000);
 }
 

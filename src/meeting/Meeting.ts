@@ -19,6 +19,7 @@ import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { sources } from '../media/sources';
 import { Chat } from './Chat';
 import { catchUp } from './catchUp';
 import { connect } from './connect';
@@ -180,6 +181,8 @@ export class Meeting {
     if (this.settings.value.is_mute_all === 1) this.own.onHostRequireMute();
     announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
+    /** A share that ended with its room is over for others only when they are told. */
+    if (this.selfMember.share_status) void this.roomClient.engine.own.begin(sources.screen, true);
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
 
@@ -199,7 +202,7 @@ export class Meeting {
   async released() {
     const isGivenUp = this.#isOpenedAnew && clock.elapsed() - this.#openedAt < STEADY;
     this.#isSentAway = this.roomClient.engine.connectionState.value === 'connected';
-    if (!(await clock.sleep(LAST_WORD, this.signal))) return;
+    if (this.#isSentAway && !(await clock.sleep(LAST_WORD, this.signal))) return;
     this.inbox.run(async () => {
       if (!(await catchUp(this))) return;
       if (isGivenUp) this.lost();
@@ -309,7 +312,9 @@ export class Meeting {
 
   /** The SFU does not let the person in. */
   notJoined() {
-    if (!this.#goesElsewhere('')) this.leaveMeeting('会议断开连接,000003');
+    if (this.#goesElsewhere('')) return;
+    if (this.#isOpenedAnew) this.lost();
+    else this.leaveMeeting('会议断开连接,000003');
   }
 
   /** Ends the main meeting, with all its groups, for everybody. */
@@ -384,7 +389,8 @@ export class Meeting {
 
   /** Opens the media room anew in which the person is. */
   #enterAgain() {
-    const entry = { ...this.entry, ...this.devicesNow, readyNotice: undefined };
+    const readyNotice = this.share.isWanted.value ? sources.screen.texts.lost : undefined;
+    const entry = { ...this.entry, ...this.devicesNow, readyNotice };
     this.#continueIn(withDevices(this.replyAt(JoinType.join)), entry);
   }
 

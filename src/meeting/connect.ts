@@ -72,7 +72,7 @@ function follow(meeting: Meeting) {
     }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
-  signalClient.events.on('conferenceReleased', () => meeting.released(), signal);
+  events.on('released', () => meeting.released(), signal);
   events.on('reconnected', () => webSocketManager.renew(), signal);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
 
