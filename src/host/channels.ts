@@ -1,4 +1,5 @@
 import type { Kind } from '../api/records/record';
+import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { DeviceClass } from '../core/screen';
 import { answers } from './answers';
@@ -6,6 +7,7 @@ import { HostPort, type MessagePortLike, PlatformError } from './HostPort';
 import type { HostChannels, HostEvents } from './protocol';
 
 const log = logger('HostChannel');
+const PATIENCE = 1000;
 
 declare global {
   interface Window {
@@ -64,6 +66,11 @@ class Channel<Methods> {
     const substitute = this.substitutes[method];
     if (!substitute) throw new PlatformError('unanswered', `${this.name}: nobody answers ${method}`);
     return substitute(...given);
+  }
+
+  /** The same for who goes on whatever the host says, also when it says nothing. */
+  async settled<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
+    await Promise.race([this.call(method, ...given).catch(() => {}), clock.sleep(PATIENCE)]);
   }
 
   #read<Name extends keyof Methods & string>(method: Name, answer: unknown) {

@@ -49,11 +49,11 @@ export const watchSession = () =>
   userDefault.sessionid.subscribe(async (token = '') => {
     const served = [RECORDINGS, AVATARS];
     if (!token) for (const here of served.filter(isHere)) setCookie(here);
-    const answers = served
-      .filter((one) => !isHere(one))
-      .map((one) =>
-        cookies.call('set', { address: addressOf(one).href, cookie: cookieOf(one, token, 'none') }),
-      );
-    await Promise.all(answers.map((answer) => answer.catch(() => {})));
+    const elsewhere = served.filter((one) => !isHere(one));
+    await Promise.all(
+      elsewhere.map((one) =>
+        cookies.settled('set', { address: addressOf(one).href, cookie: cookieOf(one, token, 'none') }),
+      ),
+    );
     letIn.value = token;
   });

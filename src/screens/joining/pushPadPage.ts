@@ -8,8 +8,6 @@ import { openOverHost } from '../../host/hostScreen';
 const BACK_DELAY = 200;
 let shown = 0;
 
-const giveBack = () => application.call('back').catch(() => {});
-
 /** Shows a page for the host, which is in front again once that has closed. */
 export async function pushPadPage(args: unknown) {
   if (!isObject(args)) return;
@@ -17,7 +15,7 @@ export async function pushPadPage(args: unknown) {
   await openOverHost(String(args.name), args.arguments, async () => {
     shown--;
     await clock.sleep(BACK_DELAY);
-    await giveBack();
+    await application.settled('back');
   });
 }
 
@@ -27,7 +25,7 @@ export async function pushPadPage(args: unknown) {
  */
 export function leaveToHost(page: Pick<Page, 'close' | 'onBack'>) {
   const leave = once(async () => {
-    await giveBack();
+    await application.settled('back');
     page.close();
   });
   page.onBack = () => {
