@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SharePrivilege } from '../src/api/records/meeting';
 import { clock } from '../src/core/clock';
+import { toWire } from '../src/core/dates';
 import { TestTime } from '../src/core/TestTime';
 import { type Service, startService } from './Service';
 import { connect, publication } from './sfu/testing';
@@ -54,4 +55,22 @@ it('lets people speak and share as the host wants, and ends what somebody does w
   expect(await connect(wss_url, li.uuid, li.memid)('getRouterRtpCapabilities')).toMatchObject({
     method: 'conferenceReleased',
   });
+});
+
+it('keeps a meeting that was tried out before, whatever that still had to end', async () => {
+  const hour = 3600_000;
+  const order = { start_time: toWire(new Date(time.now() + 100 * hour)), duration: 1800 };
+  const [{ reserve_id }] = (await zhang.call('POST /cc/v1/reserve', order)).data;
+  const start = () => zhang.enter('POST /cc/v1/conferences/reserve', { reserve_id });
+  await start();
+  await time.advance(hour);
+  await zhang.act('POST dismiss');
+  await start();
+  const { memid, uuid } = zhang;
+  const { data } = await zhang.call('POST /zc/v1/join-conference', { memid, uuid, conf_type: 1 });
+  const ask = connect(data[0].wss_url, uuid, memid);
+  await time.advance(23 * hour);
+  expect(await ask('getRouterRtpCapabilities')).toMatchObject({ ok: true });
+  await time.advance(hour);
+  expect(await zhang.call(`GET /cc/v1/conferences/${uuid}`)).toMatchObject({ data: [{ status: 0 }] });
 });

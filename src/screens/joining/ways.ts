@@ -96,9 +96,9 @@ export const joinKept = ({ uuid = '', password = '' }: OrderModel, life: AbortSi
   );
 
 /** Begins a meeting of one's own, new or planned. One that runs already is offered to join. */
-export async function beginMeeting(way: Way, life: AbortSignal): Promise<Entered> {
+export async function beginMeeting(way: Way, life: AbortSignal, refusals?: Refusals): Promise<Entered> {
   if ((await isPushChannelLost(life)) || life.aborted) return undefined;
-  const begun = await enterMeeting(way, life);
+  const begun = await enterMeeting(way, life, refusals);
   if (!begun?.confid) return begun;
   const joins = await showAlert(
     { title: '提示', content: '会议已存在，是否直接加入会议', confirm: '加入', cancel: '取消' },

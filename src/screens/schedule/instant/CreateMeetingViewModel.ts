@@ -4,11 +4,12 @@ import { clock } from '../../../core/clock';
 import { Attempts } from '../../../core/lifetime';
 import { navigation } from '../../../core/navigation';
 import { once } from '../../../core/once';
+import { failed } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import { showAlert } from '../../../ui/above/alerts';
 import { ifSlow } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
-import type { Way } from '../../joining/enterMeeting';
+import { enterMeeting, type Way } from '../../joining/enterMeeting';
 import { beginMeeting } from '../../joining/ways';
 import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
@@ -17,6 +18,7 @@ import { InstantMeeting } from './InstantMeeting';
 /** So long people wait for their defaults, in milliseconds. */
 const PATIENCE = 5000;
 
+const NO_DEFAULTS = { result: 'defaults', msg: '' };
 const UNPROTECTED = {
   title: '提示',
   content: '暂时无法获取您的会议设置，是否不使用会议密码和等待室，直接开始会议？',
@@ -43,22 +45,19 @@ export class CreateMeetingViewModel {
     await this.#defaults;
   }
 
-  /**
-   * Whether the person's defaults are there, from now or earlier: nobody meets without the password that they always
-   * want, however fast they are. Answers nothing when they have stepped back meanwhile.
-   */
-  async #haveDefaults(): Promise<boolean | undefined> {
-    const attempt = new Attempts(this.life);
-    const wanted = attempt.next();
-    const over = clock.sleep(PATIENCE, wanted);
-    await ifSlow(Promise.race([this.#loadDefaults(), over]), () => attempt.end());
-    return wanted.aborted ? undefined : areDefaultsKnown();
+  /** Whether the person's defaults are there, from now or earlier. */
+  async #haveDefaults(wanted: AbortSignal): Promise<boolean> {
+    await Promise.race([this.#loadDefaults(), clock.sleep(PATIENCE, wanted)]);
+    return areDefaultsKnown();
   }
 
   gotoSettings = once(async () => {
-    const areThere = await this.#haveDefaults();
-    if (areThere === false) void showNotice('暂时无法获取会议设置，请稍后重试', 'fail');
-    if (!areThere) return;
+    const attempt = new Attempts(this.life);
+    const wanted = attempt.next();
+    const asked = this.#haveDefaults(wanted);
+    await ifSlow(asked, () => attempt.end());
+    if (wanted.aborted) return;
+    if (!(await asked)) return void showNotice('暂时无法获取会议设置', 'fail');
     this.#meeting.settle();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
     if (this.#meeting.lacksPassword) void showNotice('密码为空，会议未设密码', 'warning');
@@ -69,10 +68,15 @@ export class CreateMeetingViewModel {
   clickCreateBtn = once(async () => {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    const areThere = await this.#haveDefaults();
-    if (areThere === undefined) return;
-    if (!areThere && !(await showAlert(UNPROTECTED, this.life))) return;
     const create: Way = async (manager, wanted) => manager.createMeeting(this.#meeting.body(theme), wanted);
-    await this.preview.lendTo(() => beginMeeting(create, this.life));
+    /** Nobody meets without the password that they always want, however fast they are. */
+    const createProtected: Way = async (manager, wanted) => {
+      const areThere = await this.#haveDefaults(wanted);
+      if (wanted.aborted) return undefined;
+      return areThere ? create(manager, wanted) : failed(NO_DEFAULTS);
+    };
+    const ask = async () =>
+      (await showAlert(UNPROTECTED, this.life)) ? enterMeeting(create, this.life) : undefined;
+    await this.preview.lendTo(() => beginMeeting(createProtected, this.life, { [NO_DEFAULTS.result]: ask }));
   });
 }
