@@ -1,11 +1,10 @@
 import { signal } from '@preact/signals';
 import { AppConfig } from '../core/AppConfig';
-import { readJson } from '../core/json';
 import { userDefault } from '../core/UserDefault';
+import { accountId } from './accountId';
 import { httpGetMeetSettingUI, httpUpdateMeetSettingUI } from './configuration';
 import { DEVICE } from './meeting';
 import type { Outcome } from './operation';
-import type { AccountModel } from './records/account';
 import type { MeetSetUiModel } from './records/configuration';
 import { ConferenceType, type CreateMeetModel } from './records/meeting';
 
@@ -60,9 +59,6 @@ export const joinMeetOpenVideo = item('is_open_participant_video_when_join', 20,
 export const joinMeetMute = item('participant_join_mute_type', 27, '0');
 export const waitRoomEnable = item('is_enable_waiting_room', 10, '0');
 export const meetPassWord = item('pmi_password', 15, '');
-
-/** The id of the account package that meetings run under. */
-export const accountId = () => String(readJson<AccountModel>(userDefault.userSelectAccount.value)?.id ?? -1);
 
 const SETTINGS = [
   'participant_join_mute_type',

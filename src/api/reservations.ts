@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { toWire } from '../core/dates';
 import { userDefault } from '../core/UserDefault';
-import { accountId } from './meetingDefaults';
+import { accountId } from './accountId';
 import { first, operation, rows } from './operation';
 import { CreateMeetModel } from './records/meeting';
 import { OrderMeetRequestModel, OrderModel } from './records/reservation';

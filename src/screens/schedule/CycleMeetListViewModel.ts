@@ -9,7 +9,8 @@ import { once } from '../../core/once';
 import { showActionSheet } from '../../ui/above/actionSheet';
 import { request } from '../request';
 import { deleteCycleMeeting } from './cancelling';
-import { latest, meetingsOfSeries, seriesNow } from './planned';
+import { latest, seriesNow } from './latest';
+import { meetingsOfSeries } from './planned';
 
 /** Consecutive meetings of one month. */
 export interface Month {

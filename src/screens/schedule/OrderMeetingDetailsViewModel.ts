@@ -12,7 +12,7 @@ import { beginMeeting, joinKept, joinOwn } from '../joining/ways';
 import { request } from '../request';
 import { copyText } from '../written';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
-import { latest } from './planned';
+import { latest } from './latest';
 
 /** A meeting that the person has planned, or one of somebody else that was kept to join later. */
 export class OrderMeetingDetailsViewModel {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { byMonth, headerTitle } from './CycleMeetListViewModel';
-import { seriesNow } from './planned';
+import { seriesNow } from './latest';
 import { durationName } from './times';
 
 test('a duration is told in hours from 61 minutes on', () => {
