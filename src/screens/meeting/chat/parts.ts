@@ -8,20 +8,21 @@ export interface Part {
 }
 
 const SCHEME = '[hH][tT]{2}[pP][sS]?://';
-/** What also ends a sentence belongs to an address if more of it follows. */
-const PATH = String.raw`(?:[/?#](?:[.,;:!?'()[\]]*(?!www\.|${SCHEME})[\w@+~#&/=%$*-])*)?`;
+/** What also ends a sentence, and what stands in brackets, belongs to an address if more of it follows. */
+const BETWEEN = String.raw`(?:[.,;:?]|[([][\w.-]*[)\]])*`;
+const PATH = String.raw`(?:[/?#](?:(?![,;](?:www\.|${SCHEME}))${BETWEEN}[\w@+~#&/=%-])*)?`;
 
 /** Bounded, so that no message takes long. */
 const PATTERNS: Record<Kind, string> = {
   email: String.raw`\b[\w.-]{1,64}@[\w.-]{1,255}\.\w{2,4}\b`,
-  url: String.raw`\b(?:${SCHEME}(?:[.:]*[\w@%+~-])+|[\w.-]{1,100}\.[a-z]{2,6}\b(?::\d+)?)${PATH}`,
+  url: String.raw`(?:${SCHEME}(?:[.:]*[\w@%+~-])+|\b[\w.-]{1,100}\.[a-z]{2,6}\b(?::\d+)?)${PATH}`,
   tel: String.raw`[\d()-]{5,18}`,
 };
 const KINDS = Object.keys(PATTERNS) as Kind[];
 const ANY = new RegExp(KINDS.map((kind) => `(?<${kind}>${PATTERNS[kind]})`).join('|'), 'g');
 
-/** Behind a slash stands a part of another address, whether or not that was found. */
-const INSIDE = /(\/\/[^\s,，。；、]*|\/[\w.~%=&?#:+@-]*)$/;
+/** Behind a slash stands a part of another address or of a path, whether or not that was found. */
+const INSIDE = /((\/\/|\\)[^\s,，。；、]*|\/[\w.~%=&?#:+@-]*)$/;
 const isPart = (found: string, before: string) => !/^https?:/i.test(found) && INSIDE.test(before);
 
 /** So many are found in one message: each is a control of its own, and slow to draw. */
