@@ -147,7 +147,7 @@ function answer(author: unknown) {
     tell({
       operation: 'modified',
       memid: author,
-      object: theirs.splice(0, fitting < 0 ? theirs.length : fitting),
+      object: theirs.splice(0, fitting < 0 ? theirs.length : Math.max(1, fitting)),
     });
   }
 }

@@ -42,23 +42,29 @@ function begin() {
   followKeys(tell);
 
   let background = 'transparent';
+  /** Tells nothing where there is nothing to see, or something from another origin, which nobody may read. */
+  const show = async (name: 'frame' | 'picture', take: () => Promise<ImageBitmap | Blob | null>) => {
+    try {
+      const value = await take();
+      tell({ name, value: value ?? undefined } as BoardNews, value instanceof ImageBitmap ? [value] : []);
+    } catch {
+      tell({ name });
+    }
+  };
   const film = document.createElement('canvas');
   let isFilming = false;
-  /** Who asked again while a slow device took a picture gets that one. */
-  const takeFrame = async () => {
+  const takeFrame = () => {
+    // Who asked again while a slow device took a picture gets that one.
     if (isFilming) return;
     isFilming = true;
     setTimeout(() => {
       isFilming = false;
     });
-    const value = await orNothing(() => createImageBitmap(photograph(film, background, LONGEST)));
-    tell({ name: 'frame', value }, value && [value]);
+    void show('frame', () => createImageBitmap(photograph(film, background, LONGEST)));
   };
-  const takePicture = async () => {
-    const canvas = document.createElement('canvas');
-    const encode = () =>
-      new Promise<Blob | null>((done) => photograph(canvas, background).toBlob(done, 'image/png'));
-    tell({ name: 'picture', value: (await orNothing(encode)) ?? undefined });
+  const takePicture = () => {
+    const picture = document.createElement('canvas');
+    void show('picture', () => new Promise((done) => photograph(picture, background).toBlob(done)));
   };
   const answer = ({ data: { name, text } }: MessageEvent<BoardCall>) => {
     if (name === 'frame') return takeFrame();
@@ -83,15 +89,6 @@ function begin() {
     }, LOOK_EVERY);
   });
 }
-
-/** What is painted from other origins can't be read, and there may be nothing to see yet. */
-const orNothing = async <T>(take: () => Promise<T>) => {
-  try {
-    return await take();
-  } catch {
-    return undefined;
-  }
-};
 
 /** All canvases of the page, each in its place, on this one. The longer side gets no longer than `longest`. */
 function photograph(picture: HTMLCanvasElement, background: string, longest = Number.POSITIVE_INFINITY) {
