@@ -32,6 +32,7 @@ export function WebArtboardWidget({ board, size }: Props) {
     };
     page.events.on('writing', follow, life);
     page.events.on('here', follow, life);
+    page.events.on('ready', follow, life);
   }, [board]);
 
   return (
