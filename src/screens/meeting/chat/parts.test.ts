@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { partsOf } from './parts';
 
 test.each([
-  ['写信到 zhang.san@example.com。', 'email:zhang.san@example.com'],
+  ['写信到 zhang.san@example.com、li@corp.online。', 'email:zhang.san@example.com email:li@corp.online'],
   ['见www.a.com,www.b.com/c?d=%E4%BD%A0#e。', 'url:www.a.com url:www.b.com/c?d=%E4%BD%A0#e'],
   ['链接:https://a.com/b.html (http://c.com:8080/)', 'url:https://a.com/b.html url:http://c.com:8080/'],
   [

@@ -14,7 +14,7 @@ const PATH = String.raw`(?:[/?#](?:(?![,;](?:www\.|${SCHEME}))${BETWEEN}[\w@+~#&
 
 /** Bounded, so that no message takes long. */
 const PATTERNS: Record<Kind, string> = {
-  email: String.raw`\b[\w.-]{1,64}@[\w.-]{1,255}\.\w{2,4}\b`,
+  email: String.raw`\b[\w.-]{1,64}@[\w.-]{1,255}\.\w{2,24}\b`,
   url: String.raw`(?:${SCHEME}(?:[.:]*[\w@%+~-])+|\b[\w.-]{1,100}\.[a-z]{2,6}\b(?::\d+)?)${PATH}`,
   tel: String.raw`[\d()-]{5,18}`,
 };
