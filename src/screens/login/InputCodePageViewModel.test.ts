@@ -25,8 +25,9 @@ test('another code can be asked for after a minute, or as soon as one failed to 
   expect(vm.subTitle.value).toBe('短信验证码将发送至');
 
   vm.clickGetVCode();
-  expect([vm.secondsLeft.value, vm.subTitle.value]).toEqual([60, '短信验证码已发送至']);
+  expect([vm.secondsLeft.value, vm.subTitle.value]).toEqual([60, '短信验证码将发送至']);
   await time.advance(60_000);
+  expect(vm.subTitle.value).toBe('短信验证码已发送至');
   expect(vm.secondsLeft.value).toBe(0);
   await time.advance(1000);
   expect(vm.secondsLeft.value).toBeUndefined();

@@ -11,7 +11,7 @@ import { showCaptchaPlugin } from '../../platform/captcha';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 import { showFailure } from '../request';
-import { codeRoads } from './codeRoads';
+import { type CodeLoginType, codeRoads } from './codeRoads';
 
 /** Seconds until another code may be asked for. */
 const PAUSE = 60;
@@ -27,8 +27,10 @@ export class InputCodePageViewModel {
   /** While it counts, no other code can be asked for. */
   readonly secondsLeft = signal<number | undefined>(undefined);
   readonly isRequested = signal(false);
+  /** By which road the service has sent a code. */
+  readonly #sentBy = signal<CodeLoginType | undefined>(undefined);
   readonly subTitle = computed(() => {
-    const when = this.isRequested.value ? '已' : '将';
+    const when = this.#sentBy.value === this.#type.value ? '已' : '将';
     return this.road.value.byVoice ? `语音验证码${when}拨打至` : `短信验证码${when}发送至`;
   });
   /** The code that the service refused. */
@@ -48,11 +50,15 @@ export class InputCodePageViewModel {
     const validate = isTv.value ? '' : await showCaptchaPlugin();
     if (validate === undefined || this.page.signal.aborted) return;
     this.#startTiming();
+    const type = this.#type.value;
     const byMessage = !this.road.value.byVoice;
     const sent = await whileBusy(getVerificationCode({ tel: this.tel, byMessage, validate }));
-    if (sent.ok) return void showNotice(sent.value, 'complete');
-    showFailure(sent.error);
-    this.stopTiming();
+    if (!sent.ok) {
+      showFailure(sent.error);
+      return this.stopTiming();
+    }
+    this.#sentBy.value = type;
+    void showNotice(sent.value, 'complete');
   });
 
   clickMainBtnAction = async () => {

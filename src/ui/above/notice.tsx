@@ -11,7 +11,7 @@ export function showNotice(text: string, icon?: keyof typeof ICONS): Promise<voi
   return showAbove(
     <div class={box.box}>
       {icon && <Icon icon={ICONS[icon]} size={22} />}
-      {text}
+      <span class={box.text}>{text}</span>
     </div>,
     SHOWN_FOR,
   );
