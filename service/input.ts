@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { personName } from '../src/core/personName';
 
 /** What a table of fields gives. */
 export type InputOf<Fields extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<Fields, undefined>>;
@@ -6,8 +7,9 @@ export type InputOf<Fields extends v.ObjectEntries> = v.InferOutput<v.ObjectSche
 export const text = v.string();
 export const optionalText = v.nullish(v.string(), '');
 /** What somebody is called. */
-export const name = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(64));
-export const optionalName = v.pipe(optionalText, v.trim(), v.maxLength(64));
+const legible = v.pipe(text, v.transform(personName), v.trim(), v.maxLength(64));
+export const name = v.pipe(legible, v.minLength(1));
+export const optionalName = v.pipe(optionalText, legible);
 export const whole = v.pipe(v.number(), v.integer());
 /** A whole number as a query has it. */
 export const count = v.pipe(v.string(), v.regex(/^\d+$/), v.transform(Number));

@@ -64,6 +64,14 @@ it('gives what is for people and tests to no other web site', async () => {
   }
 });
 
+it('takes no name that nobody can see or that turns others around', async () => {
+  await host.create();
+  const rename = (username: string) => host.act('PUT participants/rename', { username });
+  expect(await rename('\u200b\u3164')).toMatchObject({ result: 100400 });
+  expect(await rename('\u202e张三')).toMatchObject({ result: 0 });
+  expect((await host.members()).map(({ username }) => username)).toEqual(['张三']);
+});
+
 it('refuses what is too long', async () => {
   expect(await host.create({ theme: 'x'.repeat(1_000_000) })).toMatchObject({ result: 413 });
   expect(await host.create({ username: 'x'.repeat(65) })).toMatchObject({ result: 100400 });

@@ -1,10 +1,12 @@
-import { all, integer, record, type TypeOf, text } from './record';
+import { all, integer, name, record, type TypeOf, text } from './record';
 
 /** The signed-in user. */
 export const LoginDataModel = record({
   token: text,
   id: integer,
-  ...all(text, 'createdat', 'gender', 'status', 'trackingcode', 'username', 'utel', 'addgroupcheck'),
+  ...all(text, 'createdat', 'gender', 'status', 'trackingcode'),
+  username: name,
+  ...all(text, 'utel', 'addgroupcheck'),
   ...all(integer, 'abilityresult', 'locktime'),
   ...all(text, 'avatar', 'realname', 'realidentity', 'uemail', 'birthday', 'adress', 'department'),
   ...all(text, 'depposition', 'qq', 'weinumber'),

@@ -1,5 +1,5 @@
 import { MemberDataModel } from './member';
-import { all, integer, type Kind, listOf, record, type TypeOf, text, truth } from './record';
+import { all, integer, type Kind, listOf, name, record, type TypeOf, text, truth } from './record';
 
 const pageOf = <T>(row: Kind<T>) =>
   record({
@@ -11,7 +11,9 @@ const pageOf = <T>(row: Kind<T>) =>
 /** A past meeting as the recordings list it: numbers, times and flags are texts here. */
 export const HistoryDetailModel = record({
   ...all(text, 'accid', 'accname', 'agenda', 'allnum', 'confid', 'confidtype', 'conftype'),
-  ...all(text, 'createuavatar', 'createuid', 'createuname', 'duration', 'endtime', 'folderid'),
+  ...all(text, 'createuavatar', 'createuid'),
+  createuname: name,
+  ...all(text, 'duration', 'endtime', 'folderid'),
   invitationtxt: text,
   isCommon: truth,
   ...all(text, 'iscalloutgn', 'ischat', 'isdocshare', 'islisten', 'islive', 'islock', 'isoffmasvideo'),
@@ -36,7 +38,7 @@ export const MeetHistoryModel = record({
   ...all(integer, 'schedule_type', 'start_time'),
   ...all(text, 'status', 'uuid'),
   ...all(integer, 'waiting_room_num', 'conf_seq'),
-  creator_name: text,
+  creator_name: name,
   is_has_recordinged: integer,
   live_password: text,
   meeting_room_times: integer,

@@ -1,4 +1,4 @@
-import { all, integer, readableOf, record, required, sparseRecord, type TypeOf, text } from './record';
+import { all, integer, name, readableOf, record, required, sparseRecord, type TypeOf, text } from './record';
 
 export enum Role {
   host = 1,
@@ -37,7 +37,9 @@ export enum DeviceStatus {
 
 /** One participant of a meeting as the service knows it. */
 export const MemberDataModel = sparseRecord({
-  ...all(text, 'userid', 'memid', 'username', 'usertel'),
+  ...all(text, 'userid', 'memid'),
+  username: name,
+  usertel: text,
   ...all(integer, 'mem_type', 'mem_device_type', 'role', 'audio_status', 'audio_type', 'video_status'),
   ...all(integer, 'video_type', 'share_type', 'share_status', 'is_allow_whiteboard_change'),
   /** Without content so far. */
@@ -59,7 +61,7 @@ export const MemberList = record({
 export type MemberList = TypeOf<typeof MemberList>;
 
 /** Somebody to call by phone. */
-export const InviteMemberModel = record(all(text, 'username', 'usertel'));
+export const InviteMemberModel = record({ username: name, usertel: text });
 export type InviteMemberModel = TypeOf<typeof InviteMemberModel>;
 
 export const Content = record({ msg: text });
@@ -67,16 +69,22 @@ export type Content = TypeOf<typeof Content>;
 
 export const ChatDataModel = record({
   msg_to_type: integer,
-  ...all(text, 'sender', 'sender_name'),
+  sender: text,
+  sender_name: name,
   sender_type: integer,
-  ...all(text, 'receiver', 'receiver_name'),
+  receiver: text,
+  receiver_name: name,
   ...all(integer, 'receiver_type', 'msg_type'),
   content: Content,
 });
 export type ChatDataModel = TypeOf<typeof ChatDataModel>;
 
 /** A message among the audience of a webinar. */
-export const LiveChatModel = record(
-  all(text, 'content', 'fromusername', 'frommemid', 'tousername', 'tomemid', 'tomeetingid'),
-);
+export const LiveChatModel = record({
+  content: text,
+  fromusername: name,
+  frommemid: text,
+  tousername: name,
+  ...all(text, 'tomemid', 'tomeetingid'),
+});
 export type LiveChatModel = TypeOf<typeof LiveChatModel>;

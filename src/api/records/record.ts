@@ -1,4 +1,5 @@
 import { logger } from '../../core/log';
+import { personName } from '../../core/personName';
 
 /** A value of the service that has another type than agreed, or lacks what must be there. */
 export class Unreadable extends Error {
@@ -39,6 +40,8 @@ export const isObject = (json: unknown): json is JsonObject =>
   typeof json === 'object' && json !== null && !Array.isArray(json);
 
 export const text = plain<string>('text', (json) => typeof json === 'string');
+/** What a person is called. */
+export const name: Kind<string> = { ...text, read: (json) => personName(text.read(json)) };
 export const integer = plain<number>('an integer', Number.isInteger);
 export const number = plain<number>('a number', (json) => typeof json === 'number');
 export const truth = plain<boolean>('a truth value', (json) => typeof json === 'boolean');

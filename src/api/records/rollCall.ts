@@ -1,4 +1,4 @@
-import { all, integer, listOf, record, type TypeOf, text } from './record';
+import { all, integer, listOf, name, record, type TypeOf, text } from './record';
 
 /** A field of a sign-in form: its label and what was filled in. */
 export const Extends = record(all(text, 'text', 'value'));
@@ -19,7 +19,9 @@ export type SignInModel = TypeOf<typeof SignInModel>;
 export const SignInMember = record({
   ...all(text, 'id', 'ctype', 'dt_ctime'),
   extends: listOf(Extends),
-  ...all(text, 'userid', 'username', 'mid', 'meetingno'),
+  userid: text,
+  username: name,
+  ...all(text, 'mid', 'meetingno'),
 });
 export type SignInMember = TypeOf<typeof SignInMember>;
 

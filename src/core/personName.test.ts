@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest';
+import { personName } from './personName';
+
+test.each([
+  ['\u202e三张\u202c', '三张'],
+  ['\u2066李四\u2069', '李四'],
+  ['👨\u200d👩\u200d👧', '👨\u200d👩\u200d👧'],
+  ['می\u200cخواهم', 'می\u200cخواهم'],
+  ['\u200b\u3164 \u2060', ''],
+  ['\u202e', ''],
+])('%j is read as %j', (written, read) => expect(personName(written)).toBe(read));
