@@ -42,7 +42,7 @@ export class Site {
     return clock.after(ms, run, this.#open.signal);
   }
 
-  /** Forgets everything but the sample data. */
+  /** Forgets everything but the sample data, and which sign-ins have ended. */
   reset() {
     this.#open.abort();
     this.#open = endOfManyWaits();
@@ -53,7 +53,7 @@ export class Site {
     this.orderedReplies = [];
     this.sfu.failures = [];
     this.calls.clear();
-    this.world = sampleWorld();
+    this.world = { ...sampleWorld(), signedOut: this.world.signedOut };
   }
 
   async close() {

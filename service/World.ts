@@ -124,7 +124,7 @@ export interface SignInTask {
 export interface HostMeeting {
   record: MeetingDataModel;
   groups?: TemplateModel;
-  /** The user to whom a member id of the host's engine belongs: the first who came with it. */
+  /** The user to whom a member id belongs: it was given to them, or they came first with one of the host's engine. */
   owners: Map<string, number>;
   /** Whether their hand is up, by memid. */
   audience: Map<string, boolean>;

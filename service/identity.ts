@@ -15,7 +15,7 @@ export function identify({ world }: Site, token = ''): Identity {
   const user = claims && world.users.get(claims.user);
   if (!user) throw new NotSignedIn();
   if (claims.until * 1000 < clock.now()) throw new Refusal(711100, '登录已过期，请重新登录');
-  if (world.signedOut.has(claims.session)) throw new Refusal(711200, '您已退出登录，请重新登录');
   if (user.closed) throw new Refusal(711300, '账号已注销');
+  if (world.signedOut.has(claims.session)) throw new Refusal(711200, '您已退出登录，请重新登录');
   return { claims, user };
 }

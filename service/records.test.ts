@@ -164,10 +164,15 @@ it('holds sign-in tasks, settings, templates and the host’s own meetings', asy
 
   const [meeting] = (await li.call(`GET /mtc/v1/conferences?${filter({ confid: '20000001' })}`)).data;
   expect(meeting).toMatchObject({ isgroup: '1', theme: '新员工培训' });
-  expect(await li.call('PUT /mtc/v1/memberincomings', { confid: '20000001' })).toMatchObject({
+  const own = { confid: '20000001', memid: `m${li.user.id}` };
+  await zhang.call('PUT /mta/v1/liveservermemberincomings', own);
+  expect(await li.call('PUT /mtc/v1/memberincomings', { confid: own.confid })).toMatchObject({
     result: 0,
+    memid: own.memid,
     zoomkey: expect.any(String),
   });
+  expect(await li.call('PUT /mta/v1/handsup', own)).toMatchObject({ result: 0 });
+  expect(await zhang.call('PUT /mta/v1/handsdown', own)).toMatchObject({ result: 303403 });
   const viewer = { confid: '90000002', memid: 'v1' };
   expect(await li.call('PUT /mta/v1/handsup', viewer)).toMatchObject({ result: 303404 });
   await li.call('PUT /mta/v1/liveservermemberincomings', viewer);

@@ -49,6 +49,8 @@ it('signs in with the password and then the SMS code, and gives a token only the
 
   await send('PUT', `/sso/v1/auth/users/logout?satoken=${token}`, { token });
   expect(await send('GET', '/psc/v1/query/ability/info', { token })).toMatchObject({ result: 711200 });
+  await send('POST', '/dev/reset', { body: {} });
+  expect(await send('GET', '/psc/v1/query/ability/info', { token })).toMatchObject({ result: 711200 });
   expect(await send('GET', '/psc/v1/query/ability/info')).toMatchObject({ result: 401 });
 });
 

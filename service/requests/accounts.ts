@@ -7,6 +7,7 @@ import { filter, name, optionalText, text } from '../input';
 import { leaveAll, sessionsOf } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
+import type { Site } from '../Site';
 import { renewAfter, signToken } from '../tokens';
 import type { User, World } from '../World';
 
@@ -93,6 +94,11 @@ const profile = v.entriesFromList(
   v.optional(v.string()),
 );
 
+function endSignIn(site: Site, session: string) {
+  site.world.signedOut.add(session);
+  leaveAll(site, session);
+}
+
 export const accountRoutes = [
   route(
     'PUT /sso/v1/doLogin',
@@ -157,17 +163,14 @@ export const accountRoutes = [
     },
   ),
 
-  route('PUT /sso/v1/auth/users/status/:id', { status: v.literal('D') }, ({ site, user, params }) => {
+  route('PUT /sso/v1/auth/users/status/:id', { status: v.literal('D') }, ({ site, user, params, claims }) => {
     if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
     requireProof(site.world, user);
     user.closed = true;
-    for (const session of sessionsOf(site, user)) leaveAll(site, session);
+    for (const session of [claims.session, ...sessionsOf(site, user)]) endSignIn(site, session);
   }),
 
-  route('PUT /sso/v1/auth/users/logout', {}, ({ site, claims }) => {
-    site.world.signedOut.add(claims.session);
-    leaveAll(site, claims.session);
-  }),
+  route('PUT /sso/v1/auth/users/logout', {}, ({ site, claims }) => endSignIn(site, claims.session)),
 
   route('PUT /sso/v1/auth/users', { username: v.optional(name), ...profile }, ({ user, claims, input }) => {
     Object.assign(user, input);

@@ -27,8 +27,9 @@ export const devRoutes = [
     'GET /dev/user',
     { as: count },
     ({ site, input }) => {
-      const user = [...site.world.users.values()][input.as - 1];
-      if (!user) throw new Refusal(404, '没有这个示例用户');
+      const users = [...site.world.users.values()];
+      const user = users[input.as - 1];
+      if (!user) throw new Refusal(404, `只有 ${users.length} 个示例用户：as=1 到 as=${users.length}`);
       return signIn(user);
     },
     { open: true },

@@ -68,13 +68,15 @@ export const hostMeetingRoutes = [
     'PUT /mtc/v1/memberincomings',
     { confid: text, islisten: optionalText, isoffvideodevice: optionalText },
     (call) => {
-      const { record } = requireHostMeeting(call, call.input.confid);
+      const { record, owners } = requireHostMeeting(call, call.input.confid);
+      const memid = `m${call.user.id}`;
+      owners.set(memid, call.user.id); // whoever has named it before
       return {
         confid: record.confid,
         userid: String(call.user.id),
-        memid: `m${call.user.id}`,
+        memid,
         memtype: '1',
-        memlist: [{ memid: `m${call.user.id}`, usertel: call.user.utel, pullurl: '', imagename: '' }],
+        memlist: [{ memid, usertel: call.user.utel, pullurl: '', imagename: '' }],
         conftype: record.conftype,
         joinmute: '0',
         unmute: '1',

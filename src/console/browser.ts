@@ -4,6 +4,7 @@ import { userDefault } from '../core/UserDefault';
 import { application, askedOfHost, callOfHost, hostChannel } from '../host/channels';
 import { logLines } from '../platform/fileLog';
 import { startServices } from '../screens/start/startUp';
+import { showAlert } from '../ui/above/alerts';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
 export { guardHistory } from '../platform/web/back';
@@ -21,7 +22,12 @@ export async function applyAddress(): Promise<boolean> {
   if (!as) return false;
   const reply = await fetch(`/dev/user?as=${encodeURIComponent(as)}`);
   if (!reply.ok) return false;
-  userDefault.saveLoginInfo(await reply.json());
+  const { msg, ...user } = await reply.json();
+  if (!user.id) {
+    void showAlert({ title: msg, confirm: '确定' });
+    return false;
+  }
+  userDefault.saveLoginInfo(user);
   userDefault.isFirstStart.value = false;
   await startServices();
   return true;
