@@ -18,8 +18,10 @@ test('a drawing that the service refuses is taken away, and people hear of it on
     await new Promise((done) => setTimeout(done));
     return [board.page.edition.value, told.length];
   };
-  expect(await tell('added', 'added', 'added')).toEqual([1, 1]);
+  board.page.state.value = 'ready';
+  expect(await tell('added', 'removed', 'added')).toEqual([1, 1]);
   expect(await tell('opened')).toEqual([1, 1]);
+  board.page.state.value = 'ready';
   isRefused = false;
   expect(await tell('added')).toEqual([1, 1]);
 });

@@ -1,7 +1,6 @@
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
-import { isAdded } from './authorsOf';
 
 /** The transparent board over what another member shares, who gets what is drawn on it. */
 export class ViewerBoard extends Artboard {
@@ -13,12 +12,15 @@ export class ViewerBoard extends Artboard {
     super(room.meeting, life);
   }
 
-  /** A drawing that nobody else gets doesn't stay here either: the page begins anew, with what the others see. */
+  /**
+   * A drawing that nobody else gets doesn't stay here either: the page begins anew, with what the others see. What a page
+   * tells before it is ready nobody has drawn.
+   */
   protected async relay(text: string) {
     const { page, meeting, sharer } = this;
-    const edition = page.edition.value;
+    const [edition, isDrawn] = [page.edition.value, page.state.value === 'ready'];
     const outcome = await meeting.share.spectatorEditorAnnotation(text, sharer.memid);
-    if (!outcome || outcome.ok || !isAdded(text) || edition !== page.edition.value) return;
+    if (!outcome || outcome.ok || !isDrawn || edition !== page.edition.value) return;
     page.beginAnew();
     meeting.tell(outcome.error.msg, 'fail');
   }

@@ -12,9 +12,6 @@ export function authorsOf(text: string, own: string): string[] {
   return operation === 'clear' && Array.isArray(memidList) ? memidList.filter(isOther) : [];
 }
 
-/** Whether a board tells of a new drawing. */
-export const isAdded = (text: string) => read(text).operation === 'added';
-
 function read(text: string) {
   try {
     const news: unknown = JSON.parse(text);

@@ -84,8 +84,8 @@ function begin() {
       clearInterval(looking);
       application = port;
       port.onmessage = answer;
-      tell({ name: 'ready' });
       for (const news of early.splice(0)) tell(news);
+      tell({ name: 'ready' });
     }, LOOK_EVERY);
   });
 }
