@@ -1,8 +1,7 @@
+import { fileURLToPath } from 'node:url';
 import { build, type Plugin, type Rolldown } from 'vite';
 
-/** Under this name it lies beside the application. */
-export const BRIDGE = 'board-bridge.js';
-const source = new URL('../src/screens/meeting/whiteboard/bridge.ts', import.meta.url).pathname;
+const input = fileURLToPath(new URL('../src/screens/meeting/whiteboard/bridge.ts', import.meta.url));
 
 /** The script between the application and the service's whiteboard page, as a plain one. */
 export async function bundleBridge(): Promise<string> {
@@ -12,15 +11,16 @@ export async function bundleBridge(): Promise<string> {
     build: {
       write: false,
       target: 'chrome90',
-      rolldownOptions: { input: source, output: { format: 'iife' } },
+      rolldownOptions: { input, output: { format: 'iife' } },
     },
   });
   return (bundle as Rolldown.RolldownOutput).output[0].code;
 }
 
+/** Lays it beside the application, under a name that stays. */
 export const boardBridge: Plugin = {
   name: 'board-bridge',
   async generateBundle() {
-    this.emitFile({ type: 'asset', fileName: BRIDGE, source: await bundleBridge() });
+    this.emitFile({ type: 'asset', fileName: 'board-bridge.js', source: await bundleBridge() });
   },
 };

@@ -66,7 +66,7 @@ const shape =
     };
   };
 
-export const eraser: Tool = (pen, at) => {
+const eraser: Tool = (pen, at) => {
   const { sheet } = pen.surface;
   const reach = reachOn(pen.surface);
   const remove = (point: Point) => {
@@ -92,7 +92,7 @@ export const eraser: Tool = (pen, at) => {
 };
 
 /** Moves a drawing. */
-export const select: Tool = (pen, at) => {
+const select: Tool = (pen, at) => {
   const { sheet } = pen.surface;
   const drawing = sheet.find(at, reachOn(pen.surface));
   if (!drawing) return undefined;
@@ -117,7 +117,7 @@ export const select: Tool = (pen, at) => {
 };
 
 /** A light that leaves nothing behind. */
-export const dot: Tool = (pen, at) => {
+const dot: Tool = (pen, at) => {
   const light = (way: Point[]) => pen.show({ ...pen.newDrawing('pencil', lastOf(way)), width: 0.014 });
   light([at]);
   return { move: light, lift: pen.show };
@@ -126,7 +126,7 @@ export const dot: Tool = (pen, at) => {
 /** A text begins with the click, which would take the focus from its field. */
 export const text: Tool = () => undefined;
 
-const others = new Map<string, Tool>(Object.entries({ pencil, eraser, select, dot, text }));
+const tools = new Map<string, Tool>(Object.entries({ pencil, eraser, select, dot, text }));
 
-/** The tool with this word; all that is not known by name are shapes. */
-export const toolOf = (word: string): Tool => others.get(word) ?? shape(word);
+/** By the word of the toolbar; all others are shapes. */
+export const toolOf = (word: string): Tool => tools.get(word) ?? shape(word);
