@@ -13,7 +13,7 @@ interface Handlers {
   onRequest(method: string, data: unknown): Promise<object | undefined>;
   /** The peer lost its connection and did not come back. */
   onGone(): void;
-  /** Asked for each notice: whether this one gets lost for good. */
+  /** Asked for each notice and each offer: whether this one gets lost for good. */
   isLost(method: string): boolean;
 }
 
@@ -87,7 +87,7 @@ export class Signalling {
     data: ServerRequests[Method],
   ): Promise<boolean> {
     return new Promise((answer) => {
-      if (!this.#socket) return answer(false);
+      if (!this.#socket || this.handlers.isLost(method)) return answer(false);
       const id = ++this.#requests;
       this.#waiting.set(id, answer);
       this.#socket.send(JSON.stringify({ request: true, id, method, data }));

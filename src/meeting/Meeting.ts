@@ -206,7 +206,7 @@ export class Meeting {
     this.inbox.run(async () => {
       if (!(await catchUp(this))) return;
       if (isGivenUp) this.lost();
-      else this.#enterAgain();
+      else this.enterAgain();
     });
   }
 
@@ -388,7 +388,7 @@ export class Meeting {
   }
 
   /** Opens the media room anew in which the person is. */
-  #enterAgain() {
+  enterAgain() {
     const readyNotice = this.share.isWanted.value ? sources.screen.texts.lost : undefined;
     const entry = { ...this.entry, ...this.devicesNow, readyNotice };
     this.#continueIn(withDevices(this.replyAt(JoinType.join)), entry);

@@ -8,6 +8,7 @@ import type { Meeting } from './Meeting';
 import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
 import { loadEarly, reloadAll } from './reload';
+import { watchVoices } from './watchVoices';
 
 /**
  * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. `signal`
@@ -74,6 +75,7 @@ function follow(meeting: Meeting) {
   atEnd(signal, () => stops.map((stop) => stop()));
   events.on('released', () => meeting.released(), signal);
   events.on('reconnected', () => webSocketManager.renew(), signal);
+  watchVoices(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
 
   /** People on the phone network are announced by the SFU, and later with their names by the push channel. */

@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../api/records/meeting';
 import { Events } from '../core/Events';
+import { Peer } from '../media/Peer';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { type Entry, Meeting, type Surroundings } from './Meeting';
 
@@ -16,8 +17,9 @@ function ownMedia() {
 }
 
 /** A media room in which nobody else is. */
-export const emptyRoom = () =>
-  ({
+export function emptyRoom() {
+  const peers = new Map<string, Peer>();
+  return {
     engine: {
       own: {
         ...ownMedia(),
@@ -35,8 +37,14 @@ export const emptyRoom = () =>
     },
     cameraViews: { setPaused() {}, shown: signal(new Map()) },
     shareViews: { shown: signal(new Map()) },
+    getMember(id: string) {
+      const peer = peers.get(id) ?? new Peer(id);
+      peers.set(id, peer);
+      return peer;
+    },
     joinMeetingWithParams: async () => {},
-  }) as unknown as RoomClientRepository;
+  } as unknown as RoomClientRepository;
+}
 
 /** A meeting in which the person at this device is `self`, who may come `from` another room of it. */
 export function aMeeting(
