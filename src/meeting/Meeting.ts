@@ -14,7 +14,6 @@ import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
-import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
@@ -27,11 +26,9 @@ import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
 import type { Moments } from './moments';
-import { type Destination, roomOf, waysBack, withDevices } from './move';
 import { placeOf } from './notHere';
 import { OwnDevices } from './OwnDevices';
 import { operationsOf } from './operations';
-import { patiently } from './patiently';
 import { applyEvent } from './push/events';
 import { Inbox } from './push/Inbox';
 import { announce, webSocketManager } from './push/WebSocketManager';
@@ -42,14 +39,13 @@ import { loadEarly, reload } from './reload';
 import { Share } from './Share';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
+import { Way, withDevices } from './Way';
 
 const QUALITY_PERIOD = 60_000;
 /** A media room that was opened anew after the SFU had closed it, and is closed again sooner, is given up. */
 const STEADY = 60_000;
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
-/** How long somebody on the way into another room waits for the network. */
-const PATIENCE = 30_000;
 
 /** How somebody comes into a meeting. */
 export interface Entry {
@@ -98,6 +94,7 @@ export class Meeting {
   /** What can be asked of the service, under the names of its table. */
   readonly operations = operationsOf(this);
   readonly roomClient: RoomClientRepository;
+  readonly way: Way;
 
   readonly inbox = new Inbox(
     {
@@ -113,13 +110,6 @@ export class Meeting {
   #timeoutWarning?: 'given' | 'seen';
   /** Details and members are known, the person among them. */
   isKnown = false;
-  /** The person has left this room, and is not yet in the next. */
-  isMovingOn = false;
-  /** Where they go if they can't come in. */
-  otherwise: readonly Destination[];
-  readonly #ways = new Attempts(this.signal);
-  /** Nobody answers who asks for a way in. */
-  #isStuck = false;
   readonly #openedAt = clock.elapsed();
   readonly #isOpenedAnew: boolean;
   /** The SFU has closed the media room on a line that held. */
@@ -142,7 +132,15 @@ export class Meeting {
     if (from) this.#timeoutWarning = from.#timeoutWarning;
     this.roomClient = surroundings.openRoom();
     if (from) this.roomClient.engine.devices.keepCamera(from.roomClient.engine.devices);
-    this.otherwise = from?.otherwise ?? [];
+    const steps = {
+      show: (connecting: Connecting) => {
+        this.#stage.value = connecting;
+      },
+      leave: () => this.#leaveRoom(LeaveType.betweenGroups),
+      enter: (next: CreateMeetSucModel, nextEntry: Entry) => this.#continueIn(next, nextEntry),
+      giveUp: (error: HttpErrorModel) => this.#giveUp('', error),
+    };
+    this.way = new Way(this, steps, from?.way);
     this.#isOpenedAnew = from?.roomClient.engine.isReleased ?? false;
   }
 
@@ -171,7 +169,7 @@ export class Meeting {
       return this.#arrive('waitingRoom');
     }
     this.#stage.value = this.entry.connecting;
-    void connect(this, this.#ways.next());
+    void connect(this, this.way.begin());
   }
 
   /** The media room is open. */
@@ -188,7 +186,7 @@ export class Meeting {
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
     this.#stage.value = { name };
-    this.otherwise = [];
+    this.way.arrived();
     if (this.entry.readyNotice !== undefined) this.tell(this.entry.readyNotice);
   }
 
@@ -257,17 +255,25 @@ export class Meeting {
   }
 
   /** Enters a breakout group. */
-  async joinMeetingGroupDiscussion(group: MeetGroupInfo) {
-    await this.#move(group.uuid, '您已加入一个讨论组', {
-      name: 'connecting',
-      to: 'group',
-      groupName: group.name ?? '',
-    });
+  async joinMeetingGroupDiscussion({ uuid, name: groupName = '' }: MeetGroupInfo) {
+    await this.#move(uuid, { name: 'connecting', to: 'group', groupName }, '您已加入一个讨论组');
   }
 
   /** Returns from a group. */
   async backMainMeeting() {
-    await this.#move(this.groups.mainUuid, '您已返回了主会场', { name: 'connecting', to: 'mainMeeting' });
+    await this.#move(this.groups.mainUuid, { name: 'connecting', to: 'mainMeeting' }, '您已返回了主会场');
+  }
+
+  async #move(uuid: string | undefined, connecting: Connecting, readyNotice: string) {
+    if (!uuid || uuid === this.uuid || this.#stage.value.name !== 'inMeeting') return;
+    await this.way.move(uuid, connecting, readyNotice);
+  }
+
+  /** Hangs up on the way into a meeting, or goes back on that between its rooms. */
+  turnBack() {
+    const stage = this.#stage.value;
+    if (stage.name !== 'connecting') return;
+    if (stage.to === 'meeting' || !this.way.turnBack()) this.leaveMeeting();
   }
 
   /** The host has let the person in from the waiting room. */
@@ -306,13 +312,17 @@ export class Meeting {
 
   /** The person can't come in: whoever was in another room before returns there, and learns why. */
   fail(what: string, error?: HttpErrorModel) {
-    if (this.isMovingOn || this.#goesElsewhere(error?.msg ?? '')) return;
+    if (!this.way.isMovingOn && !this.way.goElsewhere(error?.msg ?? '')) this.#giveUp(what, error);
+  }
+
+  #giveUp(what: string, error?: HttpErrorModel) {
+    if (error && isResult(error, ResultCode.noSuchMeeting)) return this.ended();
     this.#end(LeaveType.leave, 'failed', `连接会议失败,${what}${error ? failureText(error) : ''}`);
   }
 
   /** The SFU does not let the person in. */
   notJoined() {
-    if (this.#goesElsewhere('')) return;
+    if (this.way.goElsewhere('')) return;
     if (this.#isOpenedAnew) this.lost();
     else this.leaveMeeting('会议断开连接,000003');
   }
@@ -322,64 +332,6 @@ export class Meeting {
     const outcome = await api.httpEndMeeting({ ...this.at, uuid: this.groups.mainUuid });
     if (outcome.ok) this.ended();
     return outcome;
-  }
-
-  async #move(uuid: string | undefined, readyNotice: string, connecting: Connecting) {
-    if (!uuid || uuid === this.uuid || this.#stage.value.name !== 'inMeeting') return;
-    const room = roomOf(this, uuid, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
-    const back = waysBack(this);
-    this.isMovingOn = true;
-    this.#stage.value = connecting;
-    await this.share.stopSharing();
-    if (this.signal.aborted) return;
-    this.#leaveRoom(LeaveType.betweenGroups);
-    await this.#enterOneOf([room, ...back]);
-  }
-
-  /** Enters the first of these rooms that lets the person in. `why` tells what has failed before. */
-  async #enterOneOf([next, ...others]: readonly Destination[], why?: string): Promise<void> {
-    if (!next) return;
-    this.isMovingOn = true;
-    this.otherwise = others;
-    this.#isStuck = false;
-    this.#stage.value = next.entry.connecting;
-    const reply = await this.insist(this.#ways.next(), async () => {
-      const joined = await next.ask();
-      // whoever was sent elsewhere meanwhile is still a member
-      if (joined.ok && this.#stage.value.name === 'over') announce(joined.value, 'leave');
-      return joined;
-    });
-    if (!reply) return;
-    if (!reply.ok) {
-      if (others.length) return this.#enterOneOf(others, why ?? reply.error.msg);
-      if (isResult(reply.error, ResultCode.noSuchMeeting)) return this.ended();
-      return this.#end(LeaveType.leave, 'failed', `连接会议失败,${failureText(reply.error)}`);
-    }
-    this.groups.visited({ uuid: reply.value.conf?.uuid });
-    const isLetIn = reply.value.join_param?.join_type !== JoinType.waitingRoom;
-    const readyNotice = why ?? (isLetIn ? next.entry.readyNotice : undefined);
-    this.#continueIn(reply.value, { ...next.entry, readyNotice });
-  }
-
-  /** Asks for a way into the next room, as long as nobody answers. */
-  insist<T>(signal: AbortSignal, ask: () => Promise<Outcome<T>>) {
-    return patiently(signal, PATIENCE, ask, () => {
-      this.#isStuck = true;
-    });
-  }
-
-  /** Hangs up on the way into a meeting. On the way between its rooms it leads back, once nobody has answered. */
-  turnBack() {
-    const stage = this.#stage.value;
-    if (stage.name !== 'connecting' || (stage.to !== 'meeting' && !this.#isStuck)) return;
-    if (!this.#goesElsewhere()) this.leaveMeeting();
-  }
-
-  #goesElsewhere(why?: string): boolean {
-    if (!this.otherwise.length) return false;
-    this.#leaveRoom(LeaveType.betweenGroups);
-    void this.#enterOneOf(this.otherwise, why);
-    return true;
   }
 
   /** What is on now, for the next room. */

@@ -3,7 +3,7 @@ import { JoinType } from '../api/records/meeting';
 import { DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
-import { atEnd, ifWanted } from '../core/lifetime';
+import { atEnd } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
@@ -29,7 +29,7 @@ export async function connect(meeting: Meeting, signal: AbortSignal) {
   const isCreator = join_type === JoinType.create;
   const open = () =>
     isCreator ? httpConnectionCreateZC({ ...room, accid, capacity }) : httpConnectionJoinZC(room);
-  const address = await (meeting.otherwise.length ? meeting.insist(signal, open) : ifWanted(signal, open()));
+  const address = await meeting.way.ask(signal, open);
   if (!address) return;
   if (!address.ok) return notHere(meeting, address.error);
 

@@ -67,11 +67,11 @@ async function load<T>(
   failure: string,
   ask: () => Promise<Outcome<T>>,
 ): Promise<T | undefined> {
-  if (meeting.isMovingOn) return undefined;
+  if (meeting.way.isMovingOn) return undefined;
   const { name } = meeting.stage.value;
   const patience = name === 'connecting' ? 0 : Number.POSITIVE_INFINITY;
   const reply = await patiently(meeting.signal, patience, ask, () => meeting.inbox.letThrough());
-  const hasMovedOn = meeting.isMovingOn || meeting.stage.value.name !== name;
+  const hasMovedOn = meeting.way.isMovingOn || meeting.stage.value.name !== name;
   if (!reply || hasMovedOn) return undefined;
   if (reply.ok) return reply.value;
   await refused(meeting, reply.error, failure);
