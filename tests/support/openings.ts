@@ -11,6 +11,8 @@ interface Opening {
   args?: object;
   /** ... or by hand. */
   by?: (page: Page) => Promise<unknown>;
+  /** What does harm, and has the focus first all the same: the page was opened for just that. */
+  opensOn?: string;
 }
 
 /** In `routes.testing.ts`, beside `routes.ts`: one for each of its pages, or why there is nothing to walk over. */
@@ -29,8 +31,8 @@ export const standing = routes
   .map(({ name }) => name as RouteName)
   .filter((name) => openings[name] !== 'goes on by itself');
 
-/** Opens a page and what it lies on, unless that is there from the page before. */
-export async function show(page: Page, name: RouteName) {
+/** Opens a page and what it lies on, unless that is there from the page before. Answers how. */
+export async function show(page: Page, name: RouteName): Promise<Opening> {
   const opening = openings[name];
   if (typeof opening !== 'object')
     throw new Error(`${name} has no opening in the routes.testing.ts beside its routes.ts`);
@@ -44,4 +46,5 @@ export async function show(page: Page, name: RouteName) {
     else await open(page, name, args);
   }
   await onPage(page, name);
+  return opening;
 }

@@ -1,8 +1,12 @@
 /**
  * Walks over the page on top with arrow keys alone, from any control to any other and back. Answers in words what is
- * wrong with the ways. Runs in the page, so it brings along all that it needs.
+ * wrong with the ways, and with where the focus may open: on what does harm only if the page is `openedFor` that. Runs in
+ * the page, so it brings along all that it needs.
  */
-export async function walk(): Promise<string[]> {
+export async function walk(openedFor = ''): Promise<string[]> {
+  /** Calls, starts, ends or takes away, by its name. */
+  const DOES_HARM =
+    /呼叫|拨打|挂断|接听|^(立即|全部)?((开始|结束)\D*$|停止|删除(?!线)|移除|清除|清空|解散|退出|注销|离开|取消会议)/;
   const WORDS = { ArrowUp: 'Up', ArrowDown: 'Down', ArrowLeft: 'Left', ArrowRight: 'Right' };
   type Key = keyof typeof WORDS;
   const KEYS = Object.keys(WORDS) as Key[];
@@ -131,6 +135,13 @@ export async function walk(): Promise<string[]> {
       if (!rest) break;
       (rest as HTMLElement).focus();
     }
+  }
+  const wanted = controls().find((control) => control.matches('[data-autofocus]'));
+  for (const control of wanted ? [wanted] : controls()) {
+    const name = nameOf(control).slice(1, -1);
+    const mayOpenHere = control === wanted || !control.matches('[data-harm]');
+    if (mayOpenHere && DOES_HARM.test(name) && name !== openedFor)
+      faults.add(`may open on ${nameOf(control)}, which does harm: that has data-harm`);
   }
   for (const control of controls()) {
     if (!wayTo(start, (other) => other === control)) faults.add(`no arrow key leads to ${nameOf(control)}`);

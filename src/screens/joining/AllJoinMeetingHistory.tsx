@@ -13,7 +13,9 @@ export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJo
   return (
     <div class={styles.sheet} role="dialog" aria-label="入会记录">
       <header class={styles.bar}>
-        <MyOnlyTextButton onClick={clear}>清除历史记录</MyOnlyTextButton>
+        <MyOnlyTextButton data-harm onClick={clear}>
+          清除历史记录
+        </MyOnlyTextButton>
         <MyOnlyTextButton class={styles.done} onClick={() => page.close()}>
           完成
         </MyOnlyTextButton>

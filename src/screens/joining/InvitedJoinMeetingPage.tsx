@@ -42,6 +42,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           label="接听"
           class={styles.answer}
           data-autofocus
+          data-harm
           onClick={async () => (await answerCall(page.args, page.signal)) && page.close()}
         />
       </div>

@@ -21,6 +21,7 @@ export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingCo
           size={24}
           label="挂断"
           class={styles.hangUp}
+          data-harm
           onClick={() => page.args.meeting.leaveMeeting()}
         />
       </main>

@@ -4,6 +4,6 @@ export default {
   '/EnterMeeting': {},
   '/MeetingJoinHistory': { over: '/EnterMeeting' },
   '/MeetingConnecting': 'goes on by itself',
-  '/InvitedJoinMeeting': { args: { createuname: '李四', confid: '10000001' } },
+  '/InvitedJoinMeeting': { args: { createuname: '李四', confid: '10000001' }, opensOn: '接听' },
   '/MeetingPadTransition': 'goes on by itself',
 } satisfies Openings;

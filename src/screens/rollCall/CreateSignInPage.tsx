@@ -26,6 +26,7 @@ const Items = ({ names, isOn, press }: { names: string[]; isOn: boolean; press: 
         type="button"
         class={styles.item}
         aria-label={`${isOn ? '移除' : '添加'}${name}`}
+        data-harm={isOn || undefined}
         onClick={() => press(name)}
       >
         <Icon icon={isOn ? CircleMinus : CirclePlus} class={isOn ? styles.remove : styles.add} />

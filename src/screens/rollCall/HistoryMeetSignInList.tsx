@@ -86,7 +86,7 @@ export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMe
       }
       footer={
         isRunning.value && (
-          <MyOnlyTextButton class={styles.stop} onClick={model.stopSignIn}>
+          <MyOnlyTextButton class={styles.stop} data-harm onClick={model.stopSignIn}>
             停止签到
           </MyOnlyTextButton>
         )

@@ -1,6 +1,7 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
 import { cycleText } from '../../api/records/recurrenceText';
+import { clock } from '../../core/clock';
 import {
   convertToShortTime,
   formatToNormal2,
@@ -21,6 +22,9 @@ import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
 import { timesOf } from './times';
 
+/** So long before its start a meeting may be entered. */
+const ENTERED_BEFORE = 30 * 60_000;
+
 const Moment = ({ at }: { at: Date }) => (
   <div>
     <strong>{formatToNormal5(at)}</strong>
@@ -37,6 +41,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
   const { start, end } = timesOf(order);
   const number = groupedMeetingNumber(confid);
   const isRunning = model.isRunning.value;
+  const isDue = isRunning || start.getTime() - clock.now() < ENTERED_BEFORE;
   const verb = isRunning || !model.isOwn ? '加入' : '开始';
   const actions = (
     <>
@@ -44,6 +49,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
       <MyOnlyIconButton
         icon={Ellipsis}
         label="更多"
+        data-autofocus={isDue ? undefined : ''}
         onClick={({ currentTarget }) => model.showMore(currentTarget)}
       />
     </>
@@ -53,7 +59,12 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
       title={isRunning || model.isOwn ? '会议详情' : '详情'}
       right={!isRunning && actions}
       footer={
-        <MyTextButton class={styles.start} data-autofocus onClick={model.start}>
+        <MyTextButton
+          class={styles.start}
+          data-harm
+          data-autofocus={isDue ? '' : undefined}
+          onClick={model.start}
+        >
           {verb}会议
         </MyTextButton>
       }

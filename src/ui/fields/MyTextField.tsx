@@ -128,6 +128,7 @@ export function MyTextField(props: TextFieldProps) {
           type="button"
           class={`${styles.clear} ${isShowClear === 'always' ? styles.always : ''}`}
           aria-label="清除"
+          data-harm
           onClick={() => {
             text.value = '';
             focusOn(field.current as Field);

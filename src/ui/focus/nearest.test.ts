@@ -28,6 +28,12 @@ test.each<[what: string, rows: string[], moves: string]>([
   ],
   ['the own row before a nearer one', ['a    b', ' c    '], 'a right b, c right -, c up a'],
   ['the own column before a nearer one', ['a  ', '  b', 'c  '], 'a down c, b down c'],
+  [
+    'tiles above rows',
+    ['a        b', '  c  d  e ', '          ', 'ffffffffff'],
+    'a down c, b down e, e down f, f up c',
+  ],
+  ['a far button above rows', ['a         ', '         b', 'cccccccccc'], 'a down c, b down c'],
 ])('arrow keys in %s', (_, rows, moves) => {
   const boxes = layout(rows);
   const reached = moves.split(', ').map((move) => {

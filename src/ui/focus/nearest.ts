@@ -19,17 +19,30 @@ function seenBelow({ left, right, top, bottom }: Box, other: Box): Box {
 /** Leaving one's column costs more than a longer way. */
 const COST_ASIDE = 2;
 
-/** How far a box lies in a direction, by the rule of CSS Spatial Navigation; without an end when it doesn't. */
-function distance(from: Box, to: Box, direction: Direction): number {
+/**
+ * How far a box lies in a direction, and what it costs to go there, by the rule of CSS Spatial Navigation; nothing when
+ * it doesn't lie there.
+ */
+function wayTo(from: Box, to: Box, direction: Direction): { length: number; cost: number } | undefined {
   const [near, far, start, end] = seenBy[direction](seenBelow(from, to));
   const [toNear, toFar, toStart, toEnd] = seenBy[direction](seenBelow(to, from));
   const shared = Math.min(end, toEnd) - Math.max(start, toStart);
   const ahead = toNear >= far - 1 || (toNear > near && toFar > far && shared > 0);
   const leavesRow = (direction === 'left' || direction === 'right') && shared <= 0;
-  if (!ahead || leavesRow) return Number.POSITIVE_INFINITY;
+  if (!ahead || leavesRow) return undefined;
   const gap = Math.max(0, toNear - far);
-  if (shared > 0) return gap - 5 * Math.min(1, shared / (end - start));
-  return Math.hypot(gap, shared) + (-shared + (end - start) / 2) * COST_ASIDE;
+  const length = shared > 0 ? gap - 5 * Math.min(1, shared / (end - start)) : Math.hypot(gap, shared);
+  const aside = shared > 0 ? 0 : -shared + (end - start) / 2;
+  return { length, cost: length + aside * COST_ASIDE };
+}
+
+/** Whether a box reaches from side to side as far as all others. */
+function isWidest(box: Box, boxes: readonly [unknown, Box][], direction: Direction): boolean {
+  const [, , start, end] = seenBy[direction](box);
+  return boxes.every(([, other]) => {
+    const [, , otherStart, otherEnd] = seenBy[direction](other);
+    return start <= otherStart && end >= otherEnd;
+  });
 }
 
 /**
@@ -37,11 +50,14 @@ function distance(from: Box, to: Box, direction: Direction): number {
  * may lead to any other.
  */
 export function nearest<T>(from: Box, boxes: readonly [T, Box][], direction: Direction): T | undefined {
-  let best: T | undefined;
-  let least = Number.POSITIVE_INFINITY;
-  for (const [item, box] of boxes) {
-    const far = distance(from, box, direction);
-    if (far < least) [best, least] = [item, far];
-  }
-  return best;
+  const ways = boxes
+    .flatMap(([item, box]) => {
+      const way = wayTo(from, box, direction);
+      return way ? [{ item, box, ...way }] : [];
+    })
+    .sort((one, other) => one.cost - other.cost);
+  const [best] = ways;
+  if (!best || !isWidest(best.box, boxes, direction)) return best?.item;
+  // A row as wide as the screen shares everybody's column: that alone doesn't put it before a nearer one.
+  return (ways.find(({ length }) => length < best.length) ?? best).item;
 }

@@ -42,7 +42,10 @@ function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
   return controls.sort((one, other) => away(one) - away(other))[0];
 }
 
-/** Where the focus belongs in a scope: where it was, else where the page wants it, else on the first control. */
+/**
+ * Where the focus belongs in a scope: where it was, else where the page wants it, else on the first control that does no
+ * harm.
+ */
 function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
   const before = left.get(scope);
   const controls = controlsOf(scope);
@@ -53,9 +56,10 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
   if (wanted && (!before || before.passes)) return wanted;
   if (!isTv.value && !byKey) return scope;
   if (before) return nearestTo(before.box, controls) ?? scope;
-  const inside = controls.find((control) => !control.closest('header, nav, [role=log]'));
-  const tab = controls.find((control) => control.matches('[role=tab]'));
-  return inside ?? tab ?? controls[0] ?? scope;
+  const harmless = controls.filter((control) => !control.matches('[data-harm]'));
+  const inside = harmless.find((control) => !control.closest('header, nav, [role=log]'));
+  const tab = harmless.find((control) => control.matches('[role=tab]'));
+  return inside ?? tab ?? harmless[0] ?? (byKey ? controls[0] : undefined) ?? scope;
 }
 
 /** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */

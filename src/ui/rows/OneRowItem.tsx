@@ -25,7 +25,13 @@ interface InputRow extends Labelled, Omit<TextFieldProps, 'label' | 'class'> {}
 export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | ValueRow | InputRow;
 
 const Option = (row: OptionRow) => (
-  <button type="button" aria-pressed={row.checked} class={styles.row} onClick={row.onPressed}>
+  <button
+    type="button"
+    aria-pressed={row.checked}
+    data-autofocus={row.checked || undefined}
+    class={styles.row}
+    onClick={row.onPressed}
+  >
     <Texts {...row} />
     <Right {...row} />
     {row.checked && <Icon icon={Check} class={styles.tick} />}
@@ -36,6 +42,7 @@ const Action = (row: ActionRow) => (
   <button
     type="button"
     class={`${styles.row} ${row.isAction ? styles.action : ''}`}
+    data-harm={row.isAction || undefined}
     onClick={() => row.onPressed()}
   >
     <Texts {...row} />

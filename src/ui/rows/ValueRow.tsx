@@ -68,7 +68,12 @@ export function Value({ value, below, onOpen, checked, onPressed, opened, ...tex
         </button>
       ) : (
         <div class={`${styles.row} ${styles.split}`}>
-          <button type="button" aria-pressed={checked} onClick={onPressed}>
+          <button
+            type="button"
+            aria-pressed={checked}
+            data-autofocus={checked || undefined}
+            onClick={onPressed}
+          >
             <span class={styles.mark}>{checked && <Icon icon={Check} class={styles.tick} />}</span>
             <Texts {...texts} />
           </button>

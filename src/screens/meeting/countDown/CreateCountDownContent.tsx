@@ -62,7 +62,11 @@ export default function CreateCountDownContent({ page }: { page: Page<'/CreateCo
       page={page}
       title="倒计时"
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
-      actions={<MyOnlyTextButton onClick={start}>开始</MyOnlyTextButton>}
+      actions={
+        <MyOnlyTextButton data-harm onClick={start}>
+          开始
+        </MyOnlyTextButton>
+      }
     >
       <RowSection
         title="设置"

@@ -27,13 +27,17 @@ export const BARS = {
   before: ({ model }: Props) => (
     <>
       <MyOnlyTextButton onClick={model.clickedCreateGroup}>新建分组</MyOnlyTextButton>
-      <MyOnlyTextButton onClick={model.startGroupMeet}>开始讨论</MyOnlyTextButton>
+      <MyOnlyTextButton data-harm onClick={model.startGroupMeet}>
+        开始讨论
+      </MyOnlyTextButton>
     </>
   ),
   running: ({ model }: Props) => (
     <>
       <Duration model={model} />
-      <MyOnlyTextButton onClick={model.stopGroupMeet}>结束讨论</MyOnlyTextButton>
+      <MyOnlyTextButton data-harm onClick={model.stopGroupMeet}>
+        结束讨论
+      </MyOnlyTextButton>
     </>
   ),
   inside: InviteHost,

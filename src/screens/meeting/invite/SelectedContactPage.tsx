@@ -14,7 +14,11 @@ export default function SelectedContactPage({ page }: { page: Page<'/selectedCon
       page={page}
       title={`已选${chosen.length}个`}
       leading={<MyOnlyTextButton onClick={model.clear}>取消全选</MyOnlyTextButton>}
-      actions={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
+      actions={
+        <MyOnlyTextButton data-autofocus onClick={() => page.close()}>
+          完成
+        </MyOnlyTextButton>
+      }
     >
       {chosen.map((contact) => (
         <div key={contact} class={styles.row}>

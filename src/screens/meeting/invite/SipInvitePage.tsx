@@ -84,9 +84,11 @@ function CallOut({ model }: Props) {
       />
       <Bottom>
         {isCalling ? (
-          <MyTextButton onClick={model.cancelCallIP}>取消呼叫</MyTextButton>
+          <MyTextButton key="cancel" data-harm onClick={model.cancelCallIP}>
+            取消呼叫
+          </MyTextButton>
         ) : (
-          <MyTextButton disabled={!address.value} onClick={model.clickedCallIP}>
+          <MyTextButton key="call" data-harm disabled={!address.value} onClick={model.clickedCallIP}>
             呼叫
           </MyTextButton>
         )}

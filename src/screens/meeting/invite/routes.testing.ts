@@ -15,7 +15,7 @@ export default {
   '/selectedContact': {
     over: '/contactSelect',
     by: async (page) => {
-      await page.getByRole('checkbox').first().click();
+      await page.getByRole('checkbox').first().check();
       await press(page, '已选的人');
     },
   },

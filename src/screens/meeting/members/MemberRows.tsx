@@ -166,11 +166,12 @@ export function InviteMemberCell({ invitee, onRecall, onDelete }: InviteeProps) 
       </div>
       <MyOnlyTextButton
         class={`${styles.action} ${isCalling ? styles.away : ''}`}
+        data-harm
         onClick={() => onRecall(invitee)}
       >
         再次呼叫
       </MyOnlyTextButton>
-      <MyOnlyTextButton class={styles.action} onClick={() => onDelete(invitee)}>
+      <MyOnlyTextButton class={styles.action} data-harm onClick={() => onDelete(invitee)}>
         删除
       </MyOnlyTextButton>
     </div>

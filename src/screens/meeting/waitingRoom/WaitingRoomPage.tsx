@@ -42,7 +42,14 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
           <span class={model.isUnread.value ? styles.unread : undefined}>
             <MyOnlyIconButton icon={MessageCircleMore} size={24} label="聊天" onClick={gotoChat} />
           </span>
-          <MyOnlyIconButton icon={PhoneOff} size={24} label="离开" class={styles.leave} onClick={leave} />
+          <MyOnlyIconButton
+            icon={PhoneOff}
+            size={24}
+            label="离开"
+            class={styles.leave}
+            data-harm
+            onClick={leave}
+          />
         </div>
       </main>
     </BaseScaffold>

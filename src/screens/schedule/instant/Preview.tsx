@@ -71,7 +71,7 @@ export function Preview({ page, preview, bar, theme, options, start }: Props) {
           />
           {options}
           {start && (
-            <MyTextButton class={styles.start} data-autofocus onClick={start.run}>
+            <MyTextButton class={styles.start} data-autofocus data-harm onClick={start.run}>
               {start.title}
             </MyTextButton>
           )}

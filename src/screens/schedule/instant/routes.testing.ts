@@ -1,3 +1,6 @@
 import type { Openings } from '../../../../tests/support/openings';
 
-export default { '/CreateMeeting': {}, '/JoinCustomerServiceMeeting': {} } satisfies Openings;
+export default {
+  '/CreateMeeting': { opensOn: '开始会议' },
+  '/JoinCustomerServiceMeeting': {},
+} satisfies Openings;
