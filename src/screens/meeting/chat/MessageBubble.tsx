@@ -33,7 +33,7 @@ interface Props {
 }
 
 function Title({ message, isOwn }: Pick<Props, 'message' | 'isOwn'>) {
-  const { msg_to_type, receiver, receiver_name, sender_name = '成员' } = message;
+  const { msg_to_type, receiver, receiver_name, sender_name } = message;
   const isWaitingRoom = msg_to_type === MemType.waiting;
   const everybody = isWaitingRoom ? '等待室' : '所有人';
   // Who waits writes to the host without knowing the name.
@@ -41,7 +41,7 @@ function Title({ message, isOwn }: Pick<Props, 'message' | 'isOwn'>) {
   return (
     <div class={styles.title}>
       {receiver && <Icon icon={Lock} size={14} />}
-      {!isOwn && <b>{sender_name}</b>}
+      {!isOwn && <b>{sender_name || '成员'}</b>}
       发送给
       <b>{receiver ? one : everybody}</b>
     </div>

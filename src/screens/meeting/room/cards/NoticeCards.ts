@@ -42,7 +42,7 @@ export class NoticeCards {
     if (!message) return undefined;
     const fromWaitingRoom = message.msg_to_type === MemType.waiting;
     return {
-      sender: message.sender_name ?? '',
+      sender: message.sender_name || '成员',
       receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
       text: message.content?.msg ?? '',
       fromWaitingRoom,
