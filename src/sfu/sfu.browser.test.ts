@@ -7,7 +7,7 @@ import { capture } from '../platform/web/capture';
 import { playSound } from '../platform/web/sound';
 import type { Consumer, Offered } from './Consumer';
 import { type RtpCodecCapability, writeRtpCapabilities } from './records/rtp';
-import { IceParameters } from './records/transport';
+import { IceParameters, type TransportDescription } from './records/transport';
 import type { ProduceOptions } from './SendTransport';
 
 let port: number;
@@ -119,6 +119,23 @@ test('one member sends camera, microphone and share, and another gets them all',
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
   playSound(sound.track, sound.signal);
   await expect.poll(async () => (await inbound(sound)).totalAudioEnergy).toBeGreaterThan(0);
+});
+
+test('where the first address of the SFU leads nowhere, the next one does', async () => {
+  const { need } = SignalClient.prototype;
+  vi.spyOn(SignalClient.prototype, 'need').mockImplementation(async function (
+    this: SignalClient,
+    method,
+    data,
+  ) {
+    const answer = await need.call(this, method, data);
+    const { iceCandidates } = answer as Partial<TransportDescription>;
+    iceCandidates?.unshift({ ...iceCandidates[0]!, port: 9, priority: iceCandidates[0]!.priority + 1 });
+    return answer;
+  });
+  const zhang = await join('zhang');
+  await zhang.sending.produce(await microphone());
+  await expect.poll(() => zhang.sending.peerConnectionState.value).toBe('connected');
 });
 
 test('everybody who speaks is heard', async () => {

@@ -147,7 +147,7 @@ export class RemoteSdp {
       `a=ice-ufrag:${iceParameters.usernameFragment}`,
       `a=ice-pwd:${iceParameters.password}`,
       'a=ice-options:renomination',
-      ...iceCandidates.slice(0, 1).map(candidateLine),
+      ...iceCandidates.map(candidateLine),
       'a=end-of-candidates',
       '',
     ].join('\r\n');

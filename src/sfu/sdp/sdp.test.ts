@@ -139,7 +139,7 @@ test('describes the SFU side of a transport', () => {
     'a=setup:actpass',
   ])
     expect(sdp.split('\r\n')).toContain(line);
-  expect(sdp.match(/a=candidate/g)).toHaveLength(1);
+  expect(sdp.match(/(?<=127.0.0.1 )\d typ/g)).toEqual(['1 typ', '2 typ']);
 });
 
 test('an ended section makes room for the next, except for the first', () => {
