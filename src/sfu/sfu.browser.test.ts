@@ -103,6 +103,7 @@ async function inbound(consumer: Consumer) {
 }
 
 test('one member sends camera, microphone and share, and another gets them all', async () => {
+  const described = vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription');
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await Promise.all([
     zhang.sending.produce(await microphone()),
@@ -119,6 +120,8 @@ test('one member sends camera, microphone and share, and another gets them all',
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
   playSound(sound.track, sound.signal);
   await expect.poll(async () => (await inbound(sound)).totalAudioEnergy).toBeGreaterThan(0);
+  /** An engine that makes layers by itself would send as many whole pictures. */
+  expect(JSON.stringify(described.mock.calls)).not.toContain('ssrc-group:SIM');
 });
 
 test('where the first address of the SFU leads nowhere, the next one does', async () => {

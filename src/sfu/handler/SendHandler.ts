@@ -8,9 +8,9 @@ import {
 } from '../ortc';
 import type { MediaKind, RtpCodecCapability, RtpParameters } from '../records/rtp';
 import type { IceParameters, ProducerCodecOptions, TransportDescription } from '../records/transport';
-import { extensionsIn, getCname, parseSdp } from '../sdp/local';
+import { extensionsIn, getCname, parseSdp, withLayers } from '../sdp/local';
 import type { RemoteSdp } from '../sdp/RemoteSdp';
-import { type EncodingWish, forEngine, sentEncodings } from './encodings';
+import { type EncodingWish, forEngine, sentEncodings, unknownLayers } from './encodings';
 import { Handler } from './Handler';
 
 export interface SendOptions {
@@ -42,6 +42,8 @@ export class SendHandler extends Handler {
     const sendEncodings = wishes.map(forEngine);
     const transceiver = connection.addTransceiver(track, { direction: 'sendonly', sendEncodings });
     try {
+      const layers = unknownLayers(transceiver.sender, wishes, codecs[0]!.mimeType);
+      const complete = (offer: string, { mid }: RtpParameters) => withLayers(offer, mid!, layers);
       const rtpParameters = await this.#negotiate(({ media }) => {
         const index = media.findIndex(({ mid }) => !this.remote.has(mid!));
         const section = media[index]!;
@@ -54,7 +56,7 @@ export class SendHandler extends Handler {
           rtcp: { ...offered.rtcp, cname: getCname(section) },
         };
         return [this.remote.withAnswer(index, section, theirCodecs, theirExtensions), sent];
-      });
+      }, complete);
       return { sender: transceiver.sender, rtpParameters };
     } catch (error) {
       transceiver.stop();
@@ -79,13 +81,16 @@ export class SendHandler extends Handler {
     return this.#negotiate(() => [remote, undefined]);
   }
 
-  async #negotiate<Made>(answer: (offer: SessionDescription) => [RemoteSdp, Made]): Promise<Made> {
+  async #negotiate<Made>(
+    answer: (offer: SessionDescription) => [RemoteSdp, Made],
+    complete = (offer: string, _made: Made) => offer,
+  ): Promise<Made> {
     const { connection } = this;
     try {
       const offer = await connection.createOffer();
       const [remote, made] = answer(parseSdp(offer.sdp!));
       await this.connectOnce(offer.sdp!, 'server');
-      await connection.setLocalDescription(offer);
+      await connection.setLocalDescription({ type: 'offer', sdp: complete(offer.sdp!, made) });
       await connection.setRemoteDescription(remote.answer);
       this.remote = remote;
       return made;

@@ -20,6 +20,13 @@ export function forEngine(wish: EncodingWish): RTCRtpEncodingParameters {
   return { ...encoding, scalabilityMode: `L${spatial}T${temporal}${spatial > 1 ? '_KEY' : ''}` } as object;
 }
 
+/** How many layers the engine has to be told of in its offer: engines before Chromium 111 pass over `scalabilityMode`. */
+export function unknownLayers(sender: RTCRtpSender, wishes: EncodingWish[], mimeType: string) {
+  const [known] = sender.getParameters().encodings as Partial<RtpEncodingParameters>[];
+  if (known?.scalabilityMode || wishes.length !== 1 || !/^video\/vp9$/i.test(mimeType)) return 1;
+  return scalabilityLayers(wishes[0]!.scalabilityMode).spatial;
+}
+
 export async function changeEncodings(sender: RTCRtpSender, wish: EncodingWish) {
   const parameters = sender.getParameters();
   for (const encoding of parameters.encodings) Object.assign(encoding, forEngine(wish));

@@ -105,6 +105,36 @@ export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[
 }
 
 /**
+ * Has an engine that knows no `scalabilityMode` send VP9 in layers all the same: it makes as many as the section has
+ * sources, and sends them all on the first.
+ */
+export function withLayers(offer: string, mid: string, layers: number): string {
+  if (layers < 2) return offer;
+  const media = parseSdp(offer).media.find((one) => one.mid === mid)!;
+  const { ssrc = 0, rtx } = getRtpEncodings(media)[0]!;
+  const describe = (source: number) =>
+    ['cname', 'msid'].map((name) => {
+      const value = media.ssrcs?.find(({ attribute }) => attribute === name)?.value ?? '';
+      return `a=ssrc:${source} ${name}:${value}`;
+    });
+  const sources = Array.from({ length: layers }, (_, i) => ssrc + i);
+  const repeated = rtx?.ssrc ? sources.map((_, i) => rtx.ssrc! + i) : [];
+  const lines = [
+    `a=ssrc-group:SIM ${sources.join(' ')}`,
+    ...sources.flatMap(describe),
+    ...repeated.flatMap((again, i) => [...describe(again), `a=ssrc-group:FID ${sources[i]} ${again}`]),
+  ];
+  return offer
+    .split(/^(?=m=)/m)
+    .map((section) =>
+      /^a=mid:(.*)/m.exec(section)?.[1] === mid
+        ? `${section.replace(/^a=ssrc.*\r\n/gm, '')}${lines.join('\r\n')}\r\n`
+        : section,
+    )
+    .join('');
+}
+
+/**
  * Has the answer play in stereo what the SFU sends in stereo: the engine mixes it down unless told.
  * With hundreds of sections a parser would be too slow for this.
  */

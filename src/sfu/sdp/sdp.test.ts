@@ -10,6 +10,7 @@ import {
   getCname,
   getRtpEncodings,
   parseSdp,
+  withLayers,
   withStereo,
 } from './local';
 import { RemoteSdp } from './RemoteSdp';
@@ -216,4 +217,18 @@ test('the engine gets the modes that it knows, the SFU those that were asked for
     { active: true, rid: 'r0', scalabilityMode: 'S1T3' },
     { active: true, rid: 'r1', scalabilityMode: 'S1T3' },
   ]);
+});
+
+test('an engine that knows no scalability modes is told of three layers in its offer', () => {
+  const about = (ssrc: number) => [`a=ssrc:${ssrc} cname:c`, `a=ssrc:${ssrc} msid:s t`];
+  const sections = (...sources: string[]) =>
+    ['v=0', 'm=audio 9 X 1', 'a=mid:0', ...about(7), 'm=video 9 X 2', 'a=mid:1', ...sources, ''].join('\r\n');
+  const one = sections('a=ssrc-group:FID 100 200', ...about(100), ...about(200));
+  const three = sections(
+    'a=ssrc-group:SIM 100 101 102',
+    ...[100, 101, 102].flatMap(about),
+    ...[0, 1, 2].flatMap((i) => [...about(200 + i), `a=ssrc-group:FID ${100 + i} ${200 + i}`]),
+  );
+  expect(withLayers(one, '1', 3)).toBe(three);
+  expect(withLayers(one, '1', 1)).toBe(one);
 });
