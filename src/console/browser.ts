@@ -5,6 +5,7 @@ import { application, askedOfHost, callOfHost, hostChannel } from '../host/chann
 import { logLines } from '../platform/fileLog';
 import { startServices } from '../screens/start/startUp';
 import { showAlert } from '../ui/above/alerts';
+import { trustNoClock } from '../ui/focus/scopes';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
 export { guardHistory } from '../platform/web/back';
@@ -13,6 +14,7 @@ export { storeOfAddress };
 /** What only a plain browser offers: parameters of the address, and a console in the host's place. */
 const address = new URLSearchParams(location.search);
 if (address.has('hurry')) clock.hurry();
+if (address.get('hurry') === 'blindly') trustNoClock();
 
 /** `?theme=dark` or `light`, and `?as=3`: the consent given and the sample user signed in. Answers whether one is. */
 export async function applyAddress(): Promise<boolean> {

@@ -74,11 +74,6 @@ export const clock = {
 
   /** How long to wait for the sake of people alone: `ms`, or nothing once `hurry` was called. */
   pause: (ms: number) => (isPatient ? ms : 0),
-  /**
-   * Whether people have had `ms` since then to see something. After `hurry` nobody ever has: how fast a test goes on
-   * tells nothing of what it has in mind.
-   */
-  hadTime: (since: number, ms: number) => isPatient && time.elapsed() - since >= ms,
   /** From now on nobody is waited for: tests would only lose time. */
   hurry() {
     isPatient = false;

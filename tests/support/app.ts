@@ -64,7 +64,7 @@ export function useApp() {
       const own = context ?? (await newVisitor(browser, device));
       const page = await own.newPage();
       const address = new URL(service.url);
-      const parameters = { device, hurry: '', ...query };
+      const parameters = { device, hurry: 'blindly', ...query };
       for (const [key, value] of Object.entries(parameters)) address.searchParams.set(key, value);
       await page.goto(address.href);
       await page.waitForFunction(() => window.host ?? window.hostPort);

@@ -18,7 +18,13 @@ const COMES_BACK = 500;
 let held: EventTarget | null;
 /** Since when people see the focus where no key of theirs has led it, unless they have pressed something since. */
 let seenSince: number | undefined;
-const TOO_SOON = 400;
+/** So long it takes to see it, in milliseconds. */
+let enough = 400;
+
+/** From now on only another key or a tap shows that it was seen: how fast a test goes on tells nothing of that. */
+export function trustNoClock() {
+  enough = Number.POSITIVE_INFINITY;
+}
 
 export function movedByItself() {
   seenSince = Number.POSITIVE_INFINITY;
@@ -29,7 +35,7 @@ export function movedByItself() {
 }
 
 /** Whether an Enter now is still meant for what had the focus before. */
-export const isTooSoon = () => seenSince !== undefined && !clock.hadTime(seenSince, TOO_SOON);
+export const isTooSoon = () => seenSince !== undefined && clock.elapsed() - seenSince < enough;
 
 /** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
