@@ -108,6 +108,9 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
   const rest = () =>
     page.locator('video').evaluate((video: HTMLVideoElement) => video.duration - video.currentTime);
   await page.getByText(durationTransform(await rest()), { exact: true }).waitFor();
+  await press(page, '全屏');
+  await keys(page, 'Escape');
+  await control(page, '播放').waitFor();
 
   await page.evaluate(() => window.host?.call('pushTokenExpired'));
   await keys(page, 'Escape', 'Escape', 'Escape');

@@ -10,6 +10,11 @@ import styles from './VideoPage.module.css';
 export default function VideoPage({ page }: { page: Page<'/VideoPage'> }) {
   const player = usePlayer<HTMLVideoElement>(page.args);
   const isFull = useSignal(false);
+  page.onBack = () => {
+    const wasFull = isFull.value;
+    isFull.value = false;
+    return wasFull;
+  };
   return (
     <div class={styles.page}>
       <div class={styles.picture}>
