@@ -14,6 +14,7 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   await press(page, '拒绝');
   await page.getByRole('button', { name: '不同意并退出' }).waitFor();
   await page.evaluate(() => window.host!.open('/EnterMeeting'));
+  await page.evaluate(() => window.host!.call('pushPadPage', { name: '/EnterMeeting' }));
   expect(await pages(page)).toHaveLength(1);
   await page.evaluate(() => Promise.reject(new Error('before the consent')).catch(() => {}));
   expect(sent.filter((type) => type === 'fetch')).toEqual([]);

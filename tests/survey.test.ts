@@ -30,13 +30,7 @@ test('the host is in front again, told once, however a page that it showed was c
   expect(await backs(page)).toBe(1);
 
   const show = async (name: '/SurveyList' | '/SelectSurveyType', args?: object) => {
-    await page.evaluate(
-      (given) => {
-        void window.host?.open('/MeetingPadTransition');
-        void window.host?.call('pushPadPage', given);
-      },
-      { name, arguments: args },
-    );
+    await page.evaluate((given) => void window.host?.call('pushPadPage', given), { name, arguments: args });
     await onPage(page, name);
   };
   await show('/SurveyList', inMeeting);

@@ -1,9 +1,7 @@
 import { reportError } from '../core/errors';
 import { atEnd } from '../core/lifetime';
 import { untilLoaded } from '../core/loading';
-import { logger } from '../core/log';
 import { navigation } from '../core/navigation';
-import { userDefault } from '../core/UserDefault';
 import { answerHostWith, application, hasHost } from './channels';
 import { openOverHost } from './hostScreen';
 import type { ApplicationMethods, PageMethods } from './protocol';
@@ -11,10 +9,7 @@ import type { ApplicationMethods, PageMethods } from './protocol';
 /** How the host moves through the application. */
 const moves: Pick<ApplicationMethods, 'systemBack' | 'openRoute'> = {
   systemBack: () => navigation.back(),
-  openRoute({ name, arguments: args }) {
-    if (!userDefault.isFirstStart.value) return openOverHost(String(name), args);
-    return logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
-  },
+  openRoute: ({ name, arguments: args }) => openOverHost(String(name), args),
 };
 
 export type OwnMethods = Omit<ApplicationMethods, keyof typeof moves>;

@@ -1,7 +1,9 @@
 import { signal } from '@preact/signals';
 import { clock } from '../core/clock';
+import { logger } from '../core/log';
 import { navigation } from '../core/navigation';
 import { session } from '../core/session';
+import { userDefault } from '../core/UserDefault';
 import { hasHost } from './channels';
 
 /** The id of the page over which the host shows its own screen: neither it nor any below is drawn. */
@@ -16,7 +18,15 @@ const top = () => navigation.pages.value[navigation.pages.value.length - 1];
  * Opens a page for the host and answers its result. The host's own screen stays in sight around a panel, unless people
  * are in a meeting of ours. With `giveBack`, which tells the host that the page has closed, it follows on any page.
  */
-export function openOverHost(name: string, args: unknown, giveBack?: () => Promise<void>): Promise<unknown> {
+export async function openOverHost(
+  name: string,
+  args: unknown,
+  giveBack?: () => Promise<void>,
+): Promise<unknown> {
+  if (userDefault.isFirstStart.value) {
+    logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
+    return giveBack?.();
+  }
   const below = top();
   const answer = navigation.openForHost(name, args);
   const page = top();

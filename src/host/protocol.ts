@@ -109,7 +109,7 @@ export interface HostChannels {
   /**
    * Where the sound goes. An output is called "speaker", "earpiece", or by a name with "bluetooth", "headset" or
    * "headphones" in it. When it goes elsewhere, or an output comes or goes, the host tells "routeChanged".
-   * Between speaker and earpiece `enableSpeakerphone` switches.
+   * Between speaker and earpiece `enableSpeakerphone` switches; where there is no earpiece the sound stays where it is.
    */
   audioRoute: {
     /** Whoever refuses keeps the outputs that the web view names. The `label` is for people. */
@@ -209,11 +209,16 @@ export interface ApplicationMethods {
   systemBack(): void;
   /** Opens a page and answers its result once it is closed; before the privacy terms were agreed to null, at once. */
   openRoute(page: { name: string; arguments?: unknown }): unknown;
+  /** The same for a host that needs no result: it is answered at once, and "back" is called when the page has closed. */
+  pushPadPage(page: { name: string; arguments?: unknown }): void;
 
   savePushToken(token: string): void;
   /** The person signed in elsewhere and has to sign in again here. */
   pushTokenExpired(): void;
-  /** An invitation was pushed: it rings, at the latest when the application has started. */
+  /**
+   * An invitation was pushed: it rings, at the latest when the application has started. `createuname` is who calls,
+   * `username` what the person is called in that meeting, else by their own name.
+   */
   invitePush(invitation: { confid: string; createuname?: string; username?: string }): void;
   /**
    * The person has accepted an invitation in a screen of the host: calls "joinmeeting", or goes on into the application's
@@ -221,7 +226,10 @@ export interface ApplicationMethods {
    */
   answerInvite(invitation: { meetingId: string; createuname?: string }): void;
 
-  /** The host's meeting has begun; `confStarted` goes on to the service. */
+  /**
+   * The host's meeting has begun: `confStarted` goes on to the service. `zoomuid` is who the person is for the meeting's
+   * engine; by that they come into the group that they chose.
+   */
   EnterMeetingConfirm(meeting: {
     confStarted: { confid: string; zoomuid: string; [more: string]: unknown };
     signinid?: string;
@@ -285,12 +293,6 @@ export interface PageMethods {
     confid: string;
   }): void;
 
-  /**
-   * "/MeetingPadTransition": shows a page in the host's place, and calls "back" once that has closed. A host that needs
-   * the page's result calls "openRoute" instead, and is answered when it may take the screen back.
-   */
-  pushPadPage(page: { name: string; arguments?: unknown }): void;
-
   /** "/InMeeting": what people pressed on the room's notices. */
   agreeAllWaitingRoom(): void;
   gotoWaitingRoom(): void;
@@ -305,7 +307,7 @@ export interface PageMethods {
 
   /**
    * While a board stands: what people picked on the host's toolbar. Tools, colours and backgrounds have the names of
-   * `screens/meeting/whiteboard/choices.ts`, widths are 1 to 5.
+   * `screens/meeting/whiteboard/choices.ts`, widths are 1 to 5. "clear" and "save" are tools as well.
    */
   toolStyleChange(tool: string): void;
   penWidthChange(width: number): void;
@@ -313,6 +315,7 @@ export interface PageMethods {
   bgColorChange(background: string): void;
   /** Whether viewers may draw along. */
   canDrawChange(isAllowed: boolean): void;
+  /** People want to stop: who shares the board is asked first, a viewer leaves it. */
   endShare(): void;
   /** The toolbar needs a permission: people are asked, and "getOverlayPermission" is called when they agree. */
   requestOverlayPermission(): void;
@@ -327,7 +330,7 @@ export interface PageMethods {
 export interface HostRoutes {
   /** A way home. */
   '/goToClient'(): void;
-  /** Makes ready for "pushPadPage"; it shows nothing and closes at once. */
+  /** Shows nothing and closes at once: "pushPadPage" works without it. */
   '/MeetingPadTransition'(): void;
 
   /** The person's recorded meetings, to play them. */
@@ -350,12 +353,13 @@ export interface HostRoutes {
   }): MoreAction;
   /** "0" nobody shares, "1" somebody whom the person watches, "2" the person, "3" somebody whom they have left. */
   '/MeetingShareAlert'(share: { shareState: string }): ShareAction;
-  /** On a phone "changeMeetingLayout" is called in place of an answer. */
+  /** On a phone "changeMeetingLayout" is called in place of an answer, and the page stays until "systemBack". */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
+  /** The length that it shows is the one last chosen in the application. */
   '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
   /** Lets people choose somebody of the address book. */
   '/contactSelect'(how: { type: 'single' }): { name: string; phone: string };
-  /** Calls a SIP or H.323 room system into the running meeting; answers 1 when one was paired. */
+  /** Calls a SIP or H.323 room system into a meeting that the application runs; answers 1 when one was paired. */
   '/SipInvite'(): 1;
   /** Whom the viewers of the host's webinar may write to: 4 nobody, 2 everybody. */
   '/MeetChatSet'(webinar: { isLive: true; chatScope: number }): number;

@@ -29,6 +29,7 @@ import { exitApp } from '../../platform/exit';
 import { showAlert } from '../../ui/above/alerts';
 import { answerCall } from '../joining/answerCall';
 import { hostMeeting } from './hostRoom';
+import { pushPadPage } from './pushPadPage';
 
 /** A method that does nothing unless it gets a map. */
 const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>
@@ -151,6 +152,8 @@ export const hostMethods: OwnMethods = {
     const content = `会议系统初始化失败，请重新启动,${reason}`;
     showAlert({ title: '提示', content, confirm: '确定' }).then((isRead) => isRead && exitApp());
   },
+
+  pushPadPage: withMap((page) => void pushPadPage(page)),
 
   savePushToken: withText((token) => {
     userDefault.pushToken.value = token;

@@ -4,7 +4,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
-import { leaveToHost } from '../joining/pushPadPage';
+import { leaveToHost } from '../hostCalls/pushPadPage';
 
 /** The place of a survey in the application. */
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {

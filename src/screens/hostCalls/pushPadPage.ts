@@ -1,4 +1,4 @@
-import { isObject } from '../../api/records/record';
+import type { JsonObject } from '../../api/records/record';
 import { clock } from '../../core/clock';
 import type { Page } from '../../core/navigation';
 import { once } from '../../core/once';
@@ -9,10 +9,9 @@ const BACK_DELAY = 200;
 let shown = 0;
 
 /** Shows a page for the host, which is in front again once that has closed. */
-export async function pushPadPage(args: unknown) {
-  if (!isObject(args)) return;
+export async function pushPadPage({ name, arguments: args }: JsonObject) {
   shown++;
-  await openOverHost(String(args.name), args.arguments, async () => {
+  await openOverHost(String(name), args, async () => {
     shown--;
     await clock.sleep(BACK_DELAY);
     await application.settled('back');
