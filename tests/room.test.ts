@@ -3,7 +3,19 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { GroupAction } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { closed, control, focused, inRoom, isOn, join, keys, leave, press } from './support/steps';
+import {
+  closed,
+  control,
+  focused,
+  inRoom,
+  isOn,
+  join,
+  keys,
+  leave,
+  onPage,
+  press,
+  top,
+} from './support/steps';
 
 const app = useApp();
 
@@ -123,6 +135,47 @@ test('a member follows the cards into a group and back', async () => {
   await li.getByText('主持人已结束了分组讨论').waitFor();
   await press(li, '返回');
   await inRoom(li);
+});
+
+/** Which of the controls on top cover each other; the stage lies below them all. */
+const covered = (page: Page) =>
+  top(page).evaluate((scope) => {
+    const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏])')].map((one) => ({
+      name: one.ariaLabel ?? one.textContent,
+      box: one.getBoundingClientRect(),
+    }));
+    return shown.flatMap((one, at) =>
+      shown
+        .slice(at + 1)
+        .filter(
+          ({ box }) =>
+            Math.min(box.right, one.box.right) - Math.max(box.left, one.box.left) > 1 &&
+            Math.min(box.bottom, one.box.bottom) - Math.max(box.top, one.box.top) > 1,
+        )
+        .map((other) => `${one.name} and ${other.name}`),
+    );
+  });
+
+test.each(['phone', 'tv'] as const)('on a %s nothing of the room covers another', async (device) => {
+  const page = await app.enter(1, { device });
+  await press(page, '更多');
+  await press(page, '倒计时');
+  await press(page, '开始');
+  await closed(page, '/CreateCountDown');
+  const li = await Person.signIn(app, 2);
+  await li.join('10000001');
+  await li.act('PUT participants/handsup', { is_handsup: 1 });
+  await app.dev('crowd', { confid: '10000001', people: 0, waiting: 1 });
+  await press(page, '更多');
+  await press(page, '创建分组');
+  await press(page, '创建');
+  await onPage(page, '/MeetingGroup');
+  await keys(page, 'Escape');
+  for (const name of [/倒计时/, /会议分组/, /举手/, '准入']) await control(page, name).waitFor();
+  expect(await covered(page)).toEqual([]);
+  const { width, height } = page.viewportSize()!;
+  await page.setViewportSize({ width: height, height: width });
+  await expect.poll(() => covered(page)).toEqual([]);
 });
 
 test('on a TV the remote alone does it all', async () => {

@@ -76,9 +76,11 @@ export function Pager({
     /** All pages are as wide as the port; to watch each of a hundred takes long. */
     let width: number | undefined;
     const resizes = new ResizeObserver(([entry]) => {
-      const before = width;
-      width = entry?.contentRect.width;
-      if (before !== undefined && before !== width) outdate();
+      const now = entry?.contentRect.width;
+      // Behind a page it has none.
+      if (!now) return;
+      if (width !== undefined && width !== now) outdate();
+      width = now;
     });
     resizes.observe(embla.rootNode());
     const follow = () => {

@@ -141,7 +141,7 @@ test('a slider tells where it was let go, and shows that until the value follows
   expect(told).toEqual([40, 65]);
 });
 
-test('a pager turns by keys, draws only what is near, and stays on its page when pages go or the device is turned', async () => {
+test('a pager turns by keys, draws only what is near, and stays on its page when others go, the device is turned or it is hidden', async () => {
   const index = signal(0);
   const count = signal(30);
   const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;
@@ -154,6 +154,12 @@ test('a pager turns by keys, draws only what is near, and stays on its page when
   root.style.width = '200px';
   const left = (element: Element | null) => element?.getBoundingClientRect().left;
   await expect.poll(() => left(root.querySelector('[aria-hidden=false]'))).toBe(left(root));
+
+  root.style.display = 'none';
+  await new Promise<void>((hidden) => {
+    new ResizeObserver(([entry]) => entry?.contentRect.width === 0 && hidden()).observe(root);
+  });
+  expect(index.value).toBe(1);
 });
 
 test('a finger keeps hold of a pager while pages and what they show come and go', async () => {

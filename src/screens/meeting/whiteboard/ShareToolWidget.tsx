@@ -12,7 +12,7 @@ import styles from './ShareToolWidget.module.css';
 import { Item, useToolPanels } from './toolPanels';
 
 /** Where the toolbar lies at first, and after the device was turned. */
-const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.6 : isPad.value ? 0.4 : 0.8 });
+const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.52 : isPad.value ? 0.4 : 0.8 });
 
 /** The toolbar of a board: a button that people move about, and unfold. */
 export function ShareToolWidget({ board }: { board: Artboard }) {

@@ -63,7 +63,7 @@ export function CountDownWidget({ room }: Props) {
 
 /** The way to the groups, for whoever may go there. */
 export function GroupWidget({ room }: Props) {
-  const place = usePlace(() => firstPlace({ width: 44, height: 88 }, 0, isLandscape.peek() ? 100 : -266));
+  const place = usePlace(() => firstPlace({ width: 44, height: 88 }, 0, isLandscape.peek() ? 148 : -266));
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
   const isDiscussing = room.isDiscussing.value;
