@@ -18,7 +18,7 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await top(host).getByText('李四(未加入)').waitFor();
 
   await li.getByText('分组讨论已开始').waitFor();
-  await keys(li, 'ArrowUp', 'ArrowRight', 'ArrowRight', 'Enter');
+  await keys(li, 'ArrowUp', 'ArrowUp', 'ArrowRight', 'Enter');
   await inRoom(li, '讨论组1');
   await expect.poll(() => top(host).getByText('未加入').count()).toBe(0);
   await open(li, '/MeetingGroup');
