@@ -16,7 +16,9 @@ export default {
     over: '/RecordDetail',
     by: async (page) => {
       await press(page, /^视频/);
-      await page.getByRole('slider', { disabled: false }).waitFor();
+      // A recording on the page below may have one as well.
+      const film = page.locator('[data-page="/VideoPage"]');
+      await film.getByRole('slider', { disabled: false }).waitFor();
     },
   },
 } satisfies Openings;
