@@ -25,6 +25,8 @@ export interface JoinMeetingOptions {
   displayName: string;
   microphoneOn: boolean;
   cameraOn: boolean;
+  /** What the SFU is told of somebody who can't come in after all; otherwise that they have left. */
+  ifNotJoined?: LeaveType;
 }
 
 /**
@@ -55,13 +57,14 @@ export class Engine {
     if (this.signal.aborted) return;
     this.#url = url;
     this.connectionState.value = 'connecting';
-    const inTime = clock.after(30_000, () => this.#end('disconnected', LeaveType.leave), this.signal);
+    const giveUp = () => this.#end('disconnected', options.ifNotJoined ?? LeaveType.leave);
+    const inTime = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     try {
       await this.#join(options);
     } catch (error) {
       log.error(`could not join: ${error}`);
-      this.#end('disconnected', LeaveType.leave);
+      giveUp();
     }
     inTime();
   }

@@ -1,11 +1,11 @@
 import type { Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { GroupState, JoinType } from '../api/records/meeting';
+import { type CreateMeetSucModel, GroupState, JoinType } from '../api/records/meeting';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import type { Meeting } from './Meeting';
+import type { Entry, Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
 import { answer, data, people, SELF } from './service.testing';
@@ -156,6 +156,31 @@ test.each<[string, object, string]>([
   expect(enter.mock.calls).toMatchObject([
     [{ conf: { uuid: 'U' } }, { muteOnJoin: false, readyNotice: told }],
   ]);
+});
+
+test('a zone server that is busy for some time throws nobody out', async () => {
+  const { enter } = await somebodyAt('inMeeting');
+  const rooms: string[] = [];
+  const entersNext = (reply: CreateMeetSucModel, entry: Entry) => {
+    rooms.push(reply.conf?.uuid ?? '');
+    meeting = aMeeting(reply, { enter: entersNext }, meeting, entry);
+    meeting.start();
+  };
+  enter.mockImplementation(entersNext);
+  const letsIn = { '/conferences/join': ({ uuid }: Record<string, unknown>) => lets(String(uuid)) };
+  answer({ ...letsIn, '/join-conference': BUSY });
+  void meeting.joinMeetingGroupDiscussion(G);
+  await time.advance(10_000);
+  expect(meeting.stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
+  answer({
+    ...letsIn,
+    '/join-conference': data({ wss_url: 'W' }),
+    '/participants': people(SELF),
+    '/U': data({ uuid: 'U', conf_type: 1 }),
+  });
+  await time.advance(3000);
+  expect([rooms.slice(0, 3), meeting.uuid]).toEqual([['G', 'U', 'U'], 'U']);
+  expect(meeting.stage.value.name).toBe('inMeeting');
 });
 
 test('nobody waits for a room that does not answer: a step back leads to the one before', async () => {

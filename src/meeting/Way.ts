@@ -2,6 +2,7 @@ import type { HttpErrorModel } from '../api/failures';
 import { httpJoinBeHostMeeting, httpJoinMeetingGroupDiscussion } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
+import { clock } from '../core/clock';
 import { Attempts } from '../core/lifetime';
 import { ok } from '../core/result';
 import { session } from '../core/session';
@@ -10,8 +11,9 @@ import { patiently } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Connecting } from './stage';
 
-/** How long somebody on the way into another room waits for the network. */
+/** How long somebody on the way into another room waits for the network, or for a server that is busy. */
 const PATIENCE = 30_000;
+const PAUSE = 3000;
 
 /** A room of the meeting, and how the person comes in. */
 interface Destination {
@@ -32,23 +34,26 @@ interface Steps {
 export class Way {
   /** The person has left this room, and is not yet in the next. */
   isMovingOn = false;
-  /** Where they go if they can't come in. */
-  #otherwise: readonly Destination[];
-  readonly #attempts: Attempts;
-  /** Nobody answers who asks for a way in. */
+  /** The next one first, then those that lead back. Nothing for who comes from outside, or has arrived. */
+  #rooms: readonly Destination[];
+  /** So long the last of them is tried again. */
+  #until: number;
+  /** They have to wait where they want to go. */
   #isStuck = false;
+  readonly #attempts: Attempts;
 
   constructor(
     private readonly meeting: Meeting,
     private readonly steps: Steps,
     before?: Way,
   ) {
+    this.#rooms = before ? before.#rooms : [];
+    this.#until = before ? before.#until : 0;
     this.#attempts = new Attempts(meeting.signal);
-    this.#otherwise = before ? before.#otherwise : [];
   }
 
-  get leadsBack() {
-    return this.#otherwise.length > 0;
+  get isBetweenRooms() {
+    return this.#rooms.length > 0;
   }
 
   /** Begins the way into this very room; the signal ends when the person goes elsewhere. */
@@ -57,12 +62,12 @@ export class Way {
   }
 
   arrived() {
-    this.#otherwise = [];
+    this.#rooms = [];
   }
 
   /** Asks for a way in. Who comes from another room does so as long as nobody answers. */
   ask<T>(signal: AbortSignal, ask: () => Promise<Outcome<T>>): Promise<Outcome<T> | undefined> {
-    return patiently(signal, this.leadsBack || this.isMovingOn ? PATIENCE : 0, ask, () => {
+    return patiently(signal, this.isBetweenRooms ? PATIENCE : 0, ask, () => {
       this.#isStuck = true;
     });
   }
@@ -70,45 +75,51 @@ export class Way {
   /** Leaves this room for another one of the meeting. */
   async move(uuid: string, connecting: Connecting, readyNotice: string) {
     const room = this.#room(uuid, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
-    const back = this.#back();
+    const rooms = [room, ...this.#back()];
     this.isMovingOn = true;
     this.steps.show(connecting);
     await this.meeting.share.stopSharing();
     if (this.meeting.signal.aborted) return;
-    this.#otherwise = [room, ...back];
-    await this.#goOn();
+    this.#until = clock.elapsed() + PATIENCE;
+    await this.#enter(rooms);
   }
 
-  /** Answers whether there is another room to go to. `why` tells what has failed here. */
-  goElsewhere(why?: string): boolean {
-    return this.#goOn(why) !== undefined;
+  /** The room that let the person in can't be entered. Answers whether there is another way; `why` tells what has failed. */
+  goElsewhere(why: string): boolean {
+    const [last, ...others] = this.#rooms;
+    const isLast = last !== undefined && !others.length;
+    const rooms = isLast && clock.elapsed() < this.#until ? [last] : others;
+    return this.#enter(rooms, why, isLast) !== undefined;
   }
 
-  /** Answers whether it leads anywhere: between two rooms it does once nobody has answered. */
+  /** Answers whether it leads anywhere: between two rooms it does once the person has to wait. */
   turnBack(): boolean {
-    return !this.#isStuck || this.goElsewhere();
+    return !this.#isStuck || this.#enter(this.#rooms.slice(1)) !== undefined;
   }
 
-  #goOn(why?: string): Promise<void> | undefined {
-    const [next, ...others] = this.#otherwise;
+  #enter(rooms: readonly Destination[], why?: string, isAgain = false): Promise<void> | undefined {
+    const [next] = rooms;
+    this.#rooms = rooms;
     if (!next) return undefined;
-    this.#otherwise = others;
     this.isMovingOn = true;
+    this.#isStuck = isAgain;
     this.steps.leave();
-    return this.#enter(next, why);
+    this.steps.show(next.entry.connecting);
+    return this.#ask(next, why, isAgain ? PAUSE : 0);
   }
 
-  async #enter({ entry, ask }: Destination, why?: string): Promise<void> {
-    this.#isStuck = false;
-    this.steps.show(entry.connecting);
-    const reply = await this.ask(this.#attempts.next(), async () => {
+  async #ask({ entry, ask }: Destination, why: string | undefined, pause: number): Promise<void> {
+    const attempt = this.#attempts.next();
+    if (pause && !(await clock.sleep(pause, attempt))) return;
+    const reply = await this.ask(attempt, async () => {
       const joined = await ask();
       // whoever was sent elsewhere meanwhile is still a member
       if (joined.ok && this.meeting.stage.value.name === 'over') announce(joined.value, 'leave');
       return joined;
     });
     if (!reply) return;
-    if (!reply.ok) return this.#goOn(why ?? reply.error.msg) ?? this.steps.giveUp(reply.error);
+    if (!reply.ok)
+      return this.#enter(this.#rooms.slice(1), why ?? reply.error.msg) ?? this.steps.giveUp(reply.error);
     this.meeting.groups.visited({ uuid: reply.value.conf?.uuid });
     const isLetIn = reply.value.join_param?.join_type !== JoinType.waitingRoom;
     this.steps.enter(reply.value, {

@@ -4,6 +4,7 @@ import { DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
+import { LeaveType } from '../media/protocol';
 import type { Meeting } from './Meeting';
 import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
@@ -38,6 +39,7 @@ export async function connect(meeting: Meeting, signal: AbortSignal) {
       displayName: selfMember.username,
       microphoneOn: is_audio_off === 0 && !entry.muteOnJoin,
       cameraOn: is_video_off === 0 && !entry.videoOffOnJoin,
+      ifNotJoined: meeting.way.isBetweenRooms ? LeaveType.betweenGroups : undefined,
     },
     {
       roomId: meeting.uuid,
