@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, onPage, press } from './support/steps';
+import { closed, control, onPage, press } from './support/steps';
 
 const app = useApp();
 
@@ -120,6 +120,12 @@ test('each tap with the text tool begins a text, also the one that ends another'
     await page.keyboard.type(text);
     expect(await field.inputValue()).toBe(text);
   }
+  // Who turns the phone meanwhile writes on, and then the board takes its new place.
+  await page.setViewportSize({ width: height, height: width });
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(async () => (await board(page).contentFrame().locator('main').boundingBox())!.height)
+    .toBe(width);
 });
 
 test('a sentence written with the on-screen keyboard is in sight, and others get all of it in its lines', async () => {
@@ -142,6 +148,7 @@ test('a sentence written with the on-screen keyboard is in sight, and others get
     })
     .toBe(true);
   expect(await board(li).boundingBox()).toMatchObject({ width, height });
+  expect(await control(li, '麦克风').count()).toBe(0);
 
   const [sent] = await Promise.all([
     li.waitForRequest((request) => request.postData()?.includes('added') ?? false),

@@ -62,6 +62,9 @@ const layOut = () => {
   isLate = isBusy || isWriting(surface);
   if (!isLate) surface.layOut();
 };
+const layOutLate = () => {
+  if (isLate) layOut();
+};
 
 /** One finger at a time. */
 const hand = canvases[1]!;
@@ -80,7 +83,7 @@ hand.onpointerdown = (event) => {
     stroking.abort();
     isBusy = false;
     stroke.lift?.();
-    if (isLate) layOut();
+    layOutLate();
   };
   hand.setPointerCapture(pointerId);
   follow('pointermove', (event) => {
@@ -90,7 +93,7 @@ hand.onpointerdown = (event) => {
   follow('pointerup', lift);
   follow('pointercancel', lift);
 };
-hand.onclick = (event) => tool === text && write(pen, surface.placeOf(event));
+hand.onclick = (event) => tool === text && write(pen, surface.placeOf(event), layOutLate);
 
 const mvWhiteBoard = {
   setBackgroundColor(to: string) {

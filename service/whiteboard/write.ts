@@ -9,8 +9,11 @@ const SHORTEST_LINE = 8;
 
 export const isWriting = ({ element }: Surface) => element.querySelector('textarea') !== null;
 
-/** Opens a field at this place, or as close to it as there is room; what stands in it when it is left is drawn. */
-export function write(pen: Pen, [x, y]: Point) {
+/**
+ * Opens a field at this place, or as close to it as there is room; what stands in it when it is left is drawn. Then it is
+ * `done`.
+ */
+export function write(pen: Pen, [x, y]: Point, done: () => void) {
   const { element, sheet } = pen.surface;
   const { width, ...drawing } = pen.newDrawing('text');
   const size = 0.025 * Math.max(1, sheet.height) + width;
@@ -45,6 +48,7 @@ export function write(pen: Pen, [x, y]: Point) {
     const text = lines.join('\n');
     if (text.trim()) pen.add({ ...drawing, width: 0, text, points: [[left, top], corner] });
     else pen.show();
+    done();
   };
   grow();
   field.focus();

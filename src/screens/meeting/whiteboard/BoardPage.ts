@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import { AppConfig } from '../../../core/AppConfig';
 import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
@@ -27,9 +27,11 @@ interface BoardEvents {
   message: string;
   /** It may look different now. */
   change: undefined;
+  /** A finger is down. */
+  touched: undefined;
   /** Where somebody writes, in the frame's pixels. */
   writing: Place;
-  /** Somebody has tapped there, or written, and needs no keys any more. */
+  /** Somebody has drawn there, or written, and needs no keys any more. */
   here: undefined;
   /** What it was asked for; nothing where that has failed. */
   frame: ImageBitmap | undefined;
@@ -62,6 +64,11 @@ export function boardAddress({ memid, isOwner }: Shown): URL {
 export class BoardPage {
   readonly events = new Events<BoardEvents>();
   readonly state = signal<'coming' | 'ready' | 'failed'>('coming');
+  /** Where somebody writes now. */
+  readonly writing = signal<Place | undefined>(undefined);
+  readonly isWriting = computed(() => this.writing.value !== undefined);
+  /** Nobody draws or writes. */
+  readonly isAtRest = signal(true);
   /** Each has a frame of its own. */
   readonly edition = signal(0);
   readonly #loads: Attempts;
@@ -81,8 +88,12 @@ export class BoardPage {
     atEnd(wanted, () => port.close());
     this.#port = port;
     this.state.value = 'coming';
+    this.writing.value = undefined;
+    this.isAtRest.value = true;
     const tell = ({ name, value }: BoardNews) => {
       if (name === 'ready' || name === 'failed') this.state.value = name;
+      if (name === 'writing' || name === 'here') this.writing.value = value;
+      if (name === 'touched' || name === 'here') this.isAtRest.value = name === 'here';
       this.events.emit(name, value as never);
     };
     port.onmessage = ({ data }) => tell(Object(data));

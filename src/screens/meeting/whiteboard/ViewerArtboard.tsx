@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
+import { atEnd, whenever } from '../../../core/lifetime';
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { ViewerBoard } from './ViewerBoard';
@@ -22,6 +23,20 @@ export default function ViewerArtboard({ room, sharer, picture }: Props) {
   const [life] = useState(() => new AbortController());
   const [board] = useState(() => new ViewerBoard(room, sharer, life.signal));
   useEffect(() => () => life.abort(), [life]);
+
+  /** Nobody reads what they write through the buttons of the room. */
+  useEffect(
+    () =>
+      whenever(board.page.isWriting, (meanwhile) => {
+        const { toolBarsShown } = room;
+        if (!toolBarsShown.value) return;
+        toolBarsShown.value = false;
+        atEnd(meanwhile, () => {
+          toolBarsShown.value = true;
+        });
+      }),
+    [board],
+  );
 
   const size = useSignal(sizeOf(picture));
   useLayoutEffect(() => {

@@ -4,7 +4,7 @@ import { aMeeting } from '../../../meeting/testing';
 import type { InRoomController } from '../room/InRoomController';
 import { ViewerBoard } from './ViewerBoard';
 
-test('a drawing that the service refuses is taken away, and people hear of it once', async () => {
+test('a drawing that the service refuses is taken away once nobody draws, and people hear of it once', async () => {
   const meeting = aMeeting();
   const told: string[] = [];
   meeting.events.on('notice', ({ text }) => told.push(text));
@@ -22,6 +22,11 @@ test('a drawing that the service refuses is taken away, and people hear of it on
   expect(await tell('added', 'removed', 'added')).toEqual([1, 1]);
   expect(await tell('opened')).toEqual([1, 1]);
   board.page.state.value = 'ready';
+  board.page.isAtRest.value = false;
+  expect(await tell('added', 'added')).toEqual([1, 1]);
+  board.page.isAtRest.value = true;
+  expect(await tell()).toEqual([2, 2]);
+  board.page.state.value = 'ready';
   isRefused = false;
-  expect(await tell('added')).toEqual([1, 1]);
+  expect(await tell('added')).toEqual([2, 2]);
 });

@@ -1,3 +1,4 @@
+import { atEnd, endsWhen } from '../../../core/lifetime';
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
@@ -13,16 +14,19 @@ export class ViewerBoard extends Artboard {
   }
 
   /**
-   * A drawing that nobody else gets doesn't stay here either: the page begins anew, with what the others see. What a page
-   * tells before it is ready nobody has drawn.
+   * A drawing that nobody else gets doesn't stay here either: the page begins anew, with what the others see, once nobody
+   * draws there. What a page tells before it is ready nobody has drawn.
    */
   protected async relay(text: string) {
     const { page, meeting, sharer } = this;
     const [edition, isDrawn] = [page.edition.value, page.state.value === 'ready'];
     const outcome = await meeting.share.spectatorEditorAnnotation(text, sharer.memid);
-    if (!outcome || outcome.ok || !isDrawn || edition !== page.edition.value) return;
-    page.beginAnew();
-    meeting.tell(outcome.error.msg, 'fail');
+    if (!outcome || outcome.ok || !isDrawn) return;
+    atEnd(endsWhen(page.isAtRest, this.life), () => {
+      if (this.life.aborted || edition !== page.edition.value) return;
+      page.beginAnew();
+      meeting.tell(outcome.error.msg, 'fail');
+    });
   }
 
   /** What is shared, as it is seen now. */

@@ -1,4 +1,3 @@
-import { useSignal } from '@preact/signals';
 import { X } from 'lucide';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -23,22 +22,17 @@ export function WebArtboardWidget({ board, size }: Props) {
   const { memid } = board.meeting.selfMember;
   const [address] = useState(() => boardAddress({ memid, isOwner: own !== undefined }).href);
   const frame = useRef<HTMLIFrameElement>(null);
-  const writing = useSignal<Place | undefined>(undefined);
   useEffect(() => {
     handToHost(board);
-    const follow = (place?: Place) => {
-      writing.value = place;
-      if (!place) frame.current?.blur();
-    };
-    page.events.on('writing', follow, life);
-    page.events.on('here', follow, life);
-    page.events.on('ready', follow, life);
+    const takeKeys = () => frame.current?.blur();
+    page.events.on('here', takeKeys, life);
+    page.events.on('ready', takeKeys, life);
   }, [board]);
 
   return (
     <div class={styles.board} style={{ background: own && bgColors[own.bgColor.value].colour }}>
       {board.showsToolbar.value && page.state.value !== 'failed' && (
-        <div class={styles.tools}>
+        <div class={styles.tools} data-faint={page.isWriting.value}>
           <ShareToolWidget board={board} />
           <MyOnlyIconButton
             icon={X}
@@ -59,7 +53,7 @@ export function WebArtboardWidget({ board, size }: Props) {
           data-takes-keys
           onLoad={() => frame.current && page.load(frame.current)}
         />
-        {writing.value && <Written {...writing.value} />}
+        {page.writing.value && <Written {...page.writing.value} />}
       </div>
     </div>
   );

@@ -144,7 +144,7 @@ function listenToConsole(moved: () => void) {
   }
 }
 
-/** Tells where somebody writes on the page, and when nobody does any more, or a tap has opened no field. */
+/** Tells when a finger is down, where somebody writes on the page, and when neither is so any more. */
 function followKeys(tell: (news: BoardNews) => void) {
   const field = () => {
     const focused = document.hasFocus() ? document.activeElement : undefined;
@@ -161,7 +161,11 @@ function followKeys(tell: (news: BoardNews) => void) {
   };
   /** On their way down, since a page may take away what they are for. */
   for (const name of ['pointerup', 'pointercancel', 'keyup', 'blur']) addEventListener(name, settle, true);
-  addEventListener('pointerdown', () => clearTimeout(settling), true);
+  const touch = () => {
+    clearTimeout(settling);
+    tell({ name: 'touched' });
+  };
+  addEventListener('pointerdown', touch, true);
   for (const name of ['focusin', 'input', 'resize']) addEventListener(name, tellPlace);
 }
 
