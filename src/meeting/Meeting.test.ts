@@ -183,6 +183,20 @@ test('a zone server that is busy for some time throws nobody out', async () => {
   expect(meeting.stage.value.name).toBe('inMeeting');
 });
 
+test.each([
+  ['会议已结束', GONE],
+  ['会议断开连接,000003', people(SELF)],
+])('who is not let into the media room learns whether the meeting has ended: %s', async (message, told) => {
+  const roomClient = emptyRoom();
+  (roomClient.engine.connectionState as Signal<string>).value = 'disconnected';
+  const conf = { uuid: 'U', conf_type: 1 };
+  meeting = aMeeting({ conf, join_param: { join_type: JoinType.join } }, { openRoom: () => roomClient });
+  answer({ '/join-conference': data({ wss_url: 'W' }), '/participants': told, '/U': data(conf) });
+  meeting.start();
+  await time.advance(3000);
+  expect(meeting.stage.value).toMatchObject({ name: 'over', message });
+});
+
 test('nobody waits for a room that does not answer: a step back leads to the one before', async () => {
   const enter = await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined));
   expect(meeting.stage.value).toMatchObject(toG);

@@ -320,10 +320,12 @@ export class Meeting {
     this.#end(LeaveType.leave, 'failed', `连接会议失败,${what}${error ? failureText(error) : ''}`);
   }
 
-  /** The SFU does not let the person in. */
-  notJoined() {
+  /** The SFU does not let the person in: perhaps the meeting has just ended. */
+  async notJoined() {
     if (this.way.goElsewhere('')) return;
-    if (this.#isOpenedAnew) this.lost();
+    const place = await Promise.race([placeOf(this), clock.sleep(LAST_WORD, this.signal)]);
+    if (place === 'over') this.ended();
+    else if (this.#isOpenedAnew) this.lost();
     else this.leaveMeeting('会议断开连接,000003');
   }
 

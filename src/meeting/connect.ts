@@ -53,7 +53,7 @@ export async function connect(meeting: Meeting, signal: AbortSignal) {
   if (signal.aborted) return;
   follow(meeting);
   meeting.inbox.run(async () => {
-    if (signal.aborted) return;
+    if (signal.aborted || roomClient.engine.connectionState.value === 'disconnected') return;
     if (meeting.isKnown || (await reloadAll(meeting))) await meeting.connected();
   });
 }
