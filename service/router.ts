@@ -45,7 +45,7 @@ export function route<Fields extends v.ObjectEntries>(
   return { method, path, open, input: v.object(fields), run: run as Route['run'] };
 }
 
-/** A reply that was ordered for the next requests to a path. */
+/** A reply that was ordered for the next requests whose path ends so. */
 export interface OrderedReply {
   method?: string;
   path: string;
@@ -72,7 +72,8 @@ const answerAsOrdered =
   (site: Site): MiddlewareHandler =>
   async ({ req, html, json }, next) => {
     const ordered = site.orderedReplies.find(
-      ({ method, path, times }) => times > 0 && path === req.path && (method ?? req.method) === req.method,
+      ({ method, path, times }) =>
+        times > 0 && req.path.endsWith(path) && (method ?? req.method) === req.method,
     );
     if (!ordered) return next();
     ordered.times--;

@@ -220,3 +220,14 @@ test('on a TV the remote alone does it all', async () => {
   await keys(page, 'ArrowDown', 'Enter');
   await closed(page, '/InMeeting');
 });
+
+test.each([
+  ['refuses to name its members', { result: 303404, msg: '会议未开始' }],
+  ['names nobody', { result: 0, data: [{ mem_seq: null, memlist: [] }] }],
+])('people meet where the service %s until the media room is open', async (_, body) => {
+  await app.dev('reply', { method: 'GET', path: '/participants', body });
+  const li = await app.enter(2);
+  const wang = await Person.signIn(app, 3);
+  await wang.join('10000001');
+  for (const name of ['李四', '王五']) await li.getByText(name).first().waitFor({ state: 'attached' });
+});
