@@ -11,7 +11,7 @@ interface Source<Row, Reply> {
   /** Asks for one page; they count from 1. */
   load: (page: number) => Promise<Result<Reply, Failure>>;
   rowsOf: (reply: Reply) => readonly Row[] | undefined;
-  /** How many pages there are, if the service tells; else the first one that brings nothing new is the last. */
+  /** How many pages there are, if the service tells. One that brings nothing new is the last in any case. */
   pagesOf?: (reply: Reply) => number | undefined;
   /** Says whether two rows are the same thing: pages overlap when something was added meanwhile. */
   keyOf: (row: Row) => unknown;
@@ -94,7 +94,7 @@ export class PagedList<Row, Reply = unknown> {
     batch(() => {
       this.rows.value = [...byKey.values()];
       this.page.value = page;
-      this.hasMore.value = pages === undefined ? byKey.size > before.length : page < pages;
+      this.hasMore.value = byKey.size > before.length && page < (pages || Infinity);
     });
   }
 }
