@@ -37,7 +37,7 @@ export class CreateMeetingSummaryViewModel {
     const { seqid = '', summary = '', starttime } = page.args.detailModel;
     const drafts = draftsOfSession();
     const draft = drafts.get(seqid);
-    const minutes = draft?.summary === summary ? draft : readMinutes(summary);
+    const minutes = draft?.summary === summary ? draft.read() : readMinutes(summary);
     const start = fromWire(starttime);
     this.content.value = minutes?.content ?? '';
     this.publisher.value = minutes?.publisher || userDefault.userName.value || '未知';
@@ -45,7 +45,7 @@ export class CreateMeetingSummaryViewModel {
     atEnd(page.signal, () => {
       if (!seqid) return;
       if (this.#isDone) drafts.delete(seqid);
-      else drafts.set(seqid, { summary, ...this.#minutes });
+      else drafts.set(seqid, { summary, read: () => this.#minutes });
     });
   }
 

@@ -1,9 +1,11 @@
 import { session } from '../../core/session';
 import type { Minutes } from './minutes';
 
-interface Draft extends Minutes {
+interface Draft {
   /** The minutes that it began from: others may have published since. */
   summary: string;
+  /** As they are now: a picture may still be on its way into them. */
+  read(): Minutes;
 }
 
 const drafts = new WeakMap<AbortSignal, Map<string, Draft>>();
