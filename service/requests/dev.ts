@@ -98,7 +98,11 @@ export const devRoutes = [
     'POST /dev/reply',
     {
       method: v.optional(text),
-      path: text,
+      // requests are found without a last slash
+      path: v.pipe(
+        text,
+        v.transform((path) => path.replace(/\/$/, '')),
+      ),
       status: v.optional(v.pipe(whole, v.minValue(200), v.maxValue(599)), 200),
       body: v.optional(v.unknown(), {}),
       delay: v.optional(v.number(), 0),
