@@ -58,7 +58,8 @@ test('who starts a meeting before their defaults have come has its password all 
 test('who can’t get their defaults is asked before a meeting starts without a password', async () => {
   const page = await app.signIn(1);
   await page.clock.install();
-  await page.route('**/querymeetingconfigbytype?*', () => {}); // never answered
+  let asks = 0;
+  await page.route('**/querymeetingconfigbytype?*', () => void asks++); // never answered
   await open(page, '/CreateMeeting');
   const waitInVain = async () => {
     await page.getByText('请求中...').waitFor();
@@ -78,6 +79,7 @@ test('who can’t get their defaults is asked before a meeting starts without a 
   await waitInVain();
   await press(page, '直接开始');
   await onPage(page, '/InMeeting');
+  expect(asks).toBe(3);
 });
 
 test('a camera that was just switched on is on in the meeting, though its picture had not come yet', async () => {

@@ -4,7 +4,10 @@ import { partsOf } from './parts';
 test.each([
   ['写信到 zhang.san@example.com、li@corp.online。', 'email:zhang.san@example.com email:li@corp.online'],
   ['见www.a.com,www.b.com/c?d=%E4%BD%A0#e。', 'url:www.a.com url:www.b.com/c?d=%E4%BD%A0#e'],
-  ['链接:https://a.com/b.html (http://c.com:8080/)', 'url:https://a.com/b.html url:http://c.com:8080/'],
+  [
+    '链接:https://a.com/b.html;www.b.com (http://c.com:8080/)',
+    'url:https://a.com/b.html url:www.b.com url:http://c.com:8080/',
+  ],
   [
     'http://10.0.0.5:8080/docs/plan.zip, Https://wiki.',
     'url:http://10.0.0.5:8080/docs/plan.zip url:Https://wiki',
@@ -13,7 +16,10 @@ test.each([
     'https://user:pw@example.com/x Email:foo@example.com',
     'url:https://user:pw@example.com/x email:foo@example.com',
   ],
-  ['会1http://a.com/b(1),c.zip,http://c.com/计划2.doc', 'url:http://a.com/b(1),c.zip url:http://c.com/'],
+  [
+    '会1http://a.com/#!/b(1),c.zip,http://c.com/计划2.doc',
+    'url:http://a.com/#!/b(1),c.zip url:http://c.com/',
+  ],
   [
     'http://a.com/?to=http://b.com/x(新) www.a.com/x(1)',
     'url:http://a.com/?to=http://b.com/x url:www.a.com/x',

@@ -9,8 +9,8 @@ export interface Part {
 
 const SCHEME = '[hH][tT]{2}[pP][sS]?://';
 /** What also ends a sentence, and what stands in brackets, belongs to an address if more of it follows. */
-const BETWEEN = String.raw`(?:[.,;:?]|[([][\w.-]*[)\]])*`;
-const PATH = String.raw`(?:[/?#](?:(?![,;](?:www\.|${SCHEME}))${BETWEEN}[\w@+~#&/=%-])*)?`;
+const BETWEEN = String.raw`(?:[.,;:?!]|[([][\w.-]*[)\]])*`;
+const PATH = String.raw`(?:[/?#](?:(?![,;!](?:www\.|${SCHEME}))${BETWEEN}[\w@+~#&/=%$-])*)?`;
 
 /** Bounded, so that no message takes long. */
 const PATTERNS: Record<Kind, string> = {
@@ -22,7 +22,7 @@ const KINDS = Object.keys(PATTERNS) as Kind[];
 const ANY = new RegExp(KINDS.map((kind) => `(?<${kind}>${PATTERNS[kind]})`).join('|'), 'g');
 
 /** Behind a slash stands a part of another address or of a path, whether or not that was found. */
-const INSIDE = /((\/\/|\\)[^\s,，。；、]*|\/[\w.~%=&?#:+@-]*)$/;
+const INSIDE = /((\/\/|\\)[^\s,;!，。；、]*|\/[\w.~%=&?#:+@-]*)$/;
 const isPart = (found: string, before: string) => !/^https?:/i.test(found) && INSIDE.test(before);
 
 /** So many are found in one message: each is a control of its own, and slow to draw. */

@@ -39,15 +39,11 @@ export class CreateMeetingViewModel {
     this.preview = new CameraPreview(life);
   }
 
-  async #loadDefaults() {
-    if (await this.#defaults) return;
-    this.#defaults = updateSetModels();
-    await this.#defaults;
-  }
-
-  /** Whether the person's defaults are there, from now or earlier. */
+  /** Whether the person's defaults are there, from now or earlier. While they are not, each try asks anew. */
   async #haveDefaults(wanted: AbortSignal): Promise<boolean> {
-    await Promise.race([this.#loadDefaults(), clock.sleep(PATIENCE, wanted)]);
+    this.#defaults = this.#defaults.then((areThere) => areThere || updateSetModels());
+    await Promise.race([this.#defaults, clock.sleep(PATIENCE, wanted)]);
+    if (!areDefaultsKnown()) this.#defaults = Promise.resolve(false);
     return areDefaultsKnown();
   }
 
