@@ -1,13 +1,25 @@
+import type { Signal } from '@preact/signals';
 import { Minus, Plus } from 'lucide';
 import { useState } from 'preact/hooks';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import type { SetSelectShowType } from '../../preferences/choices';
 import { choiceRow } from '../../preferences/commonRows';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 import styles from './CreateGroupPage.module.css';
 import { CreateGroupViewModel } from './CreateGroupViewModel';
+
+const choice = (title: string, showType: SetSelectShowType, value: Signal<number>) =>
+  choiceRow(
+    title,
+    showType,
+    () => value.value,
+    (id) => {
+      value.value = Number(id);
+    },
+  );
 
 /** Splits the meeting into groups. */
 export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
@@ -33,24 +45,7 @@ export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
       </RowSection>
       <RowSection
         title="分组设置"
-        rows={[
-          choiceRow(
-            '分配方式',
-            'groupAllot',
-            () => allotType.value,
-            (id) => {
-              allotType.value = Number(id);
-            },
-          ),
-          choiceRow(
-            '创建',
-            'groupCreate',
-            () => createType.value,
-            (id) => {
-              createType.value = Number(id);
-            },
-          ),
-        ]}
+        rows={[choice('分配方式', 'groupAllot', allotType), choice('创建', 'groupCreate', createType)]}
       />
     </Panel>
   );
