@@ -61,8 +61,9 @@ export async function keys(page: Page, ...names: string[]) {
 }
 
 /** Presses an arrow key until this control has the focus. */
-export async function steer(page: Page, key: string, name: string) {
-  while ((await focused(page)) !== name) await keys(page, key);
+export async function steer(page: Page, key: string, name: string | RegExp) {
+  const isThere = (found = '') => (typeof name === 'string' ? found === name : name.test(found));
+  while (!isThere((await focused(page)) ?? undefined)) await keys(page, key);
 }
 
 /** What has the focus, by its name. */

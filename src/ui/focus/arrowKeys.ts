@@ -16,11 +16,15 @@ const ARROWS: Record<string, Direction> = {
 const PRESSED_HERE =
   'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
 
+/** What a second press would put back as it was. */
+const SWITCHED = '[role=switch], [aria-pressed], [aria-expanded], input[type=checkbox]';
+
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;
 
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
 export function edit(field: HTMLElement) {
+  movedByItself();
   field.blur();
   field.focus();
   edited = field;
@@ -144,6 +148,7 @@ function arrow(event: KeyboardEvent, direction: Direction) {
 
 function pressEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
+  if (control.matches(SWITCHED)) movedByItself();
   if (isTv.value && control.matches(TEXT) && edited !== control) {
     event.preventDefault();
     edit(control);

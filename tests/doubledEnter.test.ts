@@ -1,0 +1,118 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
+import { useApp } from './support/app';
+import { closed, control, focused, inRoom, keys, open, pages, steer, top } from './support/steps';
+
+const app = useApp();
+
+/** As a worn key does it: the second Enter comes as soon as the first has led to `next`, and is for nothing there. */
+async function enter(page: Page, next: string | RegExp) {
+  const arrived = () => expect.poll(() => focused(page)).toMatch(next);
+  await keys(page, 'Enter');
+  await arrived();
+  await page.keyboard.press('Enter');
+  await arrived();
+}
+
+test('where each Enter comes twice, somebody joins, mutes one person, removes none, writes once and leaves', async () => {
+  const [page, li] = await Promise.all([app.signIn(1, { device: 'tv' }), Person.signIn(app, 2)]);
+  await li.join('10000001');
+  await app.dev('crowd', { confid: '10000001', people: 1, cameras: 1, still: true });
+  await expect.poll(() => focused(page)).toBe('加入会议');
+  await enter(page, '请输入会议号');
+  await enter(page, '请输入会议号');
+  await keys(page, ...'10000001');
+  await enter(page, '屏幕名称');
+  await steer(page, 'ArrowDown', '加入会议');
+  await enter(page, '工具栏');
+  await inRoom(page);
+
+  await keys(page, 'ArrowDown');
+  await steer(page, 'ArrowRight', '参会人');
+  await enter(page, /^张三/);
+  const guest = (await li.members()).find((one) => one.video_status === 1)!;
+  const hears = async () => (await li.member(guest.username!)).audio_status;
+  const before = await hears();
+  const row = new RegExp(`${guest.username}$`);
+  await steer(page, 'ArrowDown', row);
+  await enter(page, '关闭');
+  await steer(page, 'ArrowDown', before === 1 ? '静音' : '取消静音');
+  await enter(page, row);
+  await expect.poll(hears).not.toBe(before);
+  await enter(page, '关闭');
+  await steer(page, 'ArrowDown', '移除');
+  await enter(page, '移除');
+  await top(page)
+    .getByText(/^从会议中移除/)
+    .waitFor();
+  await keys(page, 'Escape', 'Escape');
+  expect(await li.members()).toHaveLength(3);
+
+  await steer(page, 'ArrowRight', '更多');
+  await enter(page, '关闭');
+  await steer(page, 'ArrowDown', '消息');
+  await enter(page, '输入消息...');
+  await enter(page, '输入消息...');
+  await keys(page, ...'hello');
+  await steer(page, 'ArrowRight', '发送');
+  await li.pushed();
+  await enter(page, '发送');
+  await page.getByRole('log').getByText('hello').waitFor();
+  const said = (await li.pushed()).filter((one) => JSON.stringify(one).includes('hello'));
+  expect(said).toHaveLength(1);
+
+  await keys(page, 'Escape', 'Escape');
+  await expect.poll(() => focused(page)).toBe('关闭');
+  await steer(page, 'ArrowDown', '离开会议');
+  await enter(page, '加入会议');
+});
+
+test('where each Enter comes twice, a meeting is planned, a series changed and cancelled, and none begins', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  const ownDeeds = async (way: string) => {
+    await steer(page, 'ArrowDown', /月度复盘/);
+    await enter(page, '更多');
+    await enter(page, '修改本轮周期会议');
+    await steer(page, 'ArrowDown', way);
+  };
+  const finish = async () => {
+    await steer(page, 'ArrowUp', '取消');
+    await steer(page, 'ArrowRight', '完成');
+  };
+  await steer(page, 'ArrowRight', '预定会议');
+  await enter(page, '会议主题');
+  await finish();
+  await enter(page, '预定会议');
+  await control(page, /张三的会议/).waitFor();
+
+  await ownDeeds('修改本轮周期会议');
+  await enter(page, '会议主题');
+  await finish();
+  await enter(page, /月度复盘/);
+  await ownDeeds('取消会议');
+  await enter(page, '暂不');
+  await steer(page, 'ArrowUp', '取消本轮周期会议');
+  await keys(page, 'Enter');
+  await closed(page, '/OrderMeetingDetails');
+  await control(page, /月度复盘/).waitFor({ state: 'detached' });
+  await page.keyboard.press('Enter');
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
+test('where each Enter comes twice, a roll call begins once, and ends only when that is wanted', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
+  await steer(page, 'ArrowUp', '取消');
+  await steer(page, 'ArrowRight', '完成');
+  await enter(page, '加入会议');
+  const running = { signinid: await made.result, isLive: '1', signInDidEnd: '0', confid: '10000001' };
+  await open(page, '/HistoryMeetSignInList');
+  await page.evaluate((given) => window.host?.call('initSigninMemberList', given), running);
+  await control(page, '停止签到').waitFor();
+  await page.getByText('暂无人员签到').waitFor();
+  expect(await focused(page)).toBe('返回');
+  await steer(page, 'ArrowDown', '停止签到');
+  await enter(page, '刷新');
+  expect(await control(page, '停止签到').count()).toBe(0);
+});
