@@ -176,9 +176,10 @@ const look = (page: Page, png: Buffer, x: number, y: number) =>
     [png.toString('base64'), x, y] as const,
   );
 
-test('minutes are saved as a picture that holds them whole, however long they are', async () => {
+test('minutes are saved as a picture that holds them whole, however long and wide they are', async () => {
   const page = await app.signIn(1);
-  const content = `${'<p>一行</p>'.repeat(600)}<div style="background-color: rgb(0, 0, 255)">末<br>尾</div>`;
+  const table = `<table><tr>${'<td>格</td>'.repeat(10)}</tr></table>`;
+  const content = `${table}${'<p>一行</p>'.repeat(600)}<div style="background-color: rgb(0, 0, 255)">末<br>尾</div>`;
   const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
   const detailModel = { theme: '周会/一', starttime: '2026-03-04 10:00:00', summary };
   await open(page, '/MeetingSummaryPreview', { detailModel, memberCount: 3 });
@@ -186,7 +187,7 @@ test('minutes are saved as a picture that holds them whole, however long they ar
   await press(page, '导出');
   const file = await coming;
   expect(file.suggestedFilename()).toBe('周会一20260304100000.png');
-  const picture = await look(page, await readFile(await file.path()), 200, 40);
+  const picture = await look(page, await readFile(await file.path()), 600, 40);
   expect(picture).toMatchObject({ colour: [0, 0, 255] });
   expect(picture.height).toBeGreaterThan(10_000);
   await control(page, '导出').waitFor();

@@ -17,13 +17,15 @@ const LONGEST_PICTURE = 16_384;
 
 async function pictureOf(sheet: HTMLElement): Promise<Blob> {
   const { domToBlob } = await import('modern-screenshot');
+  // on the screen a wide table reaches out of the sheet
+  sheet.style.minWidth = 'min-content';
   return domToBlob(sheet, {
-    // a wide table reaches out of the sheet
-    width: sheet.scrollWidth,
     scale: Math.max(2, devicePixelRatio),
     backgroundColor: getComputedStyle(sheet).backgroundColor,
     maximumCanvasSize: LONGEST_PICTURE,
     font: false,
+  }).finally(() => {
+    sheet.style.minWidth = '';
   });
 }
 
