@@ -111,7 +111,7 @@ test('where each Enter comes twice, a roll call begins once, and ends only when 
   await page.evaluate((given) => window.host?.call('initSigninMemberList', given), running);
   await control(page, '停止签到').waitFor();
   await page.getByText('暂无人员签到').waitFor();
-  expect(await focused(page)).toBe('返回');
+  await expect.poll(() => focused(page)).toBe('返回');
   await steer(page, 'ArrowDown', '停止签到');
   await enter(page, '刷新');
   expect(await control(page, '停止签到').count()).toBe(0);
