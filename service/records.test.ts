@@ -90,10 +90,12 @@ it('changes a series without bringing back what was cancelled or changed alone',
   const [, second, , fourth] = await series();
   await zhang.call(`DELETE /cc/v1/reserve/${second.reserve_id}`, {});
   await zhang.call(`PUT /cc/v1/reserve/${fourth.reserve_id}`, { ...order, cycle_id: '', cycle_type: 0 });
+  const ids = (await series()).map(({ reserve_id }: { reserve_id: string }) => reserve_id);
   for (const theme of ['晨会', '早会']) {
     await zhang.call(`PUT /cc/v1/reserve/${made.reserve_id}`, { ...order, theme, cycle_id: made.cycle_id });
     const days = [0, 2, 4, 5].map((days) => toWire(new Date(start + days * 24 * 3600_000)));
-    expect(await series()).toMatchObject(days.map((start_time) => ({ theme, start_time })));
+    const planned = days.map((start_time, at) => ({ theme, start_time, reserve_id: ids[at] }));
+    expect(await series()).toMatchObject(planned);
   }
 });
 

@@ -69,19 +69,20 @@ function leaveOut({ leftOut }: World, { cycle_id, start_time }: Reservation) {
   if (cycle_id) leftOut.set(cycle_id, [...(leftOut.get(cycle_id) ?? []), start_time.slice(0, 10)]);
 }
 
-/** Plans the meetings of an order, a series as one reservation each; `first` is what its next one was before. */
+/** Plans the meetings of an order, a series as one reservation each, in the place of what it had `before`. */
 export function plan(
   world: World,
   user: User,
   { theme, confid, ...given }: InputOf<typeof order>,
-  first: Partial<Reservation> = {},
+  before: readonly Reservation[] = [],
 ) {
+  const [first] = before;
   requireOwnNumber(world, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
-  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first.start_time);
-  const meetings = occurrences(given, first.number, leftOut);
+  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first?.start_time);
+  const meetings = occurrences(given, first?.number, leftOut);
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
-  const meetingNumber = confid || first.confid || freeNumber(world);
+  const meetingNumber = confid || first?.confid || freeNumber(world);
   const planned = meetings.map(
     (meeting, index): Reservation => ({
       ...given,
@@ -94,8 +95,9 @@ export function plan(
       confid: meetingNumber,
       cycle_id,
       cycle_info: keptCycle(given),
-      reserve_id: (!index && first.reserve_id) || randomUUID(),
-      uuid: (!index && first.uuid) || randomUUID(),
+      // whoever has kept one of them finds it there
+      reserve_id: before[index]?.reserve_id ?? randomUUID(),
+      uuid: before[index]?.uuid ?? randomUUID(),
     }),
   );
   if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
@@ -156,7 +158,7 @@ export const reservationRoutes = [
     }
     const { reservations } = site.world;
     const old = before.cycle_id ? seriesOf(site.world, before.cycle_id) : [before];
-    const next = plan(site.world, user, input, { ...before, number: old[0]?.number });
+    const next = plan(site.world, user, input, old);
     for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
     return { data: [orderRecord(site, next)] };
   }),
