@@ -5,7 +5,7 @@ import { application, askedOfHost, callOfHost, hostChannel } from '../host/chann
 import { logLines } from '../platform/fileLog';
 import { startServices } from '../screens/start/startUp';
 import { showAlert } from '../ui/above/alerts';
-import { trustNoClock } from '../ui/focus/scopes';
+import { trustNoClock } from '../ui/focus/sight';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
 export { guardHistory } from '../platform/web/back';

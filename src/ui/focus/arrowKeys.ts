@@ -3,8 +3,9 @@ import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, MANY_LINES, TEXT } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
-import { enter, isTooSoon, movedByItself, stayHere } from './scopes';
+import { enter, stayHere } from './scopes';
 import { scrollerOf } from './scroller';
+import { hasChanged, isTooSoon } from './sight';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -24,7 +25,7 @@ let edited: HTMLElement | undefined;
 
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
 export function edit(field: HTMLElement) {
-  movedByItself();
+  hasChanged();
   field.blur();
   field.focus();
   edited = field;
@@ -119,7 +120,7 @@ export function moveFocus(direction: Direction) {
 
 /** Goes on from a field whose text is ended, to where nobody has looked yet. */
 export function leaveField(direction: Direction) {
-  movedByItself();
+  hasChanged();
   moveFocus(direction);
 }
 
@@ -148,7 +149,7 @@ function arrow(event: KeyboardEvent, direction: Direction) {
 
 function pressEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
-  if (control.matches(SWITCHED)) movedByItself();
+  if (control.matches(SWITCHED)) hasChanged();
   if (isTv.value && control.matches(TEXT) && edited !== control) {
     event.preventDefault();
     edit(control);
@@ -170,10 +171,11 @@ function tab(event: KeyboardEvent) {
 
 /** Enter and a step back count once however long they are held, and Enter not for what has only just come. */
 export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean {
-  if (isComposing || (key !== 'Enter' && key !== 'Escape')) return false;
+  if (key === 'Escape') return repeat;
+  if (key !== 'Enter' || isComposing) return false;
   const field = document.activeElement as HTMLElement;
   const writesLines = field.matches(MANY_LINES) && (!isTv.value || edited === field);
-  return key === 'Enter' ? (repeat ? !writesLines : isTooSoon()) : repeat;
+  return repeat ? !writesLines : isTooSoon();
 }
 
 export function onKey(event: KeyboardEvent) {

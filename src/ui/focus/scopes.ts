@@ -2,6 +2,7 @@ import { clock } from '../../core/clock';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, reachable, TEXT } from './controls';
 import type { Box } from './nearest';
+import { hasChanged } from './sight';
 
 /** The scope that had the focus last. */
 let current: HTMLElement | undefined;
@@ -16,26 +17,6 @@ const COMES_BACK = 500;
 
 /** What had the focus last. */
 let held: EventTarget | null;
-/** Since when people see the focus where no key of theirs has led it, unless they have pressed something since. */
-let seenSince: number | undefined;
-/** So long it takes to see it, in milliseconds. */
-let enough = 400;
-
-/** From now on only another key or a tap shows that it was seen: how fast a test goes on tells nothing of that. */
-export function trustNoClock() {
-  enough = Number.POSITIVE_INFINITY;
-}
-
-export function movedByItself() {
-  seenSince = Number.POSITIVE_INFINITY;
-  // Once it is painted.
-  clock.after(0, () => {
-    if (seenSince === Number.POSITIVE_INFINITY) seenSince = clock.elapsed();
-  });
-}
-
-/** Whether an Enter now is still meant for what had the focus before. */
-export const isTooSoon = () => seenSince !== undefined && clock.elapsed() - seenSince < enough;
 
 /** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
@@ -71,7 +52,7 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
 /** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */
 export function enter(scope: HTMLElement, byKey = false) {
   const place = placeIn(scope, byKey);
-  if (!byKey && (scope !== current || place !== held)) movedByItself();
+  if (!byKey && (scope !== current || place !== held)) hasChanged();
   current = scope;
   provisional = place === scope || (!byKey && place.closest('header, nav') !== null);
   if (place !== document.activeElement) focusOn(place);
@@ -83,7 +64,7 @@ export function focusWanted() {
     const wanted = controlsOf(activeScope()).find((control) => control.matches('[data-autofocus]'));
     if (!wanted) return;
     provisional = false;
-    movedByItself();
+    hasChanged();
     focusOn(wanted);
   });
 }
@@ -107,7 +88,7 @@ export function settle() {
   const scope = activeScope();
   if (scope !== current && scope !== focused && scope.contains(focused)) {
     current = scope;
-    movedByItself();
+    hasChanged();
   } else if (scope !== current || lost) enter(scope);
 }
 
@@ -152,12 +133,7 @@ export function onBlur() {
   });
 }
 
-/** Somebody pressed something: they see where the focus is. */
-export function isSeen() {
-  seenSince = undefined;
-}
-
-/** They want it there. */
+/** Somebody pressed something: the focus is where they want it. */
 export function stayHere() {
   provisional = false;
 }

@@ -1,6 +1,7 @@
 import { isMistaken, onKey } from './arrowKeys';
 import './focus.css';
-import { isSeen, onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
+import { onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
+import { wasSeen } from './sight';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -15,7 +16,7 @@ function showByKeys(event: KeyboardEvent | PointerEvent) {
  */
 export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('keydown', onKey, { signal });
-  document.addEventListener('pointerdown', isSeen, { signal });
+  document.addEventListener('pointerdown', wasSeen, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
   document.addEventListener('click', onClick, { capture: true, signal });
   for (const event of ['keydown', 'pointerdown'] as const)
@@ -37,13 +38,15 @@ export function steerFocus(signal?: AbortSignal) {
     const { activeElement: before } = document;
     // A key can't wait so long, and is not for what had the focus before.
     if (frame) settleNow();
-    if (event.key !== 'Enter') isSeen();
+    if (event.key !== 'Enter') wasSeen();
     rememberFocused();
-    const passesOver = isMistaken(event);
-    if (passesOver) event.preventDefault();
-    if (!passesOver && before === document.activeElement) return;
-    event.stopPropagation();
-    if (!passesOver) onKey(event);
+    if (isMistaken(event)) {
+      event.preventDefault();
+      event.stopPropagation();
+    } else if (before !== document.activeElement) {
+      event.stopPropagation();
+      onKey(event);
+    }
   };
   document.addEventListener('keydown', onKeyAhead, { capture: true, signal });
   changes.observe(document.body, {

@@ -42,7 +42,7 @@ export function SectionHead({ title, count, note, action, height, isStuck, isFol
         <h2 class={look}>{texts}</h2>
       )}
       {action && (
-        <MyOnlyTextButton class={styles.action} tabIndex={tabIndex} onClick={action.run}>
+        <MyOnlyTextButton class={styles.action} data-harm tabIndex={tabIndex} onClick={action.run}>
           {action.title}
         </MyOnlyTextButton>
       )}

@@ -1,7 +1,17 @@
+import type { Page } from 'playwright-core';
 import type { Openings } from '../../../../tests/support/openings';
-import { press } from '../../../../tests/support/steps';
+import { closed, keys, open, press } from '../../../../tests/support/steps';
+
+/** Somebody was called who can't be reached, and may be called again. */
+async function openAfterCall(page: Page) {
+  await open(page, '/DialInvite');
+  await keys(page, ...'13911112222', 'Enter');
+  await closed(page, '/DialInvite');
+  await press(page, '参会人');
+  await page.getByText('再次呼叫', { exact: true }).waitFor();
+}
 
 export default {
-  '/MeetingMember': { over: '/InMeeting' },
+  '/MeetingMember': { over: '/InMeeting', by: openAfterCall },
   '/MeetingMemberHandle': { over: '/MeetingMember', by: (page) => press(page, /^张三/) },
 } satisfies Openings;
