@@ -18,7 +18,7 @@ function rank(member: Placed, { customOrder, lockedMemid }: Arrangement): number
   return member.is_spotlight ? 5 : 6;
 }
 
-/** The order of the gallery: by rank, and among equals as they are given. */
+/** The order of the member list and the gallery: by rank, and among equals as they are given. */
 export function memberOrder<M extends Placed>(members: readonly M[], arrangement: Arrangement): M[] {
   const ranks: M[][] = [[], [], [], [], [], [], []];
   for (const member of members) ranks[rank(member, arrangement)]!.push(member);
