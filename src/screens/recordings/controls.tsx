@@ -38,7 +38,14 @@ export function PlayButton({ player }: Props) {
       ? (['暂停', Pause] as const)
       : (['播放', Play] as const);
   return (
-    <button type="button" class={styles.play} aria-label={label} data-autofocus onClick={player.toggle}>
+    <button
+      type="button"
+      class={styles.play}
+      aria-label={label}
+      data-autofocus
+      data-switch
+      onClick={player.toggle}
+    >
       {player.isWaiting ? <Spinner /> : <Icon icon={icon} size={24} />}
     </button>
   );

@@ -18,7 +18,7 @@ const PRESSED_HERE =
   'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
 
 /** What a second press would put back as it was. */
-const SWITCHED = '[role=switch], [aria-pressed], [aria-expanded], input[type=checkbox]';
+const SWITCHED = '[role=switch], [aria-pressed], [aria-expanded], [data-switch], input[type=checkbox]';
 
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;
