@@ -92,14 +92,17 @@ export class Transports {
         await (transport === this.sending ? this.#openSending() : this.#openReceiving());
         return true;
       }
-      const restart = () => this.signalClient.request('restartIce', { transportId: transport.id });
-      const isRefused = (answer: Awaited<ReturnType<typeof restart>>) =>
-        !answer.ok && answer.error.code !== UNANSWERED;
-      let answer = await restart();
-      /** One refusal may be chance. */
-      if (isRefused(answer)) answer = await restart();
-      if (answer.ok) await transport.restartIce(v.parse(IceParameters, answer.value));
-      return !isRefused(answer);
+      /** One refusal may be chance, or one answer lost. */
+      for (let asked = 0; asked < 2; asked++) {
+        const answer = await this.signalClient.request('restartIce', { transportId: transport.id });
+        if (answer.ok) {
+          await transport.restartIce(v.parse(IceParameters, answer.value));
+          return true;
+        }
+        const isLineLost = answer.error.code === UNANSWERED && !this.signalClient.connected.value;
+        if (isLineLost) return true;
+      }
+      return false;
     } catch (error) {
       log.warning(`could not mend a transport: ${error}`);
       return true;

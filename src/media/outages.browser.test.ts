@@ -135,6 +135,19 @@ test('a network that does not come back ends the meeting', async () => {
   expect(li.engine.own.cmic.value).toBeUndefined();
 });
 
+test('an SFU that keeps silent about a connection has forgotten its member', async () => {
+  const li = await enter('li');
+  let releases = 0;
+  li.engine.events.on('released', () => releases++);
+  await commands.failSfu(port, { method: 'restartIce', silent: true, delay: 0, times: 4 });
+  const time = new TestTime();
+  cutLine('li');
+  await patiently(async () => {
+    await time.advance(8000);
+    expect(releases).toBe(1);
+  });
+});
+
 test('whose place another device has taken is told so, and tries no longer', async () => {
   const first = await enter('zhang', { microphoneOn: true });
   await patiently(() => expect(first.engine.own.cmic.value).toBeDefined());
