@@ -158,9 +158,8 @@ test('a lost socket, a new way and a dropped network end where they began', asyn
   const { track } = await li.consumer('zhang', 'video');
   await showsWidth(track, 960);
 
-  li.closeSocket();
+  await li.closeSocket();
   await publishMicrophone(zhang);
-  await new Promise((done) => setTimeout(done, 200));
   await li.connect(place);
   await li.consumer('zhang', 'audio');
   await showsWidth(track, 960);

@@ -60,7 +60,9 @@ export class BareMember {
   }
 
   closeSocket() {
+    const closed = new Promise((done) => this.#socket.addEventListener('close', done));
     this.#socket.close();
+    return closed;
   }
 
   /** Publishes a track and answers its producer's id. */

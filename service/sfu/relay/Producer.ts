@@ -11,8 +11,6 @@ const REMEMBERED = 1024;
 const LONGEST_GAP = 300;
 const KEY_FRAME_PAUSE = 300;
 const REPEATED_REQUESTS = 10;
-/** A report has no room for more. */
-const MOST_LOST = 0x7fffff;
 
 export interface ProducerOptions {
   kind: MediaKind;
@@ -56,7 +54,6 @@ export class Producer {
   #jitter = 0;
   #transit?: number;
   #senderReport?: { middle: number; at: number };
-  #reported = { expected: 0, packets: 0 };
 
   constructor(
     readonly id: string,
@@ -132,16 +129,16 @@ export class Producer {
     for (const consumer of this.consumers) consumer.sendReport(info);
   }
 
-  /** What the publisher is told of how its packets arrive. */
+  /**
+   * What the publisher is told of how its packets arrive. Of losses it hears nothing: here they come from a busy machine,
+   * and the browser would send small pictures for a minute after them.
+   */
   report(): RtcpReceiverInfo {
-    const expected = this.#expected - this.#reported.expected;
-    const lost = expected - (this.flow.packets - this.#reported.packets);
-    this.#reported = { expected: this.#expected, packets: this.flow.packets };
     const last = this.#senderReport;
     return new RtcpReceiverInfo({
       ssrc: this.options.ssrc,
-      fractionLost: expected > 0 ? Math.min(255, Math.floor((Math.max(0, lost) / expected) * 256)) : 0,
-      packetsLost: Math.min(MOST_LOST, this.#lost),
+      fractionLost: 0,
+      packetsLost: 0,
       highestSequence: Math.max(0, this.#highest) >>> 0,
       jitter: Math.round(this.#jitter),
       lsr: last?.middle ?? 0,

@@ -3,14 +3,12 @@ import { createSocket, type RemoteInfo } from 'node:dgram';
 import type { AddressInfo } from 'node:net';
 import { DtlsClient, DtlsServer, type RTCCertificate, RTCDtlsTransport, type RtpHeader } from 'werift';
 import type { DtlsParameters, TransportDescription } from '../../../src/sfu/records/transport';
+import { Handshake } from './Handshake';
 import { IceLite } from './ice';
 import { SRTP_PROFILES, Srtp } from './Srtp';
 
 /** Room for what arrives while the thread is busy. */
 const BUFFER_SIZE = 4 * 1024 * 1024;
-
-/** The kind of DTLS records that a handshake is made of. */
-const HANDSHAKE = 22;
 
 interface Handlers {
   onConnected(): void;
@@ -38,8 +36,7 @@ export class Transport {
   };
   #early: Buffer[] = [];
   #fingerprints: DtlsParameters['fingerprints'] = [];
-  /** Where the next part of a long handshake message begins. */
-  #nextPart = 0;
+  #handshake = new Handshake();
   #srtp?: Srtp;
   #closed = false;
 
@@ -129,9 +126,10 @@ export class Transport {
     const [first = 0, second = 0] = packet;
     if (first < 4) return attempt(() => this.#receiveCheck(packet, from));
     if (first >= 20 && first < 64) {
-      if (!attempt(() => this.#isInOrder(packet))) return;
-      if (this.#dtls) attempt(() => this.#dtlsLink.onData(packet));
-      else this.#early.push(packet);
+      for (const record of attempt(() => this.#handshake.take(packet)) ?? []) {
+        if (this.#dtls) attempt(() => this.#dtlsLink.onData(record));
+        else this.#early.push(record);
+      }
     } else if (first >= 128 && first < 192) {
       /** Who sends media has finished the handshake: its last message may get lost, and is not repeated. */
       if (!this.#srtp) attempt(() => this.#startMedia());
@@ -143,16 +141,6 @@ export class Transport {
         if (media) this.handlers.onRtp(media.header, media.payload);
       }
     }
-  }
-
-  /** The DTLS stack makes a message of whatever parts have come, also when the first was lost. */
-  #isInOrder(packet: Buffer) {
-    const isReadable = packet[0] === HANDSHAKE && packet.readUInt16BE(3) === 0;
-    if (!isReadable) return true;
-    const start = packet.readUIntBE(19, 3);
-    if (start > 0 && start !== this.#nextPart) return false;
-    this.#nextPart = start + packet.readUIntBE(22, 3);
-    return true;
   }
 
   #receiveCheck(packet: Buffer, from: RemoteInfo) {

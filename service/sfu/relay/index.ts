@@ -13,12 +13,13 @@ type Message = { speaking: string[] } | { id: number; answer: unknown };
 
 /** Threads whose relay has nothing left to do: the next one needs no new thread, which takes a second. */
 const idle: Worker[] = [];
+/** Counts on from one relay of a thread to the next: what the last one was late to answer is nobody's answer. */
+let calls = 0;
 
 export function startRelay(onSpeaking: (producerIds: string[]) => void) {
   const worker = idle.pop() ?? startThread(new URL('./thread.ts', import.meta.url));
   worker.ref();
   const waiting = new Map<number, (answer: unknown) => void>();
-  let calls = 0;
   worker.on('message', (message: Message) => {
     if ('speaking' in message) return onSpeaking(message.speaking);
     waiting.get(message.id)?.(message.answer);

@@ -3,6 +3,7 @@ import { RtcpRrPacket, RtpHeader } from 'werift';
 import { clock } from '../../../src/core/clock';
 import { TestTime } from '../../../src/core/TestTime';
 import { Consumer } from './Consumer';
+import { Handshake } from './Handshake';
 import { Producer } from './Producer';
 import type { Transport } from './Transport';
 
@@ -81,7 +82,7 @@ test('what was lost on the way in is asked for, takes its place when it comes, a
   for (let times = 0; times < 12; times++) producer.repeatRequests();
   await time.advance(300);
   expect(asked).toContain('key frame');
-  expect(producer.report()).toMatchObject({ packetsLost: 1 });
+  expect(producer.stats()).toMatchObject({ packetsLost: 1 });
 });
 
 test('what was lost on the way out is sent again under its old number', () => {
@@ -99,4 +100,29 @@ test('numbers that jump about can still be reported', () => {
   for (let first = 0; first < 600 * 30_000; first += 30_000) picture(first);
   const report = new RtcpRrPacket({ ssrc: 1, reports: [producer.report()] });
   expect(() => report.serialize()).not.toThrow();
+});
+
+test('of a handshake the DTLS stack gets each message whole, once and in its place', () => {
+  const text = ['hello', 'key'];
+  /** One packet with these parts of messages: number, from, to. */
+  const packet = (...parts: [number: number, from: number, to: number][]) => {
+    const messages = parts.map(([number, from, to]) => {
+      const header = Buffer.from([1, 0, 0, text[number]!.length, 0, number, 0, 0, from, 0, 0, to - from]);
+      return Buffer.concat([header, Buffer.from(text[number]!.slice(from, to))]);
+    });
+    const record = Buffer.alloc(13);
+    record[0] = 22;
+    record[12] = Buffer.concat(messages).length;
+    return Buffer.concat([record, ...messages]);
+  };
+  const handshake = new Handshake();
+  const taken = (...parts: Parameters<typeof packet>) =>
+    handshake.take(packet(...parts)).map((record) => String(record.subarray(25)));
+  expect(taken([0, 2, 5])).toEqual([]);
+  expect(taken([0, 0, 2])).toEqual([]);
+  expect(taken([1, 0, 3])).toEqual([]);
+  expect(taken([0, 0, 2], [0, 2, 5])).toEqual(['hello']);
+  /** Who has not heard the answer says it again. */
+  expect(taken([0, 0, 5], [1, 0, 3])).toEqual(['hello', 'key']);
+  expect(taken([0, 0, 5])).toEqual([]);
 });
