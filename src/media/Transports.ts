@@ -50,13 +50,13 @@ export class Transports {
   }
 
   /** Waits for a transport that is about to come, for the first time or in place of a broken one. */
-  async whenOpen<Way extends 'sending' | 'receiving'>(way: Way, wanted: AbortSignal, patience = 10_000) {
+  async whenOpen<Side extends 'sending' | 'receiving'>(side: Side, wanted: AbortSignal, patience = 10_000) {
     const open = () => {
-      const transport = this[way];
+      const transport = this[side];
       return transport?.peerConnectionState.value !== 'closed' && transport;
     };
     const transport = await until(open, patience, wanted);
-    if (!transport) throw new Error(`no transport for ${way}`);
+    if (!transport) throw new Error(`no transport for ${side}`);
     return transport;
   }
 

@@ -12,7 +12,7 @@ import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 
 /** One of the manager's ways into a meeting, as long as it is wanted. */
-export type Way = (
+export type Entrance = (
   manager: typeof meetingManager,
   wanted: AbortSignal,
 ) => ReturnType<typeof manager.joinMeeting>;
@@ -32,12 +32,12 @@ export function prepareMeeting() {
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
 
-async function take(way: Way, wanted: AbortSignal) {
+async function take(entrance: Entrance, wanted: AbortSignal) {
   prepareMeeting();
   const loaded = await loadManager().catch(() => undefined);
   if (!loaded) return failed(NO_CONNECTION);
   if (wanted.aborted) return undefined;
-  const reply = await way(loaded.meetingManager, wanted);
+  const reply = await entrance(loaded.meetingManager, wanted);
   // The meeting goes first; then the page that has asked is drawn anew.
   await clock.sleep(0);
   return reply;
@@ -47,9 +47,13 @@ async function take(way: Way, wanted: AbortSignal) {
  * Takes a way into a meeting; its pages come by themselves. Answers the service's reply, or nothing when it refused,
  * which the person is told, or when it is no longer wanted: `life` has ended, or the person has stepped back.
  */
-export async function enterMeeting(way: Way, life: AbortSignal, refusals: Refusals = {}): Promise<Entered> {
+export async function enterMeeting(
+  entrance: Entrance,
+  life: AbortSignal,
+  refusals: Refusals = {},
+): Promise<Entered> {
   const attempt = new Attempts(life);
-  const reply = await whileBusy(take(way, attempt.next()), undefined, () => attempt.end());
+  const reply = await whileBusy(take(entrance, attempt.next()), undefined, () => attempt.end());
   if (!reply || reply.ok) return reply?.value;
   const goOn = refusals[reply.error.result];
   if (goOn) return goOn(reply.error);
@@ -59,9 +63,9 @@ export async function enterMeeting(way: Way, life: AbortSignal, refusals: Refusa
 
 /** A way into a meeting that was there already: it is kept in the join history. */
 export const known =
-  (way: Way): Way =>
+  (entrance: Entrance): Entrance =>
   async (manager, wanted) => {
-    const reply = await way(manager, wanted);
+    const reply = await entrance(manager, wanted);
     if (reply?.ok) keepInHistory(reply.value.conf?.confid, reply.value.conf?.theme);
     return reply;
   };

@@ -11,12 +11,12 @@ import { MASKS } from '../../ui/fields/mask';
 import { showBeJoinAlert } from './beJoinAlert';
 import {
   type Entered,
+  type Entrance,
   enterMeeting,
   isPushChannelLost,
   known,
   type Refusals,
   showFailure,
-  type Way,
 } from './enterMeeting';
 
 interface Who {
@@ -34,7 +34,7 @@ const asChosen = () => ({
 /** Joins, asking for the password as long as it takes. */
 async function joinWith(
   password: string,
-  join: (password: string) => Way,
+  join: (password: string) => Entrance,
   life: AbortSignal,
   refusals: Refusals = {},
 ): Promise<Entered> {
@@ -96,9 +96,13 @@ export const joinKept = ({ uuid = '', password = '' }: OrderModel, life: AbortSi
   );
 
 /** Begins a meeting of one's own, new or planned. One that runs already is offered to join. */
-export async function beginMeeting(way: Way, life: AbortSignal, refusals?: Refusals): Promise<Entered> {
+export async function beginMeeting(
+  entrance: Entrance,
+  life: AbortSignal,
+  refusals?: Refusals,
+): Promise<Entered> {
   if ((await isPushChannelLost(life)) || life.aborted) return undefined;
-  const begun = await enterMeeting(way, life, refusals);
+  const begun = await enterMeeting(entrance, life, refusals);
   if (!begun?.confid) return begun;
   const joins = await showAlert(
     { title: '提示', content: '会议已存在，是否直接加入会议', confirm: '加入', cancel: '取消' },

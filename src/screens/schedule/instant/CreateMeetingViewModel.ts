@@ -9,7 +9,7 @@ import { userDefault } from '../../../core/UserDefault';
 import { showAlert } from '../../../ui/above/alerts';
 import { ifSlow } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
-import { enterMeeting, type Way } from '../../joining/enterMeeting';
+import { type Entrance, enterMeeting } from '../../joining/enterMeeting';
 import { beginMeeting } from '../../joining/ways';
 import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
@@ -64,9 +64,10 @@ export class CreateMeetingViewModel {
   clickCreateBtn = once(async () => {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    const create: Way = async (manager, wanted) => manager.createMeeting(this.#meeting.body(theme), wanted);
+    const create: Entrance = async (manager, wanted) =>
+      manager.createMeeting(this.#meeting.body(theme), wanted);
     /** Nobody meets without the password that they always want, however fast they are. */
-    const createProtected: Way = async (manager, wanted) => {
+    const createProtected: Entrance = async (manager, wanted) => {
       const areThere = await this.#haveDefaults(wanted);
       if (wanted.aborted) return undefined;
       return areThere ? create(manager, wanted) : failed(NO_DEFAULTS);
