@@ -205,6 +205,23 @@ test('nobody waits for a room that does not answer: a step back leads to the one
   expect(enter.mock.calls).toMatchObject([[{ conf: { uuid: 'U' } }, { muteOnJoin: false }]]);
 });
 
+test('nor for an SFU that keeps silent', async () => {
+  let enter = await movesToG(({ uuid }) => lets(String(uuid)));
+  const [reply, entry] = enter.mock.calls[0]!;
+  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams: () => new Promise(() => {}) });
+  enter = vi.fn();
+  meeting = aMeeting(reply, { enter, openRoom }, meeting, entry);
+  answer({
+    '/conferences/join': ({ uuid }) => lets(String(uuid)),
+    '/join-conference': data({ wss_url: 'W' }),
+  });
+  meeting.start();
+  await time.advance(3000);
+  meeting.turnBack();
+  await time.advance(0);
+  expect(enter.mock.calls).toMatchObject([[{ conf: { uuid: 'U' } }, { muteOnJoin: false }]]);
+});
+
 test('a meeting that ends while somebody is between its rooms is over', async () => {
   await movesToG(() => GONE);
   expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
@@ -274,6 +291,24 @@ test.each([
   await isReleased(second.roomClient);
   expect(second.enter).toHaveBeenCalledTimes(times);
   expect(meeting.stage.value).toMatchObject(stage);
+});
+
+test('who is refused when the media room is opened anew tries again for some time', async () => {
+  const { enter, roomClient } = await somebodyAt('inMeeting');
+  const isRefused = (reply: CreateMeetSucModel, entry: Entry) => {
+    const closed = emptyRoom();
+    (closed.engine.connectionState as Signal<string>).value = 'disconnected';
+    meeting = aMeeting(reply, { enter: isRefused, openRoom: () => closed }, meeting, entry);
+    meeting.start();
+  };
+  enter.mockImplementation(isRefused);
+  const conf = { uuid: 'U', conf_type: 1 };
+  answer({ '/join-conference': data({ wss_url: 'W' }), '/participants': people(SELF), '/U': data(conf) });
+  await isReleased(roomClient);
+  await time.advance(20_000);
+  expect([meeting.stage.value.name, meeting.entry.muteOnJoin]).toEqual(['connecting', false]);
+  await time.advance(20_000);
+  expect(meeting.stage.value).toMatchObject({ name: 'over', message: '网络原因，已断开会议' });
 });
 
 test('who is sent to the waiting room waits there, and will return with what was on last', async () => {

@@ -22,6 +22,7 @@ import { sources } from '../media/sources';
 import { Chat } from './Chat';
 import { catchUp } from './catchUp';
 import { connect } from './connect';
+import { withDevices } from './destinations';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
@@ -39,7 +40,7 @@ import { loadEarly, reload } from './reload';
 import { Share } from './Share';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
-import { Way, withDevices } from './Way';
+import { Way } from './Way';
 
 const QUALITY_PERIOD = 60_000;
 /** A media room that was opened anew after the SFU had closed it, and is closed again sooner, is given up. */
@@ -110,10 +111,6 @@ export class Meeting {
   #timeoutWarning?: 'given' | 'seen';
   /** Details and members are known, the person among them. */
   isKnown = false;
-  readonly #openedAt = clock.elapsed();
-  readonly #isOpenedAnew: boolean;
-  /** The SFU has closed the media room on a line that held. */
-  #isSentAway = false;
 
   constructor(
     readonly reply: CreateMeetSucModel,
@@ -141,7 +138,6 @@ export class Meeting {
       giveUp: (error: HttpErrorModel) => this.#giveUp('', error),
     };
     this.way = new Way(this, steps, from?.way);
-    this.#isOpenedAnew = from?.roomClient.engine.isReleased ?? false;
   }
 
   get selfMember() {
@@ -196,10 +192,15 @@ export class Meeting {
     if (await (isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
   }
 
+  /** The SFU has closed the media room on a line that held. */
+  get #isSentAway() {
+    const { isReleased, connectionState } = this.roomClient.engine;
+    return isReleased && connectionState.value === 'connected';
+  }
+
   /** The SFU has closed the media room, for everybody or for this person alone. */
   async released() {
-    const isGivenUp = this.#isOpenedAnew && clock.elapsed() - this.#openedAt < STEADY;
-    this.#isSentAway = this.roomClient.engine.connectionState.value === 'connected';
+    const isGivenUp = this.way.sinceReturn < STEADY;
     if (this.#isSentAway && !(await clock.sleep(LAST_WORD, this.signal))) return;
     this.inbox.run(async () => {
       if (!(await catchUp(this))) return;
@@ -325,7 +326,7 @@ export class Meeting {
     if (this.way.goElsewhere('')) return;
     const place = await Promise.race([placeOf(this), clock.sleep(LAST_WORD, this.signal)]);
     if (place === 'over') this.ended();
-    else if (this.#isOpenedAnew) this.lost();
+    else if (this.way.sinceReturn < Number.POSITIVE_INFINITY) this.lost();
     else this.leaveMeeting('会议断开连接,000003');
   }
 
@@ -345,7 +346,7 @@ export class Meeting {
   enterAgain() {
     const readyNotice = this.share.isWanted.value ? sources.screen.texts.lost : undefined;
     const entry = { ...this.entry, ...this.devicesNow, readyNotice };
-    this.#continueIn(withDevices(this.replyAt(JoinType.join)), entry);
+    this.way.enterAgain(withDevices(this.replyAt(JoinType.join)), entry);
   }
 
   #continueIn(reply: CreateMeetSucModel, entry: Entry) {

@@ -12,7 +12,7 @@ import type { Meeting } from './Meeting';
 export async function notHere(meeting: Meeting, error?: HttpErrorModel, what = '') {
   if (error === SESSION_EXPIRED) return;
   const isOver = error && isResult(error, ResultCode.noSuchMeeting);
-  if (isOver && !meeting.way.isBetweenRooms) return meeting.ended();
+  if (isOver && !meeting.way.leadsElsewhere) return meeting.ended();
   // the service may tell those who wait nothing
   if (meeting.stage.value.name === 'waitingRoom') return;
   if (!error || !isPassing(error)) await goToTheDoor(meeting);

@@ -22,7 +22,7 @@ export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingCo
           label="挂断"
           class={styles.hangUp}
           data-harm
-          onClick={() => page.args.meeting.leaveMeeting()}
+          onClick={page.args.hangUp}
         />
       </main>
     );

@@ -1,5 +1,4 @@
 import { route } from '../../core/navigation';
-import type { Meeting } from '../../meeting/Meeting';
 import type { Connecting } from '../../meeting/stage';
 
 /** An invitation as the host application hands it over. */
@@ -15,7 +14,7 @@ declare module '../../core/navigation' {
     '/EnterMeeting': object;
     /** Answers the chosen number, or true when all were cleared. */
     '/MeetingJoinHistory': { result: string | true };
-    '/MeetingConnecting': { args: Connecting & { meeting: Meeting } };
+    '/MeetingConnecting': { args: Connecting & { hangUp: () => void } };
     '/InvitedJoinMeeting': { args: PushedInvitation };
     '/MeetingPadTransition': object;
   }

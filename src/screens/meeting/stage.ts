@@ -38,8 +38,11 @@ function show(meeting: Meeting | undefined) {
   if (!meeting || !reached) return;
   if (reached.name === 'over') void end(reached);
   else if (reached.name === 'connecting') {
-    place('/MeetingConnecting', { meeting, ...reached }).onBack = () => {
-      meeting.turnBack();
+    /** By then it may be another one: each try to come in makes its own. */
+    const current = () => meetingManager.current.peek();
+    const page = place('/MeetingConnecting', { ...reached, hangUp: () => current()?.leaveMeeting() });
+    page.onBack = () => {
+      current()?.turnBack();
       return true;
     };
   } else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });

@@ -1,0 +1,56 @@
+import { httpJoinBeHostMeeting, httpJoinMeetingGroupDiscussion } from '../api/meeting';
+import type { Outcome } from '../api/operation';
+import type { CreateMeetSucModel } from '../api/records/meeting';
+import { ok } from '../core/result';
+import { session } from '../core/session';
+import type { Entry, Meeting } from './Meeting';
+
+/** A room of the meeting, and how the person comes in. */
+export interface Destination {
+  entry: Entry;
+  ask(): Promise<Outcome<CreateMeetSucModel>>;
+}
+
+/** As the same member. */
+export function otherRoom({ selfMember }: Meeting, uuid: string, entry: Entry): Destination {
+  const { memid, username } = selfMember;
+  return { entry, ask: () => httpJoinMeetingGroupDiscussion({ uuid, memid, username }) };
+}
+
+/**
+ * Back to where the person is now, with what is on there. While they are on the way the service may forget them: then
+ * they join the main meeting anew.
+ */
+export function waysBack(meeting: Meeting): Destination[] {
+  const { uuid, groups, devicesNow, selfMember } = meeting;
+  const { mainUuid = '', password } = groups;
+  const { username } = selfMember;
+  const toMain = { name: 'connecting', to: 'mainMeeting' } as const;
+  const toGroup = {
+    name: 'connecting',
+    to: 'group',
+    groupName: groups.getGroupInfo(uuid)?.name ?? '',
+  } as const;
+  const joinAnew = () => {
+    session.meetingToken = '';
+    return httpJoinBeHostMeeting({ uuid: mainUuid, password, username });
+  };
+  const connecting = groups.isMainMeeting.value ? toMain : toGroup;
+  const here = otherRoom(meeting, uuid, { ...devicesNow, connecting });
+  const anew = { entry: { ...devicesNow, connecting: toMain }, ask: joinAnew };
+  return [here, anew].map(keepingDevices);
+}
+
+/** Whoever had a device on was allowed to. */
+export const withDevices = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
+  ...reply,
+  join_param: { ...reply.join_param, is_audio_off: 0, is_video_off: 0 },
+});
+
+const keepingDevices = ({ entry, ask }: Destination): Destination => ({
+  entry,
+  async ask() {
+    const reply = await ask();
+    return reply.ok ? ok(withDevices(reply.value)) : reply;
+  },
+});
