@@ -147,7 +147,7 @@ function ChatCard({ room }: Props) {
   return (
     <button
       type="button"
-      class={`${styles.card} ${styles.chat}`}
+      class={`${styles.card} ${styles.chat} ${room.countDown.state.value ? styles.besideCountDown : ''}`}
       onClick={room.press(() => gotoCardChat(room))}
     >
       <span class={styles.lines}>
