@@ -141,6 +141,7 @@ export function MyTextField(props: TextFieldProps) {
         <button
           type="button"
           aria-label={hidden.value ? '显示密码' : '隐藏密码'}
+          data-switch
           onClick={() => {
             hidden.value = !hidden.value;
           }}

@@ -5,7 +5,7 @@ import { activeScope, controlsOf, focusOn, MANY_LINES, TEXT } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
 import { enter, stayHere } from './scopes';
 import { scrollerOf } from './scroller';
-import { hasChanged, isTooSoon } from './sight';
+import { comesTooSoon, hasChanged } from './sight';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -175,7 +175,7 @@ export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean
   if (key !== 'Enter' || isComposing) return false;
   const field = document.activeElement as HTMLElement;
   const writesLines = field.matches(MANY_LINES) && (!isTv.value || edited === field);
-  return repeat ? !writesLines : isTooSoon();
+  return repeat ? !writesLines : comesTooSoon();
 }
 
 export function onKey(event: KeyboardEvent) {

@@ -96,7 +96,7 @@ test('a step back closes the menu and nothing else, however long it is held', as
   await expect.poll(focused).toBe('甲');
 });
 
-test('a second Enter does nothing to what the first has opened or closed, until people have seen it', async () => {
+test('quick Enters do nothing to what the first has opened or closed, until people have seen it', async () => {
   const time = new TestTime();
   const answers: unknown[] = [];
   const ask = async () => answers.push(await showAlert({ content: '结束会议？', confirm: '结束' }));
@@ -107,9 +107,10 @@ test('a second Enter does nothing to what the first has opened or closed, until 
   );
   await press('{Shift}{Enter}');
   await expect.poll(focused).toBe('结束');
-  await press('{Enter}');
-  await time.advance(399);
-  await press('{Enter}');
+  for (const _ of ['second', 'third', 'fourth']) {
+    await press('{Enter}');
+    await time.advance(399);
+  }
   expect(focused()).toBe('结束');
   await time.advance(1);
   await press('{Enter}');

@@ -19,8 +19,12 @@ export function wasSeen() {
   seenSince = undefined;
 }
 
-/** Whether an Enter now is still meant for what was there before. */
-export const isTooSoon = () => seenSince !== undefined && clock.elapsed() - seenSince < enough;
+/** Whether an Enter now is still meant for what was there before; so is one that follows it as quickly. */
+export function comesTooSoon(): boolean {
+  if (seenSince === undefined || clock.elapsed() - seenSince >= enough) return false;
+  seenSince = Math.max(seenSince, clock.elapsed());
+  return true;
+}
 
 /** From now on no time is enough: how fast a test goes on tells nothing of what it has seen. */
 export function trustNoClock() {
