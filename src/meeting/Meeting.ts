@@ -21,6 +21,7 @@ import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { sources } from '../media/sources';
 import { Chat } from './Chat';
 import { catchUp } from './catchUp';
+import { isSentAway } from './closedRoom';
 import { connect } from './connect';
 import { withDevices } from './destinations';
 import { Groups } from './Groups';
@@ -43,10 +44,6 @@ import { WaitingRoom } from './WaitingRoom';
 import { Way } from './Way';
 
 const QUALITY_PERIOD = 60_000;
-/** A media room that was opened anew after the SFU had closed it, and is closed again sooner, is given up. */
-const STEADY = 60_000;
-/** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
-const LAST_WORD = 3000;
 
 /** How somebody comes into a meeting. */
 export interface Entry {
@@ -192,23 +189,6 @@ export class Meeting {
     if (await (isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
   }
 
-  /** The SFU has closed the media room on a line that held. */
-  get #isSentAway() {
-    const { isReleased, connectionState } = this.roomClient.engine;
-    return isReleased && connectionState.value === 'connected';
-  }
-
-  /** The SFU has closed the media room, for everybody or for this person alone. */
-  async released() {
-    const isGivenUp = this.way.sinceReturn < STEADY;
-    if (this.#isSentAway && !(await clock.sleep(LAST_WORD, this.signal))) return;
-    this.inbox.run(async () => {
-      if (!(await catchUp(this))) return;
-      if (isGivenUp) this.lost();
-      else this.enterAgain();
-    });
-  }
-
   /** The join reply at hand, for the same member in the room or its waiting room as it is now. */
   replyAt(join_type: JoinType): CreateMeetSucModel {
     const { username } = this.selfMember;
@@ -308,7 +288,7 @@ export class Meeting {
 
   /** The service, or the SFU, does not have the person here any more. */
   lost() {
-    this.leaveMeeting(this.#isSentAway ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
+    this.leaveMeeting(isSentAway(this) ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
   }
 
   /** The person can't come in: whoever was in another room before returns there, and learns why. */
@@ -319,15 +299,6 @@ export class Meeting {
   #giveUp(what: string, error?: HttpErrorModel) {
     if (error && isResult(error, ResultCode.noSuchMeeting)) return this.ended();
     this.#end(LeaveType.leave, 'failed', `连接会议失败,${what}${error ? failureText(error) : ''}`);
-  }
-
-  /** The SFU does not let the person in: perhaps the meeting has just ended. */
-  async notJoined() {
-    if (this.way.goElsewhere('')) return;
-    const place = await Promise.race([placeOf(this), clock.sleep(LAST_WORD, this.signal)]);
-    if (place === 'over') this.ended();
-    else if (this.way.sinceReturn < Number.POSITIVE_INFINITY) this.lost();
-    else this.leaveMeeting('会议断开连接,000003');
   }
 
   /** Ends the main meeting, with all its groups, for everybody. */

@@ -5,6 +5,7 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
 import { LeaveType } from '../media/protocol';
+import { notJoined, released } from './closedRoom';
 import type { Meeting } from './Meeting';
 import { notHere } from './notHere';
 import { webSocketManager } from './push/WebSocketManager';
@@ -66,7 +67,7 @@ function follow(meeting: Meeting) {
     connectionState.subscribe((state) => {
       if (state !== 'disconnected') return;
       if (meeting.stage.value.name === 'inMeeting') meeting.lost();
-      else meeting.notJoined();
+      else void notJoined(meeting);
     }),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {
@@ -75,7 +76,7 @@ function follow(meeting: Meeting) {
     }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
-  events.on('released', () => meeting.released(), signal);
+  events.on('released', () => released(meeting), signal);
   events.on('reconnected', () => webSocketManager.renew(), signal);
   watchVoices(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
