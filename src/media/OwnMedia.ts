@@ -1,19 +1,21 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd, ifWanted, whenever } from '../core/lifetime';
+import { atEnd, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
-import { capture, deadTrack, isAllowed } from '../platform/web/capture';
+import { capture, deadTrack } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
+import { EarlyCaptures } from './EarlyCaptures';
 import { type MediaDevices, nextCamera } from './MediaDevices';
-import { type Notices, off } from './protocol';
+import { off } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { UNANSWERED } from './SignalSocket';
 import { LONGEST_OUTAGE, LONGEST_PAUSE, Slot } from './Slot';
-import { cameraSize, pictures, type Source, sources, unwatched, watched } from './sources';
+import { cameraSize, pictures, type Source, sources } from './sources';
 import type { Transports } from './Transports';
+import { sendLessUnwatched } from './unwatched';
 
 const log = logger('OwnMedia');
 
@@ -44,8 +46,7 @@ export class OwnMedia {
   };
   /** `lost`: something went off that nobody has switched off, and could not be opened again; the text says so. */
   readonly events = new Events<{ lost: string }>();
-  /** What is captured before the room is joined, until it is sent. */
-  readonly #early = new Map<Source, { coming: ReturnType<Source['capture']>; isSure: boolean }>();
+  readonly #early: EarlyCaptures;
 
   constructor(
     private signalClient: SignalClient,
@@ -53,59 +54,30 @@ export class OwnMedia {
     private devices: MediaDevices,
     private life: AbortSignal,
   ) {
-    const { events, connected } = signalClient;
-    events.on('producerPaused', () => void this.muteMyAudio(), life);
-
-    /** The camera that nobody watches. Who is cut off can't be told that somebody does. */
-    const unseen = signal<string | undefined>(undefined);
-    const follow = ({ producerId, subscribedStatus }: Notices['subscribedStatus']) => {
-      if (subscribedStatus === 0) unseen.value = producerId;
-      else if (unseen.value === producerId) unseen.value = undefined;
-    };
-    events.on('subscribedStatus', follow, life);
-    const stops = [
-      effect(() => {
-        const track = this.cmic.value?.track.value;
-        const look = () => {
-          this.#isMicTaken.value = track?.muted === true;
-        };
-        look();
-        if (track) track.onmute = track.onunmute = look;
-      }),
-      effect(() => {
-        if (!connected.value) unseen.value = undefined;
-      }),
-      whenever(
-        computed(() => unseen.value !== undefined && unseen.value === this.cwebcam.value?.id),
-        (meanwhile) => this.#sendLess(meanwhile),
-      ),
-    ];
+    this.#early = new EarlyCaptures(devices, life);
+    signalClient.events.on('producerPaused', () => void this.muteMyAudio(), life);
+    sendLessUnwatched(signalClient, this.cwebcam, life);
+    const stop = effect(() => {
+      const track = this.cmic.value?.track.value;
+      const look = () => {
+        this.#isMicTaken.value = track?.muted === true;
+      };
+      look();
+      if (track) track.onmute = track.onunmute = look;
+    });
     atEnd(life, () => {
-      for (const stop of stops) stop();
+      stop();
       for (const slot of Object.values(this.#slots)) slot.switchOff();
     });
   }
 
   /** Begins to capture what is on from the start. */
   prepare(source: Source) {
-    if (this.#obstacle(source)) return;
-    const early = { coming: source.capture(this.devices, this.life), isSure: false };
-    this.#early.set(source, early);
-    const take = (track?: MediaStreamTrack) => {
-      early.isSure = true;
-      atEnd(this.life, () => track?.stop());
-    };
-    early.coming.then(take, (error) => {
-      log.warning(`${source.sending.source} is not there from the start: ${error}`);
-      this.#early.delete(source);
-    });
-    void isAllowed(source.sending.source === 'mic' ? 'microphone' : 'camera').then((isAllowed) => {
-      early.isSure ||= isAllowed;
-    });
+    if (!this.#obstacle(source)) this.#early.begin(source);
   }
 
   /** Whether it can be announced; what the person still has to allow is announced when it is sent. */
-  isSure = (source: Source) => this.#early.get(source)?.isSure ?? false;
+  isSure = (source: Source) => this.#early.isSure(source);
 
   /** Sends what was prepared. What others were told of and doesn't come is taken back. */
   async begin(source: Source, isAnnounced: boolean) {
@@ -223,8 +195,7 @@ export class OwnMedia {
     if (obstacle) return failed(obstacle);
     if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
-      const coming = this.#early.get(source)?.coming ?? source.capture(this.devices, wanted);
-      this.#early.delete(source);
+      const coming = this.#early.take(source) ?? source.capture(this.devices, wanted);
       const track = await ifWanted(wanted, coming, (late) => late?.stop());
       if (!track) return done;
       slot.producer.value?.close();
@@ -266,17 +237,6 @@ export class OwnMedia {
     });
     producer.close();
     void this.#tellOff(producer);
-  }
-
-  /** Nobody needs a good picture that nobody sees. */
-  #sendLess(meanwhile: AbortSignal) {
-    const camera = this.cwebcam.value!;
-    const encode = (encoding: typeof watched) => {
-      if (camera.closed) return;
-      camera.setRtpEncodingParameters(encoding).catch((error) => log.warning(`camera encoding: ${error}`));
-    };
-    encode(unwatched);
-    atEnd(meanwhile, () => encode(watched));
   }
 
   get #vp9() {
