@@ -20,8 +20,8 @@ const sizeOf = (file: string) =>
 const start = ['browser', 'StartPage', 'PreviewPage'];
 
 test.each([
-  ['the consent dialog', start, 50, 15],
-  ['the sign-in page', [...start, 'services', 'LoginPage'], 60, 20],
+  ['the consent dialog', start, 47, 15],
+  ['the sign-in page', [...start, 'services', 'LoginPage'], 50, 20],
   ['the home page', ['browser', 'services', 'BottomTabbar'], 65, 30],
 ])('%s stands after little compressed script, in few files', (_, modules, kilobytes, files) => {
   const loaded = new Set<string>();
