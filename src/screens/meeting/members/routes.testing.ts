@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core';
 import type { Openings } from '../../../../tests/support/openings';
-import { closed, keys, open, press } from '../../../../tests/support/steps';
+import { closed, open, press } from '../../../../tests/support/steps';
 
 /** Somebody was called who can't be reached, and may be called again. */
 async function openAfterCall(page: Page) {
   await open(page, '/DialInvite');
-  await keys(page, ...'13911112222', 'Enter');
+  for (const digit of '13911112222') await press(page, new RegExp(`^${digit}`));
+  await press(page, '呼叫');
   await closed(page, '/DialInvite');
   await press(page, '参会人');
   await page.getByText('再次呼叫', { exact: true }).waitFor();
