@@ -124,6 +124,8 @@ test.each([1, 2, 3])(
         [own.cmic.value, own.cwebcam.value, own.cscreen.value].filter(Boolean).length,
       );
     });
+    /** Of the cameras that the browser makes up for tests the second gives a connection no pictures. */
+    if (own.cwebcam.value?.track.value.label.endsWith('_1')) await own.switchToNextCamera();
     for (const kind of ['audio', 'video', 'screen'] as const) if (shown()[kind]) await arrives(seen, kind);
     for (const press of presses) void press(own);
     engine.leave(2);
