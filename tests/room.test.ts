@@ -172,10 +172,16 @@ test.each(['phone', 'tv'] as const)('on a %s nothing of the room covers another'
   await onPage(page, '/MeetingGroup');
   await keys(page, 'Escape');
   for (const name of [/倒计时/, /会议分组/, /举手/, '准入']) await control(page, name).waitFor();
-  expect(await covered(page)).toEqual([]);
   const { width, height } = page.viewportSize()!;
-  await page.setViewportSize({ width: height, height: width });
-  await expect.poll(() => covered(page)).toEqual([]);
+  for (const size of [
+    { width, height },
+    { width: height, height: width },
+  ]) {
+    await page.setViewportSize(size);
+    await li.act('POST chat', { msg_to_type: 1, receiver: '', content: { msg: '好' } });
+    await control(page, /发送给/).waitFor();
+    await expect.poll(() => covered(page)).toEqual([]);
+  }
 });
 
 test('on a TV the remote alone does it all', async () => {

@@ -23,6 +23,9 @@ const SWITCHED = '[role=switch], [aria-pressed], [aria-expanded], [data-switch],
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;
 
+/** Whether the keys of text go into a field now. */
+const isTyped = (field: Element) => field.matches(TEXT) && (!isTv.value || field === edited);
+
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
 export function edit(field: HTMLElement) {
   hasChanged();
@@ -134,8 +137,7 @@ function caret(field: Element): unknown[] {
 function arrow(event: KeyboardEvent, direction: Direction) {
   const field = document.activeElement as HTMLElement;
   const upOrDown = direction === 'up' || direction === 'down';
-  const types = field.matches(TEXT) && (!isTv.value || edited === field);
-  if (!types || (upOrDown && !field.matches(MANY_LINES))) {
+  if (!isTyped(field) || (upOrDown && !field.matches(MANY_LINES))) {
     event.preventDefault();
     return moveFocus(direction);
   }
@@ -150,7 +152,7 @@ function arrow(event: KeyboardEvent, direction: Direction) {
 function pressEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
   if (control.matches(SWITCHED)) hasChanged();
-  if (isTv.value && control.matches(TEXT) && edited !== control) {
+  if (control.matches(TEXT) && !isTyped(control)) {
     event.preventDefault();
     edit(control);
   } else if (control.matches(PRESSED_HERE)) {
@@ -174,7 +176,7 @@ export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean
   if (key === 'Escape') return repeat;
   if (key !== 'Enter' || isComposing) return false;
   const field = document.activeElement as HTMLElement;
-  const writesLines = field.matches(MANY_LINES) && (!isTv.value || edited === field);
+  const writesLines = isTyped(field) && field.matches(MANY_LINES);
   return repeat ? !writesLines : comesTooSoon();
 }
 

@@ -1,5 +1,5 @@
 import { Delete, Phone } from 'lucide';
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { showPopMenu } from '../../../ui/above/popMenu';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -33,7 +33,8 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
     () => new DialInviteViewModel(meeting.invitations, page.signal, () => page.close(1)),
   );
   const call = useRef<HTMLButtonElement>(null);
-  useEffect(() => followKeyboard(model, call.current, page.signal), [model, page]);
+  // Before the page is seen: who types at once loses no digit.
+  useLayoutEffect(() => followKeyboard(model, call.current, page.signal), [model, page]);
   return (
     <Panel page={page} title="手机号邀请" showDivider={false} class={styles.page}>
       <button
