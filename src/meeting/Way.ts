@@ -143,7 +143,8 @@ export class Way {
     if (!next) return undefined;
     this.isMovingOn = true;
     this.#isStuck = pause > 0;
-    this.steps.leave();
+    // the service forgets whom it hears leave
+    if (!this.#journey.isReturn) this.steps.leave();
     this.steps.show(next.entry.connecting);
     return this.#ask(next, pause);
   }
