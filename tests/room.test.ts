@@ -179,8 +179,9 @@ test.each(['phone', 'tv'] as const)('on a %s nothing of the room covers another'
   ]) {
     await page.setViewportSize(size);
     await li.act('POST chat', { msg_to_type: 1, receiver: '', content: { msg: '好' } });
-    await control(page, /发送给/).waitFor();
-    await expect.poll(() => covered(page)).toEqual([]);
+    // while the message is there
+    const seen = async () => [await covered(page), await control(page, /发送给/).count()];
+    await expect.poll(seen).toEqual([[], 1]);
   }
 });
 
