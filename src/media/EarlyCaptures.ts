@@ -6,25 +6,30 @@ import type { Source } from './sources';
 
 const log = logger('OwnMedia');
 
-/** What is captured before the room is joined, until it is sent. It ends with `life`. */
+/** What is captured before the room is joined, until it is sent or switched off. */
 export class EarlyCaptures {
-  readonly #captures = new Map<Source, { coming: ReturnType<Source['capture']>; isSure: boolean }>();
+  readonly #captures = new Map<
+    Source,
+    { coming: ReturnType<Source['capture']>; isSure: boolean; hasFailed: boolean }
+  >();
 
-  constructor(
-    private devices: MediaDevices,
-    private life: AbortSignal,
-  ) {}
+  constructor(private devices: MediaDevices) {}
 
-  begin(source: Source) {
-    const early = { coming: source.capture(this.devices, this.life), isSure: false };
+  begin(source: Source, wanted: AbortSignal) {
+    const early = { coming: source.capture(this.devices, wanted), isSure: false, hasFailed: false };
     this.#captures.set(source, early);
-    const take = (track?: MediaStreamTrack) => {
+    atEnd(wanted, () => {
+      // what is sent by then only falls silent
+      if (this.#captures.get(source) !== early) return;
+      this.#captures.delete(source);
+      early.coming.then((track) => track?.stop()).catch(() => {});
+    });
+    const take = () => {
       early.isSure = true;
-      atEnd(this.life, () => track?.stop());
     };
     early.coming.then(take, (error) => {
       log.warning(`${source.sending.source} is not there from the start: ${error}`);
-      this.#captures.delete(source);
+      early.hasFailed = true;
     });
     void isAllowed(source.sending.source === 'mic' ? 'microphone' : 'camera').then((isAllowed) => {
       early.isSure ||= isAllowed;
@@ -34,7 +39,10 @@ export class EarlyCaptures {
   has = (source: Source) => this.#captures.has(source);
 
   /** It has come, or will: the person has allowed it. */
-  isSure = (source: Source) => this.#captures.get(source)?.isSure ?? false;
+  isSure(source: Source) {
+    const early = this.#captures.get(source);
+    return Boolean(early?.isSure && !early.hasFailed);
+  }
 
   take(source: Source) {
     const early = this.#captures.get(source);

@@ -12,6 +12,7 @@ import type { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
 import type { SignalClient, SignalEvents } from './SignalClient';
 import { UNANSWERED } from './SignalSocket';
+import { sources } from './sources';
 import type { Transports } from './Transports';
 
 vi.spyOn(background, 'executeInBackground').mockResolvedValue();
@@ -297,6 +298,31 @@ test('a microphone that the system takes away is off meanwhile, and stays off wh
   ]);
   await own.muteMyAudio();
   expect(take(false)).toEqual([true, false]);
+});
+
+test('what is on from the start and switched off before the room is joined stays off', async () => {
+  vi.stubGlobal('navigator', {});
+  const track = aTrack();
+  vi.mocked(capture.microphone).mockResolvedValueOnce(track);
+  own.prepare(sources.microphone);
+  own.prepare(sources.camera);
+  await time.advance(0);
+  expect(await own.muteMyAudio()).toEqual(ok(undefined));
+  await Promise.all([own.begin(sources.microphone, false), own.begin(sources.camera, false)]);
+  expect([isOn(), track.readyState]).toEqual([[false, true, false], 'ended']);
+
+  own.prepare(sources.microphone);
+  await own.begin(sources.microphone, false);
+  await own.muteMyAudio();
+  await own.unmuteMyAudio();
+  expect([isOn()[0], own.cmic.value?.track.value.readyState]).toEqual([true, 'live']);
+  own.cmic.value?.close();
+
+  vi.mocked(capture.microphone).mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+  own.prepare(sources.microphone);
+  await own.begin(sources.microphone, false);
+  expect([isOn()[0], own.wanted.mic.value]).toEqual([false, false]);
+  vi.unstubAllGlobals();
 });
 
 test('who closes the choice of a screen has not failed, and can share later', async () => {

@@ -54,7 +54,7 @@ export class OwnMedia {
     private devices: MediaDevices,
     private life: AbortSignal,
   ) {
-    this.#early = new EarlyCaptures(devices, life);
+    this.#early = new EarlyCaptures(devices);
     signalClient.events.on('producerPaused', () => void this.muteMyAudio(), life);
     sendLessUnwatched(signalClient, this.cwebcam, life);
     const stop = effect(() => {
@@ -73,7 +73,7 @@ export class OwnMedia {
 
   /** Begins to capture what is on from the start. */
   prepare(source: Source) {
-    if (!this.#obstacle(source)) this.#early.begin(source);
+    if (!this.#obstacle(source)) this.#early.begin(source, this.#slots[source.sending.source].switchOn());
   }
 
   /** Whether it can be announced; what the person still has to allow is announced when it is sent. */
