@@ -235,6 +235,26 @@ test('who is between two rooms is not missed in the one they have left', async (
   expect(meeting.stage.value).toMatchObject({ name: 'connecting', to: 'group' });
 });
 
+test('whom the host mutes on the way in arrives muted', async () => {
+  const joinMeetingWithParams = vi.fn(async (_options: object) => {});
+  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams });
+  const join_param = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
+  meeting = aMeeting({ conf: { uuid: 'U', conf_type: 1 }, join_param }, { openRoom }, undefined, {
+    muteOnJoin: false,
+    videoOffOnJoin: false,
+    connecting: { name: 'connecting', to: 'meeting' },
+  });
+  answer({
+    '/join-conference': data({ wss_url: 'W' }),
+    '/participants': people(SELF),
+    '/U': data({ uuid: 'U' }),
+  });
+  meeting.start();
+  meeting.own.onHostRequireMute();
+  await time.advance(1000);
+  expect(joinMeetingWithParams.mock.calls[0]![0]).toMatchObject({ microphoneOn: false, cameraOn: true });
+});
+
 test('a meeting that ends while somebody comes in is over for them, unless it has begun anew', async () => {
   const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams: () => new Promise(() => {}) });
   meeting = aMeeting({ conf: { uuid: 'U', conf_type: 1 }, join_param: { join_type: 0 } }, { openRoom });

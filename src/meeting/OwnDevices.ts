@@ -58,13 +58,17 @@ export class OwnDevices {
     if (isBuiltIn) await this.switchSpeakerStatus(deviceId === 'speaker');
   }
 
-  /** The host mutes, also what is only just being opened. Nobody mutes the host. */
+  /** The host mutes, also what is only just being opened, or would be on arrival. Nobody mutes the host. */
   onHostRequireMute() {
-    if (!this.#isHost) void this.controlMyMic(false);
+    if (this.#isHost) return;
+    this.meeting.entry.muteOnJoin = true;
+    void this.controlMyMic(false);
   }
 
   onHostRequireOffVideo() {
-    if (!this.#isHost) void this.controlMyVideo(false);
+    if (this.#isHost) return;
+    this.meeting.entry.videoOffOnJoin = true;
+    void this.controlMyVideo(false);
   }
 
   onHostRequestOpenMic() {
