@@ -126,6 +126,21 @@ test('quick Enters do nothing to what the first has opened or closed, until peop
   await expect.poll(focused).toBe('更多');
 });
 
+test('whoever has written has seen the page, also by voice or from the clipboard', async () => {
+  new TestTime();
+  const join = vi.fn();
+  show([
+    <input key="number" aria-label="会议号" />,
+    <button key="join" type="button" onClick={join}>
+      加入
+    </button>,
+  ]);
+  await userEvent.fill(root.querySelector('input') as Element, '1');
+  root.querySelector('button')?.focus();
+  await press('{Enter}');
+  expect(join).toHaveBeenCalledTimes(1);
+});
+
 test('a control that goes away hands the focus to its neighbour', async () => {
   const rows = signal(['甲', '乙', '丙', '丁']);
   const List = () => <>{rows.value.map(button)}</>;

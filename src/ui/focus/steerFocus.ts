@@ -1,4 +1,5 @@
 import { isMistaken, onKey } from './arrowKeys';
+import { TEXT } from './controls';
 import './focus.css';
 import { onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
 import { wasSeen } from './sight';
@@ -9,6 +10,9 @@ function showByKeys(event: KeyboardEvent | PointerEvent) {
   if (moves || event.type === 'pointerdown') document.documentElement.toggleAttribute('data-by-keys', moves);
 }
 
+/** Whoever writes has looked, also by voice or from the clipboard. */
+const onInput = ({ target }: Event) => (target as Element).matches(TEXT) && wasSeen();
+
 /**
  * Moves the focus by the arrow keys to the nearest control, and keeps it in the scope on top: of all visible
  * elements with `data-scope` the last in the document. A new one takes the focus (`data-autofocus` says where), and
@@ -18,6 +22,7 @@ export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('keydown', onKey, { signal });
   document.addEventListener('pointerdown', wasSeen, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
+  document.addEventListener('input', onInput, { signal });
   document.addEventListener('click', onClick, { capture: true, signal });
   for (const event of ['keydown', 'pointerdown'] as const)
     document.addEventListener(event, showByKeys, { capture: true, signal });
