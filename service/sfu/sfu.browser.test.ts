@@ -150,7 +150,12 @@ test('connections come about although one packet in eight gets lost', async () =
   await Promise.all(all.map(hearsTheNext));
 });
 
-test('a lost socket, a new way and a dropped network end where they began', async () => {
+/** After losses, which a busy machine has, too, a browser sends small pictures for up to a minute. */
+const RECOVERY = 180_000;
+
+test('a lost socket, a new way and a dropped network end where they began', {
+  timeout: RECOVERY,
+}, async () => {
   const place = await address('li');
   const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);
   await publishCamera(zhang);

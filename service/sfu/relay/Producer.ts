@@ -11,6 +11,8 @@ const REMEMBERED = 1024;
 const LONGEST_GAP = 300;
 const KEY_FRAME_PAUSE = 300;
 const REPEATED_REQUESTS = 10;
+/** A report has no room for more. */
+const MOST_LOST = 0x7fffff;
 
 export interface ProducerOptions {
   kind: MediaKind;
@@ -54,6 +56,7 @@ export class Producer {
   #jitter = 0;
   #transit?: number;
   #senderReport?: { middle: number; at: number };
+  #reported = { expected: 0, packets: 0 };
 
   constructor(
     readonly id: string,
@@ -129,16 +132,16 @@ export class Producer {
     for (const consumer of this.consumers) consumer.sendReport(info);
   }
 
-  /**
-   * What the publisher is told of how its packets arrive. Of losses it hears nothing: here they come from a busy machine,
-   * and the browser would send small pictures for a minute after them.
-   */
+  /** What the publisher is told of how its packets arrive. */
   report(): RtcpReceiverInfo {
+    const expected = this.#expected - this.#reported.expected;
+    const lost = expected - (this.flow.packets - this.#reported.packets);
+    this.#reported = { expected: this.#expected, packets: this.flow.packets };
     const last = this.#senderReport;
     return new RtcpReceiverInfo({
       ssrc: this.options.ssrc,
-      fractionLost: 0,
-      packetsLost: 0,
+      fractionLost: expected > 0 ? Math.min(255, Math.floor((Math.max(0, lost) / expected) * 256)) : 0,
+      packetsLost: Math.min(MOST_LOST, this.#lost),
       highestSequence: Math.max(0, this.#highest) >>> 0,
       jitter: Math.round(this.#jitter),
       lsr: last?.middle ?? 0,

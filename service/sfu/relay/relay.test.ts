@@ -82,7 +82,7 @@ test('what was lost on the way in is asked for, takes its place when it comes, a
   for (let times = 0; times < 12; times++) producer.repeatRequests();
   await time.advance(300);
   expect(asked).toContain('key frame');
-  expect(producer.stats()).toMatchObject({ packetsLost: 1 });
+  expect(producer.report()).toMatchObject({ packetsLost: 1 });
 });
 
 test('what was lost on the way out is sent again under its old number', () => {
