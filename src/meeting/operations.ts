@@ -3,8 +3,7 @@ import { httpMeetingCloudRecord, httpUpdateMeetingSet } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import * as participants from '../api/participants';
 import { CloudRecord, type Settings } from '../api/records/meeting';
-import type { MemberDataModel } from '../api/records/member';
-import { Transfer } from '../api/records/member';
+import { type MemberDataModel, Transfer } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
 

@@ -3,7 +3,6 @@ import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '..
 import { httpGetMeetingInfo } from '../../api/meeting';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
-import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { type Invitation, invitation, readInvitation } from '../../core/invitation';
 import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
@@ -13,6 +12,7 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/above/alerts';
+import { isNear } from '../schedule/times';
 import { showBeJoinAlert, whileShown } from './beJoinAlert';
 import { showFailure } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
@@ -31,8 +31,6 @@ export function copiedInvitation(text: string): Invitation | undefined {
 
 /** The latest invitation, with what it shows, takes the place of the one before. */
 const latest = new Attempts();
-/** Seconds before its start from which on a meeting may be entered. */
-const EARLY = 1800;
 
 /** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, life: AbortSignal) {
@@ -49,8 +47,7 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
 
 /** Whether the service would let somebody in who has the meeting's number. */
 export function mayJoin({ status, settings, start_time = Number.POSITIVE_INFINITY }: CreateMeetModel) {
-  const isNear = start_time - clock.now() / 1000 <= EARLY;
-  return settings?.is_allow_join_before_host !== 0 && (status === 1 || isNear);
+  return settings?.is_allow_join_before_host !== 0 && (status === 1 || isNear(start_time * 1000));
 }
 
 async function sayThatItEnded(error: HttpErrorModel) {

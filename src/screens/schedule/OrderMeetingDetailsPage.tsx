@@ -1,7 +1,6 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
 import { cycleText } from '../../api/records/recurrenceText';
-import { clock } from '../../core/clock';
 import {
   convertToShortTime,
   formatToNormal2,
@@ -20,10 +19,7 @@ import { PrivacyPolicy } from '../login/privacyPolicy';
 import { copyText } from '../written';
 import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
-import { timesOf } from './times';
-
-/** So long before its start a meeting may be entered. */
-const ENTERED_BEFORE = 30 * 60_000;
+import { isNear, timesOf } from './times';
 
 const Moment = ({ at }: { at: Date }) => (
   <div>
@@ -41,7 +37,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
   const { start, end } = timesOf(order);
   const number = groupedMeetingNumber(confid);
   const isRunning = model.isRunning.value;
-  const isDue = isRunning || start.getTime() - clock.now() < ENTERED_BEFORE;
+  const isDue = isRunning || isNear(start.getTime());
   const verb = isRunning || !model.isOwn ? '加入' : '开始';
   const actions = (
     <>
