@@ -37,10 +37,12 @@ const requests = [
   ...['createWebRtcTransport', 'connectWebRtcTransport', 'restartIce', 'getRouterRtpCapabilities'],
 ];
 
-/** How many a camera has given its connection: on a busy machine those made up for tests sometimes give none. */
-async function picturesOf(camera?: Producer): Promise<number> {
-  const stats = [...((await camera?.getStats()) ?? new Map()).values()];
-  return stats.find(({ type }) => type === 'media-source').frames;
+/** A camera runs, and its connection gets nothing of it: on a busy machine the browser does so with made-up ones. */
+async function isKeptBack(camera?: Producer): Promise<boolean> {
+  const { readyState, enabled, muted } = camera!.track.value;
+  const stats = [...((await camera!.getStats()) ?? new Map()).values()];
+  const { frames } = stats.find(({ type }) => type === 'media-source');
+  return readyState === 'live' && enabled && !muted && frames === 0;
 }
 
 /** Somebody who enters the room anew, with what was on, as often as the SFU has forgotten them. */
@@ -134,9 +136,8 @@ test.each([1, 2, 3])(
     if (own.cwebcam.value?.track.value.label.endsWith('_1')) await own.switchToNextCamera();
     for (const kind of ['audio', 'video', 'screen'] as const) {
       if (!shown()[kind]) continue;
-      const isHopeless = async () => kind === 'video' && (await picturesOf(own.cwebcam.value)) === 0;
       await arrives(seen, kind).catch(async (error) => {
-        if (!(await isHopeless())) throw error;
+        if (kind !== 'video' || !(await isKeptBack(own.cwebcam.value))) throw error;
       });
     }
     for (const press of presses) void press(own);
