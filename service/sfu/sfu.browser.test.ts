@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { BareMember } from '../../tests/support/BareMember';
+import '../../tests/support/ownCamera';
 
 let port: number;
 let room = 0;
@@ -150,12 +151,7 @@ test('connections come about although one packet in eight gets lost', async () =
   await Promise.all(all.map(hearsTheNext));
 });
 
-/** After losses, which a busy machine has, too, a browser sends small pictures for up to a minute. */
-const RECOVERY = 180_000;
-
-test('a lost socket, a new way and a dropped network end where they began', {
-  timeout: RECOVERY,
-}, async () => {
+test('a lost socket, a new way and a dropped network end where they began', async () => {
   const place = await address('li');
   const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);
   await publishCamera(zhang);

@@ -37,14 +37,6 @@ const requests = [
   ...['createWebRtcTransport', 'connectWebRtcTransport', 'restartIce', 'getRouterRtpCapabilities'],
 ];
 
-/** A camera runs, and its connection gets nothing of it: on a busy machine the browser does so with made-up ones. */
-async function isKeptBack(camera?: Producer): Promise<boolean> {
-  const { readyState, enabled, muted } = camera!.track.value;
-  const stats = [...((await camera!.getStats()) ?? new Map()).values()];
-  const { frames } = stats.find(({ type }) => type === 'media-source');
-  return readyState === 'live' && enabled && !muted && frames === 0;
-}
-
 /** Somebody who enters the room anew, with what was on, as often as the SFU has forgotten them. */
 function member(name: string, options?: Partial<JoinMeetingOptions>) {
   const one = { room: undefined as unknown as RoomClientRepository, joined: Promise.resolve() };
@@ -132,13 +124,8 @@ test.each([1, 2, 3])(
         [own.cmic.value, own.cwebcam.value, own.cscreen.value].filter(Boolean).length,
       );
     });
-    /** Of the cameras that the browser makes up for tests the second gives a connection no pictures. */
-    if (own.cwebcam.value?.track.value.label.endsWith('_1')) await own.switchToNextCamera();
     for (const kind of ['audio', 'video', 'screen'] as const) {
-      if (!shown()[kind]) continue;
-      await arrives(seen, kind).catch(async (error) => {
-        if (kind !== 'video' || !(await isKeptBack(own.cwebcam.value))) throw error;
-      });
+      if (shown()[kind]) await arrives(seen, kind);
     }
     for (const press of presses) void press(own);
     engine.leave(2);

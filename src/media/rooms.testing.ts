@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import '../../tests/support/ownCamera';
 import { clock } from '../core/clock';
 import { Engine, type JoinMeetingOptions } from './Engine';
 import type { Peer } from './Peer';

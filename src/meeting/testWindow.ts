@@ -1,3 +1,4 @@
+import '../../tests/support/ownCamera';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { userDefault } from '../core/UserDefault';

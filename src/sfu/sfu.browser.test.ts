@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
+import '../../tests/support/ownCamera';
 import { SignalClient } from '../media/SignalClient';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
