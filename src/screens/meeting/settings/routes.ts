@@ -24,6 +24,6 @@ export default [
   route('/WaterMarkSet', () => import('./WaterMarkSetPage'), {
     transition: 'panel',
     overlay: true,
-    fromHost: (given) => ({ waterMarkMode: isObject(given) ? Number(given.waterMarkMode) : 1 }),
+    fromHost: (given) => ({ waterMarkMode: isObject(given) && Number(given.waterMarkMode) === 2 ? 2 : 1 }),
   }),
 ];
