@@ -67,6 +67,8 @@ class Host {
 const files = mkdtempSync(path(tmpdir(), 'package-'));
 let served: Service;
 let host: Host;
+/** The colour of the icons in the system's bars. */
+let icons: string;
 
 /** The application in a package of its own, on another site than the service. */
 async function pack(): Promise<string> {
@@ -111,6 +113,11 @@ beforeAll(async () => {
     captcha: { show: () => ({ validate: 'passed' }) },
     cookies: { set: ({ address, cookie }) => setCookie(page, address, cookie) },
     audioRoute: { selectedAudioOutput: () => 2 as never },
+    systemBars: {
+      show(style) {
+        icons = style.icons;
+      },
+    },
   });
   await host.load(await pack());
   await signIn(page);
@@ -140,10 +147,23 @@ test('pictures and recordings of another server are shown and played', async () 
   expect(await closing).toBeNull();
 });
 
+test('the icons of the system can be seen on black pages, also above a panel, and on white ones', async () => {
+  const { page } = host;
+  expect(icons).toBe('dark');
+  await join(page);
+  await inRoom(page);
+  await press(page, '离开');
+  await onPage(page, '/EndMeeting');
+  expect(icons).toBe('light');
+  await press(page, '离开会议');
+  await expect.poll(() => icons).toBe('dark');
+});
+
+const ground = () => host.page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+
 test('a panel leaves the own screen of the host in sight, and nobody is left without a page', async () => {
   const { page } = host;
   const home = page.locator('[data-page="/bottomTabbar"]');
-  const ground = () => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
   const chosen = host.call('openRoute', { name: '/WaterMarkSet' });
   await onPage(page, '/WaterMarkSet');
   expect([await home.isVisible(), await ground()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
@@ -158,6 +178,25 @@ test('a panel leaves the own screen of the host in sight, and nobody is left wit
   await host.call('systemBack');
   expect(await chatting).toBeNull();
   expect(host.asked).toContain('back');
+});
+
+test('so does a panel that is opened while the application starts', async () => {
+  const { page, answers } = host;
+  const { checkDevice } = answers.application!;
+  const chosen = new Promise((open) => {
+    answers.application!.checkDevice = () => {
+      open(host.call('openRoute', { name: '/WaterMarkSet' }));
+      return 0;
+    };
+  });
+  await page.reload();
+  const home = page.locator('[data-page="/bottomTabbar"]');
+  await home.waitFor({ state: 'attached' });
+  expect([await home.isVisible(), await ground()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
+  await press(page, '确定');
+  expect(await chosen).toBe(1);
+  await home.waitFor();
+  Object.assign(answers.application!, { checkDevice });
 });
 
 test('a board is drawn on with the tools of the host, or with those of the application', async () => {

@@ -34,6 +34,8 @@ interface Look {
   transition?: Transition;
   /** The page below stays visible and alive. */
   overlay?: boolean;
+  /** Black, whatever the theme is. */
+  isBlack?: boolean;
 }
 
 /** The host application speaks in texts: what it gives and gets is translated here. */
@@ -84,6 +86,7 @@ export class Page<Name extends string = string> {
     readonly args: ArgsOf<Name>,
     readonly transition: Transition,
     readonly overlay: boolean,
+    readonly isBlack = false,
   ) {}
 
   /** Closes this page and no other, once; the last one stays. */
@@ -128,11 +131,11 @@ async function fill(page: Page, load: Route['load']) {
 }
 
 function push<Name extends string>(
-  { name, load, transition = 'right', overlay = false }: Route,
+  { name, load, transition = 'right', overlay = false, isBlack }: Route,
   given: unknown,
   put = (page: Page) => [...stack.value, page],
 ) {
-  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay);
+  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay, isBlack);
   page.view.value = loaded.get(load) as PageView<Name> | undefined;
   stack.value = put(page as Page);
   if (!page.view.value) fill(page as Page, load);

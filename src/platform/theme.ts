@@ -1,4 +1,6 @@
+import { computed, effect, signal } from '@preact/signals';
 import { clock } from '../core/clock';
+import { navigation, type Page } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
 import { showSystemBars } from './systemBars';
 
@@ -8,12 +10,11 @@ const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)');
 /** A change of theme is remembered at once and seen a moment later. */
 const THEME_DELAY = 250;
 
-function show(dark: boolean) {
-  const theme = dark ? 'dark' : 'light';
-  document.documentElement.dataset.theme = theme;
-  document.querySelector('meta[name=theme-color]')?.setAttribute('content', BARS[theme]);
-  showSystemBars(dark ? 'light' : 'dark', BARS[theme]);
-}
+/** Whether what lies below the system's bars is black: panels leave the page below them in sight. */
+const isPageBlack = computed(() => {
+  const inSight = ({ overlay, isBlack, view }: Page) => view.value && (isBlack || !overlay);
+  return navigation.pages.value.filter(inSight).pop()?.isBlack ?? false;
+});
 
 /** Chooses between following the system and a theme of one's own. */
 export function setTheme({
@@ -33,11 +34,20 @@ export function watchTheme() {
     if (userDefault.isThemeFollowSystem.value) userDefault.isDarkTheme.value = systemIsDark().matches;
   };
   follow();
-  show(userDefault.isDarkTheme.value);
-  let first = true;
-  userDefault.isDarkTheme.subscribe((dark) => {
-    if (!first) clock.after(THEME_DELAY, () => show(dark));
-    first = false;
-  });
   systemIsDark().addEventListener('change', follow);
+
+  const isDark = signal(userDefault.isDarkTheme.value);
+  userDefault.isDarkTheme.subscribe((chosen) => {
+    clock.after(THEME_DELAY, () => {
+      isDark.value = chosen;
+    });
+  });
+  effect(() => {
+    document.documentElement.dataset.theme = isDark.value ? 'dark' : 'light';
+  });
+  const bars = computed(() => (isDark.value || isPageBlack.value ? 'dark' : 'light'));
+  effect(() => {
+    document.querySelector('meta[name=theme-color]')?.setAttribute('content', BARS[bars.value]);
+    showSystemBars(bars.value === 'dark' ? 'light' : 'dark', BARS[bars.value]);
+  });
 }

@@ -23,8 +23,8 @@ declare module '../../core/navigation' {
 export default [
   route('/EnterMeeting', () => import('./EnterMeetingPage'), { transition: 'up' }),
   route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), { transition: 'up', overlay: true }),
-  route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'up' }),
-  route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage')),
+  route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'up', isBlack: true }),
+  route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage'), { isBlack: true }),
   route('/MeetingPadTransition', () => import('./MeetingPadTransitionPage'), {
     transition: 'none',
     overlay: true,

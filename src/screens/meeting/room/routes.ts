@@ -7,4 +7,4 @@ declare module '../../../core/navigation' {
   }
 }
 
-export default [route('/InMeeting', () => import('./InRoomPage'), { transition: 'none' })];
+export default [route('/InMeeting', () => import('./InRoomPage'), { transition: 'none', isBlack: true })];

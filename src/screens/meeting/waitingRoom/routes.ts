@@ -7,4 +7,6 @@ declare module '../../../core/navigation' {
   }
 }
 
-export default [route('/WaitingRoom', () => import('./WaitingRoomPage'), { transition: 'up' })];
+export default [
+  route('/WaitingRoom', () => import('./WaitingRoomPage'), { transition: 'up', isBlack: true }),
+];

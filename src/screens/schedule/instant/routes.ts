@@ -8,6 +8,6 @@ declare module '../../../core/navigation' {
 }
 
 export default [
-  route('/CreateMeeting', () => import('./CreateMeetingPage')),
-  route('/JoinCustomerServiceMeeting', () => import('./JoinCustomerServicePage')),
+  route('/CreateMeeting', () => import('./CreateMeetingPage'), { isBlack: true }),
+  route('/JoinCustomerServiceMeeting', () => import('./JoinCustomerServicePage'), { isBlack: true }),
 ];
