@@ -52,11 +52,14 @@ test('on a phone the host application is told of the layout, and tells it', asyn
   expect(await choosing.result).toBeUndefined();
 });
 
-test('the host application lets people choose what happens with the share of its own meeting', async () => {
+test('the host application lets people choose what happens in its own meeting', async () => {
   const page = await app.signIn(3);
   const choosing = await open(page, '/MeetingShareAlert', { shareState: '1' });
   await press(page, '离开共享');
   expect(await choosing.result).toBe('quitShare');
+  const inviting = await open(page, '/MeetinginviteAlert');
+  await press(page, '电话邀请');
+  expect(await inviting.result).toBe('phoneInvite');
 
   // The host captures the screen, whatever its web view can do.
   await page.evaluate(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));

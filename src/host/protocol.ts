@@ -353,6 +353,7 @@ export interface HostRoutes {
   }): MoreAction;
   /** "0" nobody shares, "1" somebody whom the person watches, "2" the person, "3" somebody whom they have left. */
   '/MeetingShareAlert'(share: { shareState: string }): ShareAction;
+  '/MeetinginviteAlert'(): InviteAction;
   /** On a phone "changeMeetingLayout" is called in place of an answer, and the page stays until "systemBack". */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
   /** The length that it shows is the one last chosen in the application. */
@@ -491,6 +492,9 @@ export type MoreAction =
   | 'gotoCreateCountDown'
   | 'gotoSet'
   | 'selfHandDown';
+
+/** What people chose on the sheet of invitations. */
+export type InviteAction = 'phoneInvite' | 'contactInvite' | 'copyInvite';
 
 /** What people chose on the sheet of a share. */
 export type ShareAction = 'startShare' | 'stopShare' | 'quitShare' | 'goBackShare';

@@ -1,9 +1,9 @@
 import { ClipboardCopy, ContactRound, Phone } from 'lucide';
+import type { Page } from '../../../core/navigation';
+import type { InviteAction } from '../../../host/protocol';
 import { hasContacts } from '../../../platform/contacts';
 import { OneMoreWidget, type Tile } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
-import { inMeeting } from '../inMeeting';
-import type { InviteAction } from './routes';
 
 const TILES: Tile<InviteAction>[] = [
   { title: '电话邀请', icon: Phone, action: 'phoneInvite' },
@@ -11,12 +11,14 @@ const TILES: Tile<InviteAction>[] = [
   { title: '复制信息邀请', icon: ClipboardCopy, action: 'copyInvite' },
 ];
 
-/** The ways to call somebody in. */
-export default inMeeting<'/MeetinginviteAlert'>(({ page }) => (
-  <Sheet page={page} title="邀请" subTitle="有关本场会议的邀请操作">
-    <OneMoreWidget
-      tiles={TILES.filter(({ action }) => action !== 'contactInvite' || hasContacts())}
-      onPressed={page.close.bind(page)}
-    />
-  </Sheet>
-));
+/** The ways to call somebody in, also to a meeting of the host application. */
+export default function MeetingInviteAlertPage({ page }: { page: Page<'/MeetinginviteAlert'> }) {
+  return (
+    <Sheet page={page} title="邀请" subTitle="有关本场会议的邀请操作">
+      <OneMoreWidget
+        tiles={TILES.filter(({ action }) => action !== 'contactInvite' || hasContacts())}
+        onPressed={page.close.bind(page)}
+      />
+    </Sheet>
+  );
+}

@@ -1,8 +1,7 @@
 import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
+import type { InviteAction } from '../../../host/protocol';
 import type { ContactSelectViewModel } from './ContactSelectViewModel';
-
-export type InviteAction = 'phoneInvite' | 'contactInvite' | 'copyInvite';
 
 declare module '../../../core/navigation' {
   interface Routes {
