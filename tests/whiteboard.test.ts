@@ -209,3 +209,18 @@ test('any page of the service can be drawn on once the host has put the script i
   await tap(li, 0.5);
   await expect.poll(() => seen(wang)).toEqual([0.5]);
 });
+
+test('on an old system a board is shared only by who takes it for slow', async () => {
+  const page = await app.enter(1, { query: { level: '25' } });
+  const ask = async () => {
+    await press(page, '共享');
+    await press(page, '白板');
+    await press(page, '创建');
+    await page.getByText(/^推荐您使用Android/).waitFor();
+  };
+  await ask();
+  await page.evaluate(() => window.host?.call('systemBack'));
+  await ask();
+  await press(page, '确定');
+  await onPage(page, '/ShareWhiteboardPage');
+});

@@ -13,7 +13,7 @@ export async function shareWhiteboard(room: InRoomController) {
   if (background === undefined) return;
   if (Number(systemInfoModel.value?.cosversion) <= SLOW_WHITEBOARD) {
     const title = '推荐您使用Android 8.0及以上系统的设备打开白板功能，否则会出现卡顿、延迟等现象';
-    await showAlert({ title, confirm: '确定' }, room.life);
+    if (!(await showAlert({ title, confirm: '确定' }, room.life))) return;
   }
   if (!room.life.aborted) await navigation.open('/ShareWhiteboardPage', background);
 }
