@@ -199,6 +199,19 @@ test('so does a panel that is opened while the application starts', async () => 
   Object.assign(answers.application!, { checkDevice });
 });
 
+test('who signed in is shown until the host closes that list', async () => {
+  const { page } = host;
+  const closing = host.call('openRoute', { name: '/HistoryMeetSignInList' });
+  await onPage(page, '/HistoryMeetSignInList');
+  await host.call('initSigninMemberList', { signinid: '', isLive: '0', signInDidEnd: '1', confid: '1' });
+  await page.getByText('暂无人员签到').waitFor();
+  await press(page, '返回');
+  await expect.poll(() => host.asked).toContain('signInListBack');
+  await host.call('systemBack');
+  expect(await closing).toBeNull();
+  expect(host.asked).not.toContain('android/back/desktop');
+});
+
 test('a board is drawn on with the tools of the host, or with those of the application', async () => {
   const { page, answers } = host;
   await join(page);

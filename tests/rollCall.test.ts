@@ -3,7 +3,7 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
 import { readSpreadsheet } from './support/spreadsheets';
-import { control, fill, isOn, onPage, open, press, top } from './support/steps';
+import { closed, control, fill, isOn, onPage, open, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -67,8 +67,15 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   await control(page, '停止签到').waitFor({ state: 'detached' });
   await expect.poll(() => told(page, 'signInStopSuccessful')).toBe(1);
   expect(await app.dev('answers', { people: 1, signinid })).toMatchObject({ result: 404 });
+  await app.dev('reply', { path: '/khm/v1/signresult', body: { result: 500, msg: '签到服务繁忙' } });
+  await call(page, 'initSigninMemberList', running);
+  await page.getByText('签到服务繁忙').waitFor();
+  await page.getByText('已签到(6)').waitFor();
+  await call(page, 'initSigninMemberList', { ...running, signinid: '' });
+  await page.getByText('暂无人员签到').waitFor();
   await press(page, '返回');
-  await expect.poll(() => told(page, 'signInListBack')).toBe(1);
+  await closed(page, '/HistoryMeetSignInList');
+  expect(await told(page, 'signInListBack')).toBe(1);
 });
 
 test('nothing is saved over a roll call that did not load, nor one that was asked for before', async () => {

@@ -49,6 +49,7 @@ if (!address.has('as')) window.addEventListener('storage', followOtherWindows);
 hostChannel('application', {
   /** Takes back the screen that it gave to a page. */
   back: () => navigation.pages.value.slice(-1)[0]?.close(),
+  signInListBack: () => navigation.back(),
   /** From `?level=27` on its toolbar is played as well. */
   gotoShare: () => {},
 });

@@ -44,7 +44,7 @@ export interface HostChannels {
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
     signInStopSuccessful(): void;
     signInStopFailure(reason: string): void;
-    /** People leave the list of those who signed in to the running roll call. */
+    /** People leave the list of those who signed in to the running roll call: "systemBack" closes it. */
     signInListBack(): void;
 
     /** Answers the entry's id, or null when there is none. */

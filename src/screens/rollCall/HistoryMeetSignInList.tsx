@@ -50,13 +50,8 @@ function People({ model }: { model: HistoryMeetSignInListViewModel }) {
 /** Who signed in to a roll call; while it runs, the way to end it. */
 export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMeetSignInList'> }) {
   const [model] = useState(() => new HistoryMeetSignInListViewModel(page));
-  const { meeting, list, people, order, isRunning, refresh } = model;
+  const { meeting, isOfHost, list, people, order, isRunning, refresh } = model;
   const isEmpty = !people.value.length;
-  if (!meeting)
-    page.onBack = () => {
-      application.tell('signInListBack');
-      return false;
-    };
   const rows = (
     <Paged
       list={list}
@@ -70,6 +65,7 @@ export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMe
   return (
     <TitledPage
       title={`已签到(${people.value.length})`}
+      back={isOfHost.value ? () => application.tell('signInListBack') : undefined}
       right={
         <>
           {meeting ? (

@@ -22,12 +22,14 @@ export class HistoryMeetSignInListViewModel {
   readonly order = signal<Order>('最旧到最新');
   readonly #rollCall = signal<TypeOf<typeof RollCall> | undefined>(undefined);
   readonly list = new PagedList<SignedIn, SignInMemberListModel>({
-    load: async () => (this.meeting ? ok(this.page.args?.signInData ?? {}) : querySignInMemberList(this.#id)),
+    load: async () => (this.#id ? querySignInMemberList(this.#id) : ok(this.page.args?.signInData ?? {})),
     rowsOf: ({ data }) => everybodyIn(data ?? {}),
     pagesOf: () => 1,
     keyOf,
   });
 
+  /** The host has told of its roll call, and closes the page. */
+  readonly isOfHost = computed(() => this.#rollCall.value !== undefined);
   readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
   readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');
   readonly people = computed(() => byTime(this.list.rows.value, ({ time }) => time, this.order.value));
@@ -61,11 +63,11 @@ export class HistoryMeetSignInListViewModel {
     if (!rollCall) return;
     const isAnother = rollCall.signinid !== this.#id;
     this.#rollCall.value = rollCall;
-    if (this.#id) void (isAnother ? this.list.restart() : this.list.reload());
+    void (isAnother ? this.list.restart() : this.refresh());
   };
 
   readonly refresh = async () => {
-    if (!this.#id) return false;
+    if (!this.isOfHost.value) return false;
     const isThere = await this.list.reload();
     if (isThere === false) void showNotice(this.list.failure.value?.msg ?? '');
     return isThere;
