@@ -79,7 +79,7 @@ export function plan(
   const [first] = before;
   requireOwnNumber(world, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
-  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first?.start_time);
+  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first, first?.number);
   const meetings = occurrences(given, first?.number, leftOut);
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
   const meetingNumber = confid || first?.confid || freeNumber(world);
@@ -101,7 +101,7 @@ export function plan(
     }),
   );
   if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
-  if (leftOut.length) world.leftOut.set(cycle_id, leftOut);
+  world.leftOut.set(cycle_id, leftOut);
   for (const reservation of planned) world.reservations.set(reservation.reserve_id, reservation);
   return planned[0]!;
 }

@@ -127,8 +127,17 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     5,
     custom(2, 1, [3, 5], until('2026-03-13')),
     { to: '2026-03-06' },
-    '03-06 03-13',
-    '每1周的周五开会',
+    '03-06 03-11 03-13 03-18',
+    '每1周的周三、周五开会',
+  ],
+  [
+    'moved from one end of a month to another',
+    '2026-01-31',
+    4,
+    times(3),
+    { to: '2026-02-28' },
+    '02-28 03-31 04-30',
+    '每月31号一场',
   ],
   [
     'moved to another day of the month',
@@ -187,6 +196,24 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '每周周四一场',
   ],
   [
+    'cancelled, and then moved within the month',
+    '2026-03-31',
+    4,
+    times(4),
+    { leftOut: ['2026-05-31'], to: '2026-03-17' },
+    '03-17 04-17 06-17',
+    '每月17号一场',
+  ],
+  [
+    'two cancelled, and then moved past the first',
+    '2026-03-02',
+    5,
+    custom(2, 1, [1, 4], times(6)),
+    { leftOut: ['2026-03-05', '2026-03-09'], to: '2026-03-06' },
+    '03-06 03-12 03-19 03-20',
+    '每1周的周四、周五开会',
+  ],
+  [
     'moved to the day that was cancelled',
     '2026-03-04',
     1,
@@ -222,7 +249,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
   const planned = { start_time: toWire(at(start)), cycle_type, cycle_info };
   const kept = { ...planned, cycle_info: keptCycle(planned) };
   const series = { ...kept, start_time: toWire(at(to)), cycle_info: movedCycle(kept, at(start), at(to)) };
-  const found = occurrences(series, over + 1, movedDays(leftOut, series, kept.start_time));
+  const found = occurrences(series, over + 1, movedDays(leftOut, series, kept, over + 1));
   expect(found.map(({ start_time }) => start_time.slice(5))).toEqual(
     days.split(' ').map((day) => `${day} 00:30:00`),
   );

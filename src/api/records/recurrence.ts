@@ -139,26 +139,30 @@ export function keptCycle({ start_time, cycle_type, cycle_info }: OrderModel): C
 
 type Series = Pick<OrderModel, 'cycle_type' | 'cycle_info'>;
 
-/** The options of a rule once the series starts on another day: they had the old one and get the new one. */
-function movedOptions({ cycle_type, cycle_info = {} }: Series, before: Day, now: Day) {
+/** The options of a rule once the series starts on another day: unless they have that, it takes the old one's place. */
+function movedOptions({ cycle_type = 0, cycle_info = {} }: Series, before: Day, now: Day) {
   const options = optionsOf(cycle_info);
+  if (!options.length || rules[cycle_type]?.(now, now, cycle_info)) return cycle_info.cycle_custom_options;
+  if (cycle_type === CycleType.monthly) return [now.date];
   const swap = (part: 'weekday' | 'date') => [
-    ...new Set([...options.filter((option) => option !== before[part]), now[part]]),
+    ...options.filter((option) => option !== before[part]),
+    now[part],
   ];
-  const custom: Record<number, () => number[]> = {
-    [CustomCycle.weeks]: () => swap('weekday'),
-    [CustomCycle.months]: () => swap('date'),
-    [CustomCycle.monthsByWeekday]: () => {
+  switch (cycle_info.cycle_custom_type) {
+    case CustomCycle.weeks:
+      return swap('weekday');
+    case CustomCycle.months:
+      return swap('date');
+    case CustomCycle.monthsByWeekday: {
       const staysLast = options[0] === LAST && isInLastWeek(now);
       return [staysLast ? LAST : placeInMonth(now.date), now.weekday];
-    },
-  };
-  if (cycle_type === CycleType.monthly && options.length) return [now.date];
-  const isCustom = cycle_type === CycleType.custom;
-  return (isCustom && custom[cycle_info.cycle_custom_type ?? 0]?.()) || cycle_info.cycle_custom_options;
+    }
+    default:
+      return options;
+  }
 }
 
-/** A series that starts on another day: its rule follows, and it ends as many days later. */
+/** A series that starts on another day: its rule follows, and it has as many meetings as before. */
 export function movedCycle(series: Series, from: Date, to: Date): CycleInfo | undefined {
   const { cycle_type, cycle_info } = series;
   const days = dayNumber(to) - dayNumber(from);
@@ -167,25 +171,33 @@ export function movedCycle(series: Series, from: Date, to: Date): CycleInfo | un
   const moved = { ...cycle_info, cycle_custom_options: options };
   const [kind, end = 0] = (cycle_info.cycle_end ?? []) as number[];
   if (kind !== CycleEnd.day) return moved;
-  const later = end + (days * dayLength) / 1000;
-  // months and weekends differ: its last meeting may be later than that
   const meetings = occurrences({ ...series, start_time: toWire(from) }).length;
   const byCount = { ...moved, cycle_end: [CycleEnd.count, meetings] };
-  const last = occurrences({ start_time: toWire(to), cycle_type, cycle_info: byCount }).pop();
-  const isAsOften = options?.length === cycle_info.cycle_custom_options?.length;
-  const needed = isAsOften && last ? lastSecond(fromWire(last.start_time) as Date) : 0;
-  return { ...moved, cycle_end: [CycleEnd.day, Math.max(later, needed)] };
+  const last = fromWire(
+    occurrences({ start_time: toWire(to), cycle_type, cycle_info: byCount }).pop()?.start_time,
+  );
+  return { ...moved, cycle_end: [CycleEnd.day, last ? lastSecond(last) : end + (days * dayLength) / 1000] };
 }
 
-/** The days that a series leaves out, now that it starts on another one: without a meeting there, they go along. */
-export function movedDays(leftOut: readonly string[], series: OrderModel, before?: string): string[] {
-  const [from, to] = [fromWire(before), fromWire(series.start_time)];
-  if (!from || !to) return [...leftOut];
-  const days = dayNumber(to) - dayNumber(from);
-  const meetings = occurrences(series).map(({ start_time }) => dateOf(start_time));
-  const later = (day: string) =>
-    dateOf(toWire(new Date(Date.parse(`${day}T00:00+08:00`) + days * dayLength)));
-  return leftOut
-    .map((day) => (meetings.includes(day) ? day : later(day)))
-    .filter((day) => day !== dateOf(series.start_time ?? ''));
+/**
+ * The days that a series leaves out once it starts on another one than `before`. A meeting whose day it still has stays
+ * there; of the others the third becomes the third. For each one left out that has become none, it ends one earlier.
+ */
+export function movedDays(
+  leftOut: readonly string[],
+  series: OrderModel,
+  before = series,
+  number = 1,
+): string[] {
+  const [now = [], old = []] = [series, before].map((one) =>
+    occurrences(one, number).map(({ start_time }) => dateOf(start_time)),
+  );
+  if (now[0] === old[0]) return [...leftOut];
+  const stays = (day = '') => now.includes(day) && old.includes(day);
+  const formerly = now.map((day, at) => (stays(day) || stays(old[at]) ? day : (old[at] ?? day)));
+  const out = leftOut.filter((day) => day !== now[0]);
+  const lost = out.filter((day) => old.includes(day) && !formerly.includes(day));
+  const free = now.filter((_, at) => !out.includes(formerly[at] as string));
+  const met = free.slice(0, free.length - lost.length);
+  return [...out.filter((day) => !old.includes(day)), ...now.filter((day) => !met.includes(day))];
 }
