@@ -2,7 +2,20 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import type { OrderModel } from '../src/api/records/reservation';
 import { useApp } from './support/app';
-import { control, fill, isOn, keys, leave, onPage, pages, press, steer, top } from './support/steps';
+import {
+  closed,
+  control,
+  fill,
+  focused,
+  isOn,
+  keys,
+  leave,
+  onPage,
+  pages,
+  press,
+  steer,
+  top,
+} from './support/steps';
 
 const app = useApp();
 
@@ -148,7 +161,10 @@ test('what another device of the same person has planned, changed and cancelled 
   await press(page, '编辑');
   await page.getByText('会议已取消或已结束').waitFor();
   expect(await pages(page)).toEqual(['/bottomTabbar', '/OrderMeetingDetails']);
-  await press(page, '返回');
+  await press(page, '更多');
+  await press(page, '删除');
+  await press(page, '删除');
+  await closed(page, '/OrderMeetingDetails');
 
   await elsewhere.call('POST /cc/v1/reserve', { theme: '另一台设备', start_time, duration: 1800 });
   await page.clock.fastForward(60_000);
@@ -175,6 +191,24 @@ test('a series that did not come is asked for again, and one that is over leads 
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
   await page.evaluate(() => window.host!.open('/CycleMeetList')); // of no series; answers once it has closed
   expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
+test('who has looked at a meeting far down a series goes on from there', async () => {
+  const page = await app.signIn(4, { device: 'tv' });
+  await steer(page, 'ArrowDown', /每日站会/);
+  await keys(page, 'Enter');
+  await steer(page, 'ArrowDown', /^周期/);
+  await keys(page, 'Enter');
+  await onPage(page, '/CycleMeetList');
+  const last = page.getByRole('button', { name: /周/ }).nth(14);
+  while (!(await last.evaluateAll(([row]) => row === document.activeElement))) await keys(page, 'ArrowDown');
+  const day = await focused(page);
+  await keys(page, 'Enter');
+  await control(page, '开始会议').waitFor();
+  const looksAgain = page.waitForResponse(/cycle.*page_index=2/);
+  await keys(page, 'Escape');
+  await looksAgain;
+  expect(await focused(page)).toBe(day);
 });
 
 test('a remote control plans a meeting', async () => {

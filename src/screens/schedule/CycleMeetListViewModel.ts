@@ -67,7 +67,7 @@ export class CycleMeetListViewModel {
 
   readonly show = async (order: OrderModel) => {
     await navigation.open('/OrderMeetingDetails', { orderModel: order, needHiddenTop: true });
-    if (!this.page.signal.aborted) await this.meetings.reload();
+    if (!this.page.signal.aborted) await this.meetings.refresh();
   };
 
   readonly showMore = () =>

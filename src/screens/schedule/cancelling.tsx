@@ -1,17 +1,31 @@
+import type { Outcome } from '../../api/operation';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpDeleteOrderMeeting, markCancelled } from '../../api/reservations';
 import { formatyueri } from '../../core/dates';
+import { ok } from '../../core/result';
 import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/above/Alert';
 import { showAlert } from '../../ui/above/alerts';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
+import { GONE, latest } from './latest';
 import { timesOf } from './times';
 
+/** Asks the service to cancel a meeting, or its series. What another device has cancelled already counts as well. */
+async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unknown>> {
+  const { reserve_id, cycle_id } = order;
+  const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
+  if (reply.ok) return reply;
+  const now = await latest(order, isSeries);
+  if (!now.ok) return now.error === GONE ? ok(undefined) : reply;
+  // a series is asked for by its next meeting, which may be another one now
+  return now.value.reserve_id === reserve_id ? reply : cancel(now.value, isSeries);
+}
+
 /** Cancels one planned meeting, or its series. Answers whether that went well. */
-async function deleteOrder({ reserve_id = '', cycle_id }: OrderModel, isSeries: boolean): Promise<boolean> {
-  const which = { reserve_id, cycle_id: isSeries ? cycle_id : undefined };
-  const reply = await whileBusy(httpDeleteOrderMeeting(which));
+async function deleteOrder(order: OrderModel, isSeries: boolean): Promise<boolean> {
+  const { reserve_id = '', cycle_id } = order;
+  const reply = await whileBusy(cancel(order, isSeries));
   if (reply.ok) {
     markCancelled(isSeries ? cycle_id : reserve_id);
     void removeFromCalendar(reserve_id);

@@ -12,7 +12,8 @@ export function seriesNow(opened: OrderModel = {}, next: OrderModel = {}): Order
 
 type Found = Result<OrderModel, { msg: string }>;
 
-const GONE = { msg: '会议已取消或已结束' };
+/** Neither the list of what is planned nor its series has it. */
+export const GONE = { msg: '会议已取消或已结束' };
 
 /** The first meeting that fits, on whatever page it is. */
 async function find(
