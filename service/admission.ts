@@ -1,3 +1,4 @@
+import { isNear, needsHost } from '../src/api/records/entry';
 import { JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
@@ -11,9 +12,6 @@ import { everybodyIn, hostOf, mainOf, newMember, now, type Place, whereIs } from
 import type { Call } from './router';
 import { signToken } from './tokens';
 import type { Meeting, Member } from './World';
-
-/** Seconds before its start from which on a planned meeting may be entered. */
-const early = 1800;
 
 const machineOf = ({ header, claims }: Call<unknown>) => header('machineid') || claims.session;
 
@@ -48,9 +46,9 @@ export function checkEntry(call: Call<unknown>, meeting: Meeting, password: stri
   if (meeting.settings.is_lock) throw new Refusal(ResultCode.locked, '会议已锁定，无法加入');
   if (everybodyIn(world, meeting).length >= meeting.capacity)
     throw new Refusal(ResultCode.full, '会议人数已满');
-  const mustWait = meeting.settings.is_allow_join_before_host
-    ? !isRunning && meeting.start_time - now() > early
-    : !hostOf(world, meeting);
+  const mustWait = needsHost(meeting.settings)
+    ? !hostOf(world, meeting)
+    : !isRunning && !isNear(meeting.start_time * 1000);
   if (mustWait)
     throw new Refusal(ResultCode.hostIsAway, '主持人未加入会议', [{ conf: meetingRecord(site, meeting) }]);
 }

@@ -28,6 +28,14 @@ export enum SharePrivilege {
   allTakeOver = 3,
 }
 
+/** `is_allow_join_before_host`. */
+export enum JoinBeforeHost {
+  refused = 0,
+  allowed = 1,
+  /** Nobody is told to wait for the host. */
+  allowedQuietly = 2,
+}
+
 /** `cloud_recording_status`. */
 export enum RecordingState {
   off = 0,

@@ -1,3 +1,4 @@
+import { MINUTES_AHEAD, waitsForTime } from '../../api/records/entry';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { OrderModel } from '../../api/records/reservation';
 import { getOrderModel } from '../../api/reservations';
@@ -5,7 +6,7 @@ import { addBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/above/alerts';
 
-const TOO_EARLY = { title: '未到会议开始时间', content: '您可以在会议开始前30分钟\n进入会议' };
+const TOO_EARLY = { title: '未到会议开始时间', content: `您可以在会议开始前${MINUTES_AHEAD}分钟\n进入会议` };
 const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议需要主持人先进入会议\n才可以加入。' };
 
 let shown = 0;
@@ -26,7 +27,7 @@ export async function showBeJoinAlert(
   owner: AbortSignal,
   isExist = false,
 ): Promise<boolean> {
-  const reason = meeting.settings?.is_allow_join_before_host === 1 ? TOO_EARLY : NO_HOST;
+  const reason = waitsForTime(meeting.settings) ? TOO_EARLY : NO_HOST;
   const confirm = isExist ? '知道了' : '离开并添加到会议列表';
   const confirmed = await whileShown(showAlert({ ...reason, confirm }, owner));
   if (!confirmed) return false;

@@ -1,6 +1,7 @@
 import { effect, untracked } from '@preact/signals';
 import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../../api/failures';
 import { httpGetMeetingInfo } from '../../api/meeting';
+import { mayJoin } from '../../api/records/entry';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { EventBus } from '../../core/EventBus';
@@ -12,7 +13,6 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/above/alerts';
-import { isNear } from '../schedule/times';
 import { showBeJoinAlert, whileShown } from './beJoinAlert';
 import { showFailure } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
@@ -43,11 +43,6 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
   else if (mayJoin(found.value)) void offer(found.value, password, life);
   else void showBeJoinAlert(found.value, latest.next());
   return { isShown: true };
-}
-
-/** Whether the service would let somebody in who has the meeting's number. */
-export function mayJoin({ status, settings, start_time = Number.POSITIVE_INFINITY }: CreateMeetModel) {
-  return settings?.is_allow_join_before_host !== 0 && (status === 1 || isNear(start_time * 1000));
 }
 
 async function sayThatItEnded(error: HttpErrorModel) {

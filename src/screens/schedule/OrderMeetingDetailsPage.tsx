@@ -1,5 +1,6 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
+import { isNear } from '../../api/records/entry';
 import { cycleText } from '../../api/records/recurrenceText';
 import {
   convertToShortTime,
@@ -19,7 +20,7 @@ import { PrivacyPolicy } from '../login/privacyPolicy';
 import { copyText } from '../written';
 import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
-import { isNear, timesOf } from './times';
+import { timesOf } from './times';
 
 const Moment = ({ at }: { at: Date }) => (
   <div>

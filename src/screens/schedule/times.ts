@@ -12,9 +12,6 @@ export function timesOf({ start_time, duration = 0 }: OrderModel) {
 export const startText = (start: Date) =>
   `${isCurrentDay(start) ? '今天' : formatToNormal4(start)} ${formatToNormal5(start)}`;
 
-/** Half an hour before its start, in milliseconds since 1970, a meeting may be entered. */
-export const isNear = (start: number) => start - clock.now() <= 30 * 60_000;
-
 /** 60分钟, 1小时30分钟 */
 export const durationName = (minutes: number) =>
   minutes > 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;

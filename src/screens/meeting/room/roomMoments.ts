@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal } from '@preact/signals';
+import { announcesHost } from '../../../api/records/entry';
 import { Role } from '../../../api/records/member';
 import { clock } from '../../../core/clock';
 import { atEnd, endsWhen, whenever } from '../../../core/lifetime';
@@ -51,9 +52,9 @@ export function followMoments(room: InRoomController) {
   const stop = whenever(meeting.recording.isNoticeOpen, (shown) => askWhetherToStay(room, shown));
   atEnd(life, stop);
   const { isMainMeeting } = meeting.groups;
-  const hostMayBeMissing = !isMainMeeting.value || meeting.settings.value.is_allow_join_before_host === 2;
   const hasHost = computed(() => meeting.members.hostMember.value !== undefined);
-  if (!hostMayBeMissing) void showAlert(EARLY, endsWhen(hasHost, life));
+  if (isMainMeeting.value && announcesHost(meeting.settings.value))
+    void showAlert(EARLY, endsWhen(hasHost, life));
 }
 
 function announcePeople({ meeting: { events }, life }: InRoomController) {
