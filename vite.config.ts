@@ -2,6 +2,7 @@ import { preact } from '@preact/preset-vite';
 import { defineConfig, type Plugin } from 'vite';
 import { boardBridge } from './scripts/board-bridge.ts';
 import { designLengths } from './scripts/design-lengths.ts';
+import { emblaLicense } from './scripts/embla-license.ts';
 
 /** Style sheets wait behind the launch page, which would else wait for them. */
 const launchFirst: Plugin = {
@@ -18,7 +19,7 @@ const launchFirst: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [preact(), launchFirst, boardBridge],
+  plugins: [preact(), launchFirst, boardBridge, emblaLicense],
   css: { postcss: { plugins: [designLengths()] } },
   build: {
     // The oldest web view is that of a TV box nobody updates.

@@ -1,0 +1,39 @@
+import type { Plugin } from 'vite';
+
+/** The package names its licence and its maker, but brings no text. */
+const TEXT = `
+MIT License
+
+Copyright (c) 2019-present David Jerleke
+
+Permission is hereby granted, free of charge, to any person obtaining a copy
+of this software and associated documentation files (the "Software"), to deal
+in the Software without restriction, including without limitation the rights
+to use, copy, modify, merge, publish, distribute, sublicense, and/or sell
+copies of the Software, and to permit persons to whom the Software is
+furnished to do so, subject to the following conditions:
+
+The above copyright notice and this permission notice shall be included in all
+copies or substantial portions of the Software.
+
+THE SOFTWARE IS PROVIDED "AS IS", WITHOUT WARRANTY OF ANY KIND, EXPRESS OR
+IMPLIED, INCLUDING BUT NOT LIMITED TO THE WARRANTIES OF MERCHANTABILITY,
+FITNESS FOR A PARTICULAR PURPOSE AND NONINFRINGEMENT. IN NO EVENT SHALL THE
+AUTHORS OR COPYRIGHT HOLDERS BE LIABLE FOR ANY CLAIM, DAMAGES OR OTHER
+LIABILITY, WHETHER IN AN ACTION OF CONTRACT, TORT OR OTHERWISE, ARISING FROM,
+OUT OF OR IN CONNECTION WITH THE SOFTWARE OR THE USE OR OTHER DEALINGS IN THE
+SOFTWARE.
+`;
+
+/** Adds it to the list of all licences. */
+export const emblaLicense: Plugin = {
+  name: 'embla-license',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      const list = bundle['licenses.md'];
+      if (list?.type === 'asset')
+        list.source = String(list.source).replace(/## embla-carousel .*\n(?=\n##)/, `$&${TEXT}`);
+    },
+  },
+};
