@@ -72,7 +72,7 @@ let icons: string;
 
 /** The application in a package of its own, on another site than the service. */
 async function pack(): Promise<string> {
-  const { url } = app;
+  const url = `${app.url}/`;
   const addresses = { VITE_API: url, VITE_WEB: url, VITE_MEDIA: url, VITE_PUSH: url.replace('http', 'ws') };
   execFileSync('npx', ['vite', 'build', '--outDir', files, '--logLevel', 'error'], {
     env: { ...process.env, NODE_ENV: 'production', ...addresses },

@@ -1,6 +1,9 @@
 const setting = (name: string, value: string): string => import.meta.env?.[`VITE_${name}`] ?? value;
 
-const web = setting('WEB', '');
+/** Paths follow an address, each with a "/" of its own. */
+const address = (name: string, value = '') => setting(name, value).replace(/\/+$/, '');
+
+const web = address('WEB');
 
 /**
  * What a build can be set to: `VITE_API=https://... npm run build`. An empty address is the one that
@@ -10,15 +13,15 @@ export const AppConfig = {
   title: 'Tarsel云会议',
   version: setting('VERSION', '1.0.0'),
   /** The REST service. */
-  api: setting('API', ''),
+  api: address('API'),
   /** The push channel, a ws or wss address. */
-  push: setting('PUSH', ''),
+  push: address('PUSH'),
   /** Avatars and the whiteboard page. */
   web,
   /** The privacy policy: on a server of its own, the web has another port for it. */
-  privacy: setting('PRIVACY', web ? web.replace(/(:\d+)?\/*$/, ':9990') : ''),
+  privacy: address('PRIVACY', web ? web.replace(/(:\d+)?$/, ':9990') : ''),
   /** Recorded media. */
-  media: setting('MEDIA', ''),
+  media: address('MEDIA'),
   /** What this kind of client is called when somebody signs in. */
   clientKind: setting('CLIENT_KIND', 'app'),
   /** Where users call with questions and complaints. */

@@ -17,7 +17,7 @@ beforeEach(() => {
 
 test.each([
   ['', '/records/1/a b.mp4', 'https://here.example/stm/v1/records/1/a%20b.mp4'],
-  ['https://media.example/', '/1.mp4', 'https://media.example/stm/v1/1.mp4'],
+  ['https://media.example', '/1.mp4', 'https://media.example/stm/v1/1.mp4'],
   ['', '/../../cc/v1/conferences', undefined],
   ['', 'x/1.mp4', undefined],
   ['', undefined, undefined],
@@ -48,7 +48,7 @@ test.each([
 });
 
 test('on another server the host lets the browser in, before a picture is asked for', async () => {
-  AppConfig.web = 'https://web.example/';
+  AppConfig.web = 'https://web.example';
   const set = vi.spyOn(hostChannel('cookies'), 'call').mockResolvedValue(undefined);
   const stop = watchSession();
   const address = 'https://web.example/stg/v1/avatars';

@@ -11,8 +11,7 @@ interface Served {
 const RECORDINGS: Served = { server: 'media', path: '/stm/v1' };
 const AVATARS: Served = { server: 'web', path: '/stg/v1/avatars' };
 
-const addressOf = ({ server, path }: Served) =>
-  new URL((AppConfig[server] || location.origin).replace(/\/+$/, '') + path);
+const addressOf = ({ server, path }: Served) => new URL((AppConfig[server] || location.origin) + path);
 const isHere = (served: Served) => addressOf(served).origin === location.origin;
 
 /** Players and pictures send no token of their own: it goes along as a cookie, to what they fetch alone. */
