@@ -173,11 +173,13 @@ test("requests are stamped, with the member's token before the session's, and ne
   expect(sent.mock.lastCall?.[0]).toBe(`${AppConfig.api}/cc/v1/conferences/..%2Fusers%3Fx%3D1`);
 
   sent.mockClear();
+  const told = vi.spyOn(console, 'error').mockReturnValue();
   expect(await httpGetMeetingInfo('..')).toMatchObject({ ok: false, error: { result: '002' } });
   const meeting = { conf_type: 1, memid: '1', uuid: '1' };
   expect(await httpConnectionJoinZC({ zone_url: 'http://zone.example', ...meeting })).toMatchObject({
     ok: false,
   });
   expect(sent).not.toHaveBeenCalled();
+  expect(told).toHaveBeenCalledWith(expect.stringMatching(/^http:\/\/zone.example .*https:$/));
   sent.mockRestore();
 });

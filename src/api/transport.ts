@@ -87,13 +87,19 @@ function headers(token = session.token): Record<string, string> {
 export const noteFailure = ({ method, path }: Request, why: string | number) =>
   log.warning(`${method} ${path}: ${why}`);
 
+/** Whoever sets up the servers finds the reason in the browser's console, as for all that a browser refuses. */
+function refuse(request: Request, { origin }: URL) {
+  console.error(`${origin} is not asked: its address has to begin with https:`);
+  noteFailure(request, 'not sent unencrypted');
+}
+
 /** Sends one request; without an answer, or when `signal` ends first, there is no reply. */
 export async function send(request: Request, signal?: AbortSignal): Promise<Reply | undefined> {
   const over = new AbortController();
   const stopWaiting = clock.after(ANSWER_TIMEOUT, () => over.abort());
   try {
     const address = addressOf(request);
-    if (!isTrusted(address)) return void noteFailure(request, 'not sent unencrypted');
+    if (!isTrusted(address)) return void refuse(request, address);
     const { body } = request;
     const response = await fetch(address.href, {
       method: request.method,
@@ -103,7 +109,8 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
       },
       body: typeof body === 'object' ? JSON.stringify(body) : body,
       signal: endsWith(signal, over.signal),
-      cache: 'no-store',
+      // the others are never answered from a cache, and would cost one request more each on another origin
+      cache: request.method === 'GET' ? 'no-store' : 'default',
     });
     if (!response.ok) noteFailure(request, response.status);
     return { status: response.status, body: readJson(await response.text()) };
