@@ -11,6 +11,7 @@ import { httpGetAccInfo } from './account';
 import { failureOf, failureText } from './failures';
 import { httpConnectionJoinZC, httpGetAllMemberData, httpGetMeetingInfo } from './meeting';
 import { httpGetRunningMeeting } from './reservations';
+import { post, send } from './transport';
 import { liveMemberHandAllDown, liveMemberHandDown } from './webinar';
 
 const server = useService();
@@ -117,7 +118,11 @@ test('who is not signed in is told of a refusal, and of no expired session', asy
 
 test.each([
   ['an answer', (never: Promise<never>) => never],
-  ['the rest of it', async (never: Promise<never>) => ({ ok: true, status: 200, text: () => never })],
+  [
+    'the rest of it',
+    async (never: Promise<never>) =>
+      new Response(new ReadableStream({ start: (out) => void never.catch((why) => out.error(why)) })),
+  ],
 ])('a request without %s fails after half a minute', async (_, answer) => {
   const time = new TestTime();
   vi.stubGlobal('fetch', (__: string, { signal }: { signal: AbortSignal }) =>
@@ -126,6 +131,31 @@ test.each([
   const asked = httpGetRunningMeeting();
   await time.advance(30_000);
   expect(await asked).toMatchObject({ ok: false, error: { result: '0000001' } });
+  expect(time.waiting).toBe(0);
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+test('a slow line is waited for as long as it may still carry something', async () => {
+  const time = new TestTime();
+  const fetch = vi.fn((_: string, __: { signal: AbortSignal }) => answered);
+  let answer = (_: Response) => {};
+  const answered = new Promise<Response>((done) => {
+    answer = done;
+  });
+  vi.stubGlobal('fetch', fetch);
+  const sent = send(post('/photographs', 'a'.repeat(1_000_000)));
+  await time.advance(229_000);
+  const pieces = new TransformStream<Uint8Array, Uint8Array>();
+  answer(new Response(pieces.readable));
+  const out = pieces.writable.getWriter();
+  for (const piece of ['{"result"', ':0', '}']) {
+    await time.advance(29_000);
+    await out.write(new TextEncoder().encode(piece));
+  }
+  expect(fetch.mock.lastCall![1].signal.aborted).toBe(false);
+  await out.close();
+  expect(await sent).toEqual({ status: 200, body: { result: 0 } });
   expect(time.waiting).toBe(0);
   clock.use();
   vi.unstubAllGlobals();

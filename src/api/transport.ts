@@ -1,7 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { readJson } from '../core/json';
-import { endsWith } from '../core/lifetime';
+import { Attempts, endsWith } from '../core/lifetime';
 import { logger } from '../core/log';
 import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';
@@ -10,7 +10,10 @@ import type { JsonObject } from './records/record';
 
 const log = logger('Request');
 
-const ANSWER_TIMEOUT = 30_000;
+/** A line that says nothing for so long is dead. */
+const SILENCE = 30_000;
+/** In bytes a millisecond. Nobody can see how much of a body has left: so long even a slow line may take for it. */
+const SLOW_LINE = 5;
 
 type Query = { [key: string]: string | number | undefined };
 
@@ -93,33 +96,48 @@ function refuse(request: Request, { origin }: URL) {
   noteFailure(request, 'not sent unencrypted');
 }
 
+/** What an answer holds; `heard` is called with each piece of it that comes. */
+function textOf(answer: Response, heard: () => void): Promise<string> {
+  if (!answer.body) return answer.text();
+  const pieces = new TransformStream({
+    transform(piece, out) {
+      heard();
+      out.enqueue(piece);
+    },
+  });
+  return new Response(answer.body.pipeThrough(pieces)).text();
+}
+
 /** Sends one request; without an answer, or when `signal` ends first, there is no reply. */
 export async function send(request: Request, signal?: AbortSignal): Promise<Reply | undefined> {
   const over = new AbortController();
-  const stopWaiting = clock.after(ANSWER_TIMEOUT, () => over.abort());
+  const waits = new Attempts();
+  const wait = (sending = 0) => void clock.after(sending + SILENCE, () => over.abort(), waits.next());
   try {
     const address = addressOf(request);
     if (!isTrusted(address)) return void refuse(request, address);
-    const { body } = request;
+    const body = typeof request.body === 'object' ? JSON.stringify(request.body) : request.body;
+    wait(new Blob([body ?? '']).size / SLOW_LINE);
     const response = await fetch(address.href, {
       method: request.method,
       headers: {
         ...headers(request.token),
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
-      body: typeof body === 'object' ? JSON.stringify(body) : body,
+      body,
       signal: endsWith(signal, over.signal),
       // the others are never answered from a cache, and would cost one request more each on another origin
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
+    wait();
     if (!response.ok) noteFailure(request, response.status);
-    return { status: response.status, body: readJson(await response.text()) };
+    return { status: response.status, body: readJson(await textOf(response, wait)) };
   } catch (error) {
     const why = over.signal.aborted ? 'no answer in time' : (error as Error).message;
     if (!signal?.aborted) noteFailure(request, why);
     return undefined;
   } finally {
-    stopWaiting();
+    waits.end();
     over.abort();
   }
 }
