@@ -87,6 +87,21 @@ test('what is brought from elsewhere loads nothing, and what is too long is not 
   await page.getByText('会议纪要内容超出1000字数限制，无法发布').waitFor();
 });
 
+test('below a pasted table one writes on', async () => {
+  const page = await app.signIn(1);
+  const summary = JSON.stringify({ content: '<p>任务</p>', publisher: '张三', number: '12' });
+  await open(page, '/CreateMeetingSummary', { detailModel: { summary } });
+  await text(page).click();
+  await page.evaluate(async () => {
+    const html = '<table><tbody><tr><td>格</td></tr></tbody></table>';
+    const brought = new ClipboardItem({ 'text/html': new Blob([html], { type: 'text/html' }) });
+    await navigator.clipboard.write([brought]);
+  });
+  await keys(page, 'Control+End', 'Control+v');
+  await page.keyboard.insertText('完');
+  await expect.poll(() => text(page).innerHTML()).toMatch(/^<p>任务<\/p><table.*格.*<\/table><p>完<\/p>$/);
+});
+
 test('a pasted photo is made small while one writes on, and too much of them is called so', async () => {
   const page = await app.signIn(1);
   await open(page, '/CreateMeetingSummary', { detailModel: { starttime: '2026-03-04 10:00:00' } });

@@ -30,11 +30,24 @@ const isSame = (one: Range, other: Range | undefined) =>
 
 /** What comes from elsewhere, as markup: a text with its pictures, or pictures alone; nothing for a plain text. */
 function broughtBy(data: DataTransfer): string {
-  const html = cleanHtml(data.getData('text/html'));
+  const html = cleanHtml(data.getData('text/html'), true);
   const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'));
   // a table comes with a picture of itself, and a picture of a page with an address that is not loaded here
   if (!pictures.length || html.replace(/<[^<>]*>/g, '').trim()) return html;
   return pictures.map((picture) => `<img src="${URL.createObjectURL(picture)}">`).join('');
+}
+
+/** What a text needs below a table that ends it, for people to go on there. */
+const LINE = '<p><br></p>';
+
+function endsWithTable(text: Element): boolean {
+  const table = [...text.querySelectorAll('table')].pop();
+  if (!table) return false;
+  const below = new Range();
+  below.selectNodeContents(text);
+  below.setStartAfter(table);
+  const rest = below.cloneContents();
+  return !rest.textContent?.trim() && !rest.querySelector('br, img');
 }
 
 /** How the text is at the caret. */
@@ -57,6 +70,7 @@ export class RichText {
     life: AbortSignal,
   ) {
     element.innerHTML = cleanHtml(html);
+    if (endsWithTable(element)) element.insertAdjacentHTML('beforeend', LINE);
     showReadably(element);
     const kind = {
       contenteditable: 'true',
@@ -125,7 +139,8 @@ export class RichText {
 
   #insert(html: string) {
     const before = new Set(this.element.querySelectorAll('img'));
-    document.execCommand('insertHTML', false, html);
+    const { body } = new DOMParser().parseFromString(html, 'text/html');
+    document.execCommand('insertHTML', false, endsWithTable(body) ? html + LINE : html);
     showReadably(this.element);
     for (const picture of this.element.querySelectorAll('img'))
       if (picture.src && !before.has(picture)) void this.#shrink(picture);

@@ -16,12 +16,18 @@ test.each([
   ['<p style="margin-left: 18pt; text-indent: -18pt">1. 字</p>'],
   // but for what every text has by itself
   [
-    '<font color="#000">甲</font><b style="color: black; width: 1px">乙</b><b style="color: white">丙</b>',
-    '<font>甲</font><b style="width: 1px;">乙</b><b>丙</b>',
+    '<font color="#000">甲</font><b style="color: black; font-size: 9px">乙</b><b style="color: white">丙</b>',
+    '<font>甲</font><b style="font-size: 9px;">乙</b><b>丙</b>',
   ],
   ['<p bgcolor="#fff">甲<b style="background: #fafafa">乙</b></p>', '<p>甲<b>乙</b></p>'],
   // and what begins outside of it
   ['<p style="text-indent: -18pt">1.</p><p style="margin-left: -9pt">2.</p>', '<p>1.</p><p>2.</p>'],
+  // or takes all that follows out of the page
+  [
+    '<ul style="width: 25000px"><li style="white-space: nowrap">甲</li></ul><p style="white-space: pre">乙</p>',
+    '<ul><li>甲</li></ul><p style="white-space: pre-wrap">乙</p>',
+  ],
+  ['<table style="width: 400px"><tbody><tr><td style="width: 50%">格</td></tr></tbody></table>'],
   // and does nothing
   ['<p onclick="x()">字<script>x()</script><style>p { color: red }</style></p>', '<p>字</p>'],
   ['<form action="/x"><input value="1">字<button>发</button></form>', '字发'],
@@ -34,6 +40,33 @@ test.each([
 ])('%s', (html, clean = html) => {
   expect(cleanHtml(html)).toBe(clean);
 });
+
+const bare = (colours: string, text: string) =>
+  `<span style="${colours}; display: inline !important; float: none;">${text}</span>`;
+
+test.each([
+  [
+    'a dark page with marks',
+    '<p style="color: #eee; background-color: #111">甲乙丙<mark style="color: black">丁</mark><i style="background: #500">戊</i></p>',
+    '<p>甲乙丙<mark style="color: black">丁</mark><i style="background-color: rgb(85, 0, 0); color: rgb(238, 238, 238)">戊</i></p>',
+  ],
+  ['a dark page that tells no ground', '<p style="color: #ddd">甲<b style="color: red">乙</b>丙</p>'],
+  [
+    'a bubble that names somebody',
+    `<a style="color: rgb(0, 0, 99)">@张三丰</a>${bare('color: rgb(1, 1, 1); background-color: rgb(149, 236, 105)', '好')}`,
+    '<a style="color: rgb(0, 0, 99)">@张三丰</a><span style="color: rgb(1, 1, 1)">好</span>',
+  ],
+  [
+    'a white page, ending with a mark',
+    `${bare('color: rgb(1, 1, 1)', '甲')}<span style="background-color: yellow">乙丙</span>`,
+    '<span style="color: rgb(1, 1, 1)">甲</span><span style="background-color: yellow">乙丙</span>',
+  ],
+])(
+  'what is copied from %s leaves that there',
+  (_, html, clean = '<p>甲<b style="color: red">乙</b>丙</p>') => {
+    expect(cleanHtml(html, true)).toBe(clean);
+  },
+);
 
 test('more elements than a page can bear are read as their text', () => {
   const html = `${'<b>'.repeat(100_000)}甲 &lt;b&gt;<p>乙</p>丙`;

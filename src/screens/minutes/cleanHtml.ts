@@ -1,5 +1,5 @@
 import DOMPurify from 'dompurify';
-import { dropUsualColours, showAsChosen } from './colours';
+import { dropUsualColours, leavePage, showAsChosen } from './colours';
 
 /** Where the address of a picture waits that is not loaded. */
 const ASIDE = 'data-src';
@@ -28,17 +28,21 @@ const ADDRESSES: { [attribute: string]: RegExp } = {
   [ASIDE]: WEB,
 };
 
-function harmlessStyle({ style }: HTMLElement): string {
+function harmlessStyle(element: HTMLElement): string {
+  const { style } = element;
   const margin = Number.parseFloat(style.marginLeft) || 0;
-  // left of the text nobody sees anything, such as the number of a pasted list
-  const isOutside: { [name: string]: boolean } = {
+  const isLost: { [name: string]: boolean } = {
+    // left of the text nobody sees anything, such as the number of a pasted list
     'margin-left': margin < 0,
     'text-indent': Math.max(0, margin) + Number.parseFloat(style.textIndent) < 0,
+    // whatever is written behind would stand right of the page as well
+    'white-space': style.whiteSpace.includes('nowrap'),
+    width: !element.matches('table, colgroup, col, th, td, img'),
   };
   const kept = STYLES.map((name) => [name, style.getPropertyValue(name)] as const).filter(
-    ([name, value]) => value && value !== 'initial' && !isOutside[name],
+    ([name, value]) => value && value !== 'initial' && !isLost[name],
   );
-  return kept.map((pair) => pair.join(': ')).join('; ');
+  return kept.map(([name, value]) => `${name}: ${value === 'pre' ? 'pre-wrap' : value}`).join('; ');
 }
 
 DOMPurify.addHook('uponSanitizeAttribute', (element, attribute) => {
@@ -63,10 +67,16 @@ function plainText(html: string): string {
   return `<p style="white-space: pre-line">${text}</p>`;
 }
 
-/** What others wrote, as markup that can be read here and does nothing. */
-export function cleanHtml(html: string): string {
+function withoutPage(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  leavePage(body);
+  return body.innerHTML;
+}
+
+/** What others wrote, as markup that can be read here and does nothing; what was copied comes without its page. */
+export function cleanHtml(html: string, isCopied = false): string {
   if ((html.match(/<[a-z]/gi)?.length ?? 0) > MOST_ELEMENTS) return plainText(html);
-  const content = DOMPurify.sanitize(html, {
+  const content = DOMPurify.sanitize(isCopied ? withoutPage(html) : html, {
     ALLOWED_TAGS: TAGS,
     ALLOWED_ATTR: ATTRIBUTES,
     ALLOW_DATA_ATTR: false,

@@ -4,7 +4,9 @@ interface Look {
   ground?: Colour;
 }
 
-const COLOURED = '[color], [bgcolor], [style*="color"], mark';
+const COLOURED = '[color], [bgcolor], [style*="color"], [style*="background"], mark';
+/** What browsers put around copied letters that had no element of their own, with the ground on which they stood. */
+const BARE = '[style*="display: inline !important"]';
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];
 const THEME_INKS = [BLACK, WHITE].map(String);
@@ -53,9 +55,14 @@ function contrast(one: Colour, other: Colour): number {
   return Math.max(a, b) / Math.min(a, b);
 }
 
+/** What can just be read. */
+const LEAST_CONTRAST = 3;
+const isPale = (ink: Colour) => contrast(ink, WHITE) < LEAST_CONTRAST;
+const isWhite = (ground: Colour) => Math.min(...ground) >= 240;
+
 /** An ink as much lighter or darker as it takes to be read like on the white sheet for which it was chosen. */
 function readable(ink: Colour, paper: Colour): Colour {
-  const wanted = Math.min(7, Math.max(3, contrast(ink, WHITE)));
+  const wanted = Math.min(7, Math.max(LEAST_CONTRAST, contrast(ink, WHITE)));
   const isDark = contrast(WHITE, paper) > contrast(BLACK, paper);
   let seen = ink;
   while (contrast(seen, paper) < wanted)
@@ -83,10 +90,50 @@ function removeStyles(element: HTMLElement, ...names: string[]) {
 export function dropUsualColours(text: ParentNode) {
   for (const [element, around] of coloured(text)) {
     const { ink, ground = WHITE } = lookOf(element);
-    if (around.ground || Math.min(...ground) < 240) continue;
+    if (around.ground || !isWhite(ground)) continue;
     element.removeAttribute('bgcolor');
     removeStyles(element, 'background-color');
     if (around.ink || !THEME_INKS.includes(String(ink))) continue;
+    element.removeAttribute('color');
+    removeStyles(element, 'color');
+  }
+}
+
+/** On what most letters stand: a ground, or one that isn't told but must be dark; nothing for white paper. */
+function pageBelow(text: Element): string {
+  const letters = new Map([['', text.textContent?.length ?? 0]]);
+  const count = ({ ink, ground }: Look, more: number) => {
+    const unknown = ink && isPale(ink) ? 'dark' : '';
+    const page = ground ? String(isWhite(ground) ? '' : ground) : unknown;
+    letters.set(page, (letters.get(page) ?? 0) + more);
+  };
+  for (const [element, around] of coloured(text)) {
+    const { ink = around.ink, ground = around.ground } = lookOf(element);
+    const length = element.textContent?.length ?? 0;
+    count(around, -length);
+    count({ ink, ground }, length);
+  }
+  const [[page] = ['']] = [...letters].sort(([, one], [, other]) => other - one);
+  return page;
+}
+
+/** Takes a copied text off its page: that has its ground below all letters, and may have pale ones. */
+export function leavePage(text: Element) {
+  const told = document.createElement('div');
+  told.append(...[...text.querySelectorAll(BARE)].map((each) => each.cloneNode(true)));
+  const page = pageBelow(told.hasChildNodes() ? told : text);
+  if (!page) return;
+  const isMark = ({ ground }: Look) => ground && String(ground) !== page;
+  for (const [element, { ink }] of coloured(text)) {
+    const own = lookOf(element);
+    if (isMark(own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
+  }
+  for (const [element, around] of coloured(text)) {
+    const own = lookOf(element);
+    if (isMark(own)) continue;
+    element.removeAttribute('bgcolor');
+    removeStyles(element, 'background-color');
+    if (around.ground || !own.ink || !isPale(own.ink)) continue;
     element.removeAttribute('color');
     removeStyles(element, 'color');
   }
