@@ -68,6 +68,15 @@ test.each([
   },
 );
 
+test('nothing runs while a copied text leaves its page', async () => {
+  const picture = '<img src="data:," onerror="document.title = \'ran\'">';
+  expect(cleanHtml(bare('color: red', picture), true)).not.toContain('onerror');
+  const later = new Image();
+  later.src = 'data:,';
+  await later.decode().catch(() => {});
+  expect(document.title).not.toBe('ran');
+});
+
 test('more elements than a page can bear are read as their text', () => {
   const html = `${'<b>'.repeat(100_000)}甲 &lt;b&gt;<p>乙</p>丙`;
   expect(cleanHtml(html)).toBe('<p style="white-space: pre-line">甲 &lt;b&gt;乙\n丙</p>');

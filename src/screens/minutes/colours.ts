@@ -117,13 +117,17 @@ function pageBelow(text: Element): string {
   return page;
 }
 
-/** Takes a copied text off its page: that has its ground below all letters, and may have pale ones. */
+/**
+ * Takes a copied text off its page: the ground that stands below most letters, and letters too pale for white paper.
+ * The text may still hold what runs or loads something, and never leaves its own document.
+ */
 export function leavePage(text: Element) {
-  const told = document.createElement('div');
+  const told = text.ownerDocument.createElement('div');
   told.append(...[...text.querySelectorAll(BARE)].map((each) => each.cloneNode(true)));
   const page = pageBelow(told.hasChildNodes() ? told : text);
   if (!page) return;
   const isMark = ({ ground }: Look) => ground && String(ground) !== page;
+  // on somebody's marks the letters stay as they are, also those that had their colour from the page
   for (const [element, { ink }] of coloured(text)) {
     const own = lookOf(element);
     if (isMark(own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
