@@ -72,8 +72,10 @@ test('nothing runs while a copied text leaves its page', async () => {
   const picture = '<img src="data:," onerror="document.title = \'ran\'">';
   expect(cleanHtml(bare('color: red', picture), true)).not.toContain('onerror');
   const later = new Image();
-  later.src = 'data:,';
-  await later.decode().catch(() => {});
+  await new Promise((fails) => {
+    later.onerror = fails;
+    later.src = 'data:,';
+  });
   expect(document.title).not.toBe('ran');
 });
 
