@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Settings } from '../src/api/records/meeting';
-import { MemType, Role } from '../src/api/records/member';
+import { DeviceType, MemType, Role } from '../src/api/records/member';
 import { presentIn, tell, tellMeeting, tellMembers } from './announce';
 import { startOf } from './planned';
 import { everybodyIn, hostOf, isGuest, mainOf, newMeeting, now, type Place, roomsOf, whereIs } from './rooms';
@@ -21,9 +21,16 @@ export function tellGroups(site: Site, meeting: Meeting) {
   for (const room of roomsOf(site.world, meeting)) tell(site, room, presentIn(room), 'conf.group_mem_change');
 }
 
+const phones = [DeviceType.phone, DeviceType.phoneWithVideo];
+
 /** Puts members into a room, all of them inside or all at its door, and tells the people there. */
 export function putInto(site: Site, room: Meeting, members: Member[]) {
-  for (const member of members) room.members.set(member.memid, member);
+  for (const member of members) {
+    const { memid, mem_type, mem_device_type } = member;
+    room.members.set(memid, member);
+    if (mem_type === MemType.meeting && phones.includes(mem_device_type))
+      site.sfu.tellPhone(room.uuid, memid);
+  }
   tellMembers(site, room, listEvent(members, 'joined'), { memlist: members });
   tellGroups(site, room);
 }

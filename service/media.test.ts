@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { SharePrivilege } from '../src/api/records/meeting';
+import { DeviceType } from '../src/api/records/member';
 import { clock } from '../src/core/clock';
 import { toWire } from '../src/core/dates';
 import { TestTime } from '../src/core/TestTime';
@@ -54,6 +55,23 @@ it('lets people speak and share as the host wants, and ends what somebody does w
   await time.advance(3000);
   expect(await connect(wss_url, li.uuid, li.memid)('getRouterRtpCapabilities')).toMatchObject({
     method: 'conferenceReleased',
+  });
+});
+
+it('hears of a phone from the SFU', async () => {
+  const ask = connect((await zhang.mediaAddress()).split('/?')[0]!, zhang.uuid, zhang.memid);
+  const join = { displayName: '', device: { name: '' }, appData: {} };
+  expect(await ask('join', join)).toMatchObject({ ok: true });
+  const data = [{ username: '', usertel: '13800000003' }];
+  const call = { uuid: zhang.uuid, operator: zhang.memid, data };
+  expect(await zhang.call('POST /cc/v1/conferences/invite-tel', call)).toMatchObject({ result: 0 });
+  await time.advance(3000);
+  const phone = (await zhang.members()).find(
+    ({ mem_device_type }) => mem_device_type === DeviceType.phoneWithVideo,
+  );
+  expect(await ask('getRouterRtpCapabilities')).toMatchObject({
+    method: 'newPhone',
+    data: { memid: phone!.memid },
   });
 });
 

@@ -75,6 +75,11 @@ export class Sfu {
     room.setRecorded(peer, 'audio', microphone);
   }
 
+  /** Somebody has come into a room by way of the phone network. */
+  tellPhone(roomId: string, memid: string) {
+    for (const { line } of this.#rooms.get(roomId)?.peers.values() ?? []) line?.notify('newPhone', { memid });
+  }
+
   /** As after a crash: everybody is forgotten, while the old addresses still let people in. */
   restart() {
     const known = [...this.#peers];

@@ -1,7 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { BAD_REPLY, WRONG_INPUT } from './failures';
-import { first, firstText, needs, operation, rawOperation, understand } from './operation';
+import { first, firstText, needs, operation, rawOperation, saysLogout, understand } from './operation';
 import { type CloudRecord, CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
 import { type JsonObject, object, readableOf } from './records/record';
@@ -109,12 +109,14 @@ export const httpConnectionCreateZC = operation(
 export const httpGetMeetingInfo = rawOperation(
   (id: string | undefined) => get(path`/cc/v1/conferences/${id}`),
   (body) => understand(body, first(CreateMeetModel, BAD_REPLY)),
+  saysLogout,
 );
 
 export const httpGetAllMemberData = rawOperation(
   (uuid: string | undefined) =>
     get(path`/cc/v1/conferences/${uuid}/participants`, { pageindex: 1, rowcount: 0 }),
   (body) => understand(body, first(MemberList, BAD_REPLY)),
+  saysLogout,
 );
 
 /** The push messages of one channel after the number that was taken last, as they were pushed. */

@@ -87,7 +87,8 @@ export const rows =
 
 const hasArrived = ({ status }: Reply) => status >= 200 && status < 300;
 
-function saysLogout(reply: Reply): boolean {
+/** The session is over, by the status or by a code that the reply has somewhere. */
+export function saysLogout(reply: Reply): boolean {
   if (reply.status === 401) return true;
   if (!isObject(reply.body)) return false;
   return hasArrived(reply)
@@ -167,10 +168,11 @@ export function operation<Args = void, T = Envelope>(
 export function rawOperation<Args, T = unknown>(
   request: (args: Args) => Request,
   read: (body: unknown) => Outcome<T> = (body) => ok(body as T),
+  saysExpired = ({ status }: Reply) => status === 401,
 ): (args: Args) => Promise<Outcome<T>> {
   return async (args) => {
     const asked = request(args);
-    const reply = await exchange(asked, session.signal, ({ status }) => status === 401);
+    const reply = await exchange(asked, session.signal, saysExpired);
     return reply.ok ? noted(asked, read(reply.value)) : reply;
   };
 }

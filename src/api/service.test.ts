@@ -113,7 +113,7 @@ test('a sign-in goes through password and code, and the session can be renewed a
       userDefault.sessionid.value = old;
       return outcome(meeting.httpGetMeetingInfo('10000001'));
     })
-    .toBe('711200');
+    .toBe('401');
 });
 
 test('an account is registered, gets another number, and closes with a fresh code', async () => {
@@ -134,7 +134,7 @@ test('an account is registered, gets another number, and closes with a fresh cod
 
   expect(await outcome(account.cancellationAccount('x'))).toBe('000001');
   await value(account.cancellationAccount(await code(next)));
-  expect(await outcome(meeting.httpGetMeetingInfo('10000001'))).toBe('711300');
+  expect(await outcome(meeting.httpGetMeetingInfo('10000001'))).toBe('401');
 });
 
 test('meetings are joined, created and found, and their room is signalled somewhere', async () => {

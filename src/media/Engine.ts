@@ -1,8 +1,7 @@
-import { batch, effect, signal, untracked } from '@preact/signals';
+import { batch, computed, signal, untracked } from '@preact/signals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd } from '../core/lifetime';
-import { logger } from '../core/log';
+import { atEnd, whenever } from '../core/lifetime';
 import { isNetworkAvailable } from '../core/network';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
@@ -12,12 +11,16 @@ import { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
 import { LeaveType } from './protocol';
 import { RemoteMedia } from './RemoteMedia';
-import { SignalClient } from './SignalClient';
+import { type Need, SignalClient } from './SignalClient';
 import { sources } from './sources';
 import { Transports } from './Transports';
 import { until } from './waiting';
 
-const log = logger('Engine');
+/** Whoever is not back in the room by then has lost it. */
+const LONGEST_ABSENCE = 120_000;
+const PAUSE = 8000;
+/** So long a line has to open then, and the media to come back on it. */
+const PATIENCE = 4000;
 
 export type ConnectionState = 'disconnected' | 'connecting' | 'connected' | 'reconnecting' | 'closed';
 
@@ -27,20 +30,22 @@ export interface JoinMeetingOptions {
   cameraOn: boolean;
   /** What the SFU is told of somebody who can't come in after all; otherwise that they have left. */
   ifNotJoined?: LeaveType;
+  /**
+   * The whole signalling address of the room as it is now, for whom the SFU has forgotten; nothing if there is none, or
+   * the person is out. `isClosed`: the SFU has just closed the room on a line that held.
+   */
+  findRoom: (isClosed: boolean) => Promise<string | undefined>;
 }
 
 /**
- * The media of one meeting, from `connect` to `leave`. Whatever it opened ends with its `signal`,
- * and so does what was still under way.
+ * The media of one room, from `connect` to `leave`, however often the SFU loses this member meanwhile. Whatever it
+ * opened ends with its `signal`, and so does what was still under way.
  */
 export class Engine {
   /** Once `connect` was called, `disconnected` is the end: the room was not joined or is lost for good. */
   readonly connectionState = signal<ConnectionState>('disconnected');
-  /**
-   * `reconnected`: the SFU may have missed what this side wanted meanwhile. `released`: it has closed the room, or
-   * forgotten this member; only another engine can enter.
-   */
-  readonly events = new Events<{ reconnected: undefined; released: undefined }>();
+  /** `reconnected`: the SFU may have missed what this side wanted meanwhile. */
+  readonly events = new Events<{ reconnected: undefined }>();
   readonly #life = new AbortController();
   readonly signal = this.#life.signal;
   readonly signalClient = new SignalClient(this.signal);
@@ -48,25 +53,37 @@ export class Engine {
   readonly devices = new MediaDevices(this.signal);
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
-  #url = '';
-  /** Nobody can come back to the room, and that its connection goes then is no accident. */
-  isReleased = false;
+  #options!: JoinMeetingOptions;
+  /** Where the SFU may still know this member. */
+  #url?: string;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
     if (this.signal.aborted) return;
-    this.#url = url;
+    this.#options = options;
     this.connectionState.value = 'connecting';
     const giveUp = () => this.#end('disconnected', options.ifNotJoined ?? LeaveType.leave);
     const inTime = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
-    try {
-      await this.#join(options);
-    } catch (error) {
-      log.error(`could not join: ${error}`);
-      giveUp();
-    }
+    this.#watch();
+    const isIn = await this.#enter(url, 30_000, () => {
+      if (options.microphoneOn) this.own.prepare(sources.microphone);
+      if (options.cameraOn) this.own.prepare(sources.camera);
+    });
     inTime();
+    if (!isIn) return giveUp();
+    this.connectionState.value = 'connected';
+    void executeInBackground(this.signal);
+    if (this.#transports.sending) void this.devices.setLoudSpeakerStatus(true);
+  }
+
+  /** Comes into the same room anew although nothing seems lost. The SFU closes the line of whoever leaves. */
+  async enterAgain() {
+    if (this.connectionState.value !== 'connected') return;
+    this.#url = undefined;
+    void this.signalClient.leave(LeaveType.betweenGroups);
+    const isOut = await until(() => !this.signalClient.connected.value, 1000, this.signal);
+    if (!isOut) this.signalClient.close();
   }
 
   /** Leaves the room and gives everything back at once. `status` tells the SFU why; without one it is not told. */
@@ -75,6 +92,7 @@ export class Engine {
   }
 
   changeDisplayName(displayName: string) {
+    this.#options = { ...this.#options, displayName };
     return this.signalClient.request('changeDisplayName', { displayName });
   }
 
@@ -91,7 +109,7 @@ export class Engine {
 
   #end(state: ConnectionState, status = 0) {
     if (this.signal.aborted) return;
-    if (status) void this.signalClient.request('leave', { status });
+    if (status) void this.signalClient.leave(status);
     const end = () => {
       this.connectionState.value = state;
       this.#life.abort();
@@ -99,90 +117,92 @@ export class Engine {
     untracked(() => batch(end));
   }
 
-  async #join({ displayName, microphoneOn, cameraOn }: JoinMeetingOptions) {
-    const { signalClient, own, remote } = this;
-    if (!(await signalClient.connect(this.#url, 30_000))) throw new Error('no connection');
-    signalClient.events.on('conferenceReleased', () => this.#release(), this.signal);
-    await this.#transports.load();
-    if (microphoneOn) own.prepare(sources.microphone);
-    if (cameraOn) own.prepare(sources.camera);
-    await this.#transports.open();
-    const { device, sending } = this.#transports;
-    const [hasMicrophone, hasCamera] = [own.isSure(sources.microphone), own.isSure(sources.camera)];
+  /** Comes into the room, for the first time or anew, with all that is wanted. `prepare`: it is known what can be sent. */
+  async #enter(url: string, ms: number, prepare = () => {}): Promise<boolean> {
+    const isIn = await this.signalClient.connect(url, ms, async (need) => {
+      await this.#transports.load(need);
+      prepare();
+      await this.#transports.open(need, () => this.#join(need));
+    });
+    if (!isIn) return false;
+    this.#url = url;
+    for (const source of Object.values(sources)) void this.own.begin(source);
+    return true;
+  }
 
-    const { peers } = await signalClient.need('join', {
+  async #join(need: Need) {
+    const { displayName } = this.#options;
+    const { device } = this.#transports;
+    const { peers } = await need('join', {
       displayName,
       device: { name: displayName },
       appData: {
         mediaStatus: {
           audio_type: 1,
-          audio_status: hasMicrophone ? 1 : 2,
+          audio_status: this.own.announce(sources.microphone) ? 1 : 2,
           video_type: 1,
-          video_status: hasCamera ? 1 : 2,
+          video_status: this.own.announce(sources.camera) ? 1 : 2,
         },
       },
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),
       sctpCapabilities: device.sctpCapabilities,
     });
-    remote.addAll(peers);
-    this.connectionState.value = 'connected';
-    this.#watch();
-    void executeInBackground(this.signal);
-    if (!sending) return;
-    void own.begin(sources.microphone, hasMicrophone);
-    void own.begin(sources.camera, hasCamera);
-    void this.devices.setLoudSpeakerStatus(true);
+    this.remote.meet(peers);
   }
 
-  #release() {
-    if (this.isReleased) return;
-    this.isReleased = true;
-    this.events.emit('released');
-  }
-
-  /** Reconnects as soon as the signalling or the media is lost. */
+  /** Comes back as soon as the SFU closes the room, or the signalling or the media is lost. */
   #watch() {
-    const stop = effect(() => {
-      const lost = !this.signalClient.connected.value || this.#transports.broken;
-      if (lost && !this.isReleased && this.connectionState.value === 'connected') void this.#reconnect();
-    });
-    atEnd(this.signal, stop);
+    const { events, connected } = this.signalClient;
+    const release = () => {
+      const isClosed = this.#url !== undefined;
+      this.#url = undefined;
+      if (this.connectionState.value === 'connected') void this.#comeBack(isClosed);
+    };
+    events.on('conferenceReleased', release, this.signal);
+    const isLost = computed(() => !connected.value || this.#transports.broken);
+    const isToReturn = computed(() => this.connectionState.value === 'connected' && isLost.value);
+    atEnd(
+      this.signal,
+      whenever(isToReturn, () => void this.#comeBack(false)),
+    );
   }
 
-  async #reconnect() {
+  async #comeBack(isClosed: boolean) {
     this.connectionState.value = 'reconnecting';
-    for (let tries = 9; tries >= 0; tries--) {
-      log.info(`reconnecting, ${tries} more tries`);
-      if (await this.#resume()) {
-        this.connectionState.value = 'connected';
-        return this.events.emit('reconnected');
-      }
-      if (tries > 0 && !this.isReleased) await this.#pause();
-      if (this.signal.aborted || this.isReleased) return;
+    const inTime = clock.after(LONGEST_ABSENCE, () => this.#end('disconnected'), this.signal);
+    while (!(await this.#tryAgain(isClosed))) {
+      isClosed = false;
+      await this.#pause();
+      if (this.signal.aborted) return;
     }
-    this.#end('disconnected');
+    inTime();
+    this.connectionState.value = 'connected';
+    this.events.emit('reconnected');
   }
 
   /** Waits for the next try, no longer than until the device tells that its network is back. */
   #pause() {
     const wasAvailable = isNetworkAvailable.value;
-    return until(() => isNetworkAvailable.value && !wasAvailable, 8000, this.signal);
+    return until(() => isNetworkAvailable.value && !wasAvailable, PAUSE, this.signal);
   }
 
-  /** A new signalling connection in place of the old one; then whatever else was lost. */
-  async #resume() {
+  /** Goes on where the SFU still knows this member, or else comes in anew. */
+  async #tryAgain(isClosed: boolean) {
+    if (this.#url && (await this.#resume(this.#url))) return true;
+    if (this.#url) return false;
+    const url = await this.#options.findRoom(isClosed);
+    return url !== undefined && this.#enter(url, PATIENCE);
+  }
+
+  async #resume(url: string) {
     const { signalClient } = this;
-    if (!(await signalClient.connect(this.#url, 4000))) return false;
-    /** Some SFUs let in whom they have forgotten, and some close at once what they have just opened. */
-    const answered = Promise.all([this.#mend(), signalClient.request('getRouterRtpCapabilities', {})]);
-    await Promise.race([answered, clock.sleep(2000, this.signal)]);
-    if (!signalClient.connected.value || this.isReleased) return false;
-    return until(() => signalClient.connected.value && this.#transports.working, 4000, this.signal);
-  }
-
-  async #mend() {
-    if (await this.#transports.mend()) return;
-    this.connectionState.value = 'reconnecting';
-    this.#release();
+    const isKnown = await signalClient.connect(url, PATIENCE, (need) => {
+      /** Whoever gets a line may be forgotten all the same. */
+      this.#url = undefined;
+      return this.#transports.mend(need);
+    });
+    if (!isKnown) return false;
+    this.#url = url;
+    return until(() => signalClient.connected.value && this.#transports.working, PATIENCE, this.signal);
   }
 }

@@ -103,7 +103,7 @@ beforeEach(() => {
   }
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
-    { device, sending, whenOpen } as unknown as Transports,
+    { device, sending, whenOpen, membership: life.signal } as unknown as Transports,
     {
       isFrontCamera: signal(true),
       chosenCamera: signal(undefined),
@@ -239,7 +239,7 @@ test('a share goes on after its connection broke: pictures are taken anew, a scr
 
   await own.startShareScreen();
   const first = own.cscreen.value?.track.value;
-  expect(await breakOff()).toBe('screen again');
+  expect(await breakOff()).toContain('screen again');
   const second = own.cscreen.value?.track.value;
   outage = 200_000;
   expect(await breakOff()).toBeUndefined();

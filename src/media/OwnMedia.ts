@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd, ifWanted } from '../core/lifetime';
+import { atEnd, endsWith, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
@@ -21,6 +21,8 @@ const log = logger('OwnMedia');
 
 /** A device that has worked for so long is no broken one. */
 const STEADY = 3000;
+/** One outage may follow another. A connection that breaks more often does so for what it is to carry. */
+const TRIES = 5;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -76,11 +78,15 @@ export class OwnMedia {
     if (!this.#obstacle(source)) this.#early.begin(source, this.#slots[source.sending.source].switchOn());
   }
 
-  /** Whether it can be announced; what the person still has to allow is announced when it is sent. */
-  isSure = (source: Source) => this.#early.isSure(source);
+  /** Whether others can be told that it is on; what the person still has to allow is announced when it is sent. */
+  announce(source: Source): boolean {
+    const slot = this.#slots[source.sending.source];
+    slot.isAnnounced = this.#early.has(source) ? this.#early.isSure(source) : slot.isWanted.value;
+    return slot.isAnnounced;
+  }
 
   /** Sends what was prepared. What others were told of and doesn't come is taken back. */
-  async begin(source: Source, isAnnounced: boolean) {
+  async begin(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
     if (this.#early.has(source)) await this.#switchOn(source);
     if (!isAnnounced) return;
     const { inTurn } = this.#slots[source.sending.source];
@@ -103,6 +109,7 @@ export class OwnMedia {
       const appData = { mediaStatus: sources.microphone.sending.appData.mediaStatus };
       const answer = await slot.line(async () => {
         if (wanted.aborted) return ok({});
+        slot.isAnnounced = true;
         const answer = await this.signalClient.request('resumeProducer', { producerId, appData });
         if (answer.ok && !wanted.aborted) producer.resume();
         return answer;
@@ -206,6 +213,7 @@ export class OwnMedia {
       const codec = track.kind === 'video' ? this.#vp9 : undefined;
       await slot.line(async () => {
         if (wanted.aborted) return;
+        slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
         if (wanted.aborted) producer.close();
         else {
@@ -273,29 +281,37 @@ export class OwnMedia {
       if (!isCutOff || producer.paused.value) return;
       /** A device that ends again at once would go on doing so. */
       const isHopeless = isUnplugged && clock.elapsed() - begun < STEADY;
-      void this.#openAgain(source.isChosen ? keep(source, producer, slot) : source, isHopeless);
+      const opened = new AbortController();
+      const again = source.isChosen ? keep(source, producer, slot, opened.signal) : source;
+      void this.#openAgain(again, isHopeless).then(() => opened.abort());
     });
   }
 
   /** Sends once more what was cut off, from another device if need be; what is `givenUp` the person has to open anew. */
   async #openAgain(source: Source, givenUp: boolean) {
     const outcome = await this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
-      if (givenUp) return failed('');
-      const isBack = this.transports.whenOpen('sending', wanted, LONGEST_OUTAGE);
-      return (await isBack.catch(() => undefined)) ? this.#open(source, wanted) : failed('');
+      for (let tries = givenUp ? 0 : TRIES; tries > 0; tries--) {
+        const coming = this.transports.whenOpen('sending', wanted, LONGEST_OUTAGE);
+        const sending = await coming.catch(() => undefined);
+        if (!sending) break;
+        const outcome = await this.#open(source, wanted);
+        const isCutOff = sending.closed || !this.signalClient.connected.value;
+        if (outcome.ok || !isCutOff) return outcome;
+      }
+      return failed('');
     });
     if (!outcome.ok) this.events.emit('lost', source.texts.lost);
   }
 
   #tellOff(producer: Producer) {
-    return this.#slots[producer.source].tellOff(producer, this.signalClient, this.life);
+    return this.#slots[producer.source].tellOff(producer, this.signalClient, this.transports.membership);
   }
 }
 
-/** The same, captured already: what the person has chosen is not asked for again. */
-function keep(source: Source, { track }: Producer, slot: Slot): Source {
+/** The same, captured already: what the person has chosen is not asked for again, until it is `opened`. */
+function keep(source: Source, { track }: Producer, slot: Slot, opened: AbortSignal): Source {
   const kept = track.value.clone();
   kept.onended = () => slot.switchOff();
-  atEnd(slot.switchOn(), () => kept.stop());
-  return { ...source, capture: async () => kept };
+  atEnd(endsWith(slot.switchOn(), opened), () => kept.stop());
+  return { ...source, capture: async () => kept.clone() };
 }

@@ -33,7 +33,7 @@ export class RemoteMedia {
   constructor(
     { events }: SignalClient,
     private transports: Transports,
-    private life: AbortSignal,
+    life: AbortSignal,
   ) {
     events.on('newConsumer', (offer) => this.#consume(offer), life);
     events.on('newPeer', ({ id }) => this.#add(id), life);
@@ -60,11 +60,13 @@ export class RemoteMedia {
     return peer;
   }
 
-  /** Takes the members that the SFU names; an odd entry costs only itself. */
-  addAll(records: unknown) {
-    for (const record of Array.isArray(records) ? records : []) {
-      if (v.is(notices.newPeer, record)) this.#add(record.id);
-    }
+  /** Takes over who is there, as the SFU names them; an odd entry costs only itself. */
+  meet(records: unknown) {
+    const named = Array.isArray(records) ? records.filter((record) => v.is(notices.newPeer, record)) : [];
+    const ids = new Set(named.map(({ id }) => id));
+    for (const { id } of this.peers) if (!ids.has(id)) this.#remove(id);
+    for (const id of ids) this.#add(id);
+    this.activeSpeakers.value = [];
   }
 
   #add(id: string) {
@@ -76,8 +78,9 @@ export class RemoteMedia {
     /** The answer got lost with a connection. */
     if (this.#offers.has(offered.id)) return accept();
     const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
-    const wanted = endsWith(this.life, offer.life.signal);
+    const wanted = endsWith(this.transports.membership, offer.life.signal);
     this.#offers.set(offered.id, offer);
+    atEnd(wanted, () => this.#offers.delete(offered.id));
     if (offered.kind === 'audio') await until(() => this.isShown.value, PATIENCE, wanted);
     try {
       const transport = this.transports.whenOpen('receiving', wanted);
@@ -107,7 +110,6 @@ export class RemoteMedia {
 
   #close(consumerId: string) {
     this.#offers.get(consumerId)?.life.abort();
-    this.#offers.delete(consumerId);
   }
 
   #remove(peerId: string) {

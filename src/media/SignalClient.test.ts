@@ -34,10 +34,13 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
+/** Gets in without a word. */
+const enter = async () => {};
+
 /** Connects the client and answers the server's end of the line. */
 async function connect() {
   const connected = once(server, 'connection') as Promise<[ServerSocket]>;
-  expect(await client.connect(url, 4000)).toBe(true);
+  expect(await client.connect(url, 4000, enter)).toBe(true);
   return (await connected)[0];
 }
 const next = async (socket: ServerSocket) => JSON.parse(String((await once(socket, 'message'))[0]));
@@ -101,7 +104,29 @@ test('a connection that is lost, replaced or ended takes what waits for an answe
   life.abort();
   await once(third, 'close');
   expect(client.connected.value).toBe(false);
-  expect(await client.connect(url, 4000)).toBe(false);
+  expect(await client.connect(url, 4000, enter)).toBe(false);
+});
+
+test('on the way into the room only the entry asks, nothing is heard, and "leave" gets out', async () => {
+  const heard: string[] = [];
+  client.events.on('peerClosed', ({ peerId }) => heard.push(peerId));
+  const connected = once(server, 'connection') as Promise<[ServerSocket]>;
+  const isIn = client.connect(url, 4000, async (need) => {
+    expect(await need('changeDisplayName', { displayName: '' })).toEqual({});
+    expect([client.connected.value, heard]).toEqual([false, []]);
+  });
+  const [socket] = await connected;
+  const { id } = await next(socket);
+  expect(await client.request('changeDisplayName', { displayName: '' })).toMatchObject({ ok: false });
+  void client.leave(8);
+  expect(await next(socket)).toMatchObject({ method: 'leave', data: { status: 8 } });
+  socket.send('{"notification":true,"method":"peerClosed","data":{"peerId":"b"}}');
+  socket.send(`{"response":true,"id":${id},"ok":true}`);
+  expect(await isIn).toBe(true);
+  await vi.waitFor(() => expect(heard).toEqual(['b']));
+
+  const refused = client.connect(url, 4000, () => Promise.reject(new Error('refused')));
+  expect([await refused, client.connected.value]).toEqual([false, false]);
 });
 
 test('a line that has died in silence is noticed', async () => {
@@ -121,8 +146,10 @@ test('a line that has died in silence is noticed', async () => {
 test('a connection that does not open in time or is refused answers so', async () => {
   const silent = createServer(() => {}).listen(0, '127.0.0.1');
   await once(silent, 'listening');
-  expect(await client.connect(`ws://127.0.0.1:${(silent.address() as AddressInfo).port}`, 50)).toBe(false);
+  expect(await client.connect(`ws://127.0.0.1:${(silent.address() as AddressInfo).port}`, 50, enter)).toBe(
+    false,
+  );
   silent.close();
-  expect(await client.connect('ws://127.0.0.1:1', 4000)).toBe(false);
-  expect(await client.connect(url.replace('127.0.0.1', '127.0.0.1.nip.io'), 4000)).toBe(false);
+  expect(await client.connect('ws://127.0.0.1:1', 4000, enter)).toBe(false);
+  expect(await client.connect(url.replace('127.0.0.1', '127.0.0.1.nip.io'), 4000, enter)).toBe(false);
 });

@@ -5,7 +5,14 @@ import { Events } from '../core/Events';
 import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, type Result } from '../core/result';
-import { type ClientRequests, type Notices, notices, type ServerRequests, serverRequests } from './protocol';
+import {
+  type ClientRequests,
+  type LeaveType,
+  type Notices,
+  notices,
+  type ServerRequests,
+  serverRequests,
+} from './protocol';
 import { type SignalFailure, SignalSocket, UNANSWERED } from './SignalSocket';
 
 const log = logger('SignalClient');
@@ -18,75 +25,114 @@ type Offers = {
 /** What the SFU says and asks. */
 export type SignalEvents = Notices & Offers;
 
+/** Asks what cannot be done without: fails when the answer is no, or none. */
+export type Need = <Method extends keyof ClientRequests>(
+  method: Method,
+  data: ClientRequests[Method]['data'],
+) => Promise<ClientRequests[Method]['answer']>;
+
 /** The engine's line to the SFU. It outlives the single connection and ends with `life`. */
 export class SignalClient {
+  /** The line is open, and the SFU has this member in the room. */
   readonly connected = signal(false);
   readonly events = new Events<SignalEvents>();
   #socket?: SignalSocket;
 
   constructor(private life: AbortSignal) {
-    atEnd(life, () => this.#close());
+    atEnd(life, () => this.close());
   }
 
-  /** Opens a new connection in place of the old one. Answers whether it opened within `ms`. */
-  async connect(url: string, ms: number): Promise<boolean> {
-    this.#close();
+  /**
+   * Opens a new connection in place of the old one within `ms`, on which `enter` gets the member into the room. Until it
+   * has, nobody else asks anything there, and what the SFU says is told only afterwards. Answers whether it has.
+   */
+  async connect(url: string, ms: number, enter: (need: Need) => Promise<unknown>): Promise<boolean> {
+    this.close();
     if (this.life.aborted || !isSafe(url)) return false;
+    let goIn = () => {};
+    const inside = new Promise<void>((done) => {
+      goIn = done;
+    });
     const socket = new SignalSocket(url, {
       onLost: () => {
         this.connected.value = false;
       },
-      onNotification: (method, data) => this.#announce(method, read(notices, method, data)),
+      onNotification: (method, data) =>
+        inside.then(() => this.#announce(method, read(notices, method, data))),
       onRequest: (method, data, accept) => {
         const request = read(serverRequests, method, data);
-        this.#announce(method, request && { ...request, accept });
+        void inside.then(() => this.#announce(method, request && { ...request, accept }));
       },
     });
     this.#socket = socket;
     const cancel = clock.after(ms, () => socket.close());
     const opened = await socket.opened;
     cancel();
-    if (this.#socket !== socket) return false;
-    this.connected.value = opened;
-    if (opened) void this.#watch(socket);
-    return opened;
+    if (!opened) return false;
+    try {
+      await enter((method, data) => this.#need(socket, method, data));
+    } catch (error) {
+      log.error(`not in the room: ${error}`);
+      return false;
+    }
+    if (!socket.isOpen) return false;
+    this.connected.value = true;
+    goIn();
+    void this.#watch(socket);
+    return true;
   }
 
   /** A browser cannot ping: after a silence this asks for something harmless, and a line without an answer is dead. */
   async #watch(socket: SignalSocket) {
-    while ((await clock.sleep(PING_INTERVAL, this.life)) && this.#socket === socket && this.connected.value) {
+    while ((await clock.sleep(PING_INTERVAL, this.life)) && socket.isOpen) {
       const isSilent = !socket.heard;
       socket.heard = false;
       if (!isSilent) continue;
-      const answer = await this.request('getRouterRtpCapabilities', {});
+      const answer = await this.#ask(socket, 'getRouterRtpCapabilities', {});
       const isDead = !answer.ok && answer.error.code === UNANSWERED;
-      if (isDead && this.#socket === socket) this.#close();
+      if (isDead && this.#socket === socket) this.close();
     }
   }
 
-  /** Fails at once while there is no connection. */
-  async request<Method extends keyof ClientRequests>(
-    method: Method,
-    data: ClientRequests[Method]['data'],
-  ): Promise<Result<ClientRequests[Method]['answer'], SignalFailure>> {
-    const answer = this.#socket
-      ? await this.#socket.request(method, { ...data, sid: newSid() })
-      : failed({ code: UNANSWERED, reason: 'not connected' });
-    if (!answer.ok && !this.life.aborted)
-      log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
-    return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;
+  /** Fails at once while the member is not in the room. */
+  async request<Method extends keyof ClientRequests>(method: Method, data: ClientRequests[Method]['data']) {
+    return this.#ask(this.connected.value ? this.#socket : undefined, method, data);
   }
 
   /** A request whose sender cannot go on without its answer: it fails without one. */
-  async need<Method extends keyof ClientRequests>(method: Method, data: ClientRequests[Method]['data']) {
-    const answer = await this.request(method, data);
+  need: Need = (method, data) => this.#need(this.connected.value ? this.#socket : undefined, method, data);
+
+  /** Gets out whenever a line is open. */
+  leave(status: LeaveType) {
+    return this.#ask(this.#socket, 'leave', { status });
+  }
+
+  close() {
+    this.#socket?.close();
+    this.connected.value = false;
+  }
+
+  async #need<Method extends keyof ClientRequests>(
+    socket: SignalSocket | undefined,
+    method: Method,
+    data: ClientRequests[Method]['data'],
+  ) {
+    const answer = await this.#ask(socket, method, data);
     if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
     return answer.value;
   }
 
-  #close() {
-    this.#socket?.close();
-    this.connected.value = false;
+  async #ask<Method extends keyof ClientRequests>(
+    socket: SignalSocket | undefined,
+    method: Method,
+    data: ClientRequests[Method]['data'],
+  ): Promise<Result<ClientRequests[Method]['answer'], SignalFailure>> {
+    const answer = socket
+      ? await socket.request(method, { ...data, sid: newSid() })
+      : failed({ code: UNANSWERED, reason: 'not connected' });
+    if (!answer.ok && !this.life.aborted)
+      log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
+    return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;
   }
 
   #announce(method: string, value: unknown) {

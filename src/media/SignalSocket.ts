@@ -49,9 +49,13 @@ export class SignalSocket {
     };
   }
 
+  get isOpen() {
+    return this.#socket.readyState === WebSocket.OPEN;
+  }
+
   request(method: string, data: object): Promise<Answer> {
     return new Promise((resolve) => {
-      if (this.#socket.readyState !== WebSocket.OPEN) {
+      if (!this.isOpen) {
         return resolve(failed({ code: UNANSWERED, reason: 'not connected' }));
       }
       const id = this.#freeId();
@@ -82,7 +86,7 @@ export class SignalSocket {
   }
 
   #send(frame: object) {
-    if (this.#socket.readyState === WebSocket.OPEN) this.#socket.send(JSON.stringify(frame));
+    if (this.isOpen) this.#socket.send(JSON.stringify(frame));
   }
 
   #receive(text: unknown) {

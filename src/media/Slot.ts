@@ -21,6 +21,8 @@ export class Slot {
   readonly inTurn = queue();
   /** What the SFU is asked and told: each time what is true then. */
   readonly line = queue();
+  /** Others may take it for on: they were told so, and of no end since then. */
+  isAnnounced = false;
   readonly #wish = signal<AbortController | undefined>(undefined);
   /** It is on, or will be as soon as it can. */
   readonly isWanted = computed(() => this.#wish.value !== undefined);
@@ -38,14 +40,14 @@ export class Slot {
     wish?.abort();
   }
 
-  /** Tells the SFU that something is off until it has heard that, or it is on again. */
-  async tellOff(producer: Producer, signalClient: SignalClient, life: AbortSignal) {
-    for (let pause = 500; pause < LONGEST_PAUSE; ) {
+  /** Tells the SFU that something is off until it has heard that, it is on again, or the SFU no longer knows it. */
+  async tellOff(producer: Producer, signalClient: SignalClient, membership: AbortSignal) {
+    for (let pause = 500; pause < LONGEST_PAUSE && !membership.aborted; ) {
       const answer = await this.line(() => this.#tellOffOnce(producer, signalClient));
       if (answer.ok && !answer.value.status) return;
       if (answer.ok || answer.error.code !== UNANSWERED) pause *= 2;
-      await clock.sleep(pause, life);
-      if (!(await until(() => signalClient.connected.value, LONGEST_OUTAGE, life))) return;
+      await clock.sleep(pause, membership);
+      if (!(await until(() => signalClient.connected.value, LONGEST_OUTAGE, membership))) return;
     }
   }
 
@@ -57,9 +59,11 @@ export class Slot {
     if (!closed && !paused.value) return ok({});
     const now = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
     const mediaStatus = now ? now.mediaStatus : off[source];
-    return signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
+    const answer = await signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
       producerId,
       appData: { mediaStatus },
     });
+    if (answer.ok && !answer.value.status) this.isAnnounced = Boolean(now);
+    return answer;
   }
 }

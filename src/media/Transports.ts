@@ -1,29 +1,30 @@
-import { signal } from '@preact/signals';
+import { batch, signal } from '@preact/signals';
 import * as v from 'valibot';
 import { atEnd } from '../core/lifetime';
-import { logger } from '../core/log';
 import { Device } from '../sfu/Device';
 import type { RecvTransport } from '../sfu/RecvTransport';
 import { RtpCapabilities } from '../sfu/records/rtp';
 import { IceParameters, TransportDescription } from '../sfu/records/transport';
 import type { SendTransport } from '../sfu/SendTransport';
 import type { ProducerAppData } from './protocol';
-import type { SignalClient } from './SignalClient';
+import type { Need, SignalClient } from './SignalClient';
 import { UNANSWERED } from './SignalSocket';
 import { until } from './waiting';
 
-const log = logger('Transports');
-
 /** The two connections that carry the media, and what this device can do on them. They end with `life`. */
 export class Transports {
-  readonly device = new Device();
+  /** The one of before serves until the next has loaded. */
+  device = new Device();
   readonly #sending = signal<SendTransport | undefined>(undefined);
   readonly #receiving = signal<RecvTransport | undefined>(undefined);
+  #membership = new AbortController();
 
   constructor(
     private signalClient: SignalClient,
-    private life: AbortSignal,
-  ) {}
+    life: AbortSignal,
+  ) {
+    atEnd(life, () => this.#membership.abort());
+  }
 
   /** Missing on a device that can send neither sound nor pictures. */
   get sending() {
@@ -34,26 +35,50 @@ export class Transports {
     return this.#receiving.value;
   }
 
+  /** Ends when the person has come into the room anew, or has left: the SFU knows nothing of what was before. */
+  get membership(): AbortSignal {
+    return this.#membership.signal;
+  }
+
   /** Finds out what can be sent and received. */
-  async load() {
-    const router = v.parse(RtpCapabilities, await this.signalClient.need('getRouterRtpCapabilities', {}));
+  async load(need: Need) {
+    const router = v.parse(RtpCapabilities, await need('getRouterRtpCapabilities', {}));
     const headerExtensions = router.headerExtensions.filter(
       ({ uri }) => uri !== 'urn:3gpp:video-orientation',
     );
-    await this.device.load({ ...router, headerExtensions });
+    const device = new Device();
+    await device.load({ ...router, headerExtensions });
+    this.device = device;
   }
 
-  async open() {
-    const { device } = this;
-    const produces = device.canProduce('audio') || device.canProduce('video');
-    await Promise.all([produces && this.#openSending(), this.#openReceiving()]);
+  /** Opens both anew for whoever comes into the room. They take the place of the old ones once `join` is done. */
+  async open(need: Need, join: () => Promise<unknown>) {
+    const membership = new AbortController();
+    const produces = this.device.canProduce('audio') || this.device.canProduce('video');
+    try {
+      const [sending, receiving] = await Promise.all([
+        produces ? this.#openSending(need, membership.signal) : undefined,
+        this.#openReceiving(need, membership.signal),
+      ]);
+      await join();
+      batch(() => {
+        this.#membership.abort();
+        this.#membership = membership;
+        this.#sending.value = sending;
+        this.#receiving.value = receiving;
+      });
+    } catch (error) {
+      membership.abort();
+      throw error;
+    }
   }
 
-  /** Waits for a transport that is about to come, for the first time or in place of a broken one. */
+  /** Waits for a transport that is about to come, for the first time or in place of another, and can be used. */
   async whenOpen<Side extends 'sending' | 'receiving'>(side: Side, wanted: AbortSignal, patience = 10_000) {
     const open = () => {
       const transport = this[side];
-      return transport?.peerConnectionState.value !== 'closed' && transport;
+      const isOpen = transport && transport.peerConnectionState.value !== 'closed';
+      return this.signalClient.connected.value && isOpen && transport;
     };
     const transport = await until(open, patience, wanted);
     if (!transport) throw new Error(`no transport for ${side}`);
@@ -69,13 +94,9 @@ export class Transports {
     return this.#inState('connected', 'new').length === this.#all.length;
   }
 
-  /**
-   * Connects again what is not connected, and replaces what was beyond repair. Answers false when the SFU does not know
-   * them any more, also those that were never used.
-   */
-  async mend(): Promise<boolean> {
-    const lost = this.#all.filter(({ peerConnectionState }) => peerConnectionState.value !== 'connected');
-    return (await Promise.all(lost.map((transport) => this.#mend(transport)))).every(Boolean);
+  /** Connects both again, and replaces what was beyond repair. Fails when the SFU does not know them any more. */
+  async mend(need: Need) {
+    await Promise.all(this.#all.map((transport) => this.#mend(transport, need)));
   }
 
   get #all() {
@@ -86,31 +107,16 @@ export class Transports {
     return this.#all.filter(({ peerConnectionState }) => states.includes(peerConnectionState.value));
   }
 
-  async #mend(transport: SendTransport | RecvTransport): Promise<boolean> {
-    try {
-      if (transport.closed) {
-        await (transport === this.sending ? this.#openSending() : this.#openReceiving());
-        return true;
-      }
-      /** One refusal may be chance, or one answer lost. */
-      for (let asked = 0; asked < 2; asked++) {
-        const answer = await this.signalClient.request('restartIce', { transportId: transport.id });
-        if (answer.ok) {
-          await transport.restartIce(v.parse(IceParameters, answer.value));
-          return true;
-        }
-        const isLineLost = answer.error.code === UNANSWERED && !this.signalClient.connected.value;
-        if (isLineLost) return true;
-      }
-      return false;
-    } catch (error) {
-      log.warning(`could not mend a transport: ${error}`);
-      return true;
-    }
+  /** Also asked about what seems connected, or is closed here: only the answer tells whether the SFU still knows it. */
+  async #mend(transport: SendTransport | RecvTransport, need: Need) {
+    const parameters = v.parse(IceParameters, await need('restartIce', { transportId: transport.id }));
+    if (!transport.closed) await transport.restartIce(parameters);
+    else if (transport === this.sending) this.#sending.value = await this.#openSending(need, this.membership);
+    else this.#receiving.value = await this.#openReceiving(need, this.membership);
   }
 
-  async #openSending() {
-    const transport = this.device.createSendTransport(await this.#describe(true));
+  async #openSending(need: Need, membership: AbortSignal) {
+    const transport = this.device.createSendTransport(await this.#describe(need, true));
     transport.onProduce = async ({ appData, ...request }) => {
       const data = { transportId: transport.id, ...request, appData: appData as ProducerAppData };
       const answer = await this.signalClient.request('produce', data);
@@ -119,19 +125,16 @@ export class Transports {
       if (answer.error.code === UNANSWERED) transport.close();
       throw new Error(`produce: ${answer.error.reason}`);
     };
-    this.#tie(transport);
-    this.#sending.value = transport;
+    return this.#tie(transport, membership);
   }
 
-  async #openReceiving() {
-    const transport = this.device.createRecvTransport(await this.#describe(false));
-    this.#tie(transport);
-    this.#receiving.value = transport;
+  async #openReceiving(need: Need, membership: AbortSignal) {
+    return this.#tie(this.device.createRecvTransport(await this.#describe(need, false)), membership);
   }
 
   /** Has the SFU make its end of a transport. */
-  async #describe(producing: boolean) {
-    const answer = await this.signalClient.need('createWebRtcTransport', {
+  async #describe(need: Need, producing: boolean) {
+    const answer = await need('createWebRtcTransport', {
       forceTcp: false,
       producing,
       consuming: !producing,
@@ -140,9 +143,10 @@ export class Transports {
     return v.parse(TransportDescription, answer);
   }
 
-  #tie(transport: SendTransport | RecvTransport) {
+  #tie<Its extends SendTransport | RecvTransport>(transport: Its, membership: AbortSignal) {
     transport.onConnect = (dtlsParameters) =>
       this.signalClient.need('connectWebRtcTransport', { transportId: transport.id, dtlsParameters });
-    atEnd(this.life, () => transport.close());
+    atEnd(membership, () => transport.close());
+    return transport;
   }
 }

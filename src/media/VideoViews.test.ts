@@ -1,6 +1,8 @@
 import { effect, signal } from '@preact/signals';
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { clock } from '../core/clock';
 import { Events } from '../core/Events';
+import { TestTime } from '../core/TestTime';
 import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
 import { Peer } from './Peer';
@@ -8,6 +10,7 @@ import { SubscribeType } from './protocol';
 import { UNANSWERED } from './SignalSocket';
 import { VideoViews } from './VideoViews';
 
+let time: TestTime;
 let asked: string[];
 /** How the next requests fail. */
 let failures: ('refused' | 'unanswered')[];
@@ -17,6 +20,7 @@ let views: VideoViews;
 let events: Events<{ reconnected: undefined }>;
 
 beforeEach(() => {
+  time = new TestTime();
   asked = [];
   failures = [];
   connected.value = true;
@@ -42,13 +46,15 @@ beforeEach(() => {
   views = new VideoViews(engine as unknown as Engine, SubscribeType.camera);
 });
 
+afterEach(() => clock.use());
+
 const show = (peerId: string, layer: 0 | 2 = 0) => {
   const page = new AbortController();
   return { shown: views.add(peerId, layer, page.signal), hide: () => page.abort() };
 };
-/** What the SFU was asked since the last time. */
-const heard = async () => {
-  await new Promise((done) => setTimeout(done));
+/** What the SFU was asked since the last time, `ms` from now. */
+const heard = async (ms = 0) => {
+  await time.advance(ms);
   return asked.splice(0);
 };
 
@@ -85,6 +91,19 @@ test('a refused list is asked for one by one, and each member judged by itself',
   expect(await heard()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
 });
 
+test('who is refused is asked for again until they come or are off the screen', async () => {
+  failures = Array(20).fill('refused');
+  const [a, b] = [show('a'), show('b')];
+  expect(await heard()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
+  a.hide();
+  await heard();
+  failures = ['refused', 'refused'];
+  expect(await heard(1000)).toEqual(['subscribe b 0', 'subscribe b 0']);
+  expect(await heard(60_000)).toEqual(['subscribe b 0']);
+  b.hide();
+  expect(await heard(60_000)).toEqual(['unsubscribe b']);
+});
+
 test.each([['refused', 'refused'] as const, ['unanswered'] as const])(
   'whose end was %s is asked for again when shown again',
   async (...inTurn) => {
@@ -92,7 +111,7 @@ test.each([['refused', 'refused'] as const, ['unanswered'] as const])(
     await heard();
     failures = inTurn;
     hide();
-    expect(await heard()).toEqual(['unsubscribe a', 'unsubscribe a']);
+    expect(await heard(1000)).toEqual(['unsubscribe a', 'unsubscribe a']);
     expect(await show('a').shown).toBe(true);
     expect(await heard()).toEqual(['subscribe a 0']);
   },

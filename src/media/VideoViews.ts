@@ -1,10 +1,14 @@
 import { computed, effect, signal } from '@preact/signals';
-import { atEnd } from '../core/lifetime';
+import { clock } from '../core/clock';
+import { Attempts, atEnd } from '../core/lifetime';
 import type { Result } from '../core/result';
 import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
 import { SubscribeType } from './protocol';
 import { type SignalFailure, UNANSWERED } from './SignalSocket';
+import { LONGEST_PAUSE } from './Slot';
+
+const FIRST_PAUSE = 500;
 
 interface View {
   peerId: string;
@@ -36,11 +40,14 @@ export class VideoViews {
   /** Whose pictures may come all the same: the SFU was asked to send or to stop them, and did not answer. */
   readonly #leftOver = new Set<string>();
   #update?: Promise<void>;
+  readonly #later: Attempts;
+  #pause = FIRST_PAUSE;
 
   constructor(
     private engine: Engine,
     private type: SubscribeType,
   ) {
+    this.#later = new Attempts(engine.signal);
     engine.events.on('reconnected', () => this.#subscribeAgain(), engine.signal);
     if (type === SubscribeType.camera) atEnd(engine.signal, this.#chooseLayers());
   }
@@ -114,8 +121,7 @@ export class VideoViews {
       this.#subscribed.delete(peerId);
       if (verdict === 'unanswered') this.#leftOver.add(peerId);
     }
-    /** Who waits for a share asks again by themselves. */
-    if (this.type === SubscribeType.camera) this.#repeat(await verdicts);
+    this.#repeat(await verdicts);
   }
 
   async #stop(memlist: string[]) {
@@ -134,13 +140,19 @@ export class VideoViews {
     this.#repeat(verdicts);
   }
 
-  /** What got no answer is asked again; on a dead line that waits for the reconnection. */
+  /**
+   * Asks again after longer and longer pauses until the SFU agrees: after a restart, who sends may not be back yet. On a
+   * dead line that waits for the reconnection.
+   */
   #repeat(verdicts: Verdicts) {
-    const isUnanswered = [...verdicts.values()].includes('unanswered');
-    if (isUnanswered && this.engine.signalClient.connected.value) void this.#tell();
+    const isAgreed = [...verdicts.values()].every((verdict) => verdict === 'agreed');
+    if (isAgreed || !this.engine.signalClient.connected.value) return;
+    clock.after(this.#pause, () => void this.#tell(), this.#later.next());
+    this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
   }
 
   #subscribeAgain() {
+    this.#pause = FIRST_PAUSE;
     for (const peerId of this.shown.value.keys()) this.#subscribed.delete(peerId);
     void this.#tell();
   }

@@ -2,7 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
-import { arrives, cutLine, enter, live, patiently, port } from './rooms.testing';
+import type { JoinMeetingOptions } from './Engine';
+import { LeaveType } from './protocol';
+import type { RoomClientRepository } from './RoomClientRepository';
+import { arrives, cutLine, enter, live, patiently, port, sentBy } from './rooms.testing';
 import type { SignalEvents } from './SignalClient';
 
 test('a cut line and a dropped network are overcome in place', async () => {
@@ -46,7 +49,8 @@ test('an SFU that closes at once what it has opened is tried again after a pause
   });
   let returns = 0;
   li.engine.events.on('reconnected', () => returns++);
-  await commands.failSfu(port, { method: 'connect', silent: false, delay: 0, times: 2 });
+  /** Who isn't let in to the old place asks for another at once. */
+  await commands.failSfu(port, { method: 'connect', silent: false, delay: 0, times: 3 });
   cutLine('li');
   for (let tries = 1; tries <= 2; tries++) {
     await patiently(() => expect(pauses).toHaveLength(tries));
@@ -54,6 +58,14 @@ test('an SFU that closes at once what it has opened is tried again after a pause
     pauses.at(-1)!();
   }
   await patiently(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
+});
+
+test('whoever is refused tells the SFU where they go', async () => {
+  await commands.failSfu(port, { method: 'join', silent: false, delay: 0, times: 1 });
+  const li = await enter('li', { ifNotJoined: LeaveType.betweenGroups });
+  expect(li.engine.connectionState.value).toBe('disconnected');
+  const last = JSON.parse(sentBy('li').at(-1)!.text);
+  expect(last).toMatchObject({ method: 'leave', data: { status: LeaveType.betweenGroups } });
 });
 
 test('what is offered once more is accepted once more, and goes on', async () => {
@@ -121,38 +133,126 @@ test('a camera that breaks the connection ends neither the microphone nor the sh
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
 });
 
-test('a network that does not come back ends the meeting', async () => {
-  const li = await enter('li', { microphoneOn: true });
+/** Zhang is heard, seen and shares, and Li looks at all of it. */
+async function watched() {
+  const li = await enter('li');
+  const zhang = await enter('zhang', { microphoneOn: true, cameraOn: true });
+  expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
+  for (const views of [li.cameraViews, li.shareViews]) void views.add('zhang', 0, li.engine.signal);
+  const all = () =>
+    Promise.all((['audio', 'video', 'screen'] as const).map((kind) => arrives(li.getMember('zhang'), kind)));
+  await all();
+  const returns = { zhang: 0, li: 0 };
+  zhang.engine.events.on('reconnected', () => returns.zhang++);
+  li.engine.events.on('reconnected', () => returns.li++);
+  return { zhang, li, all, returns };
+}
+
+test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
+  ['the SFU has restarted', () => commands.restartSfu(port), { zhang: 1, li: 1 }],
+  [
+    'the SFU has restarted while their network was gone',
+    async () => {
+      await commands.dropSfuNetwork(port, 'zhang', 2);
+      await commands.restartSfu(port);
+    },
+    { zhang: 1, li: 1 },
+  ],
+  ['they were asked to come in anew', ({ engine }) => engine.enterAgain(), { zhang: 1, li: 0 }],
+])('all that was on goes on by itself after %s', async (_, interrupt, expected) => {
+  const { zhang, all, returns } = await watched();
+  await zhang.engine.changeDisplayName('张三');
+  await interrupt(zhang);
+  await patiently(() => expect(returns).toEqual(expected));
+  await all();
+  const joins = sentBy('zhang').filter(({ text }) => text.includes('"method":"join"'));
+  expect(joins.map(({ text }) => JSON.parse(text).data.displayName)).toEqual(['zhang', '张三']);
+  expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
+  expect(live()).toHaveLength(3);
+});
+
+test('one outage may follow another', async () => {
+  const { all, returns } = await watched();
+  for (let outage = 1; outage <= 4; outage++) {
+    if (outage % 2) await commands.restartSfu(port);
+    else cutLine('zhang');
+    await vi.waitFor(() => expect(returns.zhang).toBe(outage), { timeout: 30_000, interval: 1 });
+  }
+  await all();
+});
+
+test('a share that ends while the SFU forgets it ends for everybody', async () => {
+  const { zhang, li } = await watched();
+  const { own } = zhang.engine;
+  void commands.restartSfu(port);
+  await patiently(() => expect(zhang.engine.connectionState.value).toBe('reconnecting'));
+  await own.stopShare();
+  await patiently(async () =>
+    expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ share_status: 0 }),
+  );
+  await arrives(li.getMember('zhang'), 'video');
+  expect(li.getMember('zhang').screenConsumer.value).toBeUndefined();
+});
+
+const silent = { silent: true, delay: 0, times: 99 };
+test.each<[string, () => unknown, Partial<JoinMeetingOptions>?]>([
+  ['a network that does not come back', () => commands.dropSfuNetwork(port, 'li', 20)],
+  [
+    'an SFU that keeps silent',
+    async () => {
+      const requests = ['restartIce', 'getRouterRtpCapabilities'].map((method) => ({ method, ...silent }));
+      await commands.failSfu(port, ...requests);
+      cutLine('li');
+    },
+  ],
+  [
+    'a service that does not say where the room is',
+    () => commands.restartSfu(port),
+    { findRoom: () => new Promise(() => {}) },
+  ],
+])('%s ends the meeting after two minutes', async (_, fail, options) => {
+  const li = await enter('li', { microphoneOn: true, ...options });
   await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());
-  await commands.dropSfuNetwork(port, 'li', 20);
   const time = new TestTime();
-  await patiently(() => expect(li.engine.connectionState.value).toBe('reconnecting'));
+  await fail();
+  const { connectionState } = li.engine;
   await patiently(async () => {
-    await time.advance(8000);
-    expect(li.engine.connectionState.value).toBe('disconnected');
+    await time.advance(1000);
+    expect(connectionState.value).toBe('reconnecting');
   });
+  const begun = time.elapsed();
+  await patiently(async () => {
+    await time.advance(1000);
+    expect(connectionState.value).toBe('disconnected');
+  });
+  expect(time.elapsed() - begun).toBeGreaterThan(110_000);
   expect(live()).toEqual([]);
   expect(li.engine.own.cmic.value).toBeUndefined();
 });
 
 test('an SFU that keeps silent about a connection has forgotten its member', async () => {
   const li = await enter('li');
-  let releases = 0;
-  li.engine.events.on('released', () => releases++);
-  await commands.failSfu(port, { method: 'restartIce', silent: true, delay: 0, times: 4 });
+  let returns = 0;
+  li.engine.events.on('reconnected', () => returns++);
+  await commands.failSfu(port, { method: 'restartIce', ...silent });
   const time = new TestTime();
   cutLine('li');
   await patiently(async () => {
-    await time.advance(8000);
-    expect(releases).toBe(1);
+    await time.advance(1000);
+    expect(returns).toBe(1);
   });
 });
 
-test('whose place another device has taken is told so, and tries no longer', async () => {
-  const first = await enter('zhang', { microphoneOn: true });
-  await patiently(() => expect(first.engine.own.cmic.value).toBeDefined());
+test('a room that is closed on a line that held is looked for with these words', async () => {
+  const asked: boolean[] = [];
+  const first = await enter('zhang', {
+    async findRoom(isClosed) {
+      asked.push(isClosed);
+      return undefined;
+    },
+  });
+  /** Another device takes the place. */
   await enter('zhang');
-  await patiently(() => expect(first.engine.signalClient.connected.value).toBe(false));
-  expect(first.engine.isReleased).toBe(true);
-  expect(first.engine.connectionState.value).toBe('connected');
+  await patiently(() => expect(asked).toEqual([true]));
+  expect(first.engine.connectionState.value).toBe('reconnecting');
 });

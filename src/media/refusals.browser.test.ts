@@ -2,10 +2,8 @@ import { expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { clock } from '../core/clock';
 import type { Producer } from '../sfu/Producer';
-import type { Engine, JoinMeetingOptions } from './Engine';
-import type { RoomClientRepository } from './RoomClientRepository';
+import type { Engine } from './Engine';
 import { arrives, enter, live, patiently, port, rooms } from './rooms.testing';
-import { sources } from './sources';
 
 const unplug = async (producer?: Producer) => void producer?.track.value.dispatchEvent(new Event('ended'));
 const presses: ((own: Engine['own']) => Promise<unknown>)[] = [
@@ -20,13 +18,13 @@ const presses: ((own: Engine['own']) => Promise<unknown>)[] = [
   (own) => unplug(own.cwebcam.value),
 ];
 
-/** Whoever waits long for an answer waits a tenth of that. */
+/** Whoever waits long for an answer waits a tenth of that, and hardly for the next try. */
 function loseLittleTime() {
   const { setTimeout: setTimer, clearTimeout: clearTimer } = window;
   clock.use({
     now: () => Date.now(),
     elapsed: () => performance.now(),
-    setTimer: (run, ms) => setTimer(run, ms > 20_000 ? ms / 10 : ms),
+    setTimer: (run, ms) => setTimer(run, ms > 5000 && ms < 60_000 ? ms / 10 : ms),
     clearTimer: (timer) => clearTimer(timer as number),
   });
 }
@@ -37,29 +35,6 @@ const requests = [
   ...['createWebRtcTransport', 'connectWebRtcTransport', 'restartIce', 'getRouterRtpCapabilities'],
 ];
 
-/** Somebody who enters the room anew, with what was on, as often as the SFU has forgotten them. */
-function member(name: string, options?: Partial<JoinMeetingOptions>) {
-  const one = { room: undefined as unknown as RoomClientRepository, joined: Promise.resolve() };
-  const come = (how?: Partial<JoinMeetingOptions>): Promise<void> => {
-    const coming = enter(name, how);
-    one.room = rooms.at(-1)!;
-    const { engine } = one.room;
-    engine.events.on('released', () => {
-      const { mic, webcam } = engine.own.wanted;
-      const on = { microphoneOn: mic.value, cameraOn: webcam.value };
-      engine.leave();
-      void come(on);
-    });
-    one.joined = coming.then(() => {
-      if (engine.connectionState.value === 'disconnected') return come(how);
-      return engine.own.begin(sources.screen, true);
-    });
-    return one.joined;
-  };
-  void come(options);
-  return one;
-}
-
 test.each([1, 2, 3])(
   'whatever is pressed and however the SFU fails, others receive what the buttons show (%i)',
   async (seed) => {
@@ -68,21 +43,21 @@ test.each([1, 2, 3])(
       state = (state * 48271) % 2147483647;
       return state % below;
     };
-    const zhang = member('zhang');
-    await zhang.joined;
-    const li = member('li', { microphoneOn: seed % 2 === 0, cameraOn: seed % 2 === 1 });
+    const zhang = await enter('zhang');
+    const joined = enter('li', { microphoneOn: seed % 2 === 0, cameraOn: seed % 2 === 1 });
+    const li = rooms[1]!;
+    const { engine } = li;
+    const { own } = engine;
     const pressed = [];
     let looking = new AbortController();
     const look = () => {
       looking.abort();
       looking = new AbortController();
-      for (const views of [zhang.room.cameraViews, zhang.room.shareViews])
-        void views.add('li', 0, looking.signal);
+      for (const views of [zhang.cameraViews, zhang.shareViews]) void views.add('li', 0, looking.signal);
     };
     for (let press = 0; press < 40; press++) {
-      const { own } = li.room.engine;
       if (press === 5) {
-        await li.joined;
+        await joined;
         await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo()]);
         loseLittleTime();
       }
@@ -100,25 +75,21 @@ test.each([1, 2, 3])(
     }
     await commands.failSfu(port);
     await Promise.all(pressed);
-    /** Both have noticed that they were forgotten. */
-    await patiently(() => expect([zhang.room, li.room]).not.toContain(rooms[0]));
-    await patiently(() => expect([zhang.room, li.room]).not.toContain(rooms[1]));
-    await Promise.all([zhang.joined, li.joined]);
     look();
 
-    const { engine } = li.room;
-    const { own } = engine;
     const shown = () => ({
       audio: !own.isMyAudioMuted.value,
       video: !!own.cwebcam.value,
       screen: !!own.cscreen.value,
     });
-    const seen = zhang.room.getMember('li');
+    const seen = zhang.getMember('li');
     await patiently(async () => {
-      expect(engine.connectionState.value).toBe('connected');
+      for (const room of rooms) expect(room.engine.connectionState.value).toBe('connected');
       const { audio_status, video_status, share_status } = await commands.sfuRecord(port, 'li');
       const told = { audio: audio_status === 1, video: video_status === 1, screen: share_status === 1 };
       expect(told).toEqual(shown());
+      const { mic, webcam, screen } = own.wanted;
+      expect(told).toEqual({ audio: mic.value, video: webcam.value, screen: screen.value });
       expect([!!seen.videoConsumer.value, !!seen.screenConsumer.value]).toEqual([told.video, told.screen]);
       expect(live()).toHaveLength(
         [own.cmic.value, own.cwebcam.value, own.cscreen.value].filter(Boolean).length,

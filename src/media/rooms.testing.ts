@@ -24,6 +24,12 @@ beforeEach(async () => {
     return stream;
   };
   vi.spyOn(mediaDevices, 'getUserMedia').mockImplementation(record);
+  const { clone } = MediaStreamTrack.prototype;
+  vi.spyOn(MediaStreamTrack.prototype, 'clone').mockImplementation(function (this: MediaStreamTrack) {
+    const copy = clone.call(this);
+    captured.push(copy);
+    return copy;
+  });
   vi.spyOn(WebSocket.prototype, 'send');
   /** A real one asks for a click first. */
   vi.spyOn(mediaDevices, 'getDisplayMedia').mockImplementation(() => record({ video: true }));
@@ -54,8 +60,9 @@ export async function enter(name: string, options: Partial<JoinMeetingOptions> =
   const room = new RoomClientRepository(new Engine());
   room.engine.remote.isShown.value = true;
   rooms.push(room);
-  const address = await commands.sfuAddress(port, 'room', name);
-  await room.engine.connect(address, { displayName: name, microphoneOn: false, cameraOn: false, ...options });
+  const findRoom = () => commands.sfuAddress(port, 'room', name);
+  const off = { microphoneOn: false, cameraOn: false };
+  await room.engine.connect(await findRoom(), { displayName: name, ...off, findRoom, ...options });
   return room;
 }
 

@@ -1,12 +1,10 @@
-import { computed, signal } from '@preact/signals';
+import { computed } from '@preact/signals';
 import { isPassing } from '../api/failures';
 import { httpSendChatMsg } from '../api/participants';
 import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
-import { Draft } from './Draft';
 import type { Meeting } from './Meeting';
-import type { Member } from './Member';
 import type { ChatRoom } from './rules/chat';
 
 type Receiver = Pick<MemberDataModel, 'memid' | 'mem_type' | 'username'>;
@@ -18,9 +16,6 @@ const HOST: Receiver = { memid: 'host', mem_type: 1, username: '' };
 /** How long the push channel has to bring back what was sent: it may have been away just then. */
 const ECHO = 3000;
 
-const WAITING_ROOM = 'waitingRoom';
-const NOTHING: Messages = [];
-
 /** An own message that has not come back. It may be shown all the same. */
 interface Sent {
   message: ChatDataModel;
@@ -30,26 +25,20 @@ interface Sent {
 
 /** What is written in a meeting, and between its host and those who wait. */
 export class Chat {
-  /** By the uuid of the meeting or group in which it was written; all rooms in which the person has been. */
-  readonly #written = signal<{ readonly [where: string]: Messages }>({});
-  readonly meetingChatList = computed(() => this.#written.value[this.meeting.uuid] ?? NOTHING);
-  readonly waitingChatList = computed(() => this.#written.value[WAITING_ROOM] ?? NOTHING);
+  readonly meetingChatList = computed(() => this.meeting.memory.written.value);
+  readonly waitingChatList = computed(() => this.meeting.stay.writtenAtTheDoor.value);
 
   readonly #awaited = new Set<Sent>();
 
-  readonly draft: Draft;
-  /** To whom alone the person writes, in each chat. */
-  readonly chosen = signal<{ readonly [Room in ChatRoom]?: Member }>({});
+  constructor(private readonly meeting: Meeting) {}
 
-  constructor(
-    private readonly meeting: Meeting,
-    /** That of the room from which the person comes. What was read there stays there when they pass the door. */
-    before?: Chat,
-  ) {
-    this.draft = before?.draft ?? new Draft();
-    if (!before || before.meeting.isAtTheDoor || meeting.isAtTheDoor) return;
-    this.#written.value = before.#written.value;
-    this.chosen.value = before.chosen.value;
+  get draft() {
+    return this.meeting.stay.draft;
+  }
+
+  /** To whom alone the person writes, in each chat. */
+  get chosen() {
+    return this.meeting.stay.receivers;
   }
 
   /** To everybody in the room, or to one of them. The message comes back by the push channel. */
@@ -81,14 +70,10 @@ export class Chat {
   }
 
   #show(message: ChatDataModel) {
-    if (message.msg_to_type === MemType.meeting) this.#add(this.meeting.uuid, message);
-    if (message.msg_to_type === MemType.waiting) this.#add(WAITING_ROOM, message);
-    this.meeting.events.emit('ReceiveChat', message);
-  }
-
-  #add(where: string, message: ChatDataModel) {
-    const written = this.#written.value;
-    this.#written.value = { ...written, [where]: [...(written[where] ?? NOTHING), message] };
+    const { memory, stay, events } = this.meeting;
+    const written = message.msg_to_type === MemType.waiting ? stay.writtenAtTheDoor : memory.written;
+    written.value = [...written.value, message];
+    events.emit('ReceiveChat', message);
   }
 
   async #send(text: string, room: ChatRoom, receiver: Receiver): Promise<boolean> {

@@ -112,12 +112,12 @@ test('what the host says to all, and that a group calls, is kept in every room u
   const { groups } = discussing();
   groups.hear('三点前回来');
   groups.invited(list[0]!);
-  const next = aMeeting({ conf: { uuid: 'G1' } }, {}, meeting);
+  const next = aMeeting({ conf: { uuid: 'G1' } }, undefined, meeting.stay);
   next.groups.hear('带上笔记');
   expect(next.groups.broadcast.value).toBe('带上笔记\n三点前回来');
   expect(next.groups.isCalled.value).toBe(true);
   next.groups.broadcast.value = undefined;
-  expect(aMeeting({}, {}, next).groups.broadcast.value).toBeUndefined();
+  expect(aMeeting({}, undefined, next.stay).groups.broadcast.value).toBeUndefined();
 });
 
 const REFUSED = { result: 303403, msg: '主持人不允许自行选择讨论组' };

@@ -1,4 +1,4 @@
-import { computed, type Signal, signal } from '@preact/signals';
+import { computed } from '@preact/signals';
 import * as groups from '../api/groups';
 import { httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
@@ -24,15 +24,6 @@ export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
 
 /** The breakout groups of the main meeting, seen from there or from inside one of them. */
 export class Groups {
-  /** The main meeting's record of its groups, brought along into a group. */
-  readonly #mainMeetingGroup = signal<MeetGroup>();
-  /** The main meeting's, brought along as well. */
-  readonly #mainPassword?: string;
-  readonly #groupInviteList = signal<readonly MeetGroupInfo[]>([]);
-  /** What the host has said to all rooms, the latest first, until the person puts it away in any of them. */
-  readonly broadcast: Signal<string | undefined>;
-  /** A group has called, and the person has not yet answered in any room. */
-  readonly isCalled: Signal<boolean>;
   readonly #otherRooms: OtherRooms;
   readonly #facts = computed(() => ({
     group: this.group.value,
@@ -45,7 +36,7 @@ export class Groups {
   /** As the service has told it: perhaps nothing. */
   readonly #record = computed(() => {
     const { group } = this.meeting.meetingInfo.value;
-    return this.isMainMeeting.value ? group : (this.#mainMeetingGroup.value ?? group);
+    return this.#main.details.value.group ?? group;
   });
   readonly group = computed(() => {
     const { group_list_info = [], ...record } =
@@ -74,7 +65,7 @@ export class Groups {
     ),
   );
   /** Groups that asked the host to come, the latest first. */
-  readonly groupInviteList = computed(() => this.#groupInviteList.value);
+  readonly groupInviteList = computed(() => this.meeting.stay.groupCalls.value);
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
   /** The own group while a discussion runs; nothing for the host. */
   readonly isNeedShowJoinGroupDiscussion = computed(() => groupToJoin(this.#facts.value));
@@ -87,34 +78,39 @@ export class Groups {
   );
   readonly isNeedSelectGroup = computed(() => !this.isGroupOver.value && mustChooseGroup(this.#facts.value));
 
-  constructor(
-    private readonly meeting: Meeting,
-    /** Those of the meeting from which the person comes. */
-    before?: Groups,
-  ) {
-    if (before) this.#mainMeetingGroup.value = before.#record.value;
-    this.#mainPassword = before?.password;
-    this.#groupInviteList.value = before?.groupInviteList.value ?? [];
-    this.broadcast = before?.broadcast ?? signal(undefined);
-    this.isCalled = before?.isCalled ?? signal(false);
+  constructor(private readonly meeting: Meeting) {
     this.#otherRooms = new OtherRooms(meeting);
+  }
+
+  /** What the host has said to all rooms, until the person puts it away in any of them. */
+  get broadcast() {
+    return this.meeting.stay.broadcast;
+  }
+
+  /** A group has called, and the person has not yet answered in any room. */
+  get isCalled() {
+    return this.meeting.stay.isCalled;
   }
 
   /** Inside a group: how the main meeting describes them by now. */
   async reload() {
     if (this.isMainMeeting.value) return;
     const main = await httpGetMeetingInfo(this.mainUuid);
-    if (main.ok && main.value.group) this.#mainMeetingGroup.value = main.value.group;
+    if (main.ok && main.value.group) this.#setRecord(main.value.group);
   }
 
   get mainUuid(): string | undefined {
     return this.isMainMeeting.value ? this.meeting.uuid : this.meeting.meetingInfo.value.group?.master_uuid;
   }
 
+  /** What is kept of the main meeting. */
+  get #main() {
+    return this.meeting.stay.room(this.mainUuid ?? '');
+  }
+
   /** With which the main meeting is joined anew. */
   get password(): string {
-    const { password = '' } = this.meeting.meetingInfo.value;
-    return this.isMainMeeting.value ? password : (this.#mainPassword ?? password);
+    return this.#main.details.value.password ?? '';
   }
 
   get #atMain() {
@@ -186,7 +182,7 @@ export class Groups {
 
   /** The service told that the discussion has started or ended. */
   discussion(change: MeetGroup) {
-    this.#groupInviteList.value = [];
+    this.meeting.stay.groupCalls.value = [];
     this.#change(change);
   }
 
@@ -201,12 +197,13 @@ export class Groups {
   }
 
   invited(group: MeetGroupInfo) {
-    this.#groupInviteList.value = [group, ...this.#without(group)];
+    this.meeting.stay.groupCalls.value = [group, ...this.#without(group)];
     this.isCalled.value = true;
   }
 
-  visited(group: MeetGroupInfo) {
-    this.#groupInviteList.value = this.#without(group);
+  /** The person is in this one now. */
+  visited() {
+    this.meeting.stay.groupCalls.value = this.#without(this.meeting);
   }
 
   hear(words: string) {
@@ -214,12 +211,15 @@ export class Groups {
   }
 
   #without({ uuid }: MeetGroupInfo) {
-    return this.#groupInviteList.value.filter((other) => other.uuid !== uuid);
+    return this.groupInviteList.value.filter((other) => other.uuid !== uuid);
   }
 
   #change(change: MeetGroup) {
-    const group = { ...this.group.value, ...change };
-    if (this.isMainMeeting.value) this.meeting.changeInfo({ group });
-    else this.#mainMeetingGroup.value = group;
+    this.#setRecord({ ...this.group.value, ...change });
+  }
+
+  #setRecord(group: MeetGroup) {
+    const { details } = this.#main;
+    details.value = { ...details.value, group };
   }
 }

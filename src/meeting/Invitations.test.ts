@@ -124,3 +124,14 @@ test('a call of whose end nobody has heard can be called off', async () => {
   expect(await answered(invitations.cancelSipInvite())).toMatchObject({ ok: false });
   expect(invitations.roomCall.value).toBeUndefined();
 });
+
+test('a call belongs to the room for which it was made, and its end is heard in any other', async () => {
+  const main = aMeeting();
+  reply = { result: 0 };
+  await answered(main.invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  const group = aMeeting({ conf: { uuid: 'G' } }, undefined, main.stay);
+  expect(group.invitations.invitedPhoneMembers.value).toEqual([]);
+  group.inbox.receive([{ event: 'tel_invite.fail', payload: { called: '1', fail_reason: '忙' } }]);
+  const { invitations } = aMeeting({}, undefined, main.stay);
+  expect(invitations.invitedPhoneMembers.value).toMatchObject([{ username: '王五', inviteMsg: '忙' }]);
+});

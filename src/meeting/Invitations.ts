@@ -34,23 +34,30 @@ const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
 /** People called by phone, and meeting rooms called over SIP or H.323. */
 export class Invitations {
-  readonly #invitees = signal<readonly Invitee[]>([]);
   readonly #roomCall = signal<RoomCall>();
   /** How calls ended of which the service has not yet said that it makes them. */
   readonly #early = new Map<string, boolean>();
 
-  readonly invitedPhoneMembers = computed(() => this.#invitees.value);
+  readonly invitedPhoneMembers = computed(() => this.meeting.memory.invitees.value);
   /** The room system that is being called. */
   readonly roomCall = computed(() => this.#roomCall.value);
 
   constructor(private readonly meeting: Meeting) {}
+
+  get #invitees() {
+    return this.meeting.memory.invitees;
+  }
 
   /** Calls people by phone. Who cannot be called stays in the list as failed. */
   async invite5GVolte(invitees: InviteMemberModel[]): Promise<Outcome<unknown>> {
     const before = this.#invitees.value;
     this.#invitees.value = invitees.reduce(withCall, before);
     const calls = this.#invitees.value.filter((invitee) => !before.includes(invitee));
-    clock.after(PATIENCE, () => this.#fail((invitee) => calls.includes(invitee), ''), this.meeting.signal);
+    clock.after(
+      PATIENCE,
+      () => this.#fail((invitee) => calls.includes(invitee), ''),
+      this.meeting.stay.signal,
+    );
     const outcome = await httpInvite5GVolte({ ...this.meeting.at, invitees });
     if (!outcome.ok) for (const { usertel } of invitees) this.failed(usertel, outcome.error.msg);
     return outcome;
@@ -66,15 +73,17 @@ export class Invitations {
     this.#invitees.value = this.#invitees.value.filter(({ usertel }) => !tels.includes(usertel));
   }
 
-  /** The call did not reach the person. */
+  /** The call did not reach the person, whatever room it was made for. */
   failed(tel: string | undefined, inviteMsg: string) {
     this.#fail(({ usertel }) => usertel === tel, inviteMsg);
   }
 
   #fail(isMeant: (invitee: Invitee) => boolean, inviteMsg: string) {
-    this.#invitees.value = this.#invitees.value.map((invitee) =>
-      isMeant(invitee) ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
-    );
+    for (const { invitees } of this.meeting.stay.rooms) {
+      invitees.value = invitees.value.map((invitee) =>
+        isMeant(invitee) ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
+      );
+    }
   }
 
   /** Whoever is here is not being called, also if nobody has told that they came. */

@@ -6,6 +6,7 @@ import {
   httpStartOrderMeeting,
 } from '../api/meeting';
 import type { Outcome } from '../api/operation';
+import { needsHost } from '../api/records/entry';
 import { type CreateMeetModel, CreateMeetSucModel } from '../api/records/meeting';
 import { ResultCode } from '../api/resultCodes';
 import { Attempts, endsWith, ifWanted } from '../core/lifetime';
@@ -14,8 +15,9 @@ import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { Engine } from '../media/Engine';
 import { RoomClientRepository } from '../media/RoomClientRepository';
-import { type Entry, Meeting } from './Meeting';
+import type { Entry } from './Meeting';
 import { announce, webSocketManager } from './push/WebSocketManager';
+import { Stay } from './Stay';
 
 type Media = Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>;
 
@@ -28,12 +30,12 @@ type Joined = Promise<Outcome<CreateMeetSucModel> | undefined>;
  */
 class MVMeetingManager {
   readonly #attempts = new Attempts();
-  readonly #latest = signal<Meeting>();
+  readonly #stay = signal<Stay>();
   /** The latest meeting, also after it is over. */
-  readonly latest = computed(() => this.#latest.value);
+  readonly latest = computed(() => this.#stay.value?.way.room.value);
   /** The meeting in which the person is, or on the way into it. */
   readonly current = computed(() =>
-    this.#latest.value?.stage.value.name === 'over' ? undefined : this.#latest.value,
+    this.latest.value?.stage.value.name === 'over' ? undefined : this.latest.value,
   );
 
   /** Joins by number. */
@@ -92,28 +94,16 @@ class MVMeetingManager {
 
   #enter(reply: CreateMeetSucModel, media: Media) {
     this.current.value?.leaveMeeting('');
-    this.#open(reply, { ...media, connecting: { name: 'connecting', to: 'meeting' } });
-  }
-
-  #open(reply: CreateMeetSucModel, entry: Entry, from?: Meeting) {
-    if (reply.token) session.meetingToken = reply.token;
-    const meeting = new Meeting(
-      reply,
-      entry,
-      {
-        openRoom: () => new RoomClientRepository(new Engine()),
-        enter: (next, nextEntry) => this.#open(next, nextEntry, meeting),
-      },
-      from,
-    );
-    session.signal.addEventListener('abort', () => meeting.leaveMeeting(''), { signal: meeting.signal });
-    this.#latest.value = meeting;
-    meeting.start();
+    const stay = new Stay(() => new RoomClientRepository(new Engine()));
+    const leave = () => stay.way.room.value?.leaveMeeting('');
+    session.signal.addEventListener('abort', leave, { signal: stay.signal });
+    void stay.way.enter(reply, { ...media, connecting: { name: 'connecting', to: 'meeting' } });
+    this.#stay.value = stay;
   }
 }
 
 /** Nobody but the creator may enter, and the host is not there. */
 const awaitsHost = ({ conf: { settings, creator } = {} }: CreateMeetSucModel) =>
-  settings?.is_allow_join_before_host === 0 && creator !== undefined && creator !== userDefault.userid.value;
+  needsHost(settings) && creator !== undefined && creator !== userDefault.userid.value;
 
 export const meetingManager = new MVMeetingManager();

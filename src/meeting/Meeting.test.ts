@@ -1,371 +1,449 @@
 import type { Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type CreateMeetSucModel, GroupState, JoinType } from '../api/records/meeting';
+import { type CreateMeetModel, GroupState, JoinType } from '../api/records/meeting';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
+import type { ConnectionState, JoinMeetingOptions } from '../media/Engine';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import type { Entry, Meeting } from './Meeting';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
+import type { Stay } from './Stay';
 import { answer, data, people, SELF } from './service.testing';
-import { aMeeting, emptyRoom } from './testing';
+import { comesIn, emptyRoom } from './testing';
 
-let meeting: Meeting;
+let stay: Stay;
 let time: TestTime;
+/** How somebody came into each media room. */
+let entered: JoinMeetingOptions[];
+/** How the SFU takes whoever comes next. */
+let sfu: () => ConnectionState | Promise<ConnectionState>;
 beforeEach(() => {
   AppConfig.api = 'http://localhost';
   time = new TestTime();
+  entered = [];
+  sfu = () => 'connected';
 });
 afterEach(() => {
-  meeting.leaveMeeting();
+  here().leaveMeeting();
   expect(time.waiting).toBe(0);
   clock.use();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
 });
 
+const here = () => stay.way.room.value!;
+const where = () => [here().uuid, here().stage.value];
+
+function openRoom(): RoomClientRepository {
+  const room = emptyRoom();
+  const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
+    entered.push(options);
+    (room.engine.connectionState as Signal<string>).value = await sfu();
+  };
+  return Object.assign(room, { joinMeetingWithParams });
+}
+
 const GONE = { result: 303001, msg: '会议不存在' };
 const NOT_HERE = { result: 303403, msg: '您不在该会议中' };
+const REMOVED = { result: 303012, msg: '您已被移出会议' };
+const BUSY = { result: 500, msg: '系统繁忙' };
+const WAITS = people({ ...SELF, mem_type: 3 });
+const OTHERS = people({ memid: 'B', mem_type: 1 });
+const CONF = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
+const HERE = { '/participants': people(SELF), '/U': data(CONF) };
+const ZONE = { '/create-conference': data({ wss_url: 'W' }), '/join-conference': data({ wss_url: 'W' }) };
 
-/** Somebody who is in the meeting with an open microphone, or waits to be let in. `told` is what the service says of them. */
-async function somebodyAt(name: 'inMeeting' | 'waitingRoom', from?: Meeting, told: object = people(SELF)) {
-  const enter = vi.fn();
-  const roomClient = emptyRoom();
-  const join_type = name === 'inMeeting' ? JoinType.create : JoinType.waitingRoom;
-  const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
-  meeting = aMeeting({ conf, join_param: { join_type } }, { enter, openRoom: () => roomClient }, from);
-  answer({
-    '/create-conference': data({ wss_url: 'W' }),
-    '/participants': told,
-    '/U': data({ uuid: 'U', conf_type: 1 }),
-  });
-  meeting.start();
+/** Somebody is in the meeting with an open microphone, or waits to be let in. */
+async function somebodyAt(name: 'inMeeting' | 'waitingRoom', answers: object = HERE) {
+  const join_type = name === 'inMeeting' ? JoinType.join : JoinType.waitingRoom;
+  answer({ ...ZONE, ...answers });
+  stay = comesIn({ conf: CONF, join_param: { join_type } }, openRoom);
   await time.advance(1000);
-  expect(meeting.stage.value.name).toBe(name);
-  (roomClient.engine.own.isMyAudioMuted as Signal<boolean>).value = false;
-  return { enter, roomClient };
+  expect(here().stage.value.name).toBe(name);
+  (here().roomClient.engine.own.isMyAudioMuted as Signal<boolean>).value = false;
 }
 
 /** The push channel returns, and what was missed is made up for. */
-async function returns() {
+async function returns(ms = 6000) {
   webSocketManager.events.emit('connected');
-  await time.advance(0);
+  await time.advance(ms);
 }
 
-const IN = { join_param: { join_type: JoinType.join } };
-const WAITS = { mem: { mem_type: 3 }, join_param: { join_type: JoinType.waitingRoom } };
+const inside = { name: 'inMeeting' };
+const atTheDoor = { name: 'waitingRoom' };
+const out = (message: string) => ({ name: 'over', message });
 
-test.each([
-  ['waitingRoom', 'still waits', people({ ...SELF, mem_type: 3 }), undefined, undefined],
-  ['waitingRoom', 'was let in', people(SELF), IN, undefined],
-  ['waitingRoom', 'whose meeting is over', GONE, undefined, '会议已结束'],
-  ['waitingRoom', 'was removed', NOT_HERE, undefined, '您已不在等待室中'],
-  ['inMeeting', 'is still in', people(SELF), undefined, undefined],
-  ['inMeeting', 'was sent to wait', people({ ...SELF, mem_type: 3 }), WAITS, undefined],
-  ['inMeeting', 'was removed', people({ memid: 'B', mem_type: 1 }), undefined, '网络原因，已断开会议'],
-] as const)(
-  'after an outage somebody at %s who %s goes where they belong',
-  async (name, _, list, next, message) => {
-    const { enter } = await somebodyAt(name);
-    answer({ '/participants': list, '/U': data({ uuid: 'U' }) });
-    await returns();
-    expect(enter).toHaveBeenCalledTimes(next ? 1 : 0);
-    if (next) expect(enter.mock.calls[0]![0]).toMatchObject(next);
-    expect(meeting.stage.value).toMatchObject(message ? { name: 'over', message } : { name });
-  },
-);
-
-test.each([people({ memid: 'H', mem_type: 1 }), NOT_HERE])(
-  'who waits goes on waiting where only those inside are told who is there',
-  async (nothing) => {
-    const { enter } = await somebodyAt('waitingRoom', undefined, nothing);
-    const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
-    webSocketManager.socketStatus.value = 'connected';
-    await time.advance(60_000);
-    expect(renew).not.toHaveBeenCalled();
-    answer({ '/participants': nothing, '/U': NOT_HERE });
-    await returns();
-    expect(meeting.stage.value.name).toBe('waitingRoom');
-    answer({ '/participants': people(SELF), '/U': data({ uuid: 'U' }) });
-    await returns();
-    expect(enter.mock.calls[0]![0]).toMatchObject(IN);
-  },
-);
-
-test('who was sent from a group to the waiting room, and could not hear it, stands there', async () => {
-  const { enter } = await somebodyAt('inMeeting');
-  meeting.setInfo({ uuid: 'U', conf_type: 5, group: { master_uuid: 'M' } });
-  answer({
-    '/M/participants': people({ ...SELF, mem_type: 3 }),
-    '/M': data({ uuid: 'M' }),
-    '/U/participants': NOT_HERE,
-    '/U': data({ uuid: 'U', conf_type: 5, group: { master_uuid: 'M' } }),
-  });
+test.each<[string, 'inMeeting' | 'waitingRoom', object, object]>([
+  ['still waits', 'waitingRoom', WAITS, atTheDoor],
+  ['was let in', 'waitingRoom', people(SELF), inside],
+  ['was removed', 'waitingRoom', OTHERS, out('您已不在等待室中')],
+  ['may not ask any more', 'waitingRoom', NOT_HERE, out('您已不在等待室中')],
+  ['waits for a meeting that is over', 'waitingRoom', GONE, out('会议已结束')],
+  ['is still in', 'inMeeting', people(SELF), inside],
+  ['was sent to wait', 'inMeeting', WAITS, atTheDoor],
+  ['was removed', 'inMeeting', OTHERS, out('网络原因，已断开会议')],
+  ['may not ask any more', 'inMeeting', NOT_HERE, out('网络原因，已断开会议')],
+  ['was removed for good', 'inMeeting', REMOVED, out('主持人将您移出会议')],
+  ['was in a meeting that is over', 'inMeeting', GONE, out('会议已结束')],
+  ['asks a busy service', 'inMeeting', BUSY, inside],
+])('after an outage whoever %s (%s) goes where they belong', async (_, name, list, stage) => {
+  await somebodyAt(name, name === 'inMeeting' ? HERE : { ...HERE, '/participants': WAITS });
+  answer({ ...ZONE, '/participants': list, '/U': data(CONF) });
   await returns();
-  expect(enter.mock.calls).toMatchObject([[{ ...WAITS, conf: { uuid: 'M' } }, {}]]);
+  expect(here().stage.value).toMatchObject(stage);
 });
 
-const BUSY = { result: 500, msg: '繁忙' };
+test('one list without somebody who is there, or one refusal, sends nobody out', async () => {
+  await somebodyAt('inMeeting');
+  const once = (odd: object) => {
+    const replies = [odd];
+    return () => replies.pop() ?? people(SELF);
+  };
+  for (const odd of [OTHERS, NOT_HERE, BUSY, GONE]) {
+    answer({ ...ZONE, ...HERE, '/participants': once(odd) });
+    await returns();
+    expect(here().stage.value).toEqual(inside);
+    expect(here().members.memberList.value.map(({ memid }) => memid)).toEqual(['self']);
+  }
+});
+
+test.each([OTHERS, NOT_HERE])(
+  'who waits goes on waiting where only those inside are told who is there',
+  async (nothing) => {
+    await somebodyAt('waitingRoom', { '/participants': nothing });
+    webSocketManager.socketStatus.value = 'connected';
+    await time.advance(60_000);
+    answer({ '/participants': nothing, '/U': NOT_HERE });
+    await returns();
+    expect(here().stage.value).toEqual(atTheDoor);
+    answer({ ...ZONE, ...HERE });
+    await returns();
+    expect(here().stage.value).toEqual(inside);
+  },
+);
+
+test('whom the service has waiting, and has never named inside, goes to the door', async () => {
+  answer({ ...ZONE, ...HERE, '/participants': WAITS });
+  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+  await time.advance(1000);
+  expect(here().stage.value).toEqual(atTheDoor);
+});
+
+const inGroup = { uuid: 'G', conf_type: 5, group: { master_uuid: 'U', state: GroupState.running } };
+
+/** Somebody is in a group; from then on the service answers so. */
+async function sitsInGroup(answers: object) {
+  await somebodyAt('inMeeting');
+  const lets = ({ uuid }: Record<string, unknown>) =>
+    data({
+      conf: uuid === 'G' ? { ...CONF, ...inGroup } : CONF,
+      mem: SELF,
+      join_param: { join_type: JoinType.join },
+    });
+  const all = { ...ZONE, '/conferences/join': lets, ...HERE, '/G': data(inGroup) };
+  answer(all);
+  void here().joinMeetingGroupDiscussion(G);
+  await time.advance(1000);
+  expect(where()).toEqual(['G', inside]);
+  answer({ ...answers, ...all });
+}
+
+test.each<[string, object, unknown[]]>([
+  ['in the main meeting', people(SELF), ['U', inside]],
+  ['at its door', WAITS, ['U', atTheDoor]],
+  ['nowhere', OTHERS, ['G', out('网络原因，已断开会议')]],
+])('who is gone from a group may be %s', async (_, list, place) => {
+  await sitsInGroup({ '/G/participants': NOT_HERE, '/G': NOT_HERE, '/U/participants': list });
+  await returns(10_000);
+  expect(where()).toMatchObject(place);
+});
+
 const ELSEWHERE = { result: 303055, msg: '您不能加入该讨论组' };
 const G = { uuid: 'G', name: '一组' };
 const toG = { name: 'connecting', to: 'group', groupName: '一组' };
 const lets = (uuid: string, join_type = JoinType.join) =>
-  data({ conf: { uuid, conf_type: 1 }, join_param: { join_type } });
+  data({ conf: { ...CONF, uuid }, mem: SELF, join_param: { join_type, is_audio_off: 1 } });
+type Rooms = (asked: Record<string, unknown>) => object | undefined;
 
 /** Somebody is in the main meeting, whose password is 123, and `rooms` tells whom the service lets into which. */
-async function movesToG(rooms: (asked: Record<string, unknown>) => object | undefined) {
-  const { enter } = await somebodyAt('inMeeting');
-  meeting.changeInfo({ password: '123' });
-  answer({ '/conferences/join': rooms });
-  void meeting.joinMeetingGroupDiscussion(G);
-  await time.advance(1000);
-  return enter;
+async function movesToG(rooms: Rooms, answers: object = {}, ms = 1000) {
+  await somebodyAt('inMeeting');
+  here().changeInfo({ password: '123' });
+  const told: string[] = [];
+  const follow = stay.way.room.subscribe((room) => {
+    room?.events.on('notice', ({ text }) => void told.push(text), room.signal);
+  });
+  answer({ ...ZONE, ...HERE, '/G': data({ ...CONF, uuid: 'G' }), '/conferences/join': rooms, ...answers });
+  entered = [];
+  void here().joinMeetingGroupDiscussion(G);
+  await time.advance(ms);
+  follow();
+  return told;
 }
 
-test.each<[string, (asked: Record<string, unknown>) => object | undefined]>([
+test.each<[string, Rooms]>([
   ['that knows them still', ({ uuid, memid }) => (uuid === 'U' && memid === 'self' ? lets('U') : ELSEWHERE)],
   [
     'that knows them no more',
     ({ uuid, password }) => (uuid === 'U' && password === '123' ? lets('U') : ELSEWHERE),
   ],
 ])('who is refused another room returns to the one they came from, %s, and learns why', async (_, rooms) => {
-  const enter = await movesToG(rooms);
-  expect(enter.mock.calls).toMatchObject([
-    [
-      { conf: { uuid: 'U' }, join_param: { join_type: JoinType.join, is_audio_off: 0 } },
-      { muteOnJoin: false, videoOffOnJoin: true, readyNotice: '您不能加入该讨论组' },
-    ],
-  ]);
+  const told = await movesToG(rooms);
+  expect([where(), told]).toEqual([['U', inside], ['您不能加入该讨论组']]);
+  expect(entered).toMatchObject([{ microphoneOn: true, cameraOn: false }]);
 });
 
-test.each<[string, object, string]>([
-  ['the zone server refuses', BUSY, '繁忙'],
-  ['the SFU refuses', data({ wss_url: 'W' }), ''],
-])('who can not come into the room that let them in returns, as %s', async (_, zone, told) => {
-  let enter = await movesToG(({ uuid }) => lets(String(uuid)));
-  const [reply, entry] = enter.mock.calls[0]!;
-  expect(entry).toMatchObject({ connecting: toG, readyNotice: '您已加入一个讨论组' });
-  const roomClient = emptyRoom();
-  (roomClient.engine.connectionState as Signal<string>).value = 'disconnected';
-  enter = vi.fn();
-  meeting = aMeeting(reply, { enter, openRoom: () => roomClient }, meeting, entry);
-  answer({ '/conferences/join': ({ uuid }) => lets(String(uuid)), '/join-conference': zone });
-  meeting.start();
-  await time.advance(1000);
-  expect(enter.mock.calls).toMatchObject([
-    [{ conf: { uuid: 'U' } }, { muteOnJoin: false, readyNotice: told }],
-  ]);
+const letsAll: Rooms = ({ uuid }) => lets(String(uuid));
+
+test('who can not come into the room that let them in returns, with what was on', async () => {
+  const zone = ({ uuid }: Record<string, unknown>) => (uuid === 'G' ? BUSY : data({ wss_url: 'W' }));
+  expect(await movesToG(letsAll, { '/join-conference': zone })).toEqual(['系统繁忙']);
+  expect([where(), entered]).toMatchObject([['U', inside], [{ microphoneOn: true }]]);
 });
 
-test('a zone server that is busy for some time throws nobody out', async () => {
-  const { enter } = await somebodyAt('inMeeting');
-  const rooms: string[] = [];
-  const entersNext = (reply: CreateMeetSucModel, entry: Entry) => {
-    rooms.push(reply.conf?.uuid ?? '');
-    meeting = aMeeting(reply, { enter: entersNext }, meeting, entry);
-    meeting.start();
+test('nor where the SFU refuses', async () => {
+  sfu = () => (here().uuid === 'G' ? 'disconnected' : 'connected');
+  expect(await movesToG(letsAll)).toEqual(['操作失败']);
+  expect(where()).toEqual(['U', inside]);
+});
+
+test.each<[string, object, Rooms]>([
+  ['zone server', { '/join-conference': BUSY }, letsAll],
+  ['service', {}, () => BUSY],
+])('a %s that is busy for some time throws nobody out', async (_, answers, rooms) => {
+  await movesToG(rooms, answers, 10_000);
+  expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
+  answer({ ...ZONE, ...HERE, '/conferences/join': letsAll });
+  await time.advance(3000);
+  expect(where()).toEqual(['U', inside]);
+});
+
+test('who is let in from the waiting room tries for half a minute, and turns back to it if sent there', async () => {
+  await somebodyAt('waitingRoom', { '/participants': WAITS });
+  const letIn = (answers: object) => {
+    answer({ ...HERE, ...answers });
+    const payload = { conf: CONF, mem: SELF, join_param: { join_type: JoinType.join } };
+    here().inbox.receive([{ event: 'require.join_meeting', payload }]);
   };
-  enter.mockImplementation(entersNext);
-  const letsIn = { '/conferences/join': ({ uuid }: Record<string, unknown>) => lets(String(uuid)) };
-  answer({ ...letsIn, '/join-conference': BUSY });
-  void meeting.joinMeetingGroupDiscussion(G);
+  letIn({ '/join-conference': BUSY });
+  await time.advance(20_000);
+  expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'meeting' });
+  answer({ '/join-conference': BUSY, '/U': data(CONF), '/participants': WAITS });
+  await time.advance(3000);
+  expect(here().stage.value).toEqual(atTheDoor);
+  letIn({ ...ZONE });
+  let refusals = 2;
+  sfu = () => (refusals-- > 0 ? 'disconnected' : 'connected');
   await time.advance(10_000);
-  expect(meeting.stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
-  answer({
-    ...letsIn,
-    '/join-conference': data({ wss_url: 'W' }),
-    '/participants': people(SELF),
-    '/U': data({ uuid: 'U', conf_type: 1 }),
-  });
-  await time.advance(3000);
-  expect([rooms.slice(0, 3), meeting.uuid]).toEqual([['G', 'U', 'U'], 'U']);
-  expect(meeting.stage.value.name).toBe('inMeeting');
+  expect(here().stage.value).toEqual(inside);
 });
 
-test.each([
-  ['会议已结束', GONE],
-  ['会议断开连接,000003', people(SELF)],
-])('who is not let into the media room learns whether the meeting has ended: %s', async (message, told) => {
-  const roomClient = emptyRoom();
-  (roomClient.engine.connectionState as Signal<string>).value = 'disconnected';
-  const conf = { uuid: 'U', conf_type: 1 };
-  meeting = aMeeting({ conf, join_param: { join_type: JoinType.join } }, { openRoom: () => roomClient });
-  answer({ '/join-conference': data({ wss_url: 'W' }), '/participants': told, '/U': data(conf) });
-  meeting.start();
-  await time.advance(3000);
-  expect(meeting.stage.value).toMatchObject({ name: 'over', message });
-});
-
-test('nobody waits for a room that does not answer: a step back leads to the one before', async () => {
-  const enter = await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined));
-  expect(meeting.stage.value).toMatchObject(toG);
-  meeting.turnBack();
-  await time.advance(1000);
-  expect(enter.mock.calls).toMatchObject([[{ conf: { uuid: 'U' } }, { muteOnJoin: false }]]);
-});
-
-test('nor for an SFU that keeps silent', async () => {
-  let enter = await movesToG(({ uuid }) => lets(String(uuid)));
-  const [reply, entry] = enter.mock.calls[0]!;
-  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams: () => new Promise(() => {}) });
-  enter = vi.fn();
-  meeting = aMeeting(reply, { enter, openRoom }, meeting, entry);
-  answer({
-    '/conferences/join': ({ uuid }) => lets(String(uuid)),
-    '/join-conference': data({ wss_url: 'W' }),
-  });
-  meeting.start();
-  await time.advance(3000);
-  meeting.turnBack();
+test.each<[string, object, object, object]>([
+  ['zone server refuses', { '/join-conference': BUSY }, people(SELF), out('连接会议失败,500,系统繁忙')],
+  ['SFU refuses', {}, people(SELF), out('会议断开连接,000003')],
+  ['meeting has ended meanwhile', {}, GONE, out('会议已结束')],
+])('the first way into a meeting fails at once, and says why: the %s', async (_, answers, list, stage) => {
+  sfu = () => 'disconnected';
+  answer({ ...ZONE, '/participants': list, '/U': data(CONF), ...answers });
+  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
   await time.advance(0);
-  expect(enter.mock.calls).toMatchObject([[{ conf: { uuid: 'U' } }, { muteOnJoin: false }]]);
+  expect(here().stage.value).toMatchObject(stage);
+});
+
+test.each<[string, Rooms]>([
+  ['room', ({ uuid }) => (uuid === 'U' ? lets('U') : undefined)],
+  ['SFU', letsAll],
+])('nobody waits for a %s that does not answer: a step back leads to the one before', async (_, rooms) => {
+  sfu = () => (here().uuid === 'G' ? new Promise(() => {}) : 'connected');
+  await movesToG(rooms);
+  here().turnBack();
+  expect(here().stage.value).toEqual(toG);
+  await time.advance(2000);
+  here().turnBack();
+  await time.advance(1000);
+  expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
 
 test('a meeting that ends while somebody is between its rooms is over', async () => {
   await movesToG(() => GONE);
-  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+  expect(here().stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
 });
 
 test('who is between two rooms is not missed in the one they have left', async () => {
-  await somebodyAt('inMeeting');
-  answer({ '/participants': NOT_HERE, '/U': data({ uuid: 'U' }) });
-  void meeting.joinMeetingGroupDiscussion({ uuid: 'G', name: '一组' });
+  await movesToG(() => undefined, { '/participants': NOT_HERE });
   await returns();
-  expect(meeting.stage.value).toMatchObject({ name: 'connecting', to: 'group' });
+  expect(here().stage.value).toEqual(toG);
 });
 
-test('whom the host mutes on the way in arrives muted', async () => {
-  const joinMeetingWithParams = vi.fn(async (_options: object) => {});
-  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams });
-  const join_param = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
-  meeting = aMeeting({ conf: { uuid: 'U', conf_type: 1 }, join_param }, { openRoom }, undefined, {
-    muteOnJoin: false,
-    videoOffOnJoin: false,
-    connecting: { name: 'connecting', to: 'meeting' },
-  });
-  answer({
-    '/join-conference': data({ wss_url: 'W' }),
-    '/participants': people(SELF),
-    '/U': data({ uuid: 'U' }),
-  });
-  meeting.start();
-  meeting.own.onHostRequireMute();
-  await time.advance(1000);
-  expect(joinMeetingWithParams.mock.calls[0]![0]).toMatchObject({ microphoneOn: false, cameraOn: true });
+test('whom the host mutes on the way in arrives muted, and with the camera off', async () => {
+  for (const [order, expected] of [
+    ['onHostRequireMute', { microphoneOn: false, cameraOn: true }],
+    ['onHostRequireOffVideo', { microphoneOn: true, cameraOn: false }],
+  ] as const) {
+    answer({ ...ZONE, ...HERE });
+    const join_param = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
+    stay = comesIn({ conf: CONF, join_param }, openRoom, { muteOnJoin: false, videoOffOnJoin: false });
+    here().own[order]();
+    await time.advance(1000);
+    expect(entered.at(-1)).toMatchObject(expected);
+    here().leaveMeeting();
+  }
 });
 
 test('a meeting that ends while somebody comes in is over for them, unless it has begun anew', async () => {
-  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams: () => new Promise(() => {}) });
-  meeting = aMeeting({ conf: { uuid: 'U', conf_type: 1 }, join_param: { join_type: 0 } }, { openRoom });
-  const running = { '/participants': people(SELF), '/U': data({ uuid: 'U' }) };
-  answer({ '/join-conference': data({ wss_url: 'W' }), ...running });
-  meeting.start();
+  sfu = () => new Promise(() => {});
+  answer({ ...ZONE, ...HERE });
+  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
   const hearsTheEnd = () => {
-    meeting.inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+    here().inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
     return time.advance(1000);
   };
   await hearsTheEnd();
-  expect(meeting.stage.value.name).toBe('connecting');
-  answer({ ...running, '/participants': GONE });
+  expect(here().stage.value.name).toBe('connecting');
+  answer({ ...ZONE, ...HERE, '/participants': GONE });
   await hearsTheEnd();
-  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束', timedOut: false });
+  expect(here().stage.value).toMatchObject({ why: 'ended', message: '会议已结束', timedOut: false });
 });
 
-/** The SFU closes the media room, while the service still has the person in the meeting. */
-async function isReleased({ engine }: RoomClientRepository) {
-  engine.isReleased = true;
-  engine.events.emit('released');
-  await time.advance(3000);
+/** The SFU has closed the media room on a line that held, or has forgotten the person: where do they come in now? */
+function findsRoom(isClosed: boolean) {
+  const found = { address: '' };
+  void entered
+    .at(-1)!
+    .findRoom(isClosed)
+    .then((address = '') => Object.assign(found, { address }));
+  return found;
 }
 
-test.each([
-  ['connected', '您已在别处入会或被移出会议'],
-  ['reconnecting', '网络原因，已断开会议'],
-] as const)('who is out when the SFU closes the media room learns why: %s', async (state, message) => {
-  const { roomClient } = await somebodyAt('inMeeting');
-  answer({ '/participants': NOT_HERE, '/U': NOT_HERE });
-  (roomClient.engine.connectionState as Signal<string>).value = state;
-  await isReleased(roomClient);
-  expect(meeting.stage.value).toMatchObject({ name: 'over', message });
+test('whom the SFU has forgotten finds the room again, as often as that happens', async () => {
+  await somebodyAt('inMeeting');
+  for (const answers of [ZONE, { '/join-conference': BUSY }, ZONE]) {
+    answer({ ...HERE, ...answers });
+    const found = findsRoom(false);
+    await time.advance(5000);
+    answer({ ...HERE, ...ZONE });
+    await time.advance(3000);
+    expect(found.address).toMatch(/^W\/\?roomId=U&peerId=self&request_type=join/);
+  }
+  answer({ ...ZONE, '/participants': OTHERS });
+  findsRoom(false);
+  await time.advance(6000);
+  expect(here().stage.value).toMatchObject(out('网络原因，已断开会议'));
 });
 
 test('the push channel has three seconds to say why the media room was closed', async () => {
-  const { enter, roomClient } = await somebodyAt('inMeeting');
-  const closed = isReleased(roomClient);
-  meeting.inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
-  await closed;
-  expect(enter).not.toHaveBeenCalled();
-  expect(meeting.stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
+  await somebodyAt('inMeeting');
+  const found = findsRoom(true);
+  await time.advance(2900);
+  here().inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+  await time.advance(5000);
+  expect([found.address, here().stage.value]).toMatchObject(['', { why: 'ended', message: '会议已结束' }]);
 });
 
-test.each([
-  [58_000, 0, { name: 'over', message: '您已在别处入会或被移出会议' }],
-  [60_000, 1, { name: 'inMeeting' }],
-])('a media room that closes is opened anew, once a minute: %i ms', async (ms, times, stage) => {
-  const first = await somebodyAt('inMeeting');
-  await isReleased(first.roomClient);
-  expect(first.enter.mock.calls).toMatchObject([[IN, { muteOnJoin: false }]]);
-  const second = await somebodyAt('inMeeting', meeting);
+test.each<[string, number, object, object]>([
+  ['once a minute', 60_000, people(SELF), inside],
+  ['and not sooner', 57_000, people(SELF), out('您已在别处入会或被移出会议')],
+  ['if one list still has them', 60_000, OTHERS, out('您已在别处入会或被移出会议')],
+])('whose media room is closed comes in anew, %s', async (_, ms, list, stage) => {
+  await somebodyAt('inMeeting');
+  const first = findsRoom(true);
   await time.advance(ms);
-  await isReleased(second.roomClient);
-  expect(second.enter).toHaveBeenCalledTimes(times);
-  expect(meeting.stage.value).toMatchObject(stage);
+  expect(first.address).not.toBe('');
+  answer({ ...ZONE, ...HERE, '/participants': list });
+  findsRoom(true);
+  await time.advance(3000);
+  expect(here().stage.value).toMatchObject(stage);
 });
 
-test('who is refused when the media room is opened anew tries again for some time', async () => {
-  const { enter, roomClient } = await somebodyAt('inMeeting');
-  const isRefused = (reply: CreateMeetSucModel, entry: Entry) => {
-    const closed = emptyRoom();
-    (closed.engine.connectionState as Signal<string>).value = 'disconnected';
-    meeting = aMeeting(reply, { enter: isRefused, openRoom: () => closed }, meeting, entry);
-    meeting.start();
+test('with all muted whoever comes is muted, but not who was given the word since', async () => {
+  const muted: CreateMeetModel = { ...CONF, settings: { is_mute_all: 1 } };
+  await somebodyAt('inMeeting');
+  const mute = vi.spyOn(here().roomClient.engine.own, 'muteMyAudio');
+  const reloads = async (details: CreateMeetModel) => {
+    answer({ ...HERE, '/U': data(details) });
+    await reload(here(), 'seq');
+    return mute.mock.calls.length;
   };
-  enter.mockImplementation(isRefused);
-  const conf = { uuid: 'U', conf_type: 1 };
-  answer({ '/join-conference': data({ wss_url: 'W' }), '/participants': people(SELF), '/U': data(conf) });
-  await isReleased(roomClient);
-  await time.advance(20_000);
-  expect([meeting.stage.value.name, meeting.entry.muteOnJoin]).toEqual(['connecting', false]);
-  await time.advance(20_000);
-  expect(meeting.stage.value).toMatchObject({ name: 'over', message: '网络原因，已断开会议' });
+  expect([await reloads(CONF), await reloads(muted), await reloads(muted)]).toEqual([0, 1, 1]);
+  // they return from a group that they could not enter
+  const letsBack: Rooms = ({ uuid }) =>
+    uuid === 'U' ? data({ conf: muted, mem: SELF, join_param: { join_type: JoinType.join } }) : ELSEWHERE;
+  answer({ ...ZONE, ...HERE, '/U': data(muted), '/conferences/join': letsBack });
+  void here().joinMeetingGroupDiscussion(G);
+  await time.advance(1000);
+  expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
 
 test('who is sent to the waiting room waits there, and will return with what was on last', async () => {
-  const { enter } = await somebodyAt('inMeeting');
-  const payload = { conf: { uuid: 'U' }, mem: SELF, join_param: { join_type: JoinType.join } };
-  meeting.inbox.receive([{ event: 'require.join_waiting_room', payload }]);
-  expect(enter.mock.calls[0]).toMatchObject([
-    { join_param: { join_type: JoinType.waitingRoom } },
-    { muteOnJoin: false, videoOffOnJoin: true },
-  ]);
+  await somebodyAt('inMeeting');
+  const payload = { conf: CONF, mem: SELF, join_param: { join_type: JoinType.join, is_audio_off: 0 } };
+  here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
+  await time.advance(0);
+  expect(here().stage.value).toEqual(atTheDoor);
+  here().inbox.receive([{ event: 'require.join_meeting', payload }]);
+  await time.advance(1000);
+  expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true, cameraOn: false }]);
+});
+
+test('who starts a meeting is its host also where the service says so only once the media room is open', async () => {
+  answer({ ...ZONE, ...HERE });
+  sfu = () => {
+    const host = people({ ...SELF, role: 1 });
+    answer({ ...ZONE, '/participants': host, '/U': data({ ...CONF, settings: { is_lock: 1 } }) });
+    return 'connected';
+  };
+  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.create } }, openRoom);
+  await time.advance(1000);
+  expect([here().selfMember.isHost, here().settings.value.is_lock]).toEqual([true, 1]);
+});
+
+test('the own record follows the own camera, whatever the push channel tells', async () => {
+  await somebodyAt('inMeeting');
+  const camera = here().roomClient.engine.own.cwebcam as Signal<unknown>;
+  const isSeen = [{}, undefined].map((value) => {
+    camera.value = value;
+    return here().selfMember.isCameraOpen;
+  });
+  expect(isSeen).toEqual([true, false]);
+});
+
+test('a guest on the phone whom the SFU announces first is told with their name', async () => {
+  await somebodyAt('inMeeting');
+  const joined: string[] = [];
+  here().events.on('memberJoined', ({ username }) => joined.push(username));
+  here().roomClient.engine.signalClient.events.emit('newPhone', { memid: 'P' });
+  expect([here().members.getMemberModel('P')?.username, joined]).toEqual(['P', []]);
+  const memlist = [{ memid: 'P', mem_type: 1, mem_device_type: 2, username: '王五' }];
+  for (const mem_seq of [2, 3])
+    here().inbox.receive([{ event: 'user.joined', uuid: 'U', mem_seq, payload: { memlist } }]);
+  expect(joined).toEqual(['王五']);
 });
 
 test('while nothing can be loaded, only what has a number waits', async () => {
   await somebodyAt('inMeeting');
   answer({});
-  await returns();
-  meeting.inbox.receive([
+  await returns(0);
+  here().inbox.receive([
     { event: 'user.left', uuid: 'U', mem_seq: 2, payload: { memlist: [SELF] } },
     { event: 'conf.chat_msg', uuid: 'U', payload: { chat_msgs: [{ msg_to_type: 1 }] } },
   ]);
-  expect(meeting.chat.meetingChatList.value).toHaveLength(1);
-  expect(meeting.members.memberList.value).toHaveLength(1);
-  meeting.inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
-  expect(meeting.stage.value).toMatchObject({ why: 'ended' });
+  expect(here().chat.meetingChatList.value).toHaveLength(1);
+  expect(here().members.memberList.value).toHaveLength(1);
+  here().inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+  expect(here().stage.value).toMatchObject({ why: 'ended' });
 });
 
 test('who is in a group learns from any reload which groups there are, and that the discussion is over', async () => {
-  const conf = { uuid: 'U', conf_type: 5, group: { state: GroupState.running, master_uuid: 'M' } };
-  meeting = aMeeting({ conf });
+  await sitsInGroup({});
   const told = vi.fn();
-  meeting.events.on('MeetingGroupOrGroupMemberChange', told);
+  here().events.on('MeetingGroupOrGroupMemberChange', told);
   for (const state of [GroupState.running, GroupState.ended, GroupState.ended]) {
-    const group = { state, group_list_info: [{ uuid: 'U', name: '一组' }] };
-    answer({ '/U': data(conf), '/M': data({ uuid: 'M', group }) });
-    await reload(meeting, 'seq');
+    const group = { state, group_list_info: [{ uuid: 'G', name: '一组' }] };
+    answer({ '/G': data(inGroup), '/U': data({ ...CONF, group }) });
+    await reload(here(), 'seq');
   }
-  expect(meeting.groups.getGroupInfo('U')?.name).toBe('一组');
+  expect(here().groups.getGroupInfo('G')?.name).toBe('一组');
   expect(told).toHaveBeenCalledTimes(1);
 });
 
@@ -374,17 +452,17 @@ test('one member record that cannot be read costs nobody else', async () => {
   answer({
     '/participants': people(SELF, { memid: 'A', username: 5 as never }, { memid: 'B', mem_type: 1 }),
   });
-  void reload(meeting, 'mem_seq');
+  void reload(here(), 'mem_seq');
   await time.advance(0);
-  expect(meeting.members.memberList.value.map(({ memid }) => memid)).toEqual(['self', 'B']);
+  expect(here().members.memberList.value.map(({ memid }) => memid)).toEqual(['self', 'B']);
 });
 
 test('a phone whose camera went on unheard is seen again once its record is loaded', async () => {
-  const { roomClient } = await somebodyAt('inMeeting');
-  const setPaused = vi.spyOn(roomClient.cameraViews, 'setPaused');
+  await somebodyAt('inMeeting');
+  const setPaused = vi.spyOn(here().roomClient.cameraViews, 'setPaused');
   for (const video_status of [2, 1]) {
     answer({ '/participants': people(SELF, { memid: 'A', mem_type: 1, mem_device_type: 3, video_status }) });
-    void reload(meeting, 'mem_seq');
+    void reload(here(), 'mem_seq');
     await time.advance(0);
   }
   expect(setPaused.mock.calls).toEqual([
@@ -395,9 +473,10 @@ test('a phone whose camera went on unheard is seen again once its record is load
 
 test('who shares gives way to a share that is fetched late, if it still runs', async () => {
   await somebodyAt('inMeeting');
-  meeting.members.add([{ memid: 'A' }]);
-  meeting.changeSettings({ share_priviledge_type: 3 });
-  const stop = vi.spyOn(meeting.share, 'endByOthers');
+  const { members, share, inbox } = here();
+  members.add([{ memid: 'A' }]);
+  here().changeSettings({ share_priviledge_type: 3 });
+  const stop = vi.spyOn(share, 'endByOthers');
   const message = (mem_seq: number, event: string, share_status: number, memid = 'A') => ({
     event,
     mem_seq,
@@ -407,50 +486,48 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   const started = message(2, 'user.share_started', 1);
   const stopped = message(3, 'user.share_stoped', 0);
   answer({ '/msg': data(...[started, stopped].map((content) => ({ content }))) });
-  meeting.inbox.receive([stopped]);
+  inbox.receive([stopped]);
   await time.advance(0);
   expect(stop).not.toHaveBeenCalled();
   // of two who start at one time the later one goes on
   const own = message(5, 'user.share_started', 1, 'self');
-  meeting.inbox.receive([message(4, 'user.share_started', 1), own]);
+  inbox.receive([message(4, 'user.share_started', 1), own]);
   await time.advance(0);
   expect(stop).not.toHaveBeenCalled();
-  meeting.inbox.receive([message(6, 'user.share_stoped', 0), message(7, 'user.share_started', 1)]);
+  inbox.receive([message(6, 'user.share_stoped', 0), message(7, 'user.share_started', 1)]);
   await time.advance(0);
   expect(stop).toHaveBeenCalledTimes(1);
 });
 
 test('a discussion that has ended while its groups were loaded does not run on', async () => {
   await somebodyAt('inMeeting');
-  answer({
-    '/participants': people(SELF),
-    '/U': data({ uuid: 'U', conf_seq: 2, group: { state: GroupState.ended } }),
-  });
-  meeting.inbox.receive([
+  answer({ ...HERE, '/U': data({ uuid: 'U', conf_seq: 2, group: { state: GroupState.ended } }) });
+  here().inbox.receive([
     { event: 'conf.group_open_start', uuid: 'U', seq: 1, payload: { start_time: 1 } },
     { event: 'conf.group_close', uuid: 'U', seq: 2 },
   ]);
   await time.advance(0);
-  expect(meeting.groups.group.value?.state).toBe(GroupState.ended);
+  expect(here().groups.group.value?.state).toBe(GroupState.ended);
 });
 
 test('who was warned that the time is nearly up, and has moved since, hears it when the meeting ends', async () => {
   await somebodyAt('inMeeting');
-  meeting.inbox.receive([{ event: 'conf.soon_end', uuid: 'U', seq: 1 }]);
-  const before = meeting;
-  await somebodyAt('inMeeting', before);
-  before.leaveMeeting();
-  meeting.ended();
-  expect(meeting.stage.value).toMatchObject({ timedOut: true });
+  here().inbox.receive([{ event: 'conf.soon_end', uuid: 'U', seq: 1 }]);
+  answer({ ...ZONE, ...HERE, '/G': data({ ...CONF, uuid: 'G' }), '/conferences/join': letsAll });
+  void here().joinMeetingGroupDiscussion(G);
+  await time.advance(1000);
+  expect(where()).toEqual(['G', inside]);
+  here().ended();
+  expect(here().stage.value).toMatchObject({ timedOut: true });
 });
 
 test('who was away learns that the meeting is recorded, once for each recording', async () => {
   await somebodyAt('inMeeting');
-  const { recording } = meeting;
+  const { recording } = here();
   const shown: boolean[] = [];
   for (const cloud_recording_status of [0, 1, 1, 0, 1, 0]) {
     answer({ '/U': data({ uuid: 'U', cloud_recording_status }) });
-    await reload(meeting, 'seq');
+    await reload(here(), 'seq');
     shown.push(recording.isNoticeOpen.value);
     if (shown.length === 2) recording.closeNotice();
   }
@@ -461,10 +538,10 @@ const missed = data({ content: { event: 'user.left', mem_seq: 2 } });
 test.each([
   ['inMeeting', 'nothing was missed', { '/msg': data() }, 0],
   ['inMeeting', 'a message was missed', { '/msg': missed }, 1],
-  ['inMeeting', 'the person was removed', { '/msg': NOT_HERE, '/participants': NOT_HERE }, 1],
+  ['inMeeting', 'the person was sent to wait', { '/msg': NOT_HERE, '/participants': WAITS }, 1],
   ['inMeeting', 'the service refuses alone', { '/msg': NOT_HERE, '/participants': people(SELF) }, 0],
   ['inMeeting', 'there is no network', {}, 0],
-  ['waitingRoom', 'the person still waits', { '/participants': people({ ...SELF, mem_type: 3 }) }, 0],
+  ['waitingRoom', 'the person still waits', { '/participants': WAITS }, 0],
   ['waitingRoom', 'the person was let in', { '/participants': people(SELF) }, 1],
 ] as const)('a silent push connection, %s: %s', async (name, _, answers, connections) => {
   const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
@@ -476,4 +553,13 @@ test.each([
   expect(renew).not.toHaveBeenCalled();
   await time.advance(1);
   expect(renew).toHaveBeenCalledTimes(connections);
+});
+
+test('a service that numbers nothing is not asked what was missed', async () => {
+  const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
+  webSocketManager.socketStatus.value = 'connected';
+  await somebodyAt('inMeeting', { ...HERE, '/participants': data({ memlist: [SELF] }) });
+  answer({ '/msg': missed });
+  await time.advance(60_000);
+  expect(renew).not.toHaveBeenCalled();
 });

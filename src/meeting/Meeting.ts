@@ -1,5 +1,4 @@
 import { computed, signal } from '@preact/signals';
-import { failureText, type HttpErrorModel } from '../api/failures';
 import * as api from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import {
@@ -10,7 +9,6 @@ import {
   type Settings,
 } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
-import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
@@ -20,16 +18,13 @@ import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { sources } from '../media/sources';
 import { Chat } from './Chat';
-import { catchUp } from './catchUp';
-import { isSentAway } from './closedRoom';
 import { connect } from './connect';
-import { withDevices } from './destinations';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
 import type { Moments } from './moments';
-import { placeOf } from './notHere';
 import { OwnDevices } from './OwnDevices';
+import type { Obstacle } from './obstacles';
 import { operationsOf } from './operations';
 import { applyEvent } from './push/events';
 import { Inbox } from './push/Inbox';
@@ -37,11 +32,12 @@ import { announce, webSocketManager } from './push/WebSocketManager';
 import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { loadEarly, reload } from './reload';
+import { catchUp, loadEarly, reload } from './reload';
 import { Share } from './Share';
+import type { RoomMemory, Stay } from './Stay';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
-import { Way } from './Way';
+import { placeIn, placeOf } from './whereabouts';
 
 const QUALITY_PERIOD = 60_000;
 
@@ -51,48 +47,43 @@ export interface Entry {
   videoOffOnJoin: boolean;
   /** What the way in looks like. */
   connecting: Connecting;
-  /** Told as soon as the person is there; "" is a failure without words. */
+  /** Told as soon as the person is inside. */
   readyNotice?: string;
-}
-
-/** What a meeting needs of its surroundings. */
-export interface Surroundings {
-  openRoom(): RoomClientRepository;
-  /** The person goes on into another room: a new meeting takes the place of this one. */
-  enter(reply: CreateMeetSucModel, entry: Entry): void;
+  /** Told in its place, also at the door; "" is a failure without words. */
+  notice?: string;
 }
 
 /**
  * One entry into a meeting, a group or a waiting room, with all that belongs to it. It is never used again: who
- * leaves and returns gets a new one, and whatever comes late for this one disturbs nobody.
+ * leaves and returns gets a new one, and whatever comes late for this one disturbs nobody. What goes along from room to
+ * room is in its `stay`.
  */
 export class Meeting {
   readonly uuid: string;
   readonly events = new Events<Moments>();
   readonly #life = new AbortController();
-  /** Ends when the person leaves. */
+  /** Ends when the person leaves, or has come into another room. */
   readonly signal = this.#life.signal;
 
   readonly #stage = signal<Stage>({ name: 'connecting', to: 'meeting' });
   readonly stage = computed(() => this.#stage.value);
-  readonly #info = signal<CreateMeetModel>({});
+  /** What is kept of this room. */
+  readonly memory: RoomMemory;
   /** The meeting as the service describes it. */
-  readonly meetingInfo = computed(() => this.#info.value);
-  readonly settings = computed(() => this.#info.value.settings ?? {});
+  readonly meetingInfo = computed(() => this.memory.details.value);
+  readonly settings = computed(() => this.meetingInfo.value.settings ?? {});
 
   readonly members: Members;
-  readonly groups: Groups;
+  readonly groups = new Groups(this);
   readonly waitingRoom = new WaitingRoom();
-  readonly chat: Chat;
+  readonly chat = new Chat(this);
   readonly own = new OwnDevices(this);
   readonly share = new Share(this);
-  readonly recording: Recording;
+  readonly recording = new Recording(this);
   readonly invitations = new Invitations(this);
   readonly quality = new Quality(this);
   /** What can be asked of the service, under the names of its table. */
   readonly operations = operationsOf(this);
-  readonly roomClient: RoomClientRepository;
-  readonly way: Way;
 
   readonly inbox = new Inbox(
     {
@@ -104,37 +95,24 @@ export class Meeting {
     },
     this.signal,
   );
-  /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
-  #timeoutWarning?: 'given' | 'seen';
   /** Details and members are known, the person among them. */
   isKnown = false;
+  #hasSetOut = false;
 
   constructor(
     readonly reply: CreateMeetSucModel,
     readonly entry: Entry,
-    private readonly surroundings: Surroundings,
-    /** Where the person comes from, if from a room of the same meeting. */
-    from?: Meeting,
+    readonly stay: Stay,
+    readonly roomClient: RoomClientRepository,
   ) {
     const { conf = {}, mem = {} } = reply;
     this.uuid = conf.uuid ?? '';
-    this.#info.value = conf;
+    this.memory = stay.room(this.uuid);
     this.members = new Members(mem);
-    this.chat = new Chat(this, from?.chat);
-    this.groups = new Groups(this, from?.groups);
-    this.recording = new Recording(this, from?.uuid === this.uuid ? from.recording : undefined);
-    if (from) this.#timeoutWarning = from.#timeoutWarning;
-    this.roomClient = surroundings.openRoom();
-    if (from) this.roomClient.engine.devices.keepCamera(from.roomClient.engine.devices);
-    const steps = {
-      show: (connecting: Connecting) => {
-        this.#stage.value = connecting;
-      },
-      leave: () => this.#leaveRoom(LeaveType.betweenGroups),
-      enter: (next: CreateMeetSucModel, nextEntry: Entry) => this.#continueIn(next, nextEntry),
-      giveUp: (error: HttpErrorModel) => this.#giveUp('', error),
-    };
-    this.way = new Way(this, steps, from?.way);
+    this.setInfo({ ...this.meetingInfo.value, ...conf });
+    const { devices } = roomClient.engine;
+    if (stay.camera) devices.keepCamera(stay.camera);
+    stay.camera = devices;
   }
 
   get selfMember() {
@@ -151,25 +129,38 @@ export class Meeting {
     return { uuid: this.uuid, operator: this.selfMember.memid };
   }
 
-  /** Begins with the join reply: the way into the media room, or the wait to be let in. */
-  start() {
+  /** On the way in. */
+  get isComing() {
+    return this.#stage.value.name === 'connecting' && !this.#hasSetOut;
+  }
+
+  /** The person is on the way to another room, or out. */
+  get hasLeft() {
+    return this.#hasSetOut || this.signal.aborted;
+  }
+
+  /**
+   * Begins with the join reply: the way into the media room, or the wait to be let in. Answers what stands in the way;
+   * `wanted` ends when the person goes elsewhere.
+   */
+  async start(wanted: AbortSignal): Promise<Obstacle | undefined> {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
     webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
     watchSilence(this);
     announce(this.reply, 'join');
-    if (this.isAtTheDoor) {
-      void placeOf(this);
-      return this.#arrive('waitingRoom');
+    if (!this.isAtTheDoor) {
+      this.#stage.value = this.entry.connecting;
+      return connect(this, wanted);
     }
-    this.#stage.value = this.entry.connecting;
-    void connect(this, this.way.begin());
+    void placeOf(this);
+    this.#arrive('waitingRoom');
+    return undefined;
   }
 
-  /** The media room is open. */
+  /** The media room is open, and who is there is known. */
   async connected() {
     if (!(await clock.sleep(0, this.signal))) return;
     this.#arrive('inMeeting');
-    if (this.settings.value.is_mute_all === 1) this.own.onHostRequireMute();
     announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
     /** A share that ended with its room is over for others only when they are told. */
@@ -178,15 +169,18 @@ export class Meeting {
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
+    this.stay.hasArrived = true;
     this.#stage.value = { name };
-    this.way.arrived();
-    if (this.entry.readyNotice !== undefined) this.tell(this.entry.readyNotice);
+    const { notice, readyNotice } = this.entry;
+    if (name === 'inMeeting') this.groups.visited();
+    const told = notice ?? (name === 'inMeeting' ? readyNotice : undefined);
+    if (told !== undefined) this.tell(told);
   }
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
-    const isComing = this.#stage.value.name === 'connecting';
-    if (await (isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
+    if (this.hasLeft) return;
+    if (await (this.isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
   }
 
   /** The join reply at hand, for the same member in the room or its waiting room as it is now. */
@@ -205,12 +199,15 @@ export class Meeting {
     this.events.emit('notice', { text: text || '操作失败', icon });
   }
 
+  /** Takes over how the service describes the meeting. Whoever is muted with all others may since have got the word. */
   setInfo(info: CreateMeetModel) {
-    this.#info.value = info;
+    const wasMuted = this.settings.value.is_mute_all === 1;
+    this.memory.details.value = info;
+    if (!wasMuted && info.settings?.is_mute_all === 1) this.own.onHostRequireMute();
   }
 
   changeInfo(change: CreateMeetModel) {
-    this.setInfo({ ...this.#info.value, ...change });
+    this.memory.details.value = { ...this.meetingInfo.value, ...change };
   }
 
   /** The settings that people may change during a meeting; the others hold from its start. */
@@ -226,13 +223,13 @@ export class Meeting {
 
   /** The meeting's time is nearly up. */
   soonEnds() {
-    this.#timeoutWarning ??= 'given';
+    this.stay.timeoutWarning ??= 'given';
     this.events.emit('HostRequest', 'meetingTime');
   }
 
   /** The person has seen the warning, and needs no other word when the time is up. */
   confirmTimeoutWarning() {
-    this.#timeoutWarning = 'seen';
+    this.stay.timeoutWarning = 'seen';
   }
 
   /** Enters a breakout group. */
@@ -247,30 +244,50 @@ export class Meeting {
 
   async #move(uuid: string | undefined, connecting: Connecting, readyNotice: string) {
     if (!uuid || uuid === this.uuid || this.#stage.value.name !== 'inMeeting') return;
-    await this.way.move(uuid, connecting, readyNotice);
+    await this.stay.way.move(this, uuid, connecting, readyNotice);
+  }
+
+  /** The person leaves this room for another one; until they are there, this is still heard. */
+  setOut(connecting: Connecting, type?: LeaveType) {
+    this.#hasSetOut = true;
+    this.#stage.value = connecting;
+    if (type) this.#leaveRoom(type);
+  }
+
+  /** Another room has taken its place. */
+  close() {
+    this.roomClient.engine.leave(LeaveType.betweenGroups);
+    this.#life.abort();
   }
 
   /** Hangs up on the way into a meeting, or goes back on that between its rooms. */
   turnBack() {
     const stage = this.#stage.value;
     if (stage.name !== 'connecting') return;
-    if (stage.to === 'meeting' || !this.way.turnBack()) this.leaveMeeting();
+    if (stage.to === 'meeting') this.leaveMeeting();
+    else this.stay.way.turnBack();
   }
 
   /** The host has let the person in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.#stage.value.name !== 'waitingRoom') return;
-    announce(this.reply, 'leave');
+    const { muteOnJoin, videoOffOnJoin } = this.entry;
     const connecting = { name: 'connecting', to: 'meeting' } as const;
-    this.#continueIn(reply, { ...this.entry, connecting, readyNotice: undefined });
+    void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, connecting });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
-    if (this.#stage.value.name === 'waitingRoom') return;
-    const entry = { ...this.entry, ...this.devicesNow, readyNotice: '主持人将您移至等待室' };
+    if (this.isAtTheDoor) return;
+    const entry = { ...this.entry, ...this.devicesNow, notice: '主持人将您移至等待室' };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
-    this.#leaveRoom(LeaveType.toWaitingRoom);
-    this.#continueIn({ ...reply, join_param }, entry);
+    void this.stay.way.enter({ ...reply, join_param }, entry);
+  }
+
+  /** The service has the person there: the waiting room is that of the main meeting. */
+  goToTheDoor() {
+    const { mainUuid: uuid = '' } = this.groups;
+    const conf = { ...this.stay.room(uuid).details.value, uuid };
+    this.hostRequireJoinWaitingRoom({ ...this.replyAt(JoinType.waitingRoom), conf });
   }
 
   leaveMeeting(message = '离开会议') {
@@ -286,19 +303,17 @@ export class Meeting {
     this.#end(LeaveType.end, 'ended', '会议已结束');
   }
 
-  /** The service, or the SFU, does not have the person here any more. */
+  /** The media room did not come back. */
   lost() {
-    this.leaveMeeting(isSentAway(this) ? '您已在别处入会或被移出会议' : '网络原因，已断开会议');
+    this.leaveMeeting('网络原因，已断开会议');
   }
 
-  /** The person can't come in: whoever was in another room before returns there, and learns why. */
-  fail(what: string, error?: HttpErrorModel) {
-    if (!this.way.isMovingOn && !this.way.goElsewhere(error?.msg ?? '')) this.#giveUp(what, error);
-  }
-
-  #giveUp(what: string, error?: HttpErrorModel) {
-    if (error && isResult(error, ResultCode.noSuchMeeting)) return this.ended();
-    this.#end(LeaveType.leave, 'failed', `连接会议失败,${what}${error ? failureText(error) : ''}`);
+  /** No room of the meeting can be entered. */
+  fail({ why, message, error }: Obstacle) {
+    const place = error && placeIn(error);
+    if (place === 'over') this.ended();
+    else if (place === 'removed') this.hostKickOutMeeting();
+    else this.#end(LeaveType.leave, why, message);
   }
 
   /** Ends the main meeting, with all its groups, for everybody. */
@@ -313,19 +328,6 @@ export class Meeting {
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 
-  /** Opens the media room anew in which the person is. */
-  enterAgain() {
-    const readyNotice = this.share.isWanted.value ? sources.screen.texts.lost : undefined;
-    const entry = { ...this.entry, ...this.devicesNow, readyNotice };
-    this.way.enterAgain(withDevices(this.replyAt(JoinType.join)), entry);
-  }
-
-  #continueIn(reply: CreateMeetSucModel, entry: Entry) {
-    this.roomClient.engine.leave();
-    this.#life.abort();
-    this.surroundings.enter(reply, entry);
-  }
-
   #leaveRoom(type: LeaveType) {
     this.roomClient.engine.leave(type);
     announce(this.reply, 'leave');
@@ -333,9 +335,10 @@ export class Meeting {
 
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
-    const timedOut = why === 'ended' && this.#timeoutWarning === 'given';
+    const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
     this.#leaveRoom(type);
     this.#life.abort();
+    this.stay.end();
     session.meetingToken = '';
     this.#stage.value = { name: 'over', why, message, timedOut };
     EventBus.emit('leaveMeet');

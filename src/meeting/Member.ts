@@ -48,6 +48,10 @@ export class Member extends live(nobody) {
     if (record.share_status) this.shareNumber = ++shares;
   }
 
+  /** The service has told of them, and not only the SFU. */
+  get isKnown() {
+    return this.record.value.mem_type !== undefined;
+  }
   get isMicOpen() {
     return this.audio_status === DeviceStatus.on;
   }

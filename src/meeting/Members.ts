@@ -1,5 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal, untracked } from '@preact/signals';
-import type { MemberDataModel } from '../api/records/member';
+import { type MemberDataModel, MemType } from '../api/records/member';
 import { userDefault } from '../core/UserDefault';
 import { Member } from './Member';
 import { galleryMembers } from './rules/gallery';
@@ -34,8 +34,8 @@ function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Membe
 export class Members {
   /** The person at this device; here from the start, also before the others are known. */
   readonly selfMember: Member;
-  /** The service has named them in this meeting: once it does so no more, they are gone. */
-  isSelfNamed = false;
+  /** Where the latest list has them; nothing until one has named them. */
+  selfPlace?: 'inside' | 'waiting' | 'missing';
 
   /** In the order in which they came, or to which the person dragged them. */
   readonly #seats = signal<readonly Member[]>([]);
@@ -110,15 +110,24 @@ export class Members {
     this.selfMember = new Member(self, true);
   }
 
+  /** Takes note of where a list of the whole meeting has the person. */
+  findSelf(records: readonly MemberDataModel[]) {
+    const own = records.find(({ memid }) => memid === this.selfMember.memid);
+    if (own) this.selfPlace = own.mem_type === MemType.waiting ? 'waiting' : 'inside';
+    else if (this.selfPlace) this.selfPlace = 'missing';
+    return this.selfPlace;
+  }
+
   getMemberModel(memid: string | undefined): Member | undefined {
     return memid === undefined ? undefined : this.#byMemid.value.get(memid);
   }
 
-  /** Takes in who came, and answers who was not here before. */
+  /** Takes in who came, and answers of whom nothing was known before but perhaps their number. */
   add(records: readonly MemberDataModel[]): Member[] {
-    const joined = this.#recognise(records).filter(({ memid }) => !this.getMemberModel(memid));
-    this.#seats.value = [...this.#seats.value, ...joined];
-    return joined;
+    const known = records.map(({ memid }) => this.getMemberModel(memid)).filter((one) => one?.isKnown);
+    const told = this.#recognise(records);
+    this.#seats.value = [...this.#seats.value, ...told.filter(({ memid }) => !this.getMemberModel(memid))];
+    return told.filter((member) => !known.includes(member));
   }
 
   remove(memids: readonly string[]) {
@@ -204,7 +213,7 @@ export class Members {
       const known = recognised.get(memid) ?? this.getMemberModel(memid);
       known?.set(record);
       const member = known ?? new Member(record);
-      if (member.isSelf) this.isSelfNamed = true;
+      if (member.isSelf) this.selfPlace = 'inside';
       recognised.set(memid, member);
       told.add(member);
     }

@@ -1,14 +1,9 @@
-import { computed, effect, signal } from '@preact/signals';
+import { computed } from '@preact/signals';
 import { RecordingState } from '../api/records/meeting';
-import { atEnd } from '../core/lifetime';
 import type { Meeting } from './Meeting';
 
 /** What of the meeting is recorded, in the cloud or by members on their devices. */
 export class Recording {
-  /** The person has agreed to the cloud recording that runs, or to those on devices. */
-  readonly #agreedToCloud = signal(false);
-  readonly #agreedToLocal = signal(false);
-
   readonly cloud = computed(() => {
     const { cloud_recording_status } = this.meeting.meetingInfo.value;
     if (cloud_recording_status === RecordingState.on) return 'recording';
@@ -17,35 +12,26 @@ export class Recording {
   /** The notice that the meeting is recorded, with the choice to leave, is on screen. */
   readonly isNoticeOpen = computed(() => {
     const isLocal = !!this.meeting.meetingInfo.value.local_recording_num;
-    const isNews = this.cloud.value === 'recording' && !this.#agreedToCloud.value;
-    return isNews || (isLocal && !this.#agreedToLocal.value);
+    const isNews = this.cloud.value === 'recording' && !this.#memory.agreedToCloud.value;
+    return isNews || (isLocal && !this.#memory.agreedToLocal.value);
   });
 
-  constructor(
-    private readonly meeting: Meeting,
-    /** That of the same meeting, from which the person comes. */
-    before?: Recording,
-  ) {
-    if (before) {
-      this.#agreedToCloud.value = before.#agreedToCloud.value;
-      this.#agreedToLocal.value = before.#agreedToLocal.value;
-    }
-    const forgetTheLast = effect(() => {
-      if (this.cloud.value === 'unRecord') this.#agreedToCloud.value = false;
-    });
-    atEnd(meeting.signal, forgetTheLast);
+  constructor(private readonly meeting: Meeting) {}
+
+  get #memory() {
+    return this.meeting.memory;
   }
 
   /** The person goes on with the meeting. */
   closeNotice() {
-    this.#agreedToCloud.value ||= this.cloud.value === 'recording';
-    this.#agreedToLocal.value = true;
+    this.#memory.agreedToCloud.value ||= this.cloud.value === 'recording';
+    this.#memory.agreedToLocal.value = true;
   }
 
   cloudStarted(memid: string) {
-    this.#agreedToCloud.value = memid === this.meeting.selfMember.memid;
+    this.#memory.agreedToCloud.value = memid === this.meeting.selfMember.memid;
     this.#setCloud(RecordingState.on);
-    if (this.#agreedToCloud.value) this.meeting.tell('本场会议已开启云录制');
+    if (this.#memory.agreedToCloud.value) this.meeting.tell('本场会议已开启云录制');
   }
 
   cloudPaused() {

@@ -1,168 +1,121 @@
-import type { HttpErrorModel } from '../api/failures';
-import type { Outcome } from '../api/operation';
+import { computed, signal } from '@preact/signals';
+import { isPassing } from '../api/failures';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
-import { Attempts } from '../core/lifetime';
-import { ok } from '../core/result';
-import { type Destination, otherRoom, waysBack } from './destinations';
-import type { Entry, Meeting } from './Meeting';
-import { patiently } from './patiently';
+import { Attempts, atEnd, endsWith } from '../core/lifetime';
+import { session } from '../core/session';
+import { LeaveType } from '../media/protocol';
+import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { atHand, type Destination, otherRoom, waysBack } from './destinations';
+import { type Entry, Meeting } from './Meeting';
+import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
 import { announce } from './push/WebSocketManager';
+import type { Stay } from './Stay';
 import type { Connecting } from './stage';
+import { placeIn, placeOf, stays } from './whereabouts';
 
-/** How long somebody on the way into another room waits for the network, or for a server that is busy. */
+/** How long somebody tries a room that does not answer, and the last one whatever it answers. */
 const PATIENCE = 30_000;
 /** Between two tries. Whoever has waited for so long may turn back. */
 const PAUSE = 3000;
 
-/** What the meeting does for somebody who goes on. */
-interface Steps {
-  show(connecting: Connecting): void;
-  leave(): void;
-  enter(reply: CreateMeetSucModel, entry: Entry): void;
-  /** No room lets them in. */
-  giveUp(error: HttpErrorModel): void;
-}
-
-/** How somebody goes from one room of the meeting to another, or comes anew into the same. */
-interface Journey {
-  /** The next room first, then those that lead back. Nothing once they have arrived. */
-  rooms: readonly Destination[];
-  began: number;
-  isReturn: boolean;
-  /** Why they are not where they wanted to go; "" is a failure without words. */
-  why?: string;
-}
-
-/** The way from this room of the meeting into another, and back if that can't be entered. */
+/** Leads somebody into a meeting, and from room to room in it. Whoever can't come into the next one returns. */
 export class Way {
-  /** The person has left this room, and is not yet in the next. */
-  isMovingOn = false;
-  #journey: Journey;
-  /** They have to wait where they want to go. */
-  #isStuck = false;
-  readonly #attempts: Attempts;
+  readonly #room = signal<Meeting>();
+  /** Where the person is, or tries to come in: each try makes its own. */
+  readonly room = computed(() => this.#room.value);
+  /** Only the latest journey goes on, and of its rooms the one whose turn it is. */
+  readonly #journeys: Attempts;
+  readonly #turns: Attempts;
+  #turnBegan = 0;
 
   constructor(
-    private readonly meeting: Meeting,
-    private readonly steps: Steps,
-    before?: Way,
+    private readonly stay: Stay,
+    private readonly openRoom: () => RoomClientRepository,
   ) {
-    this.#journey = before ? before.#journey : { rooms: [], began: 0, isReturn: false };
-    this.#attempts = new Attempts(meeting.signal);
+    this.#journeys = new Attempts(stay.signal);
+    this.#turns = new Attempts(stay.signal);
   }
 
-  /** The person was in a room of the meeting, and has not yet arrived in the next. */
-  get isBetweenRooms() {
-    return this.#journey.rooms.length > 0;
+  /** The person was let in with this reply, into the meeting or to its door. */
+  enter(reply: CreateMeetSucModel, entry: Entry) {
+    const toTheDoor = reply.join_param?.join_type === JoinType.waitingRoom;
+    return this.#go([atHand(reply, entry)], toTheDoor ? LeaveType.toWaitingRoom : LeaveType.betweenGroups);
   }
 
-  /** There is another room to go to, should this one be closed. */
-  get leadsElsewhere() {
-    return this.#journey.rooms.length > 1;
+  /** From one room of the meeting into another. */
+  async move(from: Meeting, uuid: string, connecting: Connecting, readyNotice: string) {
+    const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+    const rooms = [next, ...waysBack(from)];
+    from.setOut(connecting);
+    await from.share.stopSharing();
+    if (!from.signal.aborted) await this.#go(rooms, LeaveType.betweenGroups);
   }
 
-  /** How long ago the person has come anew into this very room. */
-  get sinceReturn() {
-    const { isReturn, began } = this.#journey;
-    return isReturn ? clock.elapsed() - began : Number.POSITIVE_INFINITY;
+  /** Gives up the room that is tried, once that takes long. */
+  turnBack() {
+    if (clock.elapsed() - this.#turnBegan >= PAUSE) this.#turns.end();
   }
 
-  /** The signal ends when the person goes elsewhere. */
-  begin(): AbortSignal {
-    const attempt = this.#attempts.next();
-    clock.after(PAUSE, this.#wait, attempt);
-    return attempt;
-  }
-
-  arrived() {
-    this.#journey = { ...this.#journey, rooms: [] };
-  }
-
-  /** Asks for a way in. Who comes from another room does so as long as nobody answers. */
-  ask<T>(signal: AbortSignal, ask: () => Promise<Outcome<T>>): Promise<Outcome<T> | undefined> {
-    return patiently(signal, this.isBetweenRooms ? PATIENCE : 0, ask, this.#wait);
-  }
-
-  /** Leaves this room for another one of the meeting. */
-  async move(uuid: string, connecting: Connecting, readyNotice: string) {
-    const room = otherRoom(this.meeting, uuid, {
-      muteOnJoin: true,
-      videoOffOnJoin: true,
-      connecting,
-      readyNotice,
-    });
-    const rooms = [room, ...waysBack(this.meeting)];
-    this.isMovingOn = true;
-    this.steps.show(connecting);
-    await this.meeting.share.stopSharing();
-    if (this.meeting.signal.aborted) return;
-    this.#journey = { rooms, began: clock.elapsed(), isReturn: false };
-    await this.#enter(rooms);
-  }
-
-  /** Comes anew into this very room, with the join reply at hand. */
-  enterAgain(reply: CreateMeetSucModel, entry: Entry) {
-    const room = { entry, ask: async () => ok(reply) };
-    this.#journey = { rooms: [room], began: clock.elapsed(), isReturn: true };
-    this.steps.enter(reply, entry);
-  }
-
-  /**
-   * The room that let the person in can't be entered, and `why`. Answers whether there is another way: the last one is
-   * tried again for some time.
-   */
-  goElsewhere(why: string): boolean {
-    const { rooms, began } = this.#journey;
-    if (rooms.length === 1 && clock.elapsed() - began < PATIENCE) {
-      void this.#enter(rooms, PAUSE);
-      return true;
+  /** Tries these rooms in turn. What fails on the way back needs no word. */
+  async #go(rooms: readonly Destination[], type: LeaveType) {
+    const journey = this.#journeys.next();
+    let why: string | undefined;
+    for (const [index, room] of rooms.entries()) {
+      const isLast = index === rooms.length - 1;
+      this.#room.peek()?.setOut(room.entry.connecting, type);
+      const turn = endsWith(journey, this.#turns.next());
+      this.#turnBegan = clock.elapsed();
+      const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
+      const obstacle = await Promise.race([this.#insist(room, why, isLast, turn), turnedBack]);
+      if (!obstacle || journey.aborted) return;
+      const isOut = obstacle.error && placeIn(obstacle.error) === 'removed';
+      if (isLast || isOut) return this.#room.peek()?.fail(obstacle);
+      if (room.entry.readyNotice) why = obstacle.notice;
     }
-    return this.#skip(why) !== undefined;
   }
 
-  /** Answers whether it leads anywhere: between two rooms it does once the person has to wait. */
-  turnBack(): boolean {
-    return !this.#isStuck || this.#enter(this.#journey.rooms.slice(1)) !== undefined;
+  /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
+  async #insist(room: Destination, why: string | undefined, isLast: boolean, turn: AbortSignal) {
+    /** The first way into a meeting leads in at once or not at all. */
+    const end = clock.elapsed() + (this.stay.hasArrived ? PATIENCE : 0);
+    for (;;) {
+      const obstacle = await this.#try(room, why, turn);
+      if (!obstacle) return undefined;
+      const { error } = obstacle;
+      const isAnswered = !error || !isPassing(error);
+      if (isAnswered && !isLast) return obstacle;
+      if (isAnswered && !(await this.#isAwaited(turn))) return undefined;
+      if ((error && placeIn(error)) || clock.elapsed() >= end) return obstacle;
+      if (!(await clock.sleep(PAUSE, turn))) return undefined;
+    }
   }
 
-  #wait = () => {
-    this.#isStuck = true;
-  };
-
-  /** What fails on the way back needs no word. */
-  #skip(why: string) {
-    const { rooms } = this.#journey;
-    if (rooms[0]?.entry.readyNotice) this.#journey = { ...this.#journey, why };
-    return this.#enter(rooms.slice(1));
+  async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
+    const answer = ask();
+    const reply = answer instanceof Promise ? await answer : answer;
+    // whoever has left meanwhile is a member all the same
+    if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
+    if (turn.aborted) return undefined;
+    if (!reply.ok) return refusal(reply.error);
+    return this.#open(reply.value, why === undefined ? entry : { ...entry, notice: why }).start(turn);
   }
 
-  #enter(rooms: readonly Destination[], pause = 0): Promise<void> | undefined {
-    const [next] = rooms;
-    this.#journey = { ...this.#journey, rooms };
-    if (!next) return undefined;
-    this.isMovingOn = true;
-    this.#isStuck = pause > 0;
-    // the service forgets whom it hears leave
-    if (!this.#journey.isReturn) this.steps.leave();
-    this.steps.show(next.entry.connecting);
-    return this.#ask(next, pause);
+  /** The media room can't be entered: perhaps the meeting has just ended, or the person was sent to its door. */
+  async #isAwaited(turn: AbortSignal): Promise<boolean> {
+    const room = this.#room.peek();
+    if (!room || room.hasLeft) return true;
+    const place = await Promise.race([placeOf(room, room.groups.mainUuid), clock.sleep(PAUSE, turn)]);
+    return typeof place !== 'string' || place === 'missing' || stays(room, place);
   }
 
-  async #ask({ entry, ask }: Destination, pause: number): Promise<void> {
-    const attempt = this.begin();
-    if (pause && !(await clock.sleep(pause, attempt))) return;
-    const reply = await this.ask(attempt, async () => {
-      const joined = await ask();
-      // whoever was sent elsewhere meanwhile is still a member
-      if (joined.ok && this.meeting.stage.value.name === 'over') announce(joined.value, 'leave');
-      return joined;
-    });
-    if (!reply) return;
-    if (!reply.ok) return this.#skip(reply.error.msg) ?? this.steps.giveUp(reply.error);
-    this.meeting.groups.visited({ uuid: reply.value.conf?.uuid });
-    const isLetIn = reply.value.join_param?.join_type !== JoinType.waitingRoom;
-    const readyNotice = this.#journey.why ?? (isLetIn ? entry.readyNotice : undefined);
-    this.steps.enter(reply.value, { ...entry, readyNotice });
+  #open(reply: CreateMeetSucModel, entry: Entry): Meeting {
+    if (reply.token) session.meetingToken = reply.token;
+    const before = this.#room.peek();
+    const meeting = new Meeting(reply, entry, this.stay, this.openRoom());
+    if (before && before.isAtTheDoor !== meeting.isAtTheDoor) this.stay.passDoor();
+    before?.close();
+    this.#room.value = meeting;
+    return meeting;
   }
 }

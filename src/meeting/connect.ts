@@ -1,62 +1,103 @@
+import { effect } from '@preact/signals';
 import { DEVICE, httpConnectionCreateZC, httpConnectionJoinZC, httpUpdateMediaDevice } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
-import { DeviceType } from '../api/records/member';
+import { DeviceStatus, DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
+import { ok } from '../core/result';
 import { LeaveType } from '../media/protocol';
-import { notJoined, released } from './closedRoom';
+import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
-import { notHere } from './notHere';
+import { NO_WAY_IN, NOT_JOINED, type Obstacle, refusal } from './obstacles';
 import { webSocketManager } from './push/WebSocketManager';
 import { loadEarly, reloadAll } from './reload';
 import { watchVoices } from './watchVoices';
+import { isStillHere, outlivesRoom } from './whereabouts';
+
+/** Between two questions where the media room is. */
+const PAUSE = 3000;
 
 /**
- * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. `signal`
- * ends when the person goes elsewhere.
+ * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. Answers
+ * what stands in the way; `wanted` ends when the person goes elsewhere.
  */
-export async function connect(meeting: Meeting, signal: AbortSignal) {
-  const { reply, entry, roomClient, selfMember } = meeting;
-  const { conf = {}, join_param = {} } = reply;
-  const { join_type, zone_url, is_audio_off, is_video_off } = join_param;
-  if (join_type !== JoinType.join && join_type !== JoinType.create) return meeting.fail('连接会议参数不正确');
+export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Obstacle | undefined> {
+  const { reply, entry, roomClient, selfMember, inbox } = meeting;
+  const { join_type, is_audio_off, is_video_off } = reply.join_param ?? {};
+  if (join_type !== JoinType.join && join_type !== JoinType.create) return NO_WAY_IN;
 
   // The screen goes on before the requests.
-  const coming = clock.sleep(0, signal);
-  meeting.inbox.run(async () => (await coming) && loadEarly(meeting));
-  if (!(await coming)) return;
-  const { uuid, accid, conf_type, capacity } = conf;
-  const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
-  const isCreator = join_type === JoinType.create;
-  const open = () =>
-    isCreator ? httpConnectionCreateZC({ ...room, accid, capacity }) : httpConnectionJoinZC(room);
-  const address = await meeting.way.ask(signal, open);
-  if (!address) return;
-  if (!address.ok) return notHere(meeting, address.error);
+  const coming = clock.sleep(0, wanted);
+  inbox.run(async () => (await coming) && loadEarly(meeting));
+  if (!(await coming)) return undefined;
+  const room = await askZone(meeting, join_type);
+  if (wanted.aborted) return undefined;
+  if (!room.ok) return refusal(room.error);
 
   await roomClient.joinMeetingWithParams(
     {
       displayName: selfMember.username,
       microphoneOn: is_audio_off === 0 && !entry.muteOnJoin,
       cameraOn: is_video_off === 0 && !entry.videoOffOnJoin,
-      ifNotJoined: meeting.way.isBetweenRooms ? LeaveType.betweenGroups : undefined,
+      ifNotJoined: meeting.stay.hasArrived ? LeaveType.betweenGroups : undefined,
+      findRoom: roomFinder(meeting),
     },
-    {
-      roomId: meeting.uuid,
-      peerId: selfMember.memid,
-      requestType: isCreator ? 'create' : 'join',
-      wssUrl: address.value,
-      confType: conf_type,
-      capacity,
-    },
+    room.value,
   );
-  if (signal.aborted) return;
+  if (wanted.aborted) return undefined;
+  if (roomClient.engine.connectionState.value === 'disconnected') return NOT_JOINED;
   follow(meeting);
-  meeting.inbox.run(async () => {
-    if (signal.aborted || roomClient.engine.connectionState.value === 'disconnected') return;
-    if (meeting.isKnown || (await reloadAll(meeting))) await meeting.connected();
-  });
+  return new Promise((done) => inbox.run(async () => done(await arrive(meeting))));
+}
+
+async function arrive(meeting: Meeting): Promise<Obstacle | undefined> {
+  const obstacle = meeting.isKnown ? undefined : await reloadAll(meeting);
+  if (obstacle || meeting.hasLeft) return obstacle;
+  if (meeting.members.selfPlace === 'waiting') {
+    meeting.goToTheDoor();
+    return undefined;
+  }
+  await meeting.connected();
+  /** Who starts a meeting may be its host only once it runs. */
+  if (meeting.reply.join_param?.join_type === JoinType.create) meeting.inbox.run(() => reloadAll(meeting));
+  return undefined;
+}
+
+/** Asks the zone server for the way into the media room. */
+async function askZone({ reply, selfMember, uuid }: Meeting, join_type: JoinType) {
+  const { conf: { accid, conf_type, capacity } = {}, join_param: { zone_url } = {} } = reply;
+  const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
+  const isCreator = join_type === JoinType.create;
+  const address = await (isCreator
+    ? httpConnectionCreateZC({ ...room, accid, capacity })
+    : httpConnectionJoinZC(room));
+  if (!address.ok) return address;
+  const params: JoinMeetingParams = {
+    roomId: uuid,
+    peerId: selfMember.memid,
+    requestType: isCreator ? 'create' : 'join',
+    wssUrl: address.value,
+    confType: conf_type,
+    capacity,
+  };
+  return ok(params);
+}
+
+/** Tells the engine where the media room is now, if the person is still in the meeting. */
+function roomFinder(meeting: Meeting) {
+  let closedAt = Number.NEGATIVE_INFINITY;
+  return async (isClosed: boolean): Promise<string | undefined> => {
+    const before = closedAt;
+    if (isClosed) closedAt = clock.elapsed();
+    if (isClosed && !(await outlivesRoom(meeting, closedAt - before))) return undefined;
+    while (await isStillHere(meeting)) {
+      const room = await askZone(meeting, JoinType.join);
+      if (room.ok) return signallingUrl(room.value);
+      if (!(await clock.sleep(PAUSE, meeting.signal))) break;
+    }
+    return undefined;
+  };
 }
 
 /** Takes over what the media room tells, until the meeting is left. */
@@ -64,19 +105,21 @@ function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
-    connectionState.subscribe((state) => {
-      if (state !== 'disconnected') return;
-      if (meeting.stage.value.name === 'inMeeting') meeting.lost();
-      else void notJoined(meeting);
-    }),
+    connectionState.subscribe((state) => state === 'disconnected' && meeting.lost()),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {
       const device = { ...names, memid: selfMember.memid, device: DEVICE, version: AppConfig.version };
       void httpUpdateMediaDevice(device);
     }),
+    /** The push that tells of the own camera may get lost. */
+    effect(() => {
+      const isOpen = own.cwebcam.value !== undefined;
+      if (isOpen === selfMember.isCameraOpen) return;
+      const video_status = isOpen ? DeviceStatus.on : DeviceStatus.off;
+      members.update([{ memid: selfMember.memid, video_status }]);
+    }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
-  events.on('released', () => released(meeting), signal);
   events.on('reconnected', () => webSocketManager.renew(), signal);
   watchVoices(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);

@@ -8,8 +8,14 @@ import type { Entry, Meeting } from './Meeting';
 /** A room of the meeting, and how the person comes in. */
 export interface Destination {
   entry: Entry;
-  ask(): Promise<Outcome<CreateMeetSucModel>>;
+  ask(): Promise<Outcome<CreateMeetSucModel>> | Outcome<CreateMeetSucModel>;
 }
+
+/** Where the person was let in already. */
+export const atHand = (reply: CreateMeetSucModel, entry: Entry): Destination => ({
+  entry,
+  ask: () => ok(reply),
+});
 
 /** As the same member. */
 export function otherRoom({ selfMember }: Meeting, uuid: string, entry: Entry): Destination {
@@ -42,15 +48,14 @@ export function waysBack(meeting: Meeting): Destination[] {
 }
 
 /** Whoever had a device on was allowed to. */
-export const withDevices = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
-  ...reply,
-  join_param: { ...reply.join_param, is_audio_off: 0, is_video_off: 0 },
-});
-
 const keepingDevices = ({ entry, ask }: Destination): Destination => ({
   entry,
   async ask() {
     const reply = await ask();
-    return reply.ok ? ok(withDevices(reply.value)) : reply;
+    if (!reply.ok) return reply;
+    return ok({
+      ...reply.value,
+      join_param: { ...reply.value.join_param, is_audio_off: 0, is_video_off: 0 },
+    });
   },
 });

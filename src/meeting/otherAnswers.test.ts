@@ -6,7 +6,7 @@ import { TestTime } from '../core/TestTime';
 import type { Meeting } from './Meeting';
 import type { MessageDataModel } from './push/message';
 import { answer, data, people, SELF } from './service.testing';
-import { aMeeting, emptyRoom } from './testing';
+import { comesIn, emptyRoom } from './testing';
 
 /*
  * What the local service answers is one way to do it. Here the service answers in other ways, which have to do as well.
@@ -32,14 +32,11 @@ async function starts(before: Record<string, object>, after: Record<string, obje
   const zone = { '/create-conference': data({ wss_url: 'W' }) };
   const joinMeetingWithParams = async () => answer({ ...zone, ...after });
   const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
-  const meeting = aMeeting(
-    { conf, join_param: { join_type: JoinType.create } },
-    { openRoom: () => Object.assign(emptyRoom(), { joinMeetingWithParams }) },
-  );
   answer({ ...zone, ...before });
-  meeting.start();
+  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams });
+  const { way } = comesIn({ conf, join_param: { join_type: JoinType.create } }, openRoom);
   await time.advance(1000);
-  return meeting;
+  return way.room.value!;
 }
 
 const KNOWN = { '/participants': people(SELF), '/U': DETAILS };

@@ -1,25 +1,88 @@
+import { isPassing } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
+import { failed, type Result } from '../core/result';
 import type { Meeting } from './Meeting';
-import { notHere } from './notHere';
-import { patiently } from './patiently';
+import { type Obstacle, refusal } from './obstacles';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
+import { isStillHere, placeIn } from './whereabouts';
+
+/** How long until the service is asked again. */
+const PAUSE = 3000;
+
+/** What was loaded; or what refused it, and nothing if the person went elsewhere. */
+type Loaded<T> = Result<T, Obstacle | undefined>;
 
 /**
- * Loads the meeting or its members anew, and takes over the number of the last message that this includes. Answers
- * false when the person is not in the meeting any more.
+ * Loads the meeting or its members anew, and takes over the number of the last message that this includes. On the way
+ * in it answers what has refused that. Whoever is inside goes on asking.
  */
-export const reload = (meeting: Meeting, row: Row) =>
+export const reload = (meeting: Meeting, row: Row): Promise<Obstacle | undefined> =>
   row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
 
 /** The same for both, at once. */
-export async function reloadAll(meeting: Meeting, refused = notHere): Promise<boolean> {
-  const isHere = await Promise.all([loadInfo(meeting, refused), loadMembers(meeting, refused)]);
-  return isHere.every(Boolean);
+export async function reloadAll(meeting: Meeting): Promise<Obstacle | undefined> {
+  const [ofInfo, ofMembers] = await Promise.all([loadInfo(meeting), loadMembers(meeting)]);
+  return ofInfo ?? ofMembers;
+}
+
+/** After a time in which nothing could be heard. Answers whether the person is still where they were. */
+export async function catchUp(meeting: Meeting): Promise<boolean> {
+  if (meeting.isAtTheDoor) {
+    await loadInfo(meeting);
+    return isStillHere(meeting);
+  }
+  await reloadAll(meeting);
+  if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  return !meeting.hasLeft;
+}
+
+async function loadInfo(meeting: Meeting): Promise<Obstacle | undefined> {
+  const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
+  if (!info.ok) return info.error;
+  const { groups } = meeting;
+  const wasRunning = groups.group.value.state === GroupState.running;
+  meeting.setInfo(info.value);
+  meeting.inbox.last.seq = info.value.conf_seq ?? 0;
+  await groups.reload();
+  if (wasRunning && groups.group.value.state === GroupState.ended) groups.endDiscussion();
+  return undefined;
+}
+
+async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
+  const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
+  if (!list.ok) return list.error;
+  const { memlist = [], mem_seq = 0 } = list.value;
+  const place = meeting.members.findSelf(memlist);
+  if (place && place !== 'inside' && !meeting.isComing)
+    return (await isStillHere(meeting)) ? loadMembers(meeting) : undefined;
+  // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
+  if (!(await clock.sleep(0, meeting.signal))) return undefined;
+  const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
+  meeting.invitations.here(inside);
+  meeting.members.reload(inside);
+  followPhoneCameras(meeting, inside);
+  meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
+  meeting.inbox.last.mem_seq = mem_seq;
+  return undefined;
+}
+
+async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
+  for (;;) {
+    const reply = await ask();
+    if (meeting.hasLeft) return failed(undefined);
+    if (reply.ok) return reply;
+    if (meeting.isComing) return failed(refusal(reply.error, what));
+    // the service may tell those who wait nothing
+    if (meeting.isAtTheDoor && !isPassing(reply.error)) return failed(undefined);
+    if (placeIn(reply.error) && !(await isStillHere(meeting))) return failed(undefined);
+    meeting.inbox.letThrough();
+    if (!(await clock.sleep(PAUSE, meeting.signal))) return failed(undefined);
+  }
 }
 
 /**
@@ -27,53 +90,7 @@ export async function reloadAll(meeting: Meeting, refused = notHere): Promise<bo
  * open: a refusal means nothing yet.
  */
 export async function loadEarly(meeting: Meeting): Promise<boolean> {
-  meeting.isKnown = (await reloadAll(meeting, async () => {})) && meeting.members.isSelfNamed;
+  const obstacle = await reloadAll(meeting);
+  meeting.isKnown = !obstacle && meeting.members.selfPlace === 'inside';
   return meeting.isKnown;
-}
-
-async function loadInfo(meeting: Meeting, refused = notHere): Promise<boolean> {
-  const info = await load(meeting, refused, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
-  if (!info) return false;
-  /** Who was muted with all others may have been allowed to speak since. */
-  const wasMuted = meeting.settings.value.is_mute_all === 1;
-  const { groups } = meeting;
-  const wasRunning = groups.group.value.state === GroupState.running;
-  meeting.setInfo(info);
-  meeting.inbox.last.seq = info.conf_seq ?? 0;
-  if (info.settings?.is_mute_all === 1 && !wasMuted) meeting.own.onHostRequireMute();
-  await groups.reload();
-  if (wasRunning && groups.group.value.state === GroupState.ended) groups.endDiscussion();
-  return !meeting.signal.aborted;
-}
-
-async function loadMembers(meeting: Meeting, refused = notHere): Promise<boolean> {
-  const list = await load(meeting, refused, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
-  if (!list) return false;
-  const { memlist = [], mem_seq = 0 } = list;
-  // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
-  if (!(await clock.sleep(0, meeting.signal))) return false;
-  const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
-  meeting.invitations.here(inside);
-  meeting.members.reload(inside);
-  followPhoneCameras(meeting, inside);
-  meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
-  meeting.inbox.last.mem_seq = mem_seq;
-  return true;
-}
-
-async function load<T>(
-  meeting: Meeting,
-  refused: typeof notHere,
-  failure: string,
-  ask: () => Promise<Outcome<T>>,
-): Promise<T | undefined> {
-  if (meeting.way.isMovingOn) return undefined;
-  const { name } = meeting.stage.value;
-  const patience = name === 'connecting' ? 0 : Number.POSITIVE_INFINITY;
-  const reply = await patiently(meeting.signal, patience, ask, () => meeting.inbox.letThrough());
-  const hasMovedOn = meeting.way.isMovingOn || meeting.stage.value.name !== name;
-  if (!reply || hasMovedOn) return undefined;
-  if (reply.ok) return reply.value;
-  await refused(meeting, reply.error, failure);
-  return undefined;
 }

@@ -3,7 +3,8 @@ import type { CreateMeetSucModel } from '../api/records/meeting';
 import { Events } from '../core/Events';
 import { Peer } from '../media/Peer';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { type Entry, Meeting, type Surroundings } from './Meeting';
+import { type Entry, Meeting } from './Meeting';
+import { Stay } from './Stay';
 
 /** What is sent comes and goes at once. */
 function ownMedia() {
@@ -25,6 +26,7 @@ export function emptyRoom() {
         ...ownMedia(),
         events: new Events(),
         muteMyAudio: async () => ({ ok: true }),
+        muteMyVideo: async () => ({ ok: true }),
         stopShare: async () => ({ ok: true }),
       },
       connectionState: signal('connected'),
@@ -33,6 +35,7 @@ export function emptyRoom() {
       remote: { activeSpeakers: signal([]), peers: [] },
       devices: { names: signal({}), keepCamera() {} },
       leave() {},
+      enterAgain() {},
       changeDisplayName() {},
     },
     cameraViews: { setPaused() {}, shown: signal(new Map()) },
@@ -46,17 +49,27 @@ export function emptyRoom() {
   } as unknown as RoomClientRepository;
 }
 
-/** A meeting in which the person at this device is `self`, who may come `from` another room of it. */
-export function aMeeting(
+const withSelf = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
+  conf: { uuid: 'U' },
+  mem: { memid: 'self', mem_type: 1 },
+  ...reply,
+});
+const muted: Entry = {
+  muteOnJoin: true,
+  videoOffOnJoin: true,
+  connecting: { name: 'connecting', to: 'meeting' },
+};
+
+/** A meeting in which the person at this device is `self`, who may have been in other rooms of it. */
+export const aMeeting = (
   reply: CreateMeetSucModel = {},
-  surroundings: Partial<Surroundings> = {},
-  from?: Meeting,
-  entry?: Entry,
-): Meeting {
-  return new Meeting(
-    { conf: { uuid: 'U' }, mem: { memid: 'self', mem_type: 1 }, ...reply },
-    entry ?? { muteOnJoin: true, videoOffOnJoin: true, connecting: { name: 'connecting', to: 'meeting' } },
-    { openRoom: emptyRoom, enter() {}, ...surroundings },
-    from,
-  );
+  roomClient = emptyRoom(),
+  stay = new Stay(emptyRoom),
+): Meeting => new Meeting(withSelf(reply), muted, stay, roomClient);
+
+/** The same person comes in with this reply. */
+export function comesIn(reply: CreateMeetSucModel, openRoom = emptyRoom, entry: Partial<Entry> = {}): Stay {
+  const stay = new Stay(openRoom);
+  void stay.way.enter(withSelf(reply), { ...muted, ...entry });
+  return stay;
 }

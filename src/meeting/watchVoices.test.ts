@@ -21,24 +21,21 @@ test.each([
   'the media room is entered anew after a reconnection if somebody who %s meanwhile stays unheard',
   async (_, before, after, isHeard, times) => {
     const time = new TestTime();
-    const enter = vi.fn();
-    const meeting = aMeeting({}, { enter });
+    const meeting = aMeeting();
     const { engine } = meeting.roomClient;
+    const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
     const state = engine.connectionState as Signal<string>;
-    const share = engine.own.cscreen as Signal<unknown>;
     watchVoices(meeting);
     meeting.members.add([{ ...li, ...before }]);
     state.value = 'reconnecting';
     meeting.members.update([{ memid: 'li', ...after }]);
     if (isHeard) (meeting.roomClient.getMember('li').audioConsumer as Signal<unknown>).value = {};
-    share.value = {};
     state.value = 'connected';
     engine.events.emit('reconnected');
-    await time.advance(60_000);
-    expect(enter).not.toHaveBeenCalled();
-    share.value = undefined;
-    await time.advance(0);
-    expect(enter).toHaveBeenCalledTimes(times);
+    await time.advance(12_999);
+    expect(enterAgain).not.toHaveBeenCalled();
+    await time.advance(1);
+    expect(enterAgain).toHaveBeenCalledTimes(times);
     meeting.leaveMeeting();
   },
 );

@@ -1,21 +1,19 @@
 import { DeviceType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Attempts, atEnd } from '../core/lifetime';
-import { until } from '../media/waiting';
 import type { Meeting } from './Meeting';
 
 /** After a reconnection the records and the media have so long to come back. */
 const RETURN_TIME = 10_000;
 /** Who has only just switched on is heard by then. */
 const PATIENCE = 3000;
-const DAY = 86_400_000;
 
 /**
  * An SFU need not repeat what it offered while the line was cut: whoever opened their microphone for the first time then
  * would stay silent here for good. If somebody does, the media room is entered anew.
  */
 export function watchVoices(meeting: Meeting) {
-  const { members, roomClient, share, signal } = meeting;
+  const { members, roomClient, signal } = meeting;
   const { connectionState, events } = roomClient.engine;
   const returns = new Attempts(signal);
   /** Who spoke when the line was cut: if they aren't heard, that has another reason. */
@@ -31,11 +29,9 @@ export function watchVoices(meeting: Meeting) {
     if (!(await clock.sleep(RETURN_TIME, meanwhile))) return;
     const suspects = unheard();
     if (!(await clock.sleep(PATIENCE, meanwhile))) return;
-    const isSomebodyLost = () => unheard().some((id) => suspects.includes(id));
-    if (isSomebodyLost()) await until(() => !share.isWanted.value, DAY, meanwhile);
-    if (meanwhile.aborted) return;
-    if (isSomebodyLost()) meeting.enterAgain();
+    const isSomebodyLost = unheard().some((id) => suspects.includes(id));
     before = undefined;
+    if (isSomebodyLost) roomClient.engine.enterAgain();
   };
   const stop = connectionState.subscribe((state) => {
     if (state !== 'reconnecting') return;

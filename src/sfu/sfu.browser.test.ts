@@ -2,7 +2,9 @@ import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import '../../tests/support/ownCamera';
-import { SignalClient } from '../media/SignalClient';
+import { off } from '../media/protocol';
+import { type Need, SignalClient } from '../media/SignalClient';
+import { SignalSocket } from '../media/SignalSocket';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
 import { playSound } from '../platform/web/sound';
@@ -48,16 +50,19 @@ async function join(name: string) {
   signalClient.events.on('consumerClosed', async ({ consumerId }) => {
     (await offers.get(consumerId))?.close();
   });
-  expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000)).toBe(true);
-  await transports.load();
-  await transports.open();
-  await signalClient.need('join', {
-    displayName: name,
-    device: { name },
-    appData: { mediaStatus: { audio_type: 1, audio_status: 2, video_type: 1, video_status: 2 } },
-    rtpCapabilities: writeRtpCapabilities(transports.device.rtpCapabilities),
-    sctpCapabilities: transports.device.sctpCapabilities,
-  });
+  const enter = async (need: Need) => {
+    await transports.load(need);
+    const { rtpCapabilities, sctpCapabilities } = transports.device;
+    const request = {
+      displayName: name,
+      device: { name },
+      appData: { mediaStatus: { ...off.mic, ...off.webcam } },
+      rtpCapabilities: writeRtpCapabilities(rtpCapabilities),
+      sctpCapabilities,
+    };
+    await transports.open(need, () => need('join', request));
+  };
+  expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000, enter)).toBe(true);
   const find = (test: (consumer: Consumer) => boolean) =>
     expect
       .poll(() => consumers.find(test))
@@ -126,14 +131,14 @@ test('one member sends camera, microphone and share, and another gets them all',
 });
 
 test('where the first address of the SFU leads nowhere, the next one does', async () => {
-  const { need } = SignalClient.prototype;
-  vi.spyOn(SignalClient.prototype, 'need').mockImplementation(async function (
-    this: SignalClient,
+  const { request } = SignalSocket.prototype;
+  vi.spyOn(SignalSocket.prototype, 'request').mockImplementation(async function (
+    this: SignalSocket,
     method,
     data,
   ) {
-    const answer = await need.call(this, method, data);
-    const { iceCandidates } = answer as Partial<TransportDescription>;
+    const answer = await request.call(this, method, data);
+    const { iceCandidates } = (answer.ok && answer.value) as Partial<TransportDescription>;
     iceCandidates?.unshift({ ...iceCandidates[0]!, port: 9, priority: iceCandidates[0]!.priority + 1 });
     return answer;
   });

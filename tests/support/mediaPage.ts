@@ -19,11 +19,13 @@ export async function publish(address: string, kind: 'video' | 'audio') {
   await member.publish(stream.getTracks()[0]!, appData, mode);
 }
 
+const findRoom = async () => undefined;
+
 /** Joins with microphone and camera on, or with neither, and listens at once. */
 export function join(address: string, isOn = false) {
   const engine = new Engine();
   engine.remote.isShown.value = true;
-  return engine.connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn });
+  return engine.connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn, findRoom });
 }
 
 /** Each answers how many milliseconds pass until the publisher can be seen. */
@@ -42,7 +44,8 @@ export const ways = {
   async engine(address: string) {
     const start = performance.now();
     const room = new RoomClientRepository(new Engine());
-    await room.engine.connect(address, { displayName: 'viewer', microphoneOn: false, cameraOn: false });
+    const off = { microphoneOn: false, cameraOn: false };
+    await room.engine.connect(address, { displayName: 'viewer', ...off, findRoom });
     const { videoConsumer } = room.getMember('publisher');
     void room.cameraViews.add('publisher', 0, room.engine.signal);
     const track = await new Promise<MediaStreamTrack>((come) => {

@@ -70,7 +70,8 @@ export class Inbox {
 
   /** Whether the service has numbered messages that have not come, or refuses to tell. */
   async missed(): Promise<'messages' | 'refused' | undefined> {
-    const rows: Row[] = ['seq', 'mem_seq'];
+    // before the first number nothing can be missing
+    const rows = (['seq', 'mem_seq'] as const).filter((row) => this.last[row]);
     const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row])));
     if (replies.some((reply) => reply.ok && reply.value.length)) return 'messages';
     return replies.some((reply) => !reply.ok && !isPassing(reply.error)) ? 'refused' : undefined;

@@ -15,7 +15,7 @@ const groups = { state: 2, group_list_info: [{ uuid: 'G', name: '一组' }] };
 function running(conf: CreateMeetModel = {}) {
   const roomClient = emptyRoom();
   const mute = vi.spyOn(roomClient.engine.own, 'muteMyAudio');
-  const meeting = aMeeting({ conf: { uuid: 'U', group: groups, ...conf } }, { openRoom: () => roomClient });
+  const meeting = aMeeting({ conf: { uuid: 'U', group: groups, ...conf } }, roomClient);
   meeting.members.add([
     { memid: 'self', role: 3 },
     { memid: 'H', role: 1 },

@@ -5,6 +5,7 @@ import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
 import { reload, reloadAll } from '../reload';
 import { changeRoles } from '../roles';
+import { isStillHere } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, Payload } from './message';
 
@@ -147,7 +148,7 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
   'conf.ended': (meeting) =>
-    meeting.stage.value.name === 'connecting' ? reloadAll(meeting) : meeting.ended(),
+    meeting.stage.value.name === 'connecting' ? isStillHere(meeting) : meeting.ended(),
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
   ),

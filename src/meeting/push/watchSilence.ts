@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { Attempts } from '../../core/lifetime';
 import type { Meeting } from '../Meeting';
-import { placeOf } from '../notHere';
+import { isStillHere } from '../whereabouts';
 import { webSocketManager } from './WebSocketManager';
 
 const SILENCE = 30_000;
@@ -15,19 +15,13 @@ export function watchSilence(meeting: Meeting) {
   const listen = async () => {
     const silence = silences.next();
     while (await clock.sleep(SILENCE, silence)) {
-      if ((await hasMissed(meeting)) && !silence.aborted) webSocketManager.renew();
+      if (webSocketManager.socketStatus.value !== 'connected' || meeting.isComing) continue;
+      // those who wait are told nothing else
+      const missed = meeting.isAtTheDoor ? 'refused' : await meeting.inbox.missed();
+      const isDead = missed === 'refused' ? !(await isStillHere(meeting)) : missed && !silence.aborted;
+      if (isDead) webSocketManager.renew();
     }
   };
   webSocketManager.events.on('messages', () => void listen(), meeting.signal);
   void listen();
-}
-
-async function hasMissed(meeting: Meeting): Promise<boolean> {
-  const { name } = meeting.stage.value;
-  if (webSocketManager.socketStatus.value !== 'connected' || name === 'connecting') return false;
-  const isInside = name === 'inMeeting';
-  const missed = isInside ? await meeting.inbox.missed() : 'refused';
-  if (missed !== 'refused') return missed === 'messages';
-  const place = await placeOf(meeting);
-  return place !== undefined && place !== (isInside ? 'inside' : 'waiting');
 }

@@ -1,0 +1,81 @@
+import { signal } from '@preact/signals';
+import type { CreateMeetModel, MeetGroupInfo } from '../api/records/meeting';
+import type { ChatDataModel } from '../api/records/member';
+import type { MediaDevices } from '../media/MediaDevices';
+import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { Draft } from './Draft';
+import type { Invitee } from './Invitations';
+import type { Member } from './Member';
+import type { ChatRoom } from './rules/chat';
+import { Way } from './Way';
+
+/** What is kept of one room, also while the person is in another. */
+export class RoomMemory {
+  /** The room as the service describes it. */
+  readonly details = signal<CreateMeetModel>({});
+  readonly written = signal<readonly ChatDataModel[]>([]);
+  /** Who is called by phone into this room. */
+  readonly invitees = signal<readonly Invitee[]>([]);
+  /** The person has agreed to the cloud recording that runs, or to those on devices. */
+  readonly agreedToCloud = signal(false);
+  readonly agreedToLocal = signal(false);
+
+  constructor() {
+    this.details.subscribe(({ cloud_recording_status }) => {
+      if (!cloud_recording_status) this.agreedToCloud.value = false;
+    });
+  }
+}
+
+/** One stay in a meeting, from the join until the person leaves: what they have in all its rooms. */
+export class Stay {
+  readonly #life = new AbortController();
+  /** Ends when the person leaves. */
+  readonly signal = this.#life.signal;
+  readonly way: Way;
+  readonly #rooms = new Map<string, RoomMemory>();
+
+  /** What the person is writing. */
+  readonly draft = new Draft();
+  /** To whom alone they write, in each chat. */
+  readonly receivers = signal<{ readonly [Room in ChatRoom]?: Member }>({});
+  /** Between the host and those who wait. */
+  readonly writtenAtTheDoor = signal<readonly ChatDataModel[]>([]);
+  /** What the host has said to all rooms, the latest first, until the person puts it away. */
+  readonly broadcast = signal<string | undefined>(undefined);
+  /** Groups that asked the host to come, the latest first. */
+  readonly groupCalls = signal<readonly MeetGroupInfo[]>([]);
+  /** One of them has called, and the person has not yet answered. */
+  readonly isCalled = signal(false);
+  /** They were inside, or at the door: from then on nobody is turned away for a server that is busy. */
+  hasArrived = false;
+  /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
+  timeoutWarning?: 'given' | 'seen';
+  /** Which camera the person has chosen. */
+  camera?: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>;
+
+  constructor(openRoom: () => RoomClientRepository) {
+    this.way = new Way(this, openRoom);
+  }
+
+  room(uuid: string): RoomMemory {
+    const room = this.#rooms.get(uuid) ?? new RoomMemory();
+    this.#rooms.set(uuid, room);
+    return room;
+  }
+
+  get rooms(): Iterable<RoomMemory> {
+    return this.#rooms.values();
+  }
+
+  /** What was read on one side of the waiting room's door stays there. */
+  passDoor() {
+    this.receivers.value = {};
+    this.writtenAtTheDoor.value = [];
+    for (const { written } of this.rooms) written.value = [];
+  }
+
+  end() {
+    this.#life.abort();
+  }
+}
