@@ -1,14 +1,16 @@
 import { signal } from '@preact/signals';
 import { render } from 'preact';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { watchScreen } from '../../core/screen';
 import { MyTextField } from './MyTextField';
 import { MASKS } from './mask';
+import '../theme.css';
 
 let root: HTMLElement;
 const text = signal('');
 
+beforeAll(() => watchScreen());
 beforeEach(() => {
   root = document.body.appendChild(document.createElement('div'));
   text.value = '';
@@ -91,7 +93,6 @@ test('the clear button empties the field and gives it the focus', async () => {
 });
 
 test('a field grows with its text up to its limit', async () => {
-  watchScreen();
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLElement;
   const heights = [field.clientHeight];
@@ -101,6 +102,9 @@ test('a field grows with its text up to its limit', async () => {
   }
   const [one = 0, two = 0, three = 0, ...more] = heights;
   expect([two > one, three > two, ...more]).toEqual([true, true, three, three]);
-  text.value = '';
+  root.style.width = `calc(10 * ${getComputedStyle(field).fontSize} + 1px)`;
+  text.value = '一'.repeat(11);
+  await expect.poll(() => field.clientHeight).toBe(two);
+  text.value = '一'.repeat(10);
   await expect.poll(() => field.clientHeight).toBe(one);
 });
