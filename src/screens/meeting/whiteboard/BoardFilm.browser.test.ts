@@ -35,6 +35,7 @@ function aFilm(isSeen = true) {
     answer: (next: () => unknown) => {
       answer = next;
     },
+    asked: () => asked,
     /** Lets seconds pass, and answers how many pictures were asked for. */
     async pass(seconds: number) {
       asked = 0;
@@ -47,13 +48,16 @@ function aFilm(isSeen = true) {
   };
 }
 
-test('a film asks for pictures while the board changes, and each second while it does not', async () => {
-  const { page, film, life, heard, pass } = aFilm();
+test('a film asks for a picture as soon as the board changes, for some more after it, and then each second', async () => {
+  const { page, film, life, heard, pass, asked } = aFilm();
   await pass(2);
   expect(heard).toEqual(['begins']);
   expect(film.track().readyState).toBe('live');
   expect(await pass(3)).toBe(3);
+  const before = asked();
   page.events.emit('change');
+  page.events.emit('change');
+  expect(asked()).toBe(before + 1);
   expect(await pass(1)).toBe(3);
   life.abort();
   expect(await pass(2)).toBe(0);

@@ -2,7 +2,7 @@ import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
 import type { BoardPage } from './BoardPage';
 
-/** Between two passes, in which a picture is shown and perhaps the next one asked for. */
+/** Between two passes, in which a picture is shown again and what is still due asked for. */
 const PASS = 200;
 /** After a change the page may still be painting. */
 const PICTURES_OF_CHANGE = 3;
@@ -26,7 +26,14 @@ export class BoardFilm {
     private readonly page: BoardPage,
     life: AbortSignal,
   ) {
-    page.events.on('change', () => this.#expect(PICTURES_OF_CHANGE), life);
+    page.events.on(
+      'change',
+      () => {
+        this.#expect(PICTURES_OF_CHANGE);
+        if (this.#isAnswered) this.#ask();
+      },
+      life,
+    );
     page.events.on('frame', (picture) => this.#take(picture), life);
     page.events.on(
       'ready',
