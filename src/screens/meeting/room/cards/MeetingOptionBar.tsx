@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { ChevronRight, Hand, X } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { LongText } from '../../../../ui/moving/LongText';
@@ -50,19 +51,22 @@ interface Props {
 }
 
 /** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
-export const MeetingOptionBar = ({ room }: Props) => (
-  <>
-    <div class={styles.above} data-passing>
-      <WaitCard room={room} />
-      <GroupCards room={room} />
-      <BroadcastCard room={room} />
+export function MeetingOptionBar({ room }: Props) {
+  const isCounting = useComputed(() => room.countDown.state.value !== undefined);
+  return (
+    <div class={isCounting.value ? styles.besideCountDown : undefined}>
+      <div class={styles.above} data-passing>
+        <WaitCard room={room} />
+        <GroupCards room={room} />
+        <BroadcastCard room={room} />
+      </div>
+      <div class={styles.below} data-passing>
+        <HandCard room={room} />
+        <ChatCard room={room} />
+      </div>
     </div>
-    <div class={styles.below} data-passing>
-      <HandCard room={room} />
-      <ChatCard room={room} />
-    </div>
-  </>
-);
+  );
+}
 
 function WaitCard({ room }: Props) {
   const waiting = room.cards.waiting.value;
@@ -147,7 +151,7 @@ function ChatCard({ room }: Props) {
   return (
     <button
       type="button"
-      class={`${styles.card} ${styles.chat} ${room.countDown.state.value ? styles.besideCountDown : ''}`}
+      class={`${styles.card} ${styles.chat}`}
       onClick={room.press(() => gotoCardChat(room))}
     >
       <span class={styles.lines}>
