@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { GroupAction, GroupMode } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { closed, fill, inRoom, join, keys, onPage, open, pages, press, top } from './support/steps';
+import { closed, control, fill, inRoom, join, keys, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -32,6 +32,7 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await press(host, '返回');
   await press(host, '加入');
   await inRoom(host, '讨论组1');
+  await control(host, '分组讨论').waitFor();
   await press(li, '返回');
   await li.getByText('还有五分钟').waitFor();
   await open(li, '/MeetingGroup');

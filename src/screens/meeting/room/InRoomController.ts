@@ -41,8 +41,6 @@ export class InRoomController {
   });
   readonly selfIsHost = computed(() => this.meeting.selfMember.isHost);
   readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
-  /** Groups talk, and the person may go there. */
-  readonly isDiscussing = computed(() => this.meeting.groups.groupState.value === 'groupOut');
   /** The member whose share is on screen, unless the person has left it. */
   readonly sharePeer = computed(() => {
     const peer = this.meeting.share.sharePeer.value;
@@ -111,7 +109,7 @@ export class InRoomController {
   switchSpeakerStatus = () => {
     const { own } = this.meeting;
     const { speakerButton, otherAudioOutputs, audioOutputType } = own;
-    if (speakerButton.value === 'headset') return void showNotice('声音通过耳机播放');
+    if (speakerButton.value === 'headset') return void showNotice('声音通过耳机播放', 'warning');
     if (speakerButton.value === 'switch')
       return void own.switchSpeakerStatus(audioOutputType.value !== 'speaker');
     const choices = otherAudioOutputs.value.map(({ name, deviceId }) => ({

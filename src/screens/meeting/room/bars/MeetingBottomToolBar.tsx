@@ -26,7 +26,9 @@ export function MeetingBottomToolBar({ room }: Props) {
     camera: own.isCameraWanted.value,
     share: share.isWanted.value,
   };
-  const callsToGroups = room.isDiscussing.value || (room.selfIsHost.value && !groups.isMainMeeting.value);
+  const { groupState } = groups;
+  const callsToGroups =
+    groupState.value === 'groupOut' || (groupState.value === 'groupIn' && room.selfIsHost.value);
   return (
     <nav class={styles.bar} aria-label="会议控制">
       <MyOnlyIconButton

@@ -66,9 +66,9 @@ export function GroupWidget({ room }: Props) {
   const place = usePlace(() => firstPlace({ width: 44, height: 88 }, 0, isLandscape.peek() ? 148 : -266));
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
-  const isDiscussing = room.isDiscussing.value;
-  const hasGroups = group.value.state !== GroupState.none;
-  const isShown = room.selfIsHost.value ? !isMain || hasGroups : isDiscussing;
+  const { state } = group.value;
+  const isDiscussing = state === GroupState.running;
+  const isShown = room.selfIsHost.value ? !isMain || state !== GroupState.none : isMain && isDiscussing;
   if (!isShown) return null;
   return (
     <Movable place={place} toSides>
