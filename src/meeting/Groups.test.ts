@@ -108,16 +108,28 @@ test('before a discussion everybody is here, and whole records tell their groups
   stop();
 });
 
-test('what the host says to all, and that a group calls, is kept in every room until it is dealt with', () => {
+test('what the host says to all is kept in every room until it is put away', () => {
   const { groups } = discussing();
   groups.hear('三点前回来');
-  groups.invited(list[0]!);
   const next = aMeeting({ conf: { uuid: 'G1' } }, undefined, meeting.stay);
   next.groups.hear('带上笔记');
   expect(next.groups.broadcast.value).toBe('带上笔记\n三点前回来');
-  expect(next.groups.isCalled.value).toBe(true);
   next.groups.broadcast.value = undefined;
   expect(aMeeting({}, undefined, next.stay).groups.broadcast.value).toBeUndefined();
+});
+
+test('a group calls until it was visited, is gone, or the host ignores all calls', () => {
+  const { groups } = discussing();
+  const names = () => groups.groupInviteList.value.map(({ name }) => name).join();
+  for (const uuid of ['G1', 'G2', 'G1']) groups.called(uuid);
+  expect(names()).toBe('一组,二组');
+  groups.visited('G1');
+  expect(names()).toBe('二组');
+  groups.called('G1');
+  groups.changeList(() => [list[0]!]);
+  expect(names()).toBe('一组');
+  groups.ignoreCalls();
+  expect(names()).toBe('');
 });
 
 const REFUSED = { result: 303403, msg: '主持人不允许自行选择讨论组' };

@@ -64,8 +64,10 @@ export class Groups {
       this.everybody.value,
     ),
   );
-  /** Groups that asked the host to come, the latest first. */
-  readonly groupInviteList = computed(() => this.meeting.stay.groupCalls.value);
+  /** Groups that asked the host to come and wait for that, the latest first. */
+  readonly groupInviteList = computed(() =>
+    this.meeting.stay.groupCalls.value.flatMap((uuid) => this.getGroupInfo(uuid) ?? []),
+  );
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
   /** The own group while a discussion runs; nothing for the host. */
   readonly isNeedShowJoinGroupDiscussion = computed(() => groupToJoin(this.#facts.value));
@@ -85,11 +87,6 @@ export class Groups {
   /** What the host has said to all rooms, until the person puts it away in any of them. */
   get broadcast() {
     return this.meeting.stay.broadcast;
-  }
-
-  /** A group has called, and the person has not yet answered in any room. */
-  get isCalled() {
-    return this.meeting.stay.isCalled;
   }
 
   /** Inside a group: how the main meeting describes them by now. */
@@ -182,7 +179,7 @@ export class Groups {
 
   /** The service told that the discussion has started or ended. */
   discussion(change: MeetGroup) {
-    this.meeting.stay.groupCalls.value = [];
+    this.ignoreCalls();
     this.#change(change);
   }
 
@@ -196,22 +193,22 @@ export class Groups {
     this.#change({ group_list_info: change(this.group.value.group_list_info) });
   }
 
-  invited(group: MeetGroupInfo) {
-    this.meeting.stay.groupCalls.value = [group, ...this.#without(group)];
-    this.isCalled.value = true;
+  called(uuid: string) {
+    this.visited(uuid);
+    this.meeting.stay.groupCalls.value = [uuid, ...this.meeting.stay.groupCalls.value];
   }
 
-  /** The person is in this one now. */
-  visited() {
-    this.meeting.stay.groupCalls.value = this.#without(this.meeting);
+  visited(uuid: string) {
+    const { groupCalls } = this.meeting.stay;
+    groupCalls.value = groupCalls.value.filter((other) => other !== uuid);
+  }
+
+  ignoreCalls() {
+    this.meeting.stay.groupCalls.value = [];
   }
 
   hear(words: string) {
     this.broadcast.value = [words, this.broadcast.value].filter(Boolean).join('\n') || undefined;
-  }
-
-  #without({ uuid }: MeetGroupInfo) {
-    return this.groupInviteList.value.filter((other) => other.uuid !== uuid);
   }
 
   #change(change: MeetGroup) {

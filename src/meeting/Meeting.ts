@@ -172,7 +172,7 @@ export class Meeting {
     this.stay.hasArrived = true;
     this.#stage.value = { name };
     const { notice, readyNotice } = this.entry;
-    if (name === 'inMeeting') this.groups.visited();
+    if (name === 'inMeeting') this.groups.visited(this.uuid);
     const told = notice ?? (name === 'inMeeting' ? readyNotice : undefined);
     if (told !== undefined) this.tell(told);
   }

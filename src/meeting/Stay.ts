@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import type { CreateMeetModel, MeetGroupInfo } from '../api/records/meeting';
+import type { CreateMeetModel } from '../api/records/meeting';
 import type { ChatDataModel } from '../api/records/member';
 import type { MediaDevices } from '../media/MediaDevices';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
@@ -43,10 +43,8 @@ export class Stay {
   readonly writtenAtTheDoor = signal<readonly ChatDataModel[]>([]);
   /** What the host has said to all rooms, the latest first, until the person puts it away. */
   readonly broadcast = signal<string | undefined>(undefined);
-  /** Groups that asked the host to come, the latest first. */
-  readonly groupCalls = signal<readonly MeetGroupInfo[]>([]);
-  /** One of them has called, and the person has not yet answered. */
-  readonly isCalled = signal(false);
+  /** Groups that asked the host to come, the latest first, until they were visited or put off. */
+  readonly groupCalls = signal<readonly string[]>([]);
   /** They were inside, or at the door: from then on nobody is turned away for a server that is busy. */
   hasArrived = false;
   /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */

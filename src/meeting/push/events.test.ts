@@ -9,7 +9,7 @@ import { aMeeting, emptyRoom } from '../testing';
 beforeEach(() => void new TestTime());
 afterEach(() => clock.use());
 
-const groups = { state: 2, group_list_info: [{ uuid: 'G', name: '一组' }] };
+const groups = { state: 2, group_list_info: [{ uuid: 'G', name: '一组' }, { uuid: 'U' }] };
 
 /** Somebody attends a meeting with the host H, the co-host C and A; W waits. */
 function running(conf: CreateMeetModel = {}) {
@@ -150,6 +150,8 @@ test.each<[event: string, payload: object, moments: string[]]>([
   ['conf.whiteboard_change', { draw_info: 'd' }, ['WhiteboardChange d']],
   ['request.host_join_group', { uuid: 'G' }, ['MeetingGroupInviteHost']],
   ['request.host_join_group', { uuid: 'unknown' }, []],
+  // from where the person is
+  ['request.host_join_group', { uuid: 'U' }, []],
   ['user.invite_mtc_success', { invite_memid: 'self' }, ['notice']],
   ['user.invite_mtc_success', { invite_memid: 'A' }, []],
   ['made.up', {}, []],

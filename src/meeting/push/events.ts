@@ -160,10 +160,9 @@ const unnumbered: Record<string, Handler> = {
     }
   }),
   'conf.group_mem_change': ({ events }) => events.emit('MeetingGroupOrGroupMemberChange'),
-  'request.host_join_group': ofMeeting(({ groups, events }, { uuid = '' }) => {
-    const group = groups.getGroupInfo(uuid);
-    if (!group) return;
-    groups.invited(group);
+  'request.host_join_group': ofMeeting(({ uuid: here, groups, events }, { uuid = '' }) => {
+    if (uuid === here || !groups.getGroupInfo(uuid)) return;
+    groups.called(uuid);
     events.emit('MeetingGroupInviteHost');
   }),
   'require.mute': ({ own }) => own.onHostRequireMute(),

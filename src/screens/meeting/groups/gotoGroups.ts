@@ -1,4 +1,5 @@
 import type { MeetGroupInfo } from '../../../api/records/meeting';
+import { once } from '../../../core/once';
 import { whileBusy } from '../../../ui/above/busy';
 import { showNotice } from '../../../ui/above/notice';
 import { showFailure } from '../../request';
@@ -19,13 +20,12 @@ export async function selectGroup(room: InRoomController) {
 }
 
 /** The host follows an invitation. */
-export async function hostJoinGroup(room: InRoomController) {
-  room.cards.hideInvite();
+export const hostJoinGroup = once(async (room: InRoomController) => {
   const groups = room.meeting.groups.groupInviteList.value;
   const choose = () => openPanel(room, '/JoinSelectGroup', { invited: true, isNeeded: room.selfIsHost });
   const group = groups.length > 1 ? await choose() : groups[0];
   if (group) await join(room, group);
-}
+});
 
 async function join({ meeting }: InRoomController, group: MeetGroupInfo): Promise<boolean> {
   const outcome = await whileBusy(meeting.groups.joinGroup(group));

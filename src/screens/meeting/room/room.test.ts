@@ -212,13 +212,16 @@ test('while the whiteboard covers the room the host shows the cards, until it re
     ['hideGroupBroadCast'],
   ]);
   await time.advance(5000);
-  meeting.groups.invited(GROUPS[0]!);
-  meeting.groups.invited(GROUPS[1]!);
+  meeting.groups.changeList(() => GROUPS);
+  for (const { uuid } of GROUPS) meeting.groups.called(uuid);
   expect(told()).toEqual([
     ['hideChat'],
     ['showGroupInvite', '邀请来自第一组'],
     ['showGroupInvite', '邀请来自2个讨论组'],
   ]);
+  vi.spyOn(navigation, 'open').mockResolvedValueOnce(undefined);
+  await methodChannelManager.platformCallHandler('hostJoinGroup', undefined);
+  expect([told(), room.cards.groupInvite.value]).toEqual([[['hideGroupInvite']], '邀请来自2个讨论组']);
   await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
   expect(told()).toEqual([['hideGroupInvite']]);
   meeting.members.update([{ memid: 'self', role: 3 }]);

@@ -99,7 +99,7 @@ function GroupCards({ room }: Props) {
       )}
       {invite && (
         <Card title="成员邀请您加入讨论组" text={invite}>
-          <Later onClick={() => cards.hideInvite()}>忽略</Later>
+          <Later onClick={() => room.meeting.groups.ignoreCalls()}>忽略</Later>
           <Now onClick={() => hostJoinGroup(room)}>加入</Now>
         </Card>
       )}

@@ -57,9 +57,8 @@ export class NoticeCards {
 
   /** Who asks the host to come. */
   readonly groupInvite = computed(() => {
-    const { isCalled, groupInviteList } = this.meeting.groups;
-    const groups = groupInviteList.value;
-    if (!isCalled.value || !this.meeting.selfMember.isHost || !groups.length) return undefined;
+    const groups = this.meeting.groups.groupInviteList.value;
+    if (!this.meeting.selfMember.isHost || !groups.length) return undefined;
     return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
   });
 
@@ -99,10 +98,6 @@ export class NoticeCards {
 
   postponeGroup() {
     this.#postponed.value = true;
-  }
-
-  hideInvite() {
-    this.meeting.groups.isCalled.value = false;
   }
 
   hideBroadcast() {

@@ -94,8 +94,12 @@ export function handOverCards(room: InRoomController) {
       gotoMainMeeting: () => cards.gotoMainMeeting(),
       gotoMoveGroup: (group) =>
         cards.groupMove.value && cards.gotoGroup({ ...cards.groupMove.value, ...group }),
-      hostJoinGroup: () => hostJoinGroup(room),
-      hostNeglectGroup: () => cards.hideInvite(),
+      hostJoinGroup: () => {
+        // it would lie over the choice of a group
+        application.tell('hideGroupInvite');
+        return hostJoinGroup(room);
+      },
+      hostNeglectGroup: () => room.meeting.groups.ignoreCalls(),
       closeGroupBroadcast: () => hideKnown(() => cards.hideBroadcast()),
     },
     life,
