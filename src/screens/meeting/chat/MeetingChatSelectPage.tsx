@@ -15,6 +15,7 @@ import { Icon } from '../../../ui/small/Icon';
 import { inMeeting } from '../inMeeting';
 import { nameAndRole } from '../members/nameSuffix';
 import styles from './MeetingChatSelectPage.module.css';
+import { writerIn } from './MeetingChatViewModel';
 import type { Chosen } from './routes';
 
 const TITLE = '发消息给';
@@ -84,10 +85,5 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     </Panel>
   );
 }
-
-const writerIn = ({ selfMember, settings }: Meeting) => ({
-  role: selfMember.role,
-  privilege: settings.value.chat_priviledge_type,
-});
 
 export default inMeeting<'/MeetChatSelect'>(MeetingChatSelectPage);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { MeetChatSetType } from '../../../api/records/meeting';
-import { MemType, Role } from '../../../api/records/member';
+import { DeviceType, MemType, Role } from '../../../api/records/member';
 import { Member } from '../../../meeting/Member';
 import { aMeeting } from '../../../meeting/testing';
 import { MeetingChatViewModel } from './MeetingChatViewModel';
@@ -30,6 +30,23 @@ test('who has left the room gets nothing any more, and nobody else gets it', () 
   members.remove(['li']);
   meeting.waitingRoom.add([LI]);
   expect(model.receiver.value).toMatchObject({ id: 'li', refusal: '李四不在会议中' });
+});
+
+test('who has come back is written to as before, inside and at the door, but not on a phone', () => {
+  const user = { userid: '6', username: '刘洋' };
+  const { meeting, members, model } = open(Role.host);
+  const visit = (memid: string) => new Member({ memid, ...user });
+  meeting.chat.chosen.value = { [MemType.meeting]: visit('first'), [MemType.waiting]: visit('first') };
+  const seen = () => [(model.address.value.receiver as Member).memid, model.receiver.value.refusal];
+  expect(seen()).toEqual(['first', '刘洋不在会议中']);
+  members.add([{ memid: 'called', mem_device_type: DeviceType.phone, ...user }]);
+  expect(seen()).toEqual(['first', '刘洋不在会议中']);
+  members.add([{ memid: 'second', ...user }]);
+  expect(seen()).toEqual(['second', undefined]);
+  expect(model.receiver.value.id).toBe('6');
+  model.switchIndex.value = 1;
+  meeting.waitingRoom.add([{ memid: 'third', ...user }]);
+  expect(seen()).toEqual(['third', undefined]);
 });
 
 test('the host stays in the chat with the waiting room when it has emptied, who is host no more does not', () => {

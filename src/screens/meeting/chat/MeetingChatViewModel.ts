@@ -1,11 +1,18 @@
-import { computed, signal } from '@preact/signals';
+import { computed, signal, untracked } from '@preact/signals';
 import { MemType } from '../../../api/records/member';
 import { type ArgsOf, navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import { chatAddress } from '../../../meeting/rules/chat';
+import type { Member } from '../../../meeting/Member';
+import { type ChatRoom, chatAddress, mayWriteTo } from '../../../meeting/rules/chat';
 import { nameAndRole } from '../members/nameSuffix';
 import type { Receiver } from './ChatInputBar';
 import type { Chosen } from './routes';
+
+/** What decides to whom the person may write. */
+export const writerIn = ({ selfMember, settings }: Meeting) => ({
+  role: selfMember.role,
+  privilege: settings.value.chat_priviledge_type,
+});
 
 /** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
 export class MeetingChatViewModel {
@@ -14,14 +21,16 @@ export class MeetingChatViewModel {
   readonly isSelecting = signal(false);
 
   readonly address = computed(() => {
-    const { selfMember, settings, members, chat } = this.meeting;
-    return chatAddress({
-      role: selfMember.role,
-      privilege: settings.value.chat_priviledge_type,
+    const { members, chat } = this.meeting;
+    const address = chatAddress({
+      ...writerIn(this.meeting),
       room: this.switchIndex.value ? MemType.waiting : MemType.meeting,
       chosen: chat.chosen.value,
       host: members.hostMember.value,
     });
+    const { room, receiver } = address;
+    if (!receiver || receiver === 'everybody') return address;
+    return { ...address, receiver: this.#whoIsHere(room, receiver) ?? receiver };
   });
   readonly isWaitingRoom = computed(() => this.address.value.room === MemType.waiting);
   readonly messages = computed(() => {
@@ -67,6 +76,18 @@ export class MeetingChatViewModel {
     chat.draft.readdress(this.receiver.value.id);
   };
 
+  /** The same person as they are there now: who has left and come back has another `memid`. */
+  #whoIsHere(room: ChatRoom, { memid, userid }: Member): Member | undefined {
+    const { members, waitingRoom } = this.meeting;
+    const here = room === MemType.waiting ? waitingRoom.waitingMembers.value : members.find([], (all) => all);
+    const writer = writerIn(this.meeting);
+    return untracked(
+      () =>
+        here.find((one) => one.memid === memid) ??
+        here.find((one) => userid && one.userid === userid && mayWriteTo(writer, one)),
+    );
+  }
+
   #describe(receiver: Chosen | undefined): Receiver {
     const { uuid, members } = this.meeting;
     const isWaitingRoom = this.isWaitingRoom.value;
@@ -74,12 +95,12 @@ export class MeetingChatViewModel {
     if (!receiver)
       return { id: '', name: '主持人', isAlone: true, refusal: '主持人不在会议中，暂时无法发送' };
     if (receiver !== 'everybody') {
-      const { memid, username } = receiver;
+      const { memid, userid, username } = receiver;
       const isHere = isWaitingRoom
         ? !waiting || waiting.some((one) => one.memid === memid)
         : members.getMemberModel(memid);
       const refusal = isHere ? undefined : `${username}不在${isWaitingRoom ? '等待室' : '会议'}中`;
-      return { id: memid, name: nameAndRole(receiver), isAlone: true, refusal };
+      return { id: userid || memid, name: nameAndRole(receiver), isAlone: true, refusal };
     }
     if (!isWaitingRoom) return { id: uuid, name: '所有人' };
     return {
