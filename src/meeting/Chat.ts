@@ -1,10 +1,8 @@
 import { computed } from '@preact/signals';
-import { isPassing } from '../api/failures';
 import { httpSendChatMsg } from '../api/participants';
 import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
-import { clock } from '../core/clock';
-import { endsWith } from '../core/lifetime';
 import type { Meeting } from './Meeting';
+import { Outbox } from './Outbox';
 import type { ChatRoom } from './rules/chat';
 
 type Receiver = Pick<MemberDataModel, 'memid' | 'mem_type' | 'username'>;
@@ -13,24 +11,16 @@ type Messages = readonly ChatDataModel[];
 /** Who waits does not know the host, and writes to whoever it is. */
 const HOST: Receiver = { memid: 'host', mem_type: 1, username: '' };
 
-/** How long the push channel has to bring back what was sent: it may have been away just then. */
-const ECHO = 3000;
-
-/** An own message that has not come back. It may be shown all the same. */
-interface Sent {
-  message: ChatDataModel;
-  isShown: boolean;
-  back: AbortController;
-}
-
 /** What is written in a meeting, and between its host and those who wait. */
 export class Chat {
   readonly meetingChatList = computed(() => this.meeting.memory.written.value);
   readonly waitingChatList = computed(() => this.meeting.stay.writtenAtTheDoor.value);
 
-  readonly #awaited = new Set<Sent>();
+  readonly #outbox: Outbox;
 
-  constructor(private readonly meeting: Meeting) {}
+  constructor(private readonly meeting: Meeting) {
+    this.#outbox = new Outbox(meeting.signal, (message) => this.#show(message));
+  }
 
   get draft() {
     return this.meeting.stay.draft;
@@ -51,22 +41,7 @@ export class Chat {
   }
 
   receive(messages: Messages) {
-    for (const message of messages) if (!this.#isKnown(message)) this.#show(message);
-  }
-
-  /**
-   * Takes note of an own message that comes back, and answers whether it is shown already. Of those with the same words
-   * it is one that isn't, if there is one. The service may have put in who the host is.
-   */
-  #isKnown({ sender, content }: ChatDataModel): boolean {
-    const same = [...this.#awaited].filter(
-      ({ message }) => sender === message.sender && content?.msg === message.content?.msg,
-    );
-    const own = same.find(({ isShown }) => !isShown) ?? same[0];
-    if (!own) return false;
-    this.#awaited.delete(own);
-    own.back.abort();
-    return own.isShown;
+    for (const message of messages) if (!this.#outbox.heard(message)) this.#show(message);
   }
 
   #show(message: ChatDataModel) {
@@ -89,22 +64,8 @@ export class Chat {
       receiver_name: receiver.username,
       content: { msg: text },
     };
-    const own = { message, isShown: false, back: new AbortController() };
-    this.#awaited.add(own);
-    const outcome = await httpSendChatMsg({ uuid, message });
-    const waiting = endsWith(this.meeting.signal, own.back.signal);
-    if (outcome.ok) {
-      const show = () => {
-        own.isShown = true;
-        this.#show(message);
-      };
-      clock.after(ECHO, show, waiting);
-      return true;
-    }
-    // perhaps only the answer was lost
-    if (isPassing(outcome.error)) await clock.sleep(ECHO, waiting);
-    const isBack = !this.#awaited.delete(own);
-    if (!isBack) this.meeting.tell(outcome.error.msg, 'fail');
-    return isBack;
+    const error = await this.#outbox.send(message, () => httpSendChatMsg({ uuid, message }));
+    if (error) this.meeting.tell(error.msg, 'fail');
+    return !error;
   }
 }

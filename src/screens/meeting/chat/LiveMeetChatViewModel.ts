@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
+import { understand } from '../../../api/operation';
 import { type ChatDataModel, LiveChatModel } from '../../../api/records/member';
 import {
   all,
-  isObject,
   readable,
   readableOf,
   required,
@@ -14,6 +14,7 @@ import { sendLiveChatMessage } from '../../../api/webinar';
 import { readJson } from '../../../core/json';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Draft } from '../../../meeting/Draft';
+import { Outbox } from '../../../meeting/Outbox';
 import { showNotice } from '../../../ui/above/notice';
 
 const OPEN = '1';
@@ -39,7 +40,10 @@ export class LiveMeetChatViewModel {
   /** Unknown until the host has told. */
   readonly self = signal<TypeOf<typeof LiveChat>>();
 
+  readonly #outbox: Outbox;
+
   constructor(life: AbortSignal) {
+    this.#outbox = new Outbox(life);
     const { initLiveChat, liveChatData, changeChatScope } = this;
     methodChannelManager.handle({ initLiveChat, liveChatData, changeChatScope }, life);
   }
@@ -54,8 +58,11 @@ export class LiveMeetChatViewModel {
   };
 
   liveChatData = (given: unknown) => {
-    const message = readable(LiveChatModel, readJson(readable(text, given)));
-    if (message) this.messages.value = [...this.messages.value, asMessage(message)];
+    const told = readable(LiveChatModel, readJson(readable(text, given)));
+    if (!told) return;
+    const message = asMessage(told);
+    this.#outbox.heard(message);
+    this.messages.value = [...this.messages.value, message];
   };
 
   changeChatScope = (scope: unknown) => {
@@ -64,11 +71,12 @@ export class LiveMeetChatViewModel {
 
   sendMessage = async (content: string): Promise<boolean> => {
     const { memid = '', meetingid = '', username = '' } = this.self.value ?? {};
-    const who = { tomeetingid: meetingid, frommemid: memid, fromusername: username };
-    const sent = await sendLiveChatMessage({ ...who, content, isExpression: false });
-    const reply = sent.ok ? sent.value : sent.error;
-    if (isObject(reply) && reply.result === 0) return true;
-    void showNotice(['发送失败', isObject(reply) && reply.msg].filter(Boolean).join(', '));
-    return false;
+    const chat = { tomeetingid: meetingid, frommemid: memid, fromusername: username, content };
+    const error = await this.#outbox.send(asMessage(chat), async () => {
+      const reply = await sendLiveChatMessage({ ...chat, isExpression: false });
+      return reply.ok ? understand(reply.value, () => undefined) : reply;
+    });
+    if (error) void showNotice(['发送失败', error.msg].filter(Boolean).join(', '));
+    return !error;
   };
 }

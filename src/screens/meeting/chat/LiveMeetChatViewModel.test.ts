@@ -1,0 +1,21 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { AppConfig } from '../../../core/AppConfig';
+import { TestTime } from '../../../core/TestTime';
+import { LiveMeetChatViewModel } from './LiveMeetChatViewModel';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('when the answers are lost, what everybody reads was sent, and nothing else', async () => {
+  const time = new TestTime();
+  AppConfig.api = 'http://localhost';
+  vi.stubGlobal('fetch', async () => ({ status: 503, text: async () => '' }));
+  const model = new LiveMeetChatViewModel(new AbortController().signal);
+  model.initLiveChat({ memid: 'm3', meetingid: '9', username: '王五' });
+  const sent = Promise.all(['各位好', '听得到吗'].map(model.sendMessage));
+  await time.advance(1000);
+  model.liveChatData(JSON.stringify({ frommemid: 'm3', content: '各位好' }));
+  model.liveChatData(JSON.stringify({ frommemid: 'm4', content: '听得到吗' }));
+  await time.advance(3000);
+  expect(await sent).toEqual([true, false]);
+  expect(model.messages.value).toHaveLength(2);
+});
