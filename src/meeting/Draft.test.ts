@@ -47,13 +47,24 @@ test('a second press comes by mistake when it comes at once, and keeps what was 
   expect([sent, draft.text.value]).toEqual([['A:一'], '二']);
 });
 
-test('what could not be sent comes back in front of what was typed since, for whom it was written', async () => {
-  let fail = (_: boolean) => {};
-  type('一');
-  press('A', () => new Promise((done) => (fail = done)));
-  type('二', 'B');
-  fail(false);
-  await time.advance(600);
-  expect(draft.text.value).toBe('一\n二');
+test.each([
+  ['一二三', '一新 一二新 一二三新'],
+  ['三一二', '三新 一三新 一二三新'],
+])('what fails, %s, comes back in its order, in front of what was typed since', async (order, seen) => {
+  const answers: Record<string, (isSent: boolean) => void> = {};
+  for (const text of '一二三') {
+    type(text);
+    press('A', () => new Promise((answer) => (answers[text] = answer)));
+    await time.advance(600);
+  }
+  type('新', 'B');
+  const texts: string[] = [];
+  for (const text of order) {
+    answers[text]!(false);
+    await time.advance(0);
+    texts.push(draft.text.value.replaceAll('\n', ''));
+  }
+  expect(texts.join(' ')).toBe(seen);
+  expect(draft.text.value).toBe('一\n二\n三\n新');
   expect(press('B')).toBe(false);
 });

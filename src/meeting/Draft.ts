@@ -4,6 +4,11 @@ import { clock } from '../core/clock';
 /** Who presses again so soon does it by mistake. */
 const FAST = 600;
 
+interface Sent {
+  number: number;
+  text: string;
+}
+
 /** What somebody is writing. It goes only to whom the person meant, and comes back when it could not be sent. */
 export class Draft {
   readonly text = signal('');
@@ -12,6 +17,9 @@ export class Draft {
   /** Those whose names were seen while it was written. */
   readonly #receivers = new Set<string>();
   #pressedAt = Number.NEGATIVE_INFINITY;
+  #count = 0;
+  /** What has come back, in the order in which it was sent: the text begins with it until somebody changes that. */
+  #back: readonly Sent[] = [];
 
   /** The text has changed while it was to go to this receiver. */
   writtenFor(receiver: string) {
@@ -40,14 +48,24 @@ export class Draft {
   }
 
   async #send(receiver: string, post: (text: string) => Promise<boolean>) {
-    const text = this.text.value;
+    const sent = { number: this.#count++, text: this.text.value };
     this.text.value = '';
+    this.#back = [];
     this.#receivers.clear();
     this.underWay.value++;
-    const isSent = await post(text);
+    const isSent = await post(sent.text);
     this.underWay.value--;
     if (isSent) return;
-    this.text.value = [text, this.text.value].filter(Boolean).join('\n');
+    this.#takeBack(sent);
     this.writtenFor(receiver);
+  }
+
+  #takeBack(sent: Sent) {
+    const text = this.text.value;
+    const before = this.#back.map((one) => `${one.text}\n`).join('');
+    const isThere = `${text}\n`.startsWith(before);
+    const rest = isThere ? text.slice(before.length) : text;
+    this.#back = [...(isThere ? this.#back : []), sent].sort((one, other) => one.number - other.number);
+    this.text.value = [...this.#back.map((one) => one.text), rest].filter(Boolean).join('\n');
   }
 }
