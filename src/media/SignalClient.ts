@@ -69,8 +69,13 @@ export class SignalClient {
     const opened = await socket.opened;
     cancel();
     if (!opened) return false;
+    const need: Need = async (method, data) => {
+      const answer = await this.#ask(socket, method, data);
+      if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
+      return answer.value;
+    };
     try {
-      await enter((method, data) => this.#need(socket, method, data));
+      await enter(need);
     } catch (error) {
       log.error(`not in the room: ${error}`);
       return false;
@@ -99,9 +104,6 @@ export class SignalClient {
     return this.#ask(this.connected.value ? this.#socket : undefined, method, data);
   }
 
-  /** A request whose sender cannot go on without its answer: it fails without one. */
-  need: Need = (method, data) => this.#need(this.connected.value ? this.#socket : undefined, method, data);
-
   /** Gets out whenever a line is open. */
   leave(status: LeaveType) {
     return this.#ask(this.#socket, 'leave', { status });
@@ -110,16 +112,6 @@ export class SignalClient {
   close() {
     this.#socket?.close();
     this.connected.value = false;
-  }
-
-  async #need<Method extends keyof ClientRequests>(
-    socket: SignalSocket | undefined,
-    method: Method,
-    data: ClientRequests[Method]['data'],
-  ) {
-    const answer = await this.#ask(socket, method, data);
-    if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
-    return answer.value;
   }
 
   async #ask<Method extends keyof ClientRequests>(

@@ -1,5 +1,6 @@
 import { batch, signal } from '@preact/signals';
 import * as v from 'valibot';
+import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
 import { Device } from '../sfu/Device';
 import type { RecvTransport } from '../sfu/RecvTransport';
@@ -144,8 +145,16 @@ export class Transports {
   }
 
   #tie<Its extends SendTransport | RecvTransport>(transport: Its, membership: AbortSignal) {
-    transport.onConnect = (dtlsParameters) =>
-      this.signalClient.need('connectWebRtcTransport', { transportId: transport.id, dtlsParameters });
+    transport.onConnect = async (dtlsParameters) => {
+      const data = { transportId: transport.id, dtlsParameters };
+      for (let pause = 500; ; pause *= 2) {
+        const answer = await this.signalClient.request('connectWebRtcTransport', data);
+        if (answer.ok) return;
+        /** It may have connected all the same, and can't do so twice. */
+        if (answer.error.code === UNANSWERED) transport.close();
+        if (pause > 2000 || !(await clock.sleep(pause, transport.signal))) throw new Error('not connected');
+      }
+    };
     atEnd(membership, () => transport.close());
     return transport;
   }

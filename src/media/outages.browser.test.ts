@@ -1,12 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import { clock } from '../core/clock';
+import { failed } from '../core/result';
 import { TestTime } from '../core/TestTime';
 import type { JoinMeetingOptions } from './Engine';
 import { LeaveType } from './protocol';
 import type { RoomClientRepository } from './RoomClientRepository';
 import { arrives, cutLine, enter, live, patiently, port, sentBy } from './rooms.testing';
 import type { SignalEvents } from './SignalClient';
+import { UNANSWERED } from './SignalSocket';
 
 test('a cut line and a dropped network are overcome in place', async () => {
   const on = { microphoneOn: true, cameraOn: true };
@@ -95,7 +97,7 @@ test('a share that ends while the line is cut ends for everybody', async () => {
 test('a first track that does not get through costs only itself', async () => {
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
   const { own, signalClient } = zhang.engine;
-  vi.spyOn(signalClient, 'need').mockRejectedValueOnce(new Error('no answer'));
+  vi.spyOn(signalClient, 'request').mockResolvedValueOnce(failed({ code: UNANSWERED, reason: '' }));
   expect(await own.unmuteMyAudio()).toEqual({ ok: false, error: '打开麦克风失败' });
   await patiently(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
   await arrives(li.getMember('zhang'), 'audio');

@@ -117,7 +117,7 @@ test('one member sends camera, microphone and share, and another gets them all',
     zhang.sending.produce(screen(drawing(800, 600))),
   ]);
   for (const subscribeType of [1, 3]) {
-    await li.signalClient.need('subscribeProduce', { subscribeType, memlist: ['zhang'], spatialLayer: 2 });
+    await li.signalClient.request('subscribeProduce', { subscribeType, memlist: ['zhang'], spatialLayer: 2 });
   }
   const sound = await li.find(({ track }) => track.kind === 'audio');
   const share = await li.find(({ appData }) => 'share' in appData);
@@ -173,7 +173,11 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
       (connection) => (connection as RTCPeerConnection).getTransceivers().length,
     );
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
-  await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
+  await li.signalClient.request('subscribeProduce', {
+    subscribeType: 1,
+    memlist: ['zhang'],
+    spatialLayer: 2,
+  });
   const drawn = drawing(640, 480);
   for (let round = 0; round < 10; round++) {
     const [picture, share] = await Promise.all([
@@ -225,7 +229,11 @@ test('what is refused costs only itself, and captures nothing', async () => {
   );
 
   await sending.produce(camera(await capture.camera(size)));
-  await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
+  await li.signalClient.request('subscribeProduce', {
+    subscribeType: 1,
+    memlist: ['zhang'],
+    spatialLayer: 2,
+  });
   const picture = await li.find(({ track }) => track.kind === 'video');
   await expect.poll(async () => (await inbound(picture)).framesDecoded).toBeGreaterThan(0);
 
@@ -242,7 +250,11 @@ test('what is refused costs only itself, and captures nothing', async () => {
 test('the picture goes on after both connections have found each other anew', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await zhang.sending.produce(camera(await capture.camera(size)));
-  await li.signalClient.need('subscribeProduce', { subscribeType: 1, memlist: ['zhang'], spatialLayer: 2 });
+  await li.signalClient.request('subscribeProduce', {
+    subscribeType: 1,
+    memlist: ['zhang'],
+    spatialLayer: 2,
+  });
   const picture = await li.find(({ track }) => track.kind === 'video');
   const decoded = async () => (await inbound(picture)).framesDecoded ?? 0;
   await expect.poll(decoded).toBeGreaterThan(0);
@@ -250,8 +262,8 @@ test('the picture goes on after both connections have found each other anew', as
     [zhang, zhang.sending],
     [li, li.receiving],
   ] as const) {
-    const answer = await signalClient.need('restartIce', { transportId: transport.id });
-    await transport.restartIce(v.parse(IceParameters, answer));
+    const answer = await signalClient.request('restartIce', { transportId: transport.id });
+    await transport.restartIce(v.parse(IceParameters, answer.ok && answer.value));
   }
   const before = await decoded();
   await expect.poll(decoded).toBeGreaterThan(before + 10);
