@@ -117,7 +117,10 @@ export class Engine {
     untracked(() => batch(end));
   }
 
-  /** Comes into the room, for the first time or anew, with all that is wanted. `prepare`: it is known what can be sent. */
+  /**
+   * Comes into the room, for the first time or anew, with all that is wanted. `prepare` runs as soon as it is known what
+   * can be sent.
+   */
   async #enter(url: string, ms: number, prepare = () => {}): Promise<boolean> {
     const isIn = await this.signalClient.connect(url, ms, async (need) => {
       await this.#transports.load(need);
@@ -159,12 +162,11 @@ export class Engine {
       if (this.connectionState.value === 'connected') void this.#comeBack(isClosed);
     };
     events.on('conferenceReleased', release, this.signal);
-    const isLost = computed(() => !connected.value || this.#transports.broken);
-    const isToReturn = computed(() => this.connectionState.value === 'connected' && isLost.value);
-    atEnd(
-      this.signal,
-      whenever(isToReturn, () => void this.#comeBack(false)),
+    const isLost = computed(
+      () => this.connectionState.value === 'connected' && (!connected.value || this.#transports.broken),
     );
+    const stop = whenever(isLost, () => void this.#comeBack(false));
+    atEnd(this.signal, stop);
   }
 
   async #comeBack(isClosed: boolean) {

@@ -103,6 +103,14 @@ test('a first track that does not get through costs only itself', async () => {
   await arrives(li.getMember('zhang'), 'audio');
 });
 
+test('who speaks is heard although the SFU refuses to connect at first', async () => {
+  const li = await enter('li');
+  const refusal = { method: 'connectWebRtcTransport', silent: false, delay: 0, times: 3 };
+  await commands.failSfu(port, refusal);
+  await enter('zhang', { microphoneOn: true });
+  await arrives(li.getMember('zhang'), 'audio');
+});
+
 test('a connection beyond repair is replaced', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);
