@@ -18,6 +18,8 @@ import { until } from './waiting';
 
 /** Whoever is not back in the room by then has lost it. */
 const LONGEST_ABSENCE = 120_000;
+/** An SFU that can't be reached for so long may have handed the room over to another. */
+const LONGEST_SILENCE = 30_000;
 const PAUSE = 8000;
 /** So long a line has to open then, and the media to come back on it. */
 const PATIENCE = 4000;
@@ -172,8 +174,10 @@ export class Engine {
   async #comeBack(isClosed: boolean) {
     this.connectionState.value = 'reconnecting';
     const inTime = clock.after(LONGEST_ABSENCE, () => this.#end('disconnected'), this.signal);
+    const began = clock.elapsed();
     while (!(await this.#tryAgain(isClosed))) {
       isClosed = false;
+      if (clock.elapsed() - began > LONGEST_SILENCE) this.#url = undefined;
       await this.#pause();
       if (this.signal.aborted) return;
     }

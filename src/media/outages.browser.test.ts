@@ -266,3 +266,28 @@ test('a room that is closed on a line that held is looked for with these words',
   await patiently(() => expect(asked).toEqual([true]));
   expect(first.engine.connectionState.value).toBe('reconnecting');
 });
+
+test('an SFU that can not be reached any more is looked for elsewhere', async () => {
+  const other = await commands.startSfu();
+  const findRoom = vi.fn(() => commands.sfuAddress(other, 'room', 'li'));
+  const li = await enter('li', { findRoom });
+  const Socket = window.WebSocket;
+  class Unreachable extends Socket {
+    constructor(url: string, protocol: string) {
+      super(url.includes(`:${port}/`) ? 'ws://localhost:1' : url, protocol);
+    }
+  }
+  vi.stubGlobal('WebSocket', Unreachable);
+  const time = new TestTime();
+  cutLine('li');
+  await patiently(async () => {
+    await time.advance(1000);
+    expect(findRoom).toHaveBeenCalledOnce();
+  });
+  expect(time.elapsed()).toBeGreaterThan(30_000);
+  await patiently(() => expect(li.engine.connectionState.value).toBe('connected'));
+  expect(await commands.sfuRecord(other, 'li')).toMatchObject({ audio_status: 2 });
+  li.engine.leave(2);
+  vi.unstubAllGlobals();
+  await commands.stopSfu(other);
+});
