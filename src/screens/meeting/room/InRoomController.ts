@@ -10,8 +10,8 @@ import { blockCapture } from '../../../platform/captureBlocking';
 import { showActionSheet } from '../../../ui/above/actionSheet';
 import { showNotice } from '../../../ui/above/notice';
 import { SpeakingCountDown } from '../countDown/SpeakingCountDown';
+import { GalleryPages } from '../gallery/GalleryPages';
 import { NoticeCards } from './cards/NoticeCards';
-import { GalleryPages } from './pictures/GalleryPages';
 
 const FAST = 600;
 

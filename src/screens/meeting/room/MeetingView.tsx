@@ -3,10 +3,10 @@ import { PanelBottomClose, PanelBottomOpen } from 'lucide';
 import type { ComponentChildren, TargetedKeyboardEvent } from 'preact';
 import { Pager } from '../../../ui/moving/Pager';
 import { Icon } from '../../../ui/small/Icon';
+import { GalleryPage } from '../gallery/GalleryPage';
 import type { InRoomController } from './InRoomController';
 import styles from './MeetingView.module.css';
 import { AudioPage } from './pictures/AudioPage';
-import { GalleryPage } from './pictures/GalleryPage';
 import { RtcShareVideoView } from './pictures/RtcShareVideoView';
 import { SpeakerView } from './pictures/SpeakerView';
 

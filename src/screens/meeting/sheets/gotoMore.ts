@@ -1,5 +1,6 @@
 import { gotoChat } from '../chat/gotoChat';
 import { gotoCountDown } from '../countDown/gotoCountDown';
+import { gotoMeetingLayout } from '../gallery/gotoMeetingLayout';
 import { gotoCreateGroup, gotoGroups } from '../groups/gotoGroups';
 import { gotoInvite } from '../invite/gotoInvite';
 import { choose, openPanel } from '../openPanel';
@@ -26,19 +27,4 @@ export function gotoMore(room: InRoomController) {
     },
     { isCountDown: room.countDown.state.value !== undefined },
   );
-}
-
-async function gotoMeetingLayout(room: InRoomController) {
-  const { pageSize, autoPageInterval, autoPageTurn, currentPage } = room.gallery;
-  const layout = {
-    tiles: pageSize.value,
-    pollTime: autoPageInterval.value,
-    polling: autoPageTurn.value,
-  };
-  const chosen = await openPanel(room, '/MeetingLayout', layout);
-  if (!chosen) return;
-  if (chosen.tiles !== pageSize.value) currentPage.value = 1;
-  pageSize.value = chosen.tiles;
-  autoPageTurn.value = chosen.polling;
-  if (chosen.polling) autoPageInterval.value = chosen.pollTime;
 }

@@ -2,7 +2,6 @@ import type { Role } from '../../../api/records/member';
 import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
 import type { MoreAction } from '../../../host/protocol';
-import { fromHost, type GalleryLayout, toHost } from './galleryLayout';
 
 /** What the more sheet is told, by the room or the host; what is left out is as the running meeting has it. */
 export interface MoreArguments {
@@ -30,7 +29,6 @@ export type LeaveAction = 'leaveMeeting' | 'endingMeeting' | 'stopBo' | 'leaveBO
 declare module '../../../core/navigation' {
   interface Routes {
     '/MeetingHomeMoreSet': { args: MoreArguments | undefined; result: MoreAction };
-    '/MeetingLayout': { args: Partial<GalleryLayout> | undefined; result: GalleryLayout };
     '/MeetingInfoContent': { args: undefined; result: 'statistics' };
     '/EndMeeting': { args: undefined; result: LeaveAction };
   }
@@ -40,7 +38,6 @@ const look = { transition: 'panel', overlay: true } as const;
 
 export default [
   route('/MeetingHomeMoreSet', () => import('./MeetingHomeMoreSet'), { ...look, fromHost: moreFromHost }),
-  route('/MeetingLayout', () => import('./MeetingLayoutContent'), { ...look, fromHost, toHost }),
   route('/MeetingInfoContent', () => import('./MeetingInfoContent'), look),
   route('/EndMeeting', () => import('./EndMeetingContent'), look),
 ];

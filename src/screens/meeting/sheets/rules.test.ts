@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import { GroupState, RecordingState } from '../../../api/records/meeting';
 import { Role } from '../../../api/records/member';
-import { fromHost, toHost } from './galleryLayout';
-import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
 import { type MoreFacts, moreTiles } from './moreTiles';
 import { waysToLeave } from './waysToLeave';
 
@@ -55,19 +53,4 @@ test.each([
   [{ isHost: false, isMainMeeting: false, mayReturn: false }, ['leaveMeeting']],
 ])('ways to leave: %j', (facts, actions) => {
   expect(waysToLeave(facts).map(({ action }) => action)).toEqual(actions);
-});
-
-test.each([
-  ['1', '9', false],
-  ['1', '10', true],
-  ['1', '100', true],
-  ['1', '101', false],
-  ['1', '0', false],
-  ['0', '0', true],
-])('pages turn by themselves (%s) every %s seconds: %s', (polling, pollTime, isValid) => {
-  const viewModel = new MeetingLayoutViewModel();
-  const layout = { layoutType: '6', polling, pollTime };
-  viewModel.initData(fromHost(layout));
-  expect(viewModel.isValid).toBe(isValid);
-  expect(toHost(viewModel.result)).toEqual(layout);
 });

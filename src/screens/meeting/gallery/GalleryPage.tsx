@@ -1,6 +1,6 @@
-import type { InRoomController } from '../InRoomController';
+import type { InRoomController } from '../room/InRoomController';
+import { MemberVideoView } from '../room/pictures/MemberVideoView';
 import styles from './GalleryPage.module.css';
-import { MemberVideoView } from './MemberVideoView';
 
 /** One page of tiles, from 1 on. */
 export function GalleryPage({ room, page }: { room: InRoomController; page: number }) {

@@ -1,8 +1,8 @@
 import { computed, effect, signal } from '@preact/signals';
-import { clock } from '../../../../core/clock';
-import { atEnd } from '../../../../core/lifetime';
-import { isLandscape } from '../../../../core/screen';
-import type { Members } from '../../../../meeting/Members';
+import { clock } from '../../../core/clock';
+import { atEnd } from '../../../core/lifetime';
+import { isLandscape } from '../../../core/screen';
+import type { Members } from '../../../meeting/Members';
 
 /** How the pictures are laid out and turned. */
 export class GalleryPages {
