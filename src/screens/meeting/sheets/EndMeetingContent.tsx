@@ -1,21 +1,21 @@
 import { Sheet } from '../../../ui/pages/Sheet';
 import { inMeeting } from '../inMeeting';
 import { SheetButton } from './SheetButton';
-import { waysToLeave } from './waysToLeave';
+import { mayEndMeeting, waysToLeave } from './waysToLeave';
 
 /** Asks how the person wants to go. */
 export default inMeeting<'/EndMeeting'>(({ page, meeting }) => {
-  const { isHost } = meeting.selfMember;
+  const mayEnd = mayEndMeeting(meeting.selfMember);
   const ways = waysToLeave({
-    isHost,
+    isHost: meeting.selfMember.isHost,
     isMainMeeting: meeting.groups.isMainMeeting.value,
     mayReturn: meeting.settings.value.is_allow_group_return === 1,
   });
   return (
     <Sheet
       page={page}
-      title={isHost ? '结束会议' : '离开会议'}
-      subTitle={isHost ? '若仅自己离开会议，系统会自动指派一名主持人' : '您可以随时再次加入本会议'}
+      title={mayEnd ? '结束会议' : '离开会议'}
+      subTitle={mayEnd ? '若仅自己离开会议，系统会自动指派一名主持人' : '您可以随时再次加入本会议'}
     >
       {ways.map(({ title, action, isRed }) => (
         <SheetButton key={action} isRed={isRed} onClick={() => page.close(action)}>

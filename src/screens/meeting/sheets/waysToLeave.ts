@@ -1,5 +1,8 @@
 import type { LeaveAction } from './routes';
 
+/** Who may end a meeting for everybody, and all its groups with it. */
+export const mayEndMeeting = ({ isHost }: { isHost: boolean }) => isHost;
+
 interface Facts {
   isHost: boolean;
   isMainMeeting: boolean;
@@ -13,11 +16,13 @@ interface Way {
   isRed?: boolean;
 }
 
-export function waysToLeave({ isHost, isMainMeeting, mayReturn }: Facts): Way[] {
+export function waysToLeave(facts: Facts): Way[] {
+  const { isHost, isMainMeeting, mayReturn } = facts;
+  const mayEnd = mayEndMeeting(facts);
   const ways: Way[] = [{ title: '离开会议', action: 'leaveMeeting' }];
-  if (isHost && isMainMeeting) ways.push({ title: '结束会议', action: 'endingMeeting', isRed: true });
+  if (mayEnd && isMainMeeting) ways.push({ title: '结束会议', action: 'endingMeeting', isRed: true });
   if (isMainMeeting) return ways;
-  if (isHost) ways.push({ title: '结束全部会议', action: 'stopBo' });
+  if (mayEnd) ways.push({ title: '结束全部会议', action: 'stopBo' });
   if (isHost || mayReturn) ways.push({ title: '离开讨论组', action: 'leaveBO', isRed: true });
   return ways;
 }
