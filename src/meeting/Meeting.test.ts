@@ -6,6 +6,7 @@ import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import type { ConnectionState, JoinMeetingOptions } from '../media/Engine';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { sources } from '../media/sources';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
 import type { Stay } from './Stay';
@@ -270,6 +271,25 @@ test('a meeting that ends while somebody is between its rooms is over', async ()
   expect(here().stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
 });
 
+test('who leaves while the next room lets them in is not there either', async () => {
+  const announced = vi.spyOn(webSocketManager, 'sendJoinMessage');
+  await movesToG(() => {
+    here().leaveMeeting();
+    return lets('G');
+  });
+  expect(announced).toHaveBeenLastCalledWith(expect.objectContaining({ touuid: 'G', minfo: 'leave' }));
+});
+
+test('who comes back from a group into a main meeting that has forgotten them joins it by its password', async () => {
+  await sitsInGroup({});
+  stay.room('U').details.value = { ...CONF, password: '123' };
+  const rooms: Rooms = ({ password }) => (password === '123' ? lets('U') : ELSEWHERE);
+  answer({ ...ZONE, ...HERE, '/conferences/join': rooms });
+  void here().backMainMeeting();
+  await time.advance(1000);
+  expect(where()).toEqual(['U', inside]);
+});
+
 test('who is between two rooms is not missed in the one they have left', async () => {
   await movesToG(() => undefined, { '/participants': NOT_HERE });
   await returns();
@@ -396,6 +416,14 @@ test('who starts a meeting is its host also where the service says so only once 
   stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.create } }, openRoom);
   await time.advance(1000);
   expect([here().selfMember.isHost, here().settings.value.is_lock]).toEqual([true, 1]);
+});
+
+test('a share that has ended with its media room is over for the others too', async () => {
+  answer({ ...ZONE, ...HERE, '/participants': people({ ...SELF, share_status: 1 }) });
+  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+  const begin = vi.spyOn(here().roomClient.engine.own, 'begin');
+  await time.advance(1000);
+  expect(begin).toHaveBeenCalledWith(sources.screen, true);
 });
 
 test('the own record follows the own camera, whatever the push channel tells', async () => {

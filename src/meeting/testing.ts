@@ -25,6 +25,7 @@ export function emptyRoom() {
       own: {
         ...ownMedia(),
         events: new Events(),
+        begin: async () => {},
         muteMyAudio: async () => ({ ok: true }),
         muteMyVideo: async () => ({ ok: true }),
         stopShare: async () => ({ ok: true }),
