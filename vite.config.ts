@@ -18,15 +18,29 @@ const launchFirst: Plugin = {
   },
 };
 
+/** Puts a function of our own around every `import()`, where Vite has one that preloads. */
+const importFetched: Plugin = {
+  name: 'import-fetched',
+  apply: 'build',
+  enforce: 'pre',
+  load: {
+    filter: { id: /vite\/preload-helper/ },
+    handler: () => `export { importFetched as __vitePreload } from '/src/core/importing.ts';`,
+  },
+};
+
 export default defineConfig({
-  plugins: [preact(), launchFirst, boardBridge, emblaLicense],
+  plugins: [preact(), launchFirst, importFetched, boardBridge, emblaLicense],
   css: { postcss: { plugins: [designLengths()] } },
   build: {
     // The oldest web view is that of a TV box nobody updates.
     target: 'chrome90',
     cssTarget: 'chrome90',
-    // Browsers know how to preload modules, and those that don't do without.
-    modulePreload: { polyfill: false },
+    // Vite leaves out a file that needs no others.
+    modulePreload: {
+      polyfill: false,
+      resolveDependencies: (file, needed) => (needed.length ? needed : [file]),
+    },
     rolldownOptions: {
       output: {
         // What many pages share comes in few files: dozens of tiny ones take a slow device longer.

@@ -10,6 +10,11 @@ import { Site } from './Site';
 
 const built = fileURLToPath(new URL('../dist', import.meta.url));
 
+/** The names of these files change with what is in them. */
+const keepAssets: NonNullable<Parameters<typeof serveStatic>[0]>['onFound'] = (path, { header }) => {
+  if (/[\\/]assets[\\/]/.test(path)) header('Cache-Control', 'max-age=31536000, immutable');
+};
+
 export interface Service {
   url: string;
   port: number;
@@ -29,7 +34,7 @@ export async function startService({
   const server = createServer({ keepAliveTimeout: 60_000 });
   const site = new Site(server, log);
   const app = createRouter(site, routes);
-  if (existsSync(application)) app.get('*', serveStatic({ root: application }));
+  if (existsSync(application)) app.get('*', serveStatic({ root: application, onFound: keepAssets }));
   server.on('request', getRequestListener(app.fetch));
 
   await new Promise<void>((done, fail) => {

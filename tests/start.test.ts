@@ -1,7 +1,6 @@
-import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { closed, focused, join, keys, onPage, open, pages, press } from './support/steps';
+import { closed, focused, keys, onPage, open, pages, press } from './support/steps';
 
 const app = useApp();
 const crashes = () =>
@@ -10,7 +9,7 @@ const crashes = () =>
 test('a first start asks for the privacy terms, twice, and sends nothing before', async () => {
   const page = await app.visit();
   const sent: string[] = [];
-  page.on('request', (request) => sent.push(request.resourceType()));
+  page.on('request', (request) => request.url().includes('/assets/') || sent.push(request.resourceType()));
   await press(page, '拒绝');
   await page.getByRole('button', { name: '不同意并退出' }).waitFor();
   await page.evaluate(() => window.host!.open('/EnterMeeting'));
@@ -26,27 +25,6 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   await again.getByRole('alertdialog').waitFor({ state: 'detached' });
   const later = await app.visit({ context: page.context() });
   await onPage(later, '/login');
-});
-
-test('neither a missing network nor a silent host keeps anybody from agreeing, or a call from its answer', async () => {
-  const page = await app.visit();
-  await page.addInitScript(() => {
-    const sent: { method?: string; id: number }[] = [];
-    window.hostPort = { onmessage: null, postMessage: (text) => void sent.push(JSON.parse(text)) };
-    Object.assign(window, { sent });
-  });
-  const code = /(services|hostMethods)[^/]*\.js/;
-  await page.route(code, (route) => route.abort());
-  await Promise.all([page.waitForRequest(/hostMethods/), page.reload()]);
-  await press(page, '同意');
-  await page.getByRole('alertdialog').waitFor({ state: 'detached' });
-
-  const call = { id: 7, channel: 'application', method: 'savePushToken', arguments: 'token' };
-  await page.evaluate((data) => window.hostPort!.onmessage!({ data }), JSON.stringify(call));
-  await page.unroute(code);
-  const sent = () => page.evaluate('window.sent');
-  await expect.poll(sent).toContainEqual({ id: 7, result: null });
-  await expect.poll(sent).toContainEqual(expect.objectContaining({ method: 'getDeviceInfo' }));
 });
 
 test('on a TV the remote alone goes through the introduction', async () => {
@@ -86,6 +64,17 @@ test('after the consent every uncaught error is reported once, without secrets, 
   expect(sent).not.toMatch(/abc|123456/);
 });
 
+test('every file of the application is sent once', async () => {
+  const page = await app.signIn(1);
+  const sent = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name, transferSize }) => name.includes('/assets/') && transferSize)
+      .map(({ name }) => name),
+  );
+  expect(sent.length).toBeGreaterThan(0);
+  expect(sent).toHaveLength(new Set(sent).size);
+});
+
 test('Back never leaves the application, nor the wrong page open', async () => {
   const page = await app.signIn(1);
   await page.locator('[data-page="/bottomTabbar"]').click({ position: { x: 2, y: 2 } });
@@ -104,22 +93,6 @@ test('a page that the host opens without what it needs is reported and changes n
   expect(await page.evaluate(() => window.host!.open('/passwordLogin'))).toBeUndefined();
   expect(await pages(page)).toHaveLength(1);
   expect(await page.evaluate(crashes)).toHaveLength(1);
-});
-
-test('nobody is in a meeting without its page, whether it is slow or cannot be loaded', async () => {
-  const page = await app.signIn(2);
-  await page.route('**/InRoomPage*.js', (route) => route.abort());
-  await join(page);
-  await page.getByText('离开会议', { exact: true }).waitFor();
-  await expect.poll(() => pages(page)).toHaveLength(1);
-
-  await page.unroute('**/InRoomPage*.js');
-  const wanted = new Promise<Route>((hold) => void page.route('**/InRoomPage*.js', hold));
-  await join(page);
-  await page.locator('[data-page="/InMeeting"]').waitFor();
-  await keys(page, 'Escape');
-  await (await wanted).continue();
-  await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
 });
 
 test('the on-screen keyboard makes nothing smaller, also when the device is turned', async () => {
@@ -148,17 +121,6 @@ test('an invitation link waits for its user, and its password leaves the address
   expect(page.url()).not.toContain('arg');
   const broken = await app.visit({ query: { arg: '%%%' } });
   await broken.getByRole('button', { name: '同意', exact: true }).waitFor();
-});
-
-test('the first page comes as soon as it can be loaded', async () => {
-  const page = await app.visit();
-  await page.route('**/browser*.js', (route) => route.abort());
-  await page.route('**/PreviewPage*.js', (route) => route.abort());
-  await Promise.all([page.waitForEvent('requestfailed'), page.reload()]);
-  await page.unroute('**/browser*.js');
-  await page.getByText('网络连接异常').waitFor();
-  await page.unroute('**/PreviewPage*.js');
-  await page.getByRole('button', { name: '同意', exact: true }).waitFor();
 });
 
 test('a page whose code is gone with an older build brings the newer one', async () => {

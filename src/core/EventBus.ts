@@ -8,6 +8,8 @@ export interface AppEvents {
   leaveMeet: undefined;
   /** The home lists are out of date. */
   reload_meeting_data: undefined;
+  /** Code could not be loaded: there is no network, or a newer build is in its place. */
+  codeMissing: undefined;
   /** A newer invitation was pushed. */
   new_invite: undefined;
 }

@@ -183,8 +183,12 @@ export const navigation = {
     return result === undefined ? undefined : toHost(result);
   },
 
-  /** Loads a page's code before it is needed: later there may be no network. */
-  prepare: (name: RouteName) => void viewOf(need(name).load).catch(() => {}),
+  /** Loads a page's code before it is needed: later there may be no network. Answers whether it has come. */
+  prepare: (name: RouteName): Promise<boolean> =>
+    viewOf(need(name).load).then(
+      () => true,
+      () => false,
+    ),
 
   /** Opens a page that is not in the table. */
   show<Name extends string>(name: Name, view: PageView<Name>, look: Look = {}): Page<Name> {

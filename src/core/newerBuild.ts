@@ -1,3 +1,4 @@
+import { EventBus } from './EventBus';
 import { navigation } from './navigation';
 
 /** The first script of this build; its name changes with what is in it. */
@@ -14,7 +15,7 @@ async function isOutdated(): Promise<boolean> {
  * Then the application starts anew, as soon as nothing is open that people would lose.
  */
 export const followBuilds = () =>
-  window.addEventListener('vite:preloadError', async () => {
+  EventBus.on('codeMissing', async () => {
     const { length } = navigation.pages.value.filter(({ view }) => view.value);
     if (length === 1 && (await isOutdated())) location.reload();
   });

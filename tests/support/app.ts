@@ -20,27 +20,30 @@ export interface Visit {
   context?: BrowserContext;
 }
 
-/** One service and one browser for all files that a worker tests, one after the other; they end with it. */
-let started: Promise<[Service, Browser]> | undefined;
-const start = () => {
-  started ??= Promise.all([
-    startService({ application: inject('application') }),
-    launch('--enable-spatial-navigation'),
-  ]);
-  return started;
-};
+/** One service and one browser of a kind for all files that a worker tests, one after the other; they end with it. */
+const started = new Map<typeof launch, Promise<[Service, Browser]>>();
+function start(open: typeof launch) {
+  const running =
+    started.get(open) ??
+    Promise.all([startService({ application: inject('application') }), open('--enable-spatial-navigation')]);
+  started.set(open, running);
+  return running;
+}
+
+/** An engine may have to be fetched first. */
+const FETCHED = 300_000;
 
 /**
  * The application and its service, for one test file. Whoever came in a test has left after it, and the next one finds
  * the sample data anew, unless somebody is there for all of them.
  */
-export function useApp() {
+export function useApp(open = launch) {
   let service: Service;
   let browser: Browser;
 
   beforeAll(async () => {
-    [service, browser] = await start();
-  });
+    [service, browser] = await start(open);
+  }, FETCHED);
   const cleanUp = async (staying: BrowserContext[]) => {
     const leaving = browser.contexts().filter((one) => !staying.includes(one));
     await Promise.all(leaving.map((one) => one.close()));

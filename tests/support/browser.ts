@@ -6,9 +6,9 @@ const found = spawnSync('which', ['chromium-headless-shell', 'chromium'], { enco
 export const chromiumPath = process.env.CHROMIUM || found.split('\n')[0];
 
 /** Chromium with a camera, a microphone and a person who allows them. */
-export const launch = (...args: string[]): Promise<Browser> =>
+export const launchAt = (executablePath: string | undefined, ...args: string[]): Promise<Browser> =>
   chromium.launch({
-    executablePath: chromiumPath,
+    executablePath,
     args: [
       '--use-fake-device-for-media-stream=fps=10',
       '--use-fake-ui-for-media-stream',
@@ -16,3 +16,5 @@ export const launch = (...args: string[]): Promise<Browser> =>
       ...args,
     ],
   });
+
+export const launch = (...args: string[]) => launchAt(chromiumPath, ...args);

@@ -11,7 +11,7 @@ import { Links, LoginFrame, Space } from './LoginFrame';
 /** Nothing but a code moves this page on; a step back only ends the count-down, the back icon leaves. */
 export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }) {
   const [vm] = useState(() => new InputCodePageViewModel(page));
-  useEffect(() => navigation.prepare('/bottomTabbar'), []);
+  useEffect(() => void navigation.prepare('/bottomTabbar'), []);
   page.onBack = () => {
     vm.stopTiming();
     return true;

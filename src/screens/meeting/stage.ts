@@ -10,6 +10,7 @@ import type { Over } from '../../meeting/stage';
 import { showAlert } from '../../ui/above/alerts';
 import { ifSlow } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
+import { loadAhead } from './loadAhead';
 
 export { meetingManager };
 
@@ -18,6 +19,8 @@ let shown: Page | undefined;
 
 const stage = computed(() => meetingManager.latest.value?.stage.value);
 const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?? ''));
+
+whenever(isInside, loadAhead);
 
 /** What follows at once is one step: only the last is seen. */
 effect(() => {

@@ -1,4 +1,5 @@
 import { route } from '../../core/navigation';
+import StartPage from './StartPage';
 
 declare module '../../core/navigation' {
   interface Routes {
@@ -8,6 +9,6 @@ declare module '../../core/navigation' {
 }
 
 export default [
-  route('/init', () => import('./StartPage'), { transition: 'none', overlay: true }),
+  route('/init', async () => ({ default: StartPage }), { transition: 'none', overlay: true }),
   route('/firstPreview', () => import('./PreviewPage'), { transition: 'none' }),
 ];

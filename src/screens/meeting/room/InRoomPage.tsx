@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import { clock } from '../../../core/clock';
 import { atEnd, whenever } from '../../../core/lifetime';
-import { navigation, type Page } from '../../../core/navigation';
+import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { keepScreenOn } from '../../../platform/screenLight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
@@ -21,11 +21,6 @@ import { PageMarks } from './pictures/PageMarks';
 import { ShareAnnotation } from './pictures/ShareAnnotation';
 import { followMoments } from './roomMoments';
 
-/** One can leave, and see who is here, also when the network has gone. The room itself comes first. */
-const NEEDED = ['/EndMeeting', '/MeetingMember', '/MeetingMemberHandle'] as const;
-const SETTLED_AFTER = 1000;
-const BREATH = 100;
-
 /** Counts to `last`, one in each task: what is drawn in parts lets the screen go on in between. */
 function useParts(last: number): number {
   const [part, setPart] = useState(0);
@@ -40,9 +35,6 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   atEnd(signal, () => mayTurn(false));
   followMoments(room);
   handOverCards(room);
-  NEEDED.forEach((name, at) => {
-    clock.after(SETTLED_AFTER + at * BREATH, () => navigation.prepare(name), signal);
-  });
   atEnd(
     signal,
     whenever(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(room)),

@@ -1,0 +1,119 @@
+import type { Page, Route } from 'playwright-core';
+import { describe, expect, test } from 'vitest';
+import { useApp } from './support/app';
+import { launch } from './support/browser';
+import { launchOldest, runsHere } from './support/oldestEngine';
+import { closed, inRoom, join, keys, onPage, pages, press } from './support/steps';
+
+/** Older ones remember for good what could not be loaded once. */
+const engines = [
+  { engine: 'today’s engine', open: launch, runs: true },
+  { engine: 'the oldest engine', open: launchOldest, runs: runsHere },
+].filter(({ runs }) => runs);
+
+/** Loses these files until the answered function is called. */
+async function lose(page: Page, files: RegExp) {
+  let isAway = true;
+  await page.route(files, (route) => (isAway ? route.abort() : route.continue()));
+  return () => {
+    isAway = false;
+  };
+}
+
+describe.each(engines)('in $engine', ({ open }) => {
+  const app = useApp(open);
+
+  test('at home, what was asked for in a gap of the network opens after it', async () => {
+    const asked = {
+      加入会议: '/EnterMeeting',
+      预定会议: '/CreatOrderMeeting',
+      历史会议: '/HistoryHome',
+    } as const;
+    const page = await app.signIn(1);
+    await page.context().setOffline(true);
+    for (const [name, route] of Object.entries(asked)) {
+      await Promise.all([page.waitForEvent('requestfailed'), press(page, name)]);
+      await closed(page, route);
+    }
+    await page.context().setOffline(false);
+    for (const [name, route] of Object.entries(asked)) {
+      await press(page, name);
+      await onPage(page, route);
+      await keys(page, 'Escape');
+      await closed(page, route);
+    }
+  });
+
+  test('in a meeting, it is loaded again before anybody asks once more', async () => {
+    const panels = {
+      参会人: '/MeetingMember',
+      共享: '/MeetingShartStart',
+      更多: '/MeetingHomeMoreSet',
+    } as const;
+    const page = await app.signIn(1);
+    const find = await lose(page, /assets.Meeting(Member|Share|HomeMore)/);
+    await join(page);
+    await inRoom(page);
+    for (const [name, route] of Object.entries(panels)) {
+      await Promise.all([page.waitForEvent('requestfailed'), press(page, name)]);
+      await closed(page, route);
+    }
+    await Promise.all([page.waitForResponse(/assets.MeetingHomeMoreSet.*js/), find()]);
+    for (const [name, route] of Object.entries(panels)) {
+      await press(page, name);
+      await onPage(page, route);
+      await keys(page, 'Escape');
+      await closed(page, route);
+    }
+  });
+
+  test('neither a missing network nor a silent host keeps anybody from agreeing, or a call from its answer', async () => {
+    const page = await app.visit();
+    await page.addInitScript(() => {
+      const sent: { method?: string; id: number }[] = [];
+      window.hostPort = { onmessage: null, postMessage: (text) => void sent.push(JSON.parse(text)) };
+      Object.assign(window, { sent });
+    });
+    const find = await lose(page, /(services|hostMethods)[^/]*\.js/);
+    await Promise.all([page.waitForRequest(/hostMethods/), page.reload()]);
+    await press(page, '同意');
+    await page.getByRole('alertdialog').waitFor({ state: 'detached' });
+
+    const call = { id: 7, channel: 'application', method: 'savePushToken', arguments: 'token' };
+    await page.evaluate((data) => window.hostPort!.onmessage!({ data }), JSON.stringify(call));
+    find();
+    const sent = () => page.evaluate('window.sent');
+    await expect.poll(sent).toContainEqual({ id: 7, result: null });
+    await expect.poll(sent).toContainEqual(expect.objectContaining({ method: 'getDeviceInfo' }));
+  });
+
+  test('nobody is in a meeting without its page, whether it is slow or cannot be loaded', async () => {
+    const page = await app.signIn(2);
+    const find = await lose(page, /InRoomPage.*js/);
+    await join(page);
+    await page.getByText('离开会议', { exact: true }).waitFor();
+    await expect.poll(() => pages(page)).toHaveLength(1);
+
+    find();
+    const wanted = new Promise<Route>((hold) => void page.route('**/InRoomPage*.js', hold, { times: 1 }));
+    await join(page);
+    await page.locator('[data-page="/InMeeting"]').waitFor();
+    await keys(page, 'Escape');
+    await (await wanted).continue();
+    await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
+  });
+
+  test('the first page comes as soon as it can be loaded', async () => {
+    const page = await app.visit();
+    const lost = (name: string) =>
+      page.waitForEvent('requestfailed', (request) => request.url().includes(name));
+    const findStart = await lose(page, /index.*js/);
+    const findBrowser = await lose(page, /browser.*js/);
+    const findPage = await lose(page, /PreviewPage.*js/);
+    await Promise.all([lost('index'), page.reload()]);
+    await Promise.all([lost('browser'), findStart()]);
+    await Promise.all([lost('PreviewPage'), findBrowser()]);
+    findPage();
+    await page.getByRole('button', { name: '同意', exact: true }).waitFor();
+  });
+});

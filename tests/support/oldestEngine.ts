@@ -1,0 +1,49 @@
+import { execFile } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliDecompress } from 'node:zlib';
+import { selectors } from 'playwright-core';
+import { launchAt } from './browser';
+
+const run = promisify(execFile);
+const CACHE = resolve('node_modules/.cache');
+const engine = join(CACHE, 'chromium-91');
+
+/** This package brings Chromium 91 for Linux. */
+const [NAME, VERSION] = ['chrome-aws-lambda', '9.0.0'];
+const SHA512 = '9+ZgDNAHlQ18pJL2QpBbPK7Knad/a23IaNYQO3AuJQsjW/XKGQdt8mgyKpP85x0iD3WN1ZDdMgibumCz27jT7Q==';
+
+export const runsHere = process.platform === 'linux' && process.arch === 'x64';
+
+async function fetchEngine() {
+  const draft = await mkdtemp(`${engine}.`);
+  await run('npm', ['pack', `${NAME}@${VERSION}`, '--pack-destination', draft]);
+  const packed = join(draft, `${NAME}-${VERSION}.tgz`);
+  const sum = createHash('sha512')
+    .update(await readFile(packed))
+    .digest('base64');
+  if (sum !== SHA512) throw new Error(`${NAME} ${VERSION} is not what it was`);
+  await run('tar', ['-xzf', packed, '-C', draft, 'package/bin/chromium.br']);
+  const binary = await promisify(brotliDecompress)(await readFile(join(draft, 'package/bin/chromium.br')));
+  await writeFile(join(draft, 'chromium'), binary, { mode: 0o755 });
+  await rename(join(draft, 'chromium'), engine);
+  await rm(draft, { recursive: true });
+}
+
+/** Playwright asks elements of every page what this engine can't tell yet. */
+const teachVisibility = () => {
+  Element.prototype.checkVisibility ??= function () {
+    return this.getClientRects().length > 0;
+  };
+  return { query: () => null, queryAll: () => [] };
+};
+
+/** Nearly the oldest web view that the application runs in. It is fetched when it is missing. */
+export async function launchOldest(...args: string[]) {
+  if (!existsSync(engine)) await fetchEngine();
+  await selectors.register('taught', teachVisibility, { contentScript: true });
+  return launchAt(engine, '--disable-gpu', ...args);
+}
