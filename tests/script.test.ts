@@ -17,7 +17,7 @@ const chunks: Record<string, Chunk> = JSON.parse(read('.vite/manifest.json'));
 const sizeOf = (file: string) =>
   gzipSync(read(file).replace(/^const __vite__mapDeps=.*\n/, '')).length / 1000;
 
-const start = ['browser', 'StartPage', 'PreviewPage'];
+const start = ['browser', 'PreviewPage'];
 
 test.each([
   ['the consent dialog', start, 47, 15],

@@ -33,17 +33,15 @@ async function fetchEngine() {
   await rm(draft, { recursive: true });
 }
 
-/** Playwright asks elements of every page what this engine can't tell yet. */
-const teachVisibility = () => {
-  Element.prototype.checkVisibility ??= function () {
-    return this.getClientRects().length > 0;
-  };
+/** Playwright asks each element whether it can be seen, which this engine can't tell yet. */
+const content = `(() => {
+  Element.prototype.checkVisibility ??= function () { return this.getClientRects().length > 0; };
   return { query: () => null, queryAll: () => [] };
-};
+})()`;
 
 /** Nearly the oldest web view that the application runs in. It is fetched when it is missing. */
 export async function launchOldest(...args: string[]) {
   if (!existsSync(engine)) await fetchEngine();
-  await selectors.register('taught', teachVisibility, { contentScript: true });
+  await selectors.register('taught', { content }, { contentScript: true });
   return launchAt(engine, '--disable-gpu', ...args);
 }

@@ -58,10 +58,12 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
               tiles.value = value;
             }}
           >
-            <span class={styles.picture} data-tiles={value}>
-              {Array.from({ length: value }, (_, at) => (
-                <i key={at} />
-              ))}
+            <span class={styles.picture}>
+              <span class={styles.tiles} data-count={value}>
+                {Array.from({ length: value }, (_, at) => (
+                  <i key={at} />
+                ))}
+              </span>
             </span>
             <span class={styles.title}>
               <Icon icon={tiles.value === value ? CircleCheck : Circle} size={22} />

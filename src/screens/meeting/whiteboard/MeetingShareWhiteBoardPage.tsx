@@ -16,21 +16,23 @@ export default function MeetingShareWhiteBoardPage({ page }: { page: Page<'/Meet
       leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
       actions={<MyOnlyTextButton onClick={() => page.close(chosen.value)}>创建</MyOnlyTextButton>}
     >
-      <fieldset class={styles.swatches}>
+      <fieldset class={styles.backgrounds}>
         <legend>背景颜色</legend>
-        {Object.values(bgColors).map(({ colour, label }, at) => (
-          <button
-            key={label}
-            type="button"
-            class={styles.swatch}
-            style={{ background: colour }}
-            aria-label={label}
-            aria-pressed={chosen.value === BACKGROUNDS[at]}
-            onClick={() => {
-              chosen.value = BACKGROUNDS[at]!;
-            }}
-          />
-        ))}
+        <div class={styles.swatches}>
+          {Object.values(bgColors).map(({ colour, label }, at) => (
+            <button
+              key={label}
+              type="button"
+              class={styles.swatch}
+              style={{ background: colour }}
+              aria-label={label}
+              aria-pressed={chosen.value === BACKGROUNDS[at]}
+              onClick={() => {
+                chosen.value = BACKGROUNDS[at]!;
+              }}
+            />
+          ))}
+        </div>
       </fieldset>
     </Panel>
   );
