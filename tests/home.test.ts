@@ -166,12 +166,12 @@ test('an invitation is found in the address, in a later link and on the clipboar
 test('meetings that start and end come and go on the home page, and a call waits for it', async () => {
   const page = await app.signIn(8);
   const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
-  await page.evaluate(
-    (kept) => localStorage.setItem('tarsel.8.notificationData', kept),
-    JSON.stringify(call),
-  );
   await page.clock.install();
-  await page.reload();
+  // In one breath: the page before would take the call.
+  await page.evaluate((kept) => {
+    localStorage.setItem('tarsel.8.notificationData', kept);
+    location.reload();
+  }, JSON.stringify(call));
   await press(page, '拒绝');
 
   const creator = await Person.signIn(app, 8);
