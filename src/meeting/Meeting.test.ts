@@ -160,6 +160,39 @@ test.each<[string, object, unknown[]]>([
   expect(where()).toMatchObject(place);
 });
 
+test.each<[string, object, unknown[]]>([
+  ['the main meeting, which goes on', OTHERS, ['U', inside]],
+  ['nothing, as all is over', GONE, ['G', out('会议已结束')]],
+])('a group that ends leaves its members %s', async (_, list, place) => {
+  await sitsInGroup({ '/U/participants': list });
+  here().inbox.receive([{ event: 'conf.ended', uuid: 'G' }]);
+  await time.advance(1000);
+  expect(where()).toMatchObject(place);
+});
+
+test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
+  ['waitingRoom', 'require.join_meeting', people(SELF), inside],
+  ['inMeeting', 'require.join_waiting_room', WAITS, atTheDoor],
+])(
+  'whom the host moves (%s) gets there also if the message does not say where to',
+  async (name, event, list, stage) => {
+    await somebodyAt(name, { ...HERE, '/participants': name === 'inMeeting' ? people(SELF) : WAITS });
+    answer({ ...ZONE, ...HERE, '/participants': list });
+    here().inbox.receive([{ event }]);
+    await time.advance(1000);
+    expect(here().stage.value).toEqual(stage);
+  },
+);
+
+test('who waits and hears of groups asks once who is there', async () => {
+  await somebodyAt('waitingRoom', { '/participants': WAITS });
+  const lists = [WAITS, WAITS, WAITS];
+  answer({ '/U': data(CONF), '/participants': () => lists.pop() });
+  here().inbox.receive([{ event: 'conf.group_open', uuid: 'U', seq: 1 }]);
+  await time.advance(1000);
+  expect(lists).toHaveLength(2);
+});
+
 const ELSEWHERE = { result: 303055, msg: '您不能加入该讨论组' };
 const G = { uuid: 'G', name: '一组' };
 const toG = { name: 'connecting', to: 'group', groupName: '一组' };

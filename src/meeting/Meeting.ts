@@ -124,6 +124,11 @@ export class Meeting {
     return this.reply.join_param?.join_type === JoinType.waitingRoom;
   }
 
+  /** Where the service has the person, if they are right here. */
+  get place() {
+    return this.isAtTheDoor ? 'waiting' : 'inside';
+  }
+
   /** Who asks what of which meeting. */
   get at() {
     return { uuid: this.uuid, operator: this.selfMember.memid };

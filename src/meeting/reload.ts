@@ -58,8 +58,10 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   if (!list.ok) return list.error;
   const { memlist = [], mem_seq = 0 } = list.value;
   const place = meeting.members.findSelf(memlist);
-  if (place && place !== 'inside' && !meeting.isComing)
-    return (await isStillHere(meeting)) ? loadMembers(meeting) : undefined;
+  if (place && place !== meeting.place && !meeting.isComing) {
+    const goesOn = (await isStillHere(meeting)) && (await pause(meeting));
+    return goesOn ? loadMembers(meeting) : undefined;
+  }
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
   if (!(await clock.sleep(0, meeting.signal))) return undefined;
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
@@ -80,9 +82,13 @@ async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcom
     // the service may tell those who wait nothing
     if (meeting.isAtTheDoor && !isPassing(reply.error)) return failed(undefined);
     if (placeIn(reply.error) && !(await isStillHere(meeting))) return failed(undefined);
-    meeting.inbox.letThrough();
-    if (!(await clock.sleep(PAUSE, meeting.signal))) return failed(undefined);
+    if (!(await pause(meeting))) return failed(undefined);
   }
+}
+
+function pause({ inbox, signal }: Meeting): Promise<boolean> {
+  inbox.letThrough();
+  return clock.sleep(PAUSE, signal);
 }
 
 /**

@@ -35,6 +35,7 @@ function dice(seed: number): Random {
 
 const BUSY = { result: 500, msg: '系统繁忙' };
 const NOT_HERE = { result: 303403, msg: '您不在该会议中' };
+const GONE = { result: 303001, msg: '会议不存在' };
 const GROUP = { uuid: 'G', name: '一组' };
 
 /** A service that knows where somebody is, and tells it when it is in the mood to. */
@@ -42,6 +43,7 @@ class MoodyService {
   room = 'U';
   mem_type = MemType.meeting;
   isMoody = false;
+  hasGroup = true;
   #oddAt = 0;
 
   constructor(
@@ -94,14 +96,15 @@ class MoodyService {
       );
     answer({
       '/conferences/join': moody(false, ({ uuid }) => {
+        if (uuid === 'G' && !this.hasGroup) return GONE;
         if (this.mem_type === MemType.meeting) this.room = String(uuid);
         return data(this.reply());
       }),
       '/join-conference': moody(false, () => data({ wss_url: 'W' })),
       '/U/participants': moody(true, listOf('U')),
-      '/G/participants': moody(true, listOf('G')),
+      '/G/participants': moody(true, () => (this.hasGroup ? listOf('G')() : GONE)),
       '/U': moody(false, () => data(this.details('U'))),
-      '/G': moody(false, () => data(this.details('G'))),
+      '/G': moody(false, () => (this.hasGroup ? data(this.details('G')) : GONE)),
       '/msg': moody(false, () =>
         this.mem_type === MemType.waiting || this.room !== this.askedFrom() ? NOT_HERE : data(),
       ),
@@ -127,8 +130,10 @@ async function livesThrough(seed: number) {
   const { way } = comesIn(service.reply(), openRoom);
   await time.advance(1000);
   const here = () => way.room.value!;
-  const push = (event: string, payload?: object) =>
-    random(3) && here().inbox.receive([{ event, uuid: 'U', payload: payload && { ...payload } }]);
+  /** Gets lost, or comes without all that it should tell. */
+  const push = (event: string, payload: object = {}, more: object = { uuid: 'U' }) =>
+    random(3) && here().inbox.receive([{ event, ...more, payload: random(4) ? { ...payload } : {} }]);
+  let seq = 0;
 
   const events: (() => unknown)[] = [
     () => webSocketManager.events.emit('connected'),
@@ -136,6 +141,13 @@ async function livesThrough(seed: number) {
     () => here().backMainMeeting(),
     () => here().turnBack(),
     () => options.findRoom(false),
+    () => push('conf.group_open', {}, { uuid: here().uuid, seq: ++seq }),
+    () => {
+      if (random(3)) return;
+      service.hasGroup = false;
+      push('conf.ended', {}, { uuid: 'G' });
+      if (service.room === 'G') service.room = random(2) ? 'U' : '';
+    },
     /** Which leaves no room for doubt: then the service has to tell the truth. */
     async () => {
       service.isMoody = false;

@@ -36,14 +36,15 @@ export async function placeOf({ members, uuid }: Meeting, where = uuid): Promise
   return place === 'missing' && !members.selfPlace ? undefined : place;
 }
 
-/** Whoever is gone from a group may be in the main meeting, or at its door. */
-async function look(meeting: Meeting): Promise<Place | 'mainMeeting' | undefined> {
+/** Whoever is gone from a group may be in the main meeting, or at its door. A group may also end before that does. */
+async function look(meeting: Meeting, known?: Place): Promise<Place | 'mainMeeting' | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
-  const place = await placeOf(meeting);
+  const place = known ?? (await placeOf(meeting));
   if (isMainMeeting.value || place === 'inside') return place;
   const main = await placeOf(meeting, mainUuid);
   if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
-  return main === 'inside' ? 'mainMeeting' : main;
+  const isFree = main === 'inside' || (main === 'missing' && place === 'over');
+  return isFree ? 'mainMeeting' : main;
 }
 
 /** Why somebody who is missed is taken for gone, as they are told. */
@@ -58,6 +59,9 @@ const farewells = {
 export const isStillHere = async (meeting: Meeting, doubt?: keyof typeof farewells) =>
   stays(meeting, await look(meeting), doubt);
 
+/** The service says that this room is over. */
+export const roomEnded = async (meeting: Meeting) => stays(meeting, await look(meeting, 'over'), 'missed');
+
 /** Answers whether the person stays in this room. If not, they are on the way to where the service has them. */
 export async function stays(
   meeting: Meeting,
@@ -66,10 +70,11 @@ export async function stays(
 ): Promise<boolean> {
   const { isAtTheDoor, isComing, signal } = meeting;
   if (meeting.hasLeft) return false;
-  if (!place || place === (isAtTheDoor ? 'waiting' : 'inside')) return true;
+  if (!place || place === meeting.place) return true;
+  const isMissed = place === 'missing' || place === 'mainMeeting';
   // whoever can't come in goes back to where they were
-  if (isComing && (place === 'missing' || place === 'mainMeeting')) return true;
-  if (place === 'missing' && !doubt) {
+  if (isMissed && isComing) return true;
+  if (isMissed && !doubt) {
     meeting.inbox.letThrough();
     return (await clock.sleep(PAUSE, signal)) && isStillHere(meeting, 'missed');
   }

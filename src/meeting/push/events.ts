@@ -5,7 +5,7 @@ import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
 import { reload, reloadAll } from '../reload';
 import { changeRoles } from '../roles';
-import { isStillHere } from '../whereabouts';
+import { isStillHere, roomEnded } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, Payload } from './message';
 
@@ -29,6 +29,15 @@ const ofMeeting =
   (handler: Handler): Handler =>
   (meeting, payload, uuid) =>
     uuid === meeting.uuid && handler(meeting, payload);
+
+/** The host has moved the person. If the message doesn't say where to, the service does. */
+const moving =
+  (go: Handler): Handler =>
+  (meeting, payload) => {
+    const { conf, mem, join_param } = payload;
+    const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
+    return isWhole ? go(meeting, payload) : isStillHere(meeting);
+  };
 
 const changeGroups =
   (change: (list: MeetGroupInfo[], group: MeetGroupInfo) => MeetGroupInfo[]): Handler =>
@@ -147,8 +156,10 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 
 const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
-  'conf.ended': (meeting) =>
-    meeting.stage.value.name === 'connecting' ? isStillHere(meeting) : meeting.ended(),
+  'conf.ended': (meeting, _, uuid) => {
+    if (meeting.stage.value.name === 'connecting') return isStillHere(meeting);
+    return uuid === meeting.groups.mainUuid ? meeting.ended() : roomEnded(meeting);
+  },
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
   ),
@@ -171,8 +182,8 @@ const unnumbered: Record<string, Handler> = {
   'request.open_video': ({ own }) => own.onHostRequestOpenVideo(),
   'require.kickout': (meeting) => meeting.hostKickOutMeeting(),
   'require.stop_share': ({ share }) => share.endByOthers(),
-  'require.join_meeting': (meeting, payload) => meeting.hostRequireJoinMeeting(payload),
-  'require.join_waiting_room': (meeting, payload) => meeting.hostRequireJoinWaitingRoom(payload),
+  'require.join_meeting': moving((meeting, reply) => meeting.hostRequireJoinMeeting(reply)),
+  'require.join_waiting_room': moving((meeting, reply) => meeting.hostRequireJoinWaitingRoom(reply)),
   'tel_invite.fail': ({ invitations }, { called, fail_reason = '' }) =>
     invitations.failed(called, fail_reason),
   'user.invite_mtc_success': (meeting, { invite_memid, invite_id }) => {

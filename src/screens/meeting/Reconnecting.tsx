@@ -8,8 +8,8 @@ export const Word = ({ children, isLate }: { children: string; isLate?: boolean 
   </p>
 );
 
-/** Says so while the others neither see nor hear the person. */
+/** Says so while the others neither see nor hear the person. The room also closes when the meeting simply ends. */
 export const Reconnecting = ({ meeting }: { meeting: Meeting }) =>
   meeting.roomClient.engine.connectionState.value === 'reconnecting' ? (
-    <Word>重新连接中，请等待...</Word>
+    <Word isLate>重新连接中，请等待...</Word>
   ) : null;
