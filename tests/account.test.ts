@@ -262,9 +262,8 @@ test('on a TV the remote alone signs in, and out', async () => {
   await steer(page, 'ArrowRight', '获取验证码');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
-  await type(await newestCode(tel));
-  await steer(page, 'ArrowDown', '完成');
-  await keys(page, 'Enter');
+  // by the number keys, without a keyboard on the screen
+  await keys(page, ...(await newestCode(tel)), 'Enter');
 
   await expect.poll(() => focused(page)).toBe('加入会议');
   await keys(page, 'ArrowUp', 'Enter');

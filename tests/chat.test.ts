@@ -3,7 +3,7 @@ import { beforeAll, describe, expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { MeetChatSetType } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { closed, control, fill, join, onPage, open, press, top } from './support/steps';
+import { closed, control, fill, join, keys, onPage, open, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -58,10 +58,8 @@ test("a webinar's chat is opened and fed by the host application, and left by it
   await call('changeChatScope', '0');
   await top(page).getByText('聊天功能已被禁用').waitFor();
   await call('changeChatScope', '1');
-  const [sent] = await Promise.all([
-    page.waitForRequest(/livechat/),
-    top(page).getByPlaceholder('输入消息...').press('Enter'),
-  ]);
+  await top(page).getByPlaceholder('输入消息...').focus();
+  const [sent] = await Promise.all([page.waitForRequest(/livechat/), keys(page, 'Enter')]);
   expect(sent.postDataJSON()).toMatchObject({ content: '各位好', frommemid: 'm3', tomeetingid: '90000002' });
   expect(await (await sent.response())?.json()).toMatchObject({ result: 0 });
   await call('liveChatData', JSON.stringify({ frommemid: 'm3', content: '各位好' }));

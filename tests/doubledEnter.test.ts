@@ -76,19 +76,15 @@ test('where each Enter comes twice, a meeting is planned, a series changed and c
     await enter(page, '修改本轮周期会议');
     await steer(page, 'ArrowDown', way);
   };
-  const finish = async () => {
-    await steer(page, 'ArrowUp', '取消');
-    await steer(page, 'ArrowRight', '完成');
-  };
   await steer(page, 'ArrowRight', '预定会议');
   await enter(page, '会议主题');
-  await finish();
+  await steer(page, 'ArrowUp', '完成');
   await enter(page, '预定会议');
   await control(page, /张三的会议/).waitFor();
 
   await ownDeeds('修改本轮周期会议');
   await enter(page, '会议主题');
-  await finish();
+  await steer(page, 'ArrowUp', '完成');
   await enter(page, /月度复盘/);
   await ownDeeds('取消会议');
   await enter(page, '暂不');
@@ -100,11 +96,20 @@ test('where each Enter comes twice, a meeting is planned, a series changed and c
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
+test('a call is neither answered nor refused by keys that were meant for the page below', async () => {
+  const page = await app.signIn(3, { device: 'tv' });
+  await page.evaluate(() => window.host?.call('invitePush', { createuname: '李四', confid: '10000001' }));
+  await expect.poll(() => focused(page)).toBe('接听');
+  for (const key of ['5', 'Enter', 'ArrowLeft', 'Enter', 'Escape']) await page.keyboard.press(key);
+  expect(await focused(page)).toBe('拒绝');
+  await keys(page, 'Escape');
+  await closed(page, '/InvitedJoinMeeting');
+});
+
 test('where each Enter comes twice, a roll call begins once, and ends only when that is wanted', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
-  await steer(page, 'ArrowUp', '取消');
-  await steer(page, 'ArrowRight', '完成');
+  await steer(page, 'ArrowUp', '完成');
   await enter(page, '加入会议');
   const running = { signinid: await made.result, isLive: '1', signInDidEnd: '0', confid: '10000001' };
   await open(page, '/HistoryMeetSignInList');

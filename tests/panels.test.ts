@@ -73,7 +73,7 @@ test('on a TV the remote alone chooses a layout and the way to go', async () => 
   const choosing = await open(zhang, '/MeetingLayout', { layoutType: '4', polling: '0', pollTime: '0' });
   await keys(zhang, 'ArrowRight', 'Enter', 'ArrowDown', 'Enter');
   await zhang.getByPlaceholder('输入10-100 (s)').waitFor();
-  await keys(zhang, 'ArrowDown', '9', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'ArrowRight', 'Enter');
+  await keys(zhang, 'ArrowDown', '9', 'ArrowUp', 'ArrowUp', 'ArrowUp', 'Enter');
   await zhang.getByText('设置分屏失败, 请确定巡检时长是否在10-100之间').waitFor();
   await zhang.getByLabel('设置时长').fill('90');
   await press(zhang, '确定');

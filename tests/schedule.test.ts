@@ -224,6 +224,6 @@ test('a remote control plans a meeting', async () => {
   await keys(page, 'ArrowDown', 'ArrowRight', 'ArrowRight', 'Enter');
   await page.getByText('1小时30分钟').waitFor();
   await choose('ArrowUp', '会议主题');
-  await keys(page, 'ArrowUp', 'ArrowRight', 'Enter');
+  await keys(page, 'ArrowUp', 'Enter');
   await page.getByRole('button', { name: /陈晨的会议/ }).waitFor();
 });

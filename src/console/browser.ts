@@ -5,6 +5,7 @@ import { application, askedOfHost, callOfHost, hostChannel } from '../host/chann
 import { logLines } from '../platform/fileLog';
 import { startServices } from '../screens/start/startUp';
 import { showAlert } from '../ui/above/alerts';
+import { look } from '../ui/focus/scopes';
 import { trustNoClock } from '../ui/focus/sight';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
@@ -64,6 +65,7 @@ const host = {
   /** What the application asked of the host. */
   calls: askedOfHost,
   log: logLines,
+  look,
   /** What people answer when a permission is asked for; set one to "denied" or "permanentlyDenied". */
   permissions,
   /** The entries of the device's calendar. */

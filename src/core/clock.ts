@@ -26,11 +26,12 @@ export const clock = {
   /** Runs once after `ms`, unless `signal` ends first. Answers a function that calls it off. */
   after(ms: number, run: () => void, signal?: AbortSignal): () => void {
     if (signal?.aborted) return () => {};
+    const source = time;
     const cancel = () => {
-      time.clearTimer(timer);
+      source.clearTimer(timer);
       signal?.removeEventListener('abort', cancel);
     };
-    const timer = time.setTimer(() => {
+    const timer = source.setTimer(() => {
       signal?.removeEventListener('abort', cancel);
       run();
     }, ms);

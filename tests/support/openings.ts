@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import type { RouteName } from '../../src/core/navigation';
 import { routes } from '../../src/screens/routes';
-import { onPage, open, pages } from './steps';
+import { keys, look, onPage, open, pages } from './steps';
 
 /** How a test opens a page. */
 interface Opening {
@@ -31,7 +31,7 @@ export const standing = routes
   .map(({ name }) => name as RouteName)
   .filter((name) => openings[name] !== 'goes on by itself');
 
-/** Opens a page and what it lies on, unless that is there from the page before. Answers how. */
+/** Opens a page and what it lies on, unless that is there from the page before, and sees what it shows. Answers how. */
 export async function show(page: Page, name: RouteName): Promise<Opening> {
   const opening = openings[name];
   if (typeof opening !== 'object')
@@ -40,11 +40,13 @@ export async function show(page: Page, name: RouteName): Promise<Opening> {
   const isOnTop = async () => (await pages(page)).pop() === over;
   if (name === HOME) await page.reload();
   else {
-    if (!(await isOnTop())) await page.keyboard.press('Escape');
+    if (!(await isOnTop())) await keys(page, 'Escape');
     if (!(await isOnTop())) await show(page, over);
     if (by) await by(page);
     else await open(page, name, args);
   }
   await onPage(page, name);
+  await page.locator(`[data-page="${name}"] [data-loading]`).first().waitFor({ state: 'detached' });
+  await look(page);
   return opening;
 }

@@ -49,13 +49,16 @@ export async function open(page: Page, name: RouteName, args?: object | string) 
   return { result };
 }
 
+/** Sees all that is there now. */
+export const look = (page: Page) => page.evaluate(() => window.host?.look());
+
 /**
- * Keys of a remote control or a keyboard, one after the other, by somebody who looks before an Enter. One that comes by
- * mistake, as the second of two, is `page.keyboard.press('Enter')`.
+ * Keys of a remote control or a keyboard, one after the other, by somebody who looks before an Enter and a step back.
+ * One that comes by mistake, as the second of two, is `page.keyboard.press('Enter')`.
  */
 export async function keys(page: Page, ...names: string[]) {
   for (const name of names) {
-    if (name === 'Enter') await page.keyboard.press('Shift');
+    if (/Enter|Escape/.test(name)) await look(page);
     await page.keyboard.press(name);
   }
 }

@@ -58,7 +58,9 @@ export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail
           ['会议类型', TYPES[meeting.conf_type ?? 0] ?? '视频会议'],
         ]}
       />
-      <RowSection title="参会人" rows={[attendeesRow(attendance.value, load)]} />
+      <div data-loading={!attendance.value || undefined}>
+        <RowSection title="参会人" rows={[attendeesRow(attendance.value, load)]} />
+      </div>
     </DetailsPage>
   );
 }

@@ -37,6 +37,8 @@ export function startHome(life: AbortSignal): boolean {
   );
   if (isOver.value) return false;
   openKeptInvitation();
+  // While its page loaded, a step back would refuse a call.
+  navigation.prepare('/InvitedJoinMeeting');
   // Nothing is asked with a session that is to be renewed: the service may refuse that.
   void updateSession().then(() => {
     if (life.aborted) return;

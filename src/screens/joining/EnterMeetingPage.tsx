@@ -6,10 +6,10 @@ import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
 import { MyTextField } from '../../ui/fields/MyTextField';
 import { MASKS } from '../../ui/fields/mask';
-import { leaveField } from '../../ui/focus/arrowKeys';
+import { moveFocus } from '../../ui/focus/arrowKeys';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { MyOnlyIconButton, MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
+import { CancelButton, MyOnlyIconButton, MyTextButton } from '../../ui/small/buttons';
 import { PrivacyPolicy } from '../login/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
@@ -31,7 +31,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
   usePreparedMeeting();
   const hasHistory = meetingHistory.value.length > 0;
   const submit = () => {
-    if (isTv.value) leaveField(hasHistory ? 'right' : 'down');
+    if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');
     else model.join();
   };
   const field = {
@@ -40,11 +40,7 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
     onSubmit: submit,
   } as const;
   return (
-    <TitledPage
-      title="加入会议"
-      back={false}
-      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
-    >
+    <TitledPage title="加入会议" back={false} left={<CancelButton onClick={() => page.close()} />}>
       <div class={styles.form}>
         <RowSection title="会议号码">
           <div class={styles.row}>

@@ -5,6 +5,7 @@ import { atEnd } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { playRings } from '../../platform/ring';
+import { isUnread } from '../../ui/focus/sight';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
 import styles from './InvitedJoinMeetingPage.module.css';
@@ -24,6 +25,8 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
     EventBus.on('new_invite', () => page.close(), page.signal);
     ring(page.signal);
   }, [page]);
+  // A step back that was meant for the page below would refuse a call that nobody has seen.
+  page.onBack = isUnread;
   return (
     <main class={styles.page}>
       <h1 class={styles.name}>{page.args.createuname}</h1>

@@ -25,7 +25,7 @@ export default function VideoPage({ page }: { page: Page<'/VideoPage'> }) {
           icon={isFull.value ? Minimize : Maximize}
           label={isFull.value ? '退出全屏' : '全屏'}
           class={styles.size}
-          data-switch
+          data-switch={isFull.value}
           onClick={() => {
             isFull.value = !isFull.value;
           }}

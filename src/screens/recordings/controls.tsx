@@ -43,7 +43,7 @@ export function PlayButton({ player }: Props) {
       class={styles.play}
       aria-label={label}
       data-autofocus
-      data-switch
+      data-switch={label}
       onClick={player.toggle}
     >
       {player.isWaiting ? <Spinner /> : <Icon icon={icon} size={24} />}

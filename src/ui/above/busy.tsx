@@ -42,8 +42,8 @@ export function showBusy(title = '请求中...', callOff = () => {}): () => void
   return () => mine.abort();
 }
 
-/** So long nobody has to be told to wait, in milliseconds. */
-const PATIENCE = 600;
+/** So long nobody has to be told to wait, in milliseconds; half a second is what every write takes. */
+const PATIENCE = 1100;
 
 /** Shows the busy indicator for what takes its time; until then people go on. */
 export async function ifSlow(work: Promise<unknown>, callOff?: () => void) {

@@ -141,7 +141,7 @@ export function MyTextField(props: TextFieldProps) {
         <button
           type="button"
           aria-label={hidden.value ? '显示密码' : '隐藏密码'}
-          data-switch
+          data-switch={hidden.value}
           onClick={() => {
             hidden.value = !hidden.value;
           }}

@@ -3,9 +3,9 @@ import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, MANY_LINES, TEXT } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
-import { enter, stayHere } from './scopes';
+import { enter, passesOver, stayHere } from './scopes';
 import { scrollerOf } from './scroller';
-import { comesTooSoon, hasChanged } from './sight';
+import { meansAnew, otherKey } from './sight';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -17,9 +17,6 @@ const ARROWS: Record<string, Direction> = {
 const PRESSED_HERE =
   'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
 
-/** What a second press would put back as it was. */
-const SWITCHED = '[role=switch], [aria-pressed], [aria-expanded], [data-switch], input[type=checkbox]';
-
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;
 
@@ -28,11 +25,20 @@ const isTyped = (field: Element) => field.matches(TEXT) && (!isTv.value || field
 
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
 export function edit(field: HTMLElement) {
-  hasChanged();
+  meansAnew();
   field.blur();
   field.focus();
   edited = field;
   field.addEventListener('blur', () => (edited = undefined), { once: true });
+}
+
+/** The field that was written in since it got the focus, also without its keyboard. */
+let written: EventTarget | undefined;
+
+export function noteWriting(field: EventTarget) {
+  if (field === written) return;
+  written = field;
+  field.addEventListener('blur', () => (written = undefined), { once: true });
 }
 
 /** The on-screen keyboard goes with the Enter that ends a line; on a TV the field keeps the focus. */
@@ -40,7 +46,9 @@ function endTyping(field: HTMLElement) {
   if (field !== document.activeElement) return;
   if (!isTv.value && !matchMedia('(pointer: coarse)').matches) return;
   field.blur();
-  if (isTv.value) focusOn(field);
+  if (!isTv.value) return;
+  focusOn(field);
+  meansAnew();
 }
 
 /** Scrolls by half of what is in sight, and answers whether that was not yet all. */
@@ -91,8 +99,13 @@ function nextIn(part: Element, from: Element, direction: Direction): HTMLElement
   }
 }
 
-/** From above or below, a row of buttons is entered at the one that a page wants to have the focus. */
+/**
+ * From above or below, a row of buttons is entered at the one that a page wants to have the focus, and a title bar at its
+ * other end than at what drops everything.
+ */
 function wantedBeside(control: HTMLElement): HTMLElement {
+  const bar = control.matches('[data-drops]') && control.closest('header');
+  if (bar) return controlsOf(bar).pop() ?? control;
   const wanted = control.parentElement?.querySelector<HTMLElement>(':scope > [data-autofocus]:enabled');
   return wanted && wanted.offsetTop === control.offsetTop ? wanted : control;
 }
@@ -121,12 +134,6 @@ export function moveFocus(direction: Direction) {
   if (middle) scroll(middle, direction);
 }
 
-/** Goes on from a field whose text is ended, to where nobody has looked yet. */
-export function leaveField(direction: Direction) {
-  hasChanged();
-  moveFocus(direction);
-}
-
 function caret(field: Element): unknown[] {
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
     return [field.selectionStart, field.selectionEnd];
@@ -145,14 +152,17 @@ function arrow(event: KeyboardEvent, direction: Direction) {
   const before = caret(field);
   clock.after(0, () => {
     const stayed = caret(field).every((place, at) => place === before[at]);
-    if (stayed && document.activeElement === field) moveFocus(direction);
+    if (!stayed || document.activeElement !== field) return;
+    moveFocus(direction);
+    otherKey();
   });
 }
 
 function pressEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
-  if (control.matches(SWITCHED)) hasChanged();
-  if (control.matches(TEXT) && !isTyped(control)) {
+  if (!control.matches('[data-scope]')) stayHere();
+  const leadsOn = control === written && control.matches('[enterkeyhint]');
+  if (control.matches(TEXT) && !isTyped(control) && !leadsOn) {
     event.preventDefault();
     edit(control);
   } else if (control.matches(PRESSED_HERE)) {
@@ -168,6 +178,7 @@ function tab(event: KeyboardEvent) {
   const at = controls.indexOf(document.activeElement as HTMLElement);
   const next = event.shiftKey ? (at > 0 ? at : controls.length) - 1 : (at + 1) % controls.length;
   event.preventDefault();
+  stayHere();
   if (controls[next]) focusOn(controls[next]);
 }
 
@@ -177,14 +188,13 @@ export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean
   if (key !== 'Enter' || isComposing) return false;
   const field = document.activeElement as HTMLElement;
   const writesLines = isTyped(field) && field.matches(MANY_LINES);
-  return repeat ? !writesLines : comesTooSoon();
+  return repeat ? !writesLines : passesOver();
 }
 
-export function onKey(event: KeyboardEvent) {
+function steer(event: KeyboardEvent) {
   const direction = ARROWS[event.key];
-  // An arrow key that leads nowhere is no wish to stay, nor is any key while nothing has the focus.
-  if (event.defaultPrevented || !(direction || document.activeElement?.matches('[data-scope]'))) stayHere();
-  if (event.defaultPrevented || event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
+  if (event.defaultPrevented) return stayHere();
+  if (event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
   if (direction && !event.shiftKey) arrow(event, direction);
   else if (event.key === 'Enter') pressEnter(event);
   else if (event.key === 'Tab') tab(event);
@@ -193,4 +203,9 @@ export function onKey(event: KeyboardEvent) {
     event.preventDefault();
     navigation.back();
   }
+}
+
+export function onKey(event: KeyboardEvent) {
+  steer(event);
+  if (event.key !== 'Enter') otherKey();
 }

@@ -11,7 +11,9 @@ import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
 import { showPopMenu } from '../above/popMenu';
 import { showTextAlert } from '../above/textAlert';
+import { Waiting } from '../above/Waiting';
 import { LongText } from '../moving/LongText';
+import { press } from './keys.testing';
 import { Scope } from './Scope';
 import { steerFocus } from './steerFocus';
 
@@ -45,12 +47,16 @@ const focused = () => {
   const at = document.activeElement as HTMLElement;
   return at.textContent || (at as HTMLInputElement).placeholder || at.tagName;
 };
-const press = (keys: string) => userEvent.keyboard(keys);
-const button = (name: string) => (
+/** By somebody who hasn't looked. */
+const enterBlindly = () => userEvent.keyboard('{Enter}');
+const pressable = (name: string, press?: () => void) => (
   <div key={name}>
-    <button type="button">{name}</button>
+    <button type="button" onClick={press}>
+      {name}
+    </button>
   </div>
 );
+const button = (name: string) => pressable(name);
 
 test('an alert takes the focus, keeps it and gives it back', async () => {
   show([button('甲'), button('乙')]);
@@ -105,25 +111,73 @@ test('quick Enters do nothing to what the first has opened or closed, until peop
       更多
     </button>,
   );
-  await press('{Shift}{Enter}');
-  await expect.poll(focused).toBe('结束');
-  for (const _ of ['second', 'third', 'fourth']) {
-    await press('{Enter}');
-    await time.advance(399);
-  }
-  expect(focused()).toBe('结束');
-  await time.advance(1);
   await press('{Enter}');
+  await expect.poll(focused).toBe('结束');
+  await enterBlindly();
+  await time.advance(399);
+  await userEvent.keyboard('{ArrowDown}5{Enter}');
+  expect(focused()).toBe('结束');
+  await time.advance(400);
+  await enterBlindly();
   await expect.poll(focused).toBe('更多');
   await time.advance(399);
-  await press('{Enter}');
+  await enterBlindly();
   await time.advance(500);
   expect([focused(), answers]).toEqual(['更多', [true]]);
+});
 
+test('an Enter is for nothing that has come under it by itself, and at once for what stands there still', async () => {
+  new TestTime();
+  const pressed: string[] = [];
+  const isOn = signal(false);
+  const rows = signal(['甲', '乙', '丙']);
+  const List = () => (
+    <>
+      {rows.value.map((name) => pressable(name, () => pressed.push(name)))}
+      <button type="button" aria-pressed={isOn.value} onClick={() => pressed.push('静音')}>
+        静音
+      </button>
+    </>
+  );
+  show(<List />);
   await press('{Enter}');
-  await expect.poll(focused).toBe('结束');
-  await press('{ArrowDown}{Enter}');
-  await expect.poll(focused).toBe('更多');
+  const done = showBusy();
+  await expect.poll(focused).toBe('请求中...');
+  await enterBlindly();
+  done();
+  await expect.poll(focused).toBe('甲');
+  await enterBlindly();
+  expect(pressed.join('')).toBe('甲甲');
+
+  rows.value = ['乙', '丙'];
+  await expect.poll(focused).toBe('乙');
+  await enterBlindly();
+  await userEvent.keyboard('{ArrowDown}{Enter}{ArrowDown}');
+  isOn.value = true;
+  await expect.poll(() => document.activeElement?.ariaPressed).toBe('true');
+  await enterBlindly();
+  expect(pressed.join('')).toBe('甲甲丙');
+  await press('{Enter}');
+  expect(pressed.join('')).toBe('甲甲丙静音');
+});
+
+test.each([
+  ['nothing', [], '返回'],
+  ['rows', ['甲'], '甲'],
+])('an Enter leads back from no page that still loads; then it has %s', async (_, loaded, last) => {
+  const time = new TestTime();
+  const pressed: string[] = [];
+  const named = (name: string) => pressable(name, () => pressed.push(name));
+  const rows = signal<string[] | undefined>(undefined);
+  const List = () => <>{rows.value?.map(named) ?? <Waiting />}</>;
+  show([<header key="bar">{named('返回')}</header>, <List key="list" />]);
+  await press('5{Enter}');
+  expect([focused(), pressed]).toEqual(['返回', []]);
+  rows.value = loaded;
+  await expect.poll(() => root.textContent).not.toContain('加载中');
+  await enterBlindly();
+  expect([focused(), pressed]).toEqual([last, last === '返回' ? [last] : []]);
+  await time.advance(100);
 });
 
 test('whoever has written has seen the page, also by voice or from the clipboard', async () => {
@@ -251,7 +305,7 @@ test('a key that comes while there is nothing to press leaves the focus to what 
   const isLoaded = signal(false);
   const Page = () => <>{isLoaded.value && button('甲')}</>;
   show(<Page />);
-  await press('{Shift}{Enter}{ArrowDown}');
+  await press('{Enter}{ArrowDown}');
   isLoaded.value = true;
   await expect.poll(focused).toBe('甲');
 });
@@ -377,9 +431,9 @@ test('a second Enter does not close the busy indicator that the first brought up
       登录
     </button>,
   );
-  await press('{Shift}{Enter}');
+  await press('{Enter}');
   await expect.poll(focused).toBe('请求中...');
-  await press('{Shift}{Enter}');
+  await press('{Enter}');
   expect(focused()).toBe('请求中...');
   await press('{Escape}');
 });

@@ -2,7 +2,7 @@ import { clock } from '../../core/clock';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, reachable, TEXT } from './controls';
 import type { Box } from './nearest';
-import { hasChanged } from './sight';
+import { hasLooked, isOn, isPassedOver } from './sight';
 
 /** The scope that had the focus last. */
 let current: HTMLElement | undefined;
@@ -14,9 +14,6 @@ let looking = false;
 const LOOK_EVERY = 100;
 /** A control that is disabled for a moment gets the focus back. */
 const COMES_BACK = 500;
-
-/** What had the focus last. */
-let held: EventTarget | null;
 
 /** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
@@ -52,10 +49,25 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
 /** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */
 export function enter(scope: HTMLElement, byKey = false) {
   const place = placeIn(scope, byKey);
-  if (!byKey && (scope !== current || place !== held)) hasChanged();
   current = scope;
   provisional = place === scope || (!byKey && place.closest('header, nav') !== null);
   if (place !== document.activeElement) focusOn(place);
+  tell(scope, place);
+}
+
+/** What comes and goes by itself while people wait is nothing new to them, nor is what was there before. */
+function tell(scope: HTMLElement, control: HTMLElement) {
+  if (!scope.matches('[aria-busy=true]')) isOn(scope, control);
+}
+
+/** Whether an OK does nothing now to what has the focus. */
+export function passesOver(): boolean {
+  const scope = activeScope();
+  const stillLoads = provisional && scope.querySelector('[data-loading]') !== null;
+  return isPassedOver({
+    isPending: stillLoads || scope.matches('[aria-busy=true]'),
+    doesHarm: document.activeElement?.matches('[data-harm]'),
+  });
 }
 
 /** Gives the focus to what the page on top wants it for, once what lay above has gone. */
@@ -64,18 +76,22 @@ export function focusWanted() {
     const wanted = controlsOf(activeScope()).find((control) => control.matches('[data-autofocus]'));
     if (!wanted) return;
     provisional = false;
-    hasChanged();
     focusOn(wanted);
   });
 }
 
-/** What the focus was meant for may come later: looks again, but not with every change. */
+/** Gives the focus to what it was meant for, if that has come meanwhile. */
+export function lookNow() {
+  if (provisional) enter(activeScope());
+}
+
+/** Looks again, but not with every change. */
 function lookAgain() {
   if (looking || !(isTv.value || current?.querySelector('[data-autofocus]'))) return;
   looking = true;
   clock.after(LOOK_EVERY, () => {
     looking = false;
-    if (provisional) enter(activeScope());
+    lookNow();
   });
 }
 
@@ -86,10 +102,15 @@ export function settle() {
   const lost = isTv.value && !current?.contains(focused);
   if (!lost && current === (scopes[scopes.length - 1] ?? document.body)) return provisional && lookAgain();
   const scope = activeScope();
-  if (scope !== current && scope !== focused && scope.contains(focused)) {
-    current = scope;
-    hasChanged();
-  } else if (scope !== current || lost) enter(scope);
+  if (scope !== current && scope !== focused && scope.contains(focused)) current = scope;
+  else if (scope !== current || lost) enter(scope);
+}
+
+/** For tests, which are faster than anybody: what stands there now has been seen. */
+export function look() {
+  settle();
+  lookNow();
+  hasLooked();
 }
 
 function remember(scope: HTMLElement, control: HTMLElement) {
@@ -102,7 +123,7 @@ function remember(scope: HTMLElement, control: HTMLElement) {
 export function onFocus({ target }: FocusEvent) {
   const scope = activeScope();
   if (!scope.contains(target as HTMLElement)) return enter(scope);
-  held = target;
+  tell(scope, target as HTMLElement);
   remember(scope, target as HTMLElement);
 }
 

@@ -1,32 +1,71 @@
 import { clock } from '../../core/clock';
 
-/** Since when people see the focus where no key of theirs has led it, unless they have pressed something since. */
-let seenSince: number | undefined;
-/** So long it takes to take that in, in milliseconds. */
-let enough = 400;
+/** So long it takes to take in what has only just come, in milliseconds. */
+const ENOUGH = 400;
+/** Whoever presses OK again and again is kept waiting no longer than that, except where it does harm. */
+const MOST = 1000;
 
-/** The focus has moved by itself, or what it is on now means something else. */
-export function hasChanged() {
-  seenSince = Number.POSITIVE_INFINITY;
-  // Once it is painted.
-  clock.after(0, () => {
-    if (seenSince === Number.POSITIVE_INFINITY) seenSince = clock.elapsed();
+/**
+ * Timers end each wait, no look at the clock: a key that a busy machine hands over late was pressed before they are due,
+ * and comes before them.
+ */
+let after = clock.after;
+
+/** Where the focus is. */
+let page: unknown;
+let control: unknown;
+/** What has only just come there. What a page still gets while it is news belongs to it. */
+let news: { isPage: boolean; isLong: boolean } | undefined;
+let stopCounting = () => {};
+
+function count() {
+  stopCounting();
+  stopCounting = after(ENOUGH, hasLooked);
+}
+
+function begin(isPage: boolean) {
+  const begun = { isPage: isPage || news?.isPage === true, isLong: false };
+  news = begun;
+  stopCounting();
+  // Nobody sees it before it is painted.
+  stopCounting = after(0, count);
+  after(MOST, () => {
+    begun.isLong = true;
   });
 }
 
-/** Somebody has pressed another key, or has tapped: they know where the focus is. */
-export function wasSeen() {
-  seenSince = undefined;
+/** The focus is on a control of a page, a menu, a question: whoever has brought it there. */
+export function isOn(nextPage: unknown, nextControl: unknown) {
+  if (nextPage !== page || nextControl !== control) begin(nextPage !== page);
+  page = nextPage;
+  control = nextControl;
 }
 
-/** Whether an Enter now is still meant for what was there before; so is one that follows it as quickly. */
-export function comesTooSoon(): boolean {
-  if (seenSince === undefined || clock.elapsed() - seenSince >= enough) return false;
-  seenSince = Math.max(seenSince, clock.elapsed());
+/** The control under the focus does something else now, as a switch that was turned. */
+export const meansAnew = () => begin(false);
+
+/** There was the time to look, or somebody writes there, which nobody does blindly. */
+export function hasLooked() {
+  news = undefined;
+  stopCounting();
+}
+
+/** Another key was pressed, and has led where it leads: it may have been meant for the page before. */
+export function otherKey() {
+  if (!news?.isPage) hasLooked();
+}
+
+export const isUnread = () => news !== undefined;
+
+/** Whether an OK does nothing now. `isPending`: there is nothing to press yet, or only the way out. */
+export function isPassedOver({ isPending = false, doesHarm = false }): boolean {
+  if (isPending) return true;
+  if (!news || (news.isLong && !doesHarm)) return false;
+  count();
   return true;
 }
 
 /** From now on no time is enough: how fast a test goes on tells nothing of what it has seen. */
 export function trustNoClock() {
-  enough = Number.POSITIVE_INFINITY;
+  after = () => () => {};
 }

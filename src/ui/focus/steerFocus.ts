@@ -1,8 +1,8 @@
-import { isMistaken, onKey } from './arrowKeys';
+import { isMistaken, noteWriting, onKey } from './arrowKeys';
 import { TEXT } from './controls';
 import './focus.css';
-import { onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
-import { wasSeen } from './sight';
+import { lookNow, onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
+import { hasLooked, meansAnew } from './sight';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -10,8 +10,17 @@ function showByKeys(event: KeyboardEvent | PointerEvent) {
   if (moves || event.type === 'pointerdown') document.documentElement.toggleAttribute('data-by-keys', moves);
 }
 
-/** Whoever writes has looked, also by voice or from the clipboard. */
-const onInput = ({ target }: Event) => (target as Element).matches(TEXT) && wasSeen();
+/** Whoever writes has looked, also by voice or from the clipboard; what was ticked is another thing to press. */
+function onInput({ target }: Event) {
+  const control = target as Element;
+  if (!control.matches(TEXT)) return meansAnew();
+  noteWriting(control);
+  stayHere();
+  hasLooked();
+}
+
+/** What a control does; `data-switch` tells it of one that is a switch without saying so. */
+const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded', 'data-switch'];
 
 /**
  * Moves the focus by the arrow keys to the nearest control, and keeps it in the scope on top: of all visible
@@ -20,12 +29,17 @@ const onInput = ({ target }: Event) => (target as Element).matches(TEXT) && wasS
  */
 export function steerFocus(signal?: AbortSignal) {
   document.addEventListener('keydown', onKey, { signal });
-  document.addEventListener('pointerdown', wasSeen, { signal });
   document.addEventListener('pointerdown', stayHere, { signal });
   document.addEventListener('input', onInput, { signal });
   document.addEventListener('click', onClick, { capture: true, signal });
   for (const event of ['keydown', 'pointerdown'] as const)
     document.addEventListener(event, showByKeys, { capture: true, signal });
+  const meaning = new MutationObserver(meansAnew);
+  const followMeaning = ({ target }: FocusEvent) => {
+    meaning.disconnect();
+    meaning.observe(target as Element, { attributeFilter: MEANING });
+  };
+  document.addEventListener('focusin', followMeaning, { signal });
   document.addEventListener('focusin', onFocus, { signal });
   document.addEventListener('focusout', onFocusOut, { signal });
   window.addEventListener('blur', onBlur, { signal });
@@ -43,7 +57,7 @@ export function steerFocus(signal?: AbortSignal) {
     const { activeElement: before } = document;
     // A key can't wait so long, and is not for what had the focus before.
     if (frame) settleNow();
-    if (event.key !== 'Enter') wasSeen();
+    if (event.key === 'Enter') lookNow();
     rememberFocused();
     if (isMistaken(event)) {
       event.preventDefault();
@@ -59,6 +73,9 @@ export function steerFocus(signal?: AbortSignal) {
     childList: true,
     attributeFilter: ['disabled', 'hidden', 'data-scope'],
   });
-  signal?.addEventListener('abort', () => changes.disconnect());
+  signal?.addEventListener('abort', () => {
+    changes.disconnect();
+    meaning.disconnect();
+  });
   settle();
 }

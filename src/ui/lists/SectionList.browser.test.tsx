@@ -1,10 +1,10 @@
 import { type Signal, signal } from '@preact/signals';
 import { type ComponentProps, render } from 'preact';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
+import { press as keys } from '../focus/keys.testing';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
 import { SectionList } from './SectionList';
@@ -43,7 +43,7 @@ function show(sections: Section<string>[], look: Partial<ComponentProps<typeof S
 }
 const button = (name: string) => <button type="button">{name}</button>;
 const focused = () => document.activeElement?.textContent;
-const press = (key: string, times: number) => userEvent.keyboard(`{${key}}`.repeat(times));
+const press = (key: string, times: number) => keys(`{${key}}`.repeat(times));
 
 test('five thousand rows draw a few, and the focus walks through all of them', async () => {
   show([numbered('甲', 30), numbered('乙', 4970)], { hasIndexBar: true });

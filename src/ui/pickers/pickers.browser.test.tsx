@@ -6,6 +6,7 @@ import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { Layers } from '../above/Layers';
+import { press } from '../focus/keys.testing';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
 import '../theme.css';
@@ -47,7 +48,6 @@ function show(Page: () => ComponentChild) {
     root,
   );
 }
-const press = (keys: string) => userEvent.keyboard(keys);
 const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
 const shown = () =>
   [...root.querySelectorAll('[role=spinbutton]')]
@@ -171,7 +171,7 @@ test('a remote control leaves wheels beneath a row with what it has chosen', asy
     />
   );
   show(() => <RowSection rows={[{ title: '时长', value: `${minutes.value}分`, below }]} />);
-  await press('{Shift}{Enter}{ArrowDown}{ArrowUp}');
+  await press('{Enter}{ArrowDown}{ArrowUp}');
   expect([focused(), minutes.value]).toEqual(['时长0分', 0]);
   await press('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
   await expect.poll(focused).toBe('时长2分');
