@@ -7,7 +7,7 @@ import { isTv } from '../../core/screen';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { Facts } from '../../ui/rows/Facts';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import styles from './CreateMeetingSummaryPage.module.css';
 import { CreateMeetingSummaryViewModel, LONGEST } from './CreateMeetingSummaryViewModel';
@@ -94,7 +94,7 @@ export default function CreateMeetingSummaryPage({ page }: { page: Page<'/Create
     <TitledPage
       class={styles.page}
       back={false}
-      left={<MyOnlyTextButton onClick={model.giveUp}>取消</MyOnlyTextButton>}
+      left={<CancelButton onClick={model.giveUp} />}
       right={
         <MyOnlyTextButton disabled={!model.canPublish.value} onClick={model.publish}>
           发布

@@ -9,7 +9,7 @@ import { EmptyView } from '../../ui/lists/EmptyView';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
+import { CancelButton, MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import { toggle } from '../preferences/commonRows';
 import { durationName } from '../schedule/times';
@@ -107,7 +107,7 @@ export default function CreateSignInPage({ page }: { page: Page<'/SignIn'> }) {
     <TitledPage
       title="签到项目"
       back={false}
-      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      left={<CancelButton onClick={() => page.close()} />}
       right={
         <MyOnlyTextButton disabled={!model.canStart.value} onClick={model.save}>
           完成

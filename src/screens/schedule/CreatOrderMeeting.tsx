@@ -7,7 +7,7 @@ import { MyTextField } from '../../ui/fields/MyTextField';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { choiceRow, passwordRows, toggle } from '../preferences/commonRows';
 import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
@@ -31,7 +31,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
     <TitledPage
       title="预定会议"
       back={false}
-      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      left={<CancelButton onClick={() => page.close()} />}
       right={<MyOnlyTextButton onClick={model.save}>完成</MyOnlyTextButton>}
     >
       <RowSection title="会议主题">

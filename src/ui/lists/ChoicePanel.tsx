@@ -6,7 +6,7 @@ import type { Page } from '../../core/navigation';
 import { isRefused } from '../../core/result';
 import { ifSlow } from '../above/busy';
 import { Panel } from '../pages/Panel';
-import { MyOnlyTextButton } from '../small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../small/buttons';
 import { CheckBox } from '../small/CheckBox';
 import { Icon } from '../small/Icon';
 import styles from './ChoicePanel.module.css';
@@ -105,7 +105,7 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
       subtitle={subtitle}
       isSheet={props.isSheet}
       back={leave}
-      leading={confirm ? <MyOnlyTextButton onClick={leave}>取消</MyOnlyTextButton> : undefined}
+      leading={confirm ? <CancelButton onClick={leave} /> : undefined}
       actions={
         confirm && (
           <MyOnlyTextButton disabled={isAsBefore} onClick={() => onDone(chosen.value)}>

@@ -4,7 +4,7 @@ import { openLayer, pageOnTop } from '../above/Layers';
 import { focusOn } from '../focus/controls';
 import { Scope } from '../focus/Scope';
 import { TitleBand } from '../pages/TitleBand';
-import { MyOnlyTextButton } from '../small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../small/buttons';
 import styles from './picker.module.css';
 
 interface SheetProps {
@@ -32,11 +32,7 @@ export const PickerSheet = ({ title, onCancel, onConfirm, children }: SheetProps
       <header class={styles.bar}>
         <TitleBand
           title={title}
-          left={
-            <MyOnlyTextButton class={styles.cancel} onClick={onCancel}>
-              取消
-            </MyOnlyTextButton>
-          }
+          left={<CancelButton class={styles.cancel} onClick={onCancel} />}
           right={<MyOnlyTextButton onClick={onConfirm}>确定</MyOnlyTextButton>}
         />
       </header>

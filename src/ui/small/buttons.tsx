@@ -18,6 +18,12 @@ const button = (kind: string | undefined) =>
 export const MyTextButton = button(styles.filled);
 /** Text alone, red unless its class says otherwise. */
 export const MyOnlyTextButton = button(styles.text);
+/** Stands left in a title bar, leaves, and drops what was written or chosen: no arrow key leads there by the way. */
+export const CancelButton = (props: Props) => (
+  <MyOnlyTextButton {...props} data-drops>
+    取消
+  </MyOnlyTextButton>
+);
 /** A button with a border. */
 export const MyOutlinedButton = button(styles.outlined);
 

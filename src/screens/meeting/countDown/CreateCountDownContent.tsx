@@ -5,7 +5,7 @@ import { showNotice } from '../../../ui/above/notice';
 import { Wheel, Wheels } from '../../../ui/moving/Wheel';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { toggle } from '../../preferences/commonRows';
 
 const STEP = 5;
@@ -61,7 +61,7 @@ export default function CreateCountDownContent({ page }: { page: Page<'/CreateCo
     <Panel
       page={page}
       title="倒计时"
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={
         <MyOnlyTextButton data-harm onClick={start}>
           开始

@@ -7,7 +7,7 @@ import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { showNotice } from '../../../ui/above/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { HeaderTitle } from '../../../ui/small/HeaderTitle';
 import { Icon } from '../../../ui/small/Icon';
 import { toggle } from '../../preferences/commonRows';
@@ -42,7 +42,7 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
     <Panel
       page={page}
       title="会议布局"
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={<MyOnlyTextButton onClick={clickedCommit}>确定</MyOnlyTextButton>}
     >
       <HeaderTitle>画廊模式</HeaderTitle>

@@ -4,7 +4,7 @@ import { useState } from 'preact/hooks';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import type { SetSelectShowType } from '../../preferences/choices';
 import { choiceRow } from '../../preferences/commonRows';
 import { inMeeting, useOpenWhile } from '../inMeeting';
@@ -31,7 +31,7 @@ export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
       page={page}
       title="会议分组"
       showDivider={false}
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={<MyOnlyTextButton onClick={model.clickCreate}>创建</MyOnlyTextButton>}
     >
       <RowSection title="创建讨论组个数" note={`每组${personNum.value}人`}>

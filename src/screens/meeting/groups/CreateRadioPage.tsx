@@ -3,7 +3,7 @@ import { useState } from 'preact/hooks';
 import { showNotice } from '../../../ui/above/notice';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { Panel } from '../../../ui/pages/Panel';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { request } from '../../request';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 import styles from './CreateRadioPage.module.css';
@@ -28,7 +28,7 @@ export default inMeeting<'/CreateRadio'>(({ page, meeting }) => {
       isSheet
       title="全体广播"
       subtitle="本条消息将发送给会议中的全体成员"
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={
         <MyOnlyTextButton disabled={!text.value} onClick={() => send()}>
           发送

@@ -7,7 +7,7 @@ import { EmptyView } from '../../../ui/lists/EmptyView';
 import { SectionList } from '../../../ui/lists/SectionList';
 import { searchMembers } from '../../../ui/lists/searchMembers';
 import { Panel } from '../../../ui/pages/Panel';
-import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { request } from '../../request';
 import { inMeeting } from '../inMeeting';
 import { MemberListFrame } from '../members/MemberListFrame';
@@ -70,7 +70,7 @@ function AddressBook(frame: FrameProps) {
       page={page}
       title="通讯录邀请"
       showDivider={false}
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={<MyOnlyIconButton icon={Search} size={24} label="搜索" onClick={() => search(frame)} />}
     >
       <MemberListFrame bar={bar}>

@@ -3,7 +3,7 @@ import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { HeaderTitle } from '../../../ui/small/HeaderTitle';
 import styles from './WaterMarkSetPage.module.css';
 
@@ -21,7 +21,7 @@ export default function WaterMarkSetPage({ page }: { page: Page<'/WaterMarkSet'>
     <Panel
       page={page}
       title="水印选项"
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={<MyOnlyTextButton onClick={() => page.close(chosen.value)}>确定</MyOnlyTextButton>}
     >
       <RowSection

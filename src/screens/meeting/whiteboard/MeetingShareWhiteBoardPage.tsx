@@ -1,7 +1,9 @@
 import { useSignal } from '@preact/signals';
+import { Check } from 'lucide';
 import type { Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { Icon } from '../../../ui/small/Icon';
 import { bgColors } from './choices';
 import styles from './MeetingShareWhiteBoardPage.module.css';
 import { BACKGROUNDS, type BoardBackground } from './routes';
@@ -13,7 +15,7 @@ export default function MeetingShareWhiteBoardPage({ page }: { page: Page<'/Meet
     <Panel
       page={page}
       title="白板"
-      leading={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      leading={<CancelButton onClick={() => page.close()} />}
       actions={<MyOnlyTextButton onClick={() => page.close(chosen.value)}>创建</MyOnlyTextButton>}
     >
       <fieldset class={styles.backgrounds}>
@@ -30,7 +32,9 @@ export default function MeetingShareWhiteBoardPage({ page }: { page: Page<'/Meet
               onClick={() => {
                 chosen.value = BACKGROUNDS[at]!;
               }}
-            />
+            >
+              {chosen.value === BACKGROUNDS[at] && <Icon icon={Check} class={styles.tick} size={32} />}
+            </button>
           ))}
         </div>
       </fieldset>

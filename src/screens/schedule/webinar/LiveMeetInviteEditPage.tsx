@@ -3,7 +3,7 @@ import { navigation, type Page } from '../../../core/navigation';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
-import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { CheckBox } from '../../../ui/small/CheckBox';
 import { countOf, countText, FIELDS, introductionOf, withCount } from './liveOptions';
 import styles from './webinar.module.css';
@@ -28,7 +28,7 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
     <TitledPage
       title="编辑直播选项"
       back={false}
-      left={<MyOnlyTextButton onClick={() => page.close()}>取消</MyOnlyTextButton>}
+      left={<CancelButton onClick={() => page.close()} />}
       right={<MyOnlyTextButton onClick={done}>完成</MyOnlyTextButton>}
     >
       <RowSection title="入会需填">
