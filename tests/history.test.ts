@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { durationTransform } from '../src/core/dates';
+import { durationTransform } from '../src/core/durations';
 import { useApp } from './support/app';
 import { readSpreadsheet } from './support/spreadsheets';
 import { control, focused, keys, onPage, open, press, top } from './support/steps';

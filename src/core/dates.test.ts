@@ -1,14 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  convertToShortTime,
-  daysInMonth,
-  fromWire,
-  isCurrentDay,
-  isTomorrow,
-  isYesterday,
-  timeZoneOf,
-  toWire,
-} from './dates';
+import { daysInMonth, fromWire, isCurrentDay, isTomorrow, isYesterday, timeZoneOf, toWire } from './dates';
 
 const now = new Date(2024, 2, 5, 9, 7, 3).getTime();
 
@@ -34,13 +25,6 @@ test('the wire speaks the time of UTC+8 wherever the device is', () => {
   expect(toWire(date as Date)).toBe('2024-03-05 01:07:03');
   expect(fromWire('soon')).toBeUndefined();
 });
-
-test.each([
-  [3725, '1小时2分5秒'],
-  [7260, '2小时1分'],
-  [36_000, '10小时'],
-  [59, '59秒'],
-])('%i seconds are %s', (seconds, text) => expect(convertToShortTime(seconds)).toBe(text));
 
 test.each([
   [-480, 'GMT+08:00', /^北京$/],

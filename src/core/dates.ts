@@ -1,13 +1,14 @@
 import { clock } from './clock';
 
-const two = (n: number) => String(n).padStart(2, '0');
+/** 05 */
+export const twoDigits = (n: number) => String(n).padStart(2, '0');
 const parts = (d: Date) => ({
   year: String(d.getFullYear()).padStart(4, '0'),
-  month: two(d.getMonth() + 1),
-  day: two(d.getDate()),
-  hour: two(d.getHours()),
-  minute: two(d.getMinutes()),
-  second: two(d.getSeconds()),
+  month: twoDigits(d.getMonth() + 1),
+  day: twoDigits(d.getDate()),
+  hour: twoDigits(d.getHours()),
+  minute: twoDigits(d.getMinutes()),
+  second: twoDigits(d.getSeconds()),
 });
 
 const format = (write: (p: ReturnType<typeof parts>) => string) => (d: Date) => write(parts(d));
@@ -88,7 +89,7 @@ export const toWire = (d: Date) =>
 export function timeZoneOf(d: Date) {
   const minutes = -d.getTimezoneOffset();
   const ahead = Math.abs(minutes);
-  const offset = `GMT${minutes < 0 ? '-' : '+'}${two(Math.floor(ahead / 60))}:${two(ahead % 60)}`;
+  const offset = `GMT${minutes < 0 ? '-' : '+'}${twoDigits(Math.floor(ahead / 60))}:${twoDigits(ahead % 60)}`;
   if (minutes * 60_000 === WIRE_OFFSET) return { offset, name: '北京' };
   const parts = new Intl.DateTimeFormat('zh-CN', { timeZoneName: 'long' }).formatToParts(d);
   return { offset, name: parts.find(({ type }) => type === 'timeZoneName')?.value ?? '' };
@@ -98,19 +99,4 @@ export function timeZoneOf(d: Date) {
 export function timeZoneText(d: Date): string {
   const { offset, name } = timeZoneOf(d);
   return `${offset}，${name}`;
-}
-
-/** Seconds as a clock shows them: 09:59, 1:00:00. */
-export function durationTransform(seconds: number): string {
-  const whole = Math.floor(seconds);
-  const rest = `${two(Math.floor(whole / 60) % 60)}:${two(whole % 60)}`;
-  return whole < 3600 ? rest : `${Math.floor(whole / 3600)}:${rest}`;
-}
-
-/** Seconds as people say them: 1小时2分5秒, without the parts that are 0. */
-export function convertToShortTime(seconds: number): string {
-  const parts = { 小时: Math.floor(seconds / 3600), 分: Math.floor(seconds / 60) % 60, 秒: seconds % 60 };
-  return Object.entries(parts)
-    .map(([unit, count]) => (count ? `${count}${unit}` : ''))
-    .join('');
 }

@@ -1,7 +1,8 @@
 import { type Signal, useSignal } from '@preact/signals';
 import { Copy, Plus, Search } from 'lucide';
 import { clock } from '../../src/core/clock';
-import { durationTransform, formatToNormal2, formatToNormal4 } from '../../src/core/dates';
+import { formatToNormal2, formatToNormal4 } from '../../src/core/dates';
+import { durationTransform } from '../../src/core/durations';
 import { navigation } from '../../src/core/navigation';
 import { clickedUrlAction } from '../../src/screens/written';
 import { showActionSheet } from '../../src/ui/above/actionSheet';

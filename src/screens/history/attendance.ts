@@ -1,5 +1,6 @@
 import { type MemberDataModel, Role } from '../../api/records/member';
 import { formatToNormal } from '../../core/dates';
+import { attendanceLength } from '../../core/durations';
 import { groupBy } from '../../core/groupBy';
 import { timeText } from './pastMeetings';
 
@@ -49,14 +50,8 @@ export function notesOf({ role = 0, userid }: Stay, ownId: string | undefined): 
   return notes.length ? `(${notes.join()})` : '';
 }
 
-const two = (count: number) => String(Math.floor(count)).padStart(2, '0');
-
-/** 01:02:05 */
-export function lengthOf({ joinTime, leftTime }: Stay): string {
-  if (!joinTime || !leftTime) return '未知';
-  const seconds = leftTime - joinTime;
-  return [seconds / 3600, (seconds / 60) % 60, seconds % 60].map(two).join(':');
-}
+export const lengthOf = ({ joinTime, leftTime }: Stay) =>
+  joinTime && leftTime ? attendanceLength(leftTime - joinTime) : '未知';
 
 export const COLUMNS = ['参会人', '入会时间', '离会时间', '在会时长'];
 

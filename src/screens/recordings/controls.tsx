@@ -1,5 +1,5 @@
 import { Pause, Play, RotateCcw } from 'lucide';
-import { durationTransform } from '../../core/dates';
+import { durationTransform } from '../../core/durations';
 import { Slider } from '../../ui/moving/Slider';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
@@ -24,7 +24,7 @@ export const SeekBar = ({ player: { position, duration, loaded, seek } }: Props)
     />
     <p class={styles.times}>
       <span>{durationTransform(position)}</span>
-      <span>{durationTransform(Math.max(0, duration - position))}</span>
+      <span>{durationTransform(duration - position)}</span>
     </p>
   </div>
 );

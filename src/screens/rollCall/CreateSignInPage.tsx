@@ -1,6 +1,7 @@
 import type { Signal } from '@preact/signals';
 import { CircleMinus, CirclePlus, ClipboardX } from 'lucide';
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { durationName } from '../../core/durations';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { MyTextField } from '../../ui/fields/MyTextField';
@@ -12,7 +13,6 @@ import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import { toggle } from '../preferences/commonRows';
-import { durationName } from '../schedule/times';
 import styles from './CreateSignInPage.module.css';
 import { CreateSignInViewModel } from './CreateSignInViewModel';
 

@@ -1,5 +1,6 @@
 import type { HistoryDetailModel } from '../../api/records/history';
-import { convertToShortTime, formatToNormal2, fromWire, timeZoneText } from '../../core/dates';
+import { formatToNormal2, fromWire, timeZoneText } from '../../core/dates';
+import { convertToShortTime } from '../../core/durations';
 import type { Page } from '../../core/navigation';
 import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { type Fact, Facts } from '../../ui/rows/Facts';

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import type { ReservationSettings } from '../../api/records/reservation';
 import { timeZoneOf } from '../../core/dates';
+import { durationName } from '../../core/durations';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { MyTextField } from '../../ui/fields/MyTextField';
@@ -11,7 +12,7 @@ import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { choiceRow, passwordRows, toggle } from '../preferences/commonRows';
 import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
-import { durationName, startText } from './times';
+import { startText } from './times';
 
 /** Plans a meeting, or changes one. */
 export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMeeting'> }) {

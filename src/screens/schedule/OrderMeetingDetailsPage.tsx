@@ -2,13 +2,8 @@ import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
 import { isNear } from '../../api/records/entry';
 import { cycleText } from '../../api/records/recurrenceText';
-import {
-  convertToShortTime,
-  formatToNormal2,
-  formatToNormal4,
-  formatToNormal5,
-  timeZoneText,
-} from '../../core/dates';
+import { formatToNormal2, formatToNormal4, formatToNormal5, timeZoneText } from '../../core/dates';
+import { convertToShortTime } from '../../core/durations';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';

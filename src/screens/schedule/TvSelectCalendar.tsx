@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
-import { formatToNormal, fromNormal } from '../../core/dates';
+import { formatToNormal, fromNormal, twoDigits } from '../../core/dates';
 import type { Page } from '../../core/navigation';
 import { showNotice } from '../../ui/above/notice';
 import { Wheel, Wheels } from '../../ui/moving/Wheel';
@@ -16,7 +16,7 @@ interface Props {
 
 const DAYS_AHEAD = 15;
 const numbers = (first: number, last: number) =>
-  Array.from({ length: last - first + 1 }, (_, at) => String(first + at).padStart(2, '0'));
+  Array.from({ length: last - first + 1 }, (_, at) => twoDigits(first + at));
 const HOURS = numbers(1, 12);
 const MINUTES = numbers(0, 59);
 

@@ -1,11 +1,6 @@
 import { expect, test } from 'vitest';
 import { byMonth, headerTitle } from './CycleMeetListViewModel';
 import { seriesNow } from './latest';
-import { durationName } from './times';
-
-test('a duration is told in hours from 61 minutes on', () => {
-  expect([30, 60, 61, 120].map(durationName)).toEqual(['30分钟', '60分钟', '1小时1分钟', '2小时0分钟']);
-});
 
 test('a series stands in the order of the service, by month', () => {
   const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19', '2027-01-04'];

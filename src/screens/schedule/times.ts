@@ -12,9 +12,5 @@ export function timesOf({ start_time, duration = 0 }: OrderModel) {
 export const startText = (start: Date) =>
   `${isCurrentDay(start) ? '今天' : formatToNormal4(start)} ${formatToNormal5(start)}`;
 
-/** 60分钟, 1小时30分钟 */
-export const durationName = (minutes: number) =>
-  minutes > 60 ? `${Math.floor(minutes / 60)}小时${minutes % 60}分钟` : `${minutes}分钟`;
-
 /** A moment that the host application may have given as a text, else now. */
 export const givenOrNow = (text?: string) => fromNormal(text) ?? new Date(clock.now());

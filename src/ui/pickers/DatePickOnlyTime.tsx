@@ -1,3 +1,4 @@
+import { twoDigits } from '../../core/dates';
 import { Wheel, Wheels } from '../moving/Wheel';
 import { durationOf } from './limits';
 import { showPicker } from './picker';
@@ -10,7 +11,7 @@ interface Props {
 }
 
 const HOURS = Array.from({ length: 24 }, (_, hour) => String(hour));
-const MINUTES = Array.from({ length: 60 }, (_, minute) => String(minute).padStart(2, '0'));
+const MINUTES = Array.from({ length: 60 }, (_, minute) => twoDigits(minute));
 
 /** Two wheels for a duration; it is never 0. */
 export function DatePickOnlyTime({ minutes, onChange, units: [hours, rest] = ['小时', '分钟'] }: Props) {

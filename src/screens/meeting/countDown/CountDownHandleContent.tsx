@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { countDownInSheet } from '../../../core/durations';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
@@ -17,22 +18,19 @@ function follow({ args, signal }: CountDownPage) {
   return countDown;
 }
 
-const clockText = (seconds: number) =>
-  [Math.floor(seconds / 60), seconds % 60].map((part) => String(part).padStart(2, '0')).join(':');
-
 /** Pauses, continues or ends the count-down that runs, and goes with it. */
 export default function CountDownHandleContent({ page }: { page: CountDownPage }) {
   const [{ state }] = useState(() => follow(page));
   useOpenWhile(page, state.value !== undefined);
   const { isOver, isPaused, seconds } = state.value ?? {};
-  const length = `(${clockText(Number(userDefault.speakCountDownTime.value))})`;
+  const length = `(${countDownInSheet(Number(userDefault.speakCountDownTime.value))})`;
   const title = isOver ? '倒计时 - 已超时' : isPaused ? '倒计时 - 已暂停' : '倒计时';
   return (
     <Sheet
       page={page}
       title={title}
       isRed={isOver}
-      subTitle={isOver && !isPaused ? clockText(seconds ?? 0) + length : length}
+      subTitle={isOver && !isPaused ? countDownInSheet(seconds ?? 0) + length : length}
     >
       <SheetButton onClick={() => page.close(isPaused ? 'continueCountDown' : 'pauseCountDown')}>
         {isPaused ? '继续' : '暂停'}

@@ -1,4 +1,6 @@
 import { useSignal } from '@preact/signals';
+import { twoDigits } from '../../../core/dates';
+import { countDownInRow } from '../../../core/durations';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { showNotice } from '../../../ui/above/notice';
@@ -9,13 +11,9 @@ import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { toggle } from '../../preferences/commonRows';
 
 const STEP = 5;
-const twoDigits = (step: number) =>
-  Array.from({ length: 60 / step }, (_, at) => String(at * step).padStart(2, '0'));
-const MINUTES = twoDigits(1);
-const SECONDS = twoDigits(STEP);
-
-const textOf = (seconds: number) =>
-  seconds < 60 ? `${seconds}秒` : `${Math.floor(seconds / 60)}分${seconds % 60}秒`;
+const inSteps = (step: number) => Array.from({ length: 60 / step }, (_, at) => twoDigits(at * step));
+const MINUTES = inSteps(1);
+const SECONDS = inSteps(STEP);
 
 interface PickerProps {
   seconds: number;
@@ -77,7 +75,7 @@ export default function CreateCountDownContent({ page }: { page: Page<'/CreateCo
           },
           {
             title: '倒计时时长',
-            value: textOf(seconds.value),
+            value: countDownInRow(seconds.value),
             below: () => (
               <CountDownTimePicker
                 seconds={seconds.value}

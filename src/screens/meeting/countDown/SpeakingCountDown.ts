@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { countDownOnBadge } from '../../../core/durations';
 import { userDefault } from '../../../core/UserDefault';
 
 /** How long it goes on counting after the time ran out. */
@@ -37,11 +38,7 @@ export class SpeakingCountDown {
     const at = countDownAt(passed, run.length, run.countsOn);
     return at && { ...at, isPaused: run.pausedAt !== undefined };
   });
-  /** 1:30 */
-  readonly text = computed(() => {
-    const { seconds = 0 } = this.state.value ?? {};
-    return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
-  });
+  readonly text = computed(() => countDownOnBadge(this.state.value?.seconds ?? 0));
 
   constructor(
     /** Counts the seconds of the room. */

@@ -1,8 +1,8 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { clock } from '../../../core/clock';
+import { discussionTime } from '../../../core/durations';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
-import { discussionTime } from './discussionTime';
 import { InviteHost } from './InviteHost';
 import type { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
@@ -15,7 +15,9 @@ function Duration({ model }: Props) {
     };
     return clock.every(1000, tick);
   }, [now]);
-  return <span>{discussionTime(model.startTime.value, now.value / 1000)}</span>;
+  const since = model.startTime.value;
+  const length = since ? discussionTime(now.value / 1000 - since) : '--分--秒';
+  return <span>{`已进行 ${length}`}</span>;
 }
 
 interface Props {

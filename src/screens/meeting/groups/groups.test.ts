@@ -1,16 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { aMeeting } from '../../../meeting/testing';
 import { CreateGroupViewModel } from './CreateGroupViewModel';
-import { discussionTime } from './discussionTime';
-
-test.each([
-  [59, '00分59秒'],
-  [3725, '01小时02分05秒'],
-  [360_000, '100小时00分00秒'],
-  [-5, '00分00秒'],
-])('after %d seconds the groups have talked for %s', (passed, text) =>
-  expect(discussionTime(1000, 1000 + passed)).toBe(`已进行 ${text}`),
-);
 
 function creating(people: number) {
   const meeting = aMeeting();

@@ -1,6 +1,6 @@
 import { computed, effect, signal } from '@preact/signals';
 import { clock } from '../../../core/clock';
-import { durationTransform } from '../../../core/dates';
+import { durationTransform } from '../../../core/durations';
 import { atEnd } from '../../../core/lifetime';
 import { userDefault } from '../../../core/UserDefault';
 import type { Outcome } from '../../../media/OwnMedia';
@@ -37,7 +37,7 @@ export class InRoomController {
     const { create_time } = this.meeting.meetingInfo.value;
     const since = userDefault.showJoinMeetTime.value ? undefined : create_time;
     const seconds = this.#second.value;
-    return durationTransform(since === undefined ? seconds : Math.max(0, clock.now() / 1000 - since));
+    return durationTransform(since === undefined ? seconds : clock.now() / 1000 - since);
   });
   readonly selfIsHost = computed(() => this.meeting.selfMember.isHost);
   readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
