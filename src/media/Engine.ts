@@ -1,4 +1,5 @@
 import { batch, computed, signal, untracked } from '@preact/signals';
+import { DeviceStatus } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd, whenever } from '../core/lifetime';
@@ -12,7 +13,7 @@ import { OwnMedia } from './OwnMedia';
 import { LeaveType } from './protocol';
 import { RemoteMedia } from './RemoteMedia';
 import { type Need, SignalClient } from './SignalClient';
-import { sources } from './sources';
+import { type Source, sources } from './sources';
 import { Transports } from './Transports';
 import { until } from './waiting';
 
@@ -138,15 +139,16 @@ export class Engine {
   async #join(need: Need) {
     const { displayName } = this.#options;
     const { device } = this.#transports;
+    const statusOf = (source: Source) => (this.own.announce(source) ? DeviceStatus.on : DeviceStatus.off);
     const { peers } = await need('join', {
       displayName,
       device: { name: displayName },
       appData: {
         mediaStatus: {
           audio_type: 1,
-          audio_status: this.own.announce(sources.microphone) ? 1 : 2,
+          audio_status: statusOf(sources.microphone),
           video_type: 1,
-          video_status: this.own.announce(sources.camera) ? 1 : 2,
+          video_status: statusOf(sources.camera),
         },
       },
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { DeviceStatus } from '../api/records/member';
 import type { ProducerSource } from '../sfu/Producer';
 import {
   MediaKind,
@@ -56,8 +57,8 @@ export enum ShareType {
 }
 
 /** `MediaStatus` tells the service, and through it the members, what is on. */
-export type AudioStatus = { audio_type: 1; audio_status: 1 | 2 };
-export type VideoStatus = { video_type: 1; video_status: 1 | 2 };
+export type AudioStatus = { audio_type: 1; audio_status: DeviceStatus };
+export type VideoStatus = { video_type: 1; video_status: DeviceStatus };
 export type ShareStatus = { share_type: ShareType; share_status: 1 } | { share_type: 0; share_status: 0 };
 
 export type ProducerAppData =
@@ -67,8 +68,8 @@ export type ProducerAppData =
 
 /** What is said of each source once it is off. */
 export const off = {
-  mic: { audio_type: 1, audio_status: 2 },
-  webcam: { video_type: 1, video_status: 2 },
+  mic: { audio_type: 1, audio_status: DeviceStatus.off },
+  webcam: { video_type: 1, video_status: DeviceStatus.off },
   screen: { share_type: 0, share_status: 0 },
 } satisfies Record<ProducerSource, AudioStatus | VideoStatus | ShareStatus>;
 

@@ -1,3 +1,4 @@
+import { DeviceStatus } from '../api/records/member';
 import { capture } from '../platform/web/capture';
 import type { RtpEncodingParameters } from '../sfu/records/rtp';
 import type { ProduceOptions } from '../sfu/SendTransport';
@@ -65,7 +66,7 @@ export const sources = {
     capture: ({ audioInput }) => capture.microphone(audioInput.value?.deviceId),
     sending: {
       source: 'mic',
-      appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } },
+      appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: DeviceStatus.on } },
       codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
     },
     texts: {
@@ -83,7 +84,7 @@ export const sources = {
       ),
     sending: {
       source: 'webcam',
-      appData: { source: 'webcam', mediaStatus: { video_status: 1, video_type: 1 } },
+      appData: { source: 'webcam', mediaStatus: { video_status: DeviceStatus.on, video_type: 1 } },
       codecOptions: { videoGoogleStartBitrate: 1000, videoGoogleMinBitrate: 1000 },
       encodings: [watched],
     },
