@@ -4,8 +4,6 @@ import { Events } from './Events';
 export interface AppEvents {
   /** The application is in front again. */
   resumed: undefined;
-  /** A meeting was left or ended. */
-  leaveMeet: undefined;
   /** The home lists are out of date. */
   reload_meeting_data: undefined;
   /** Code could not be loaded: there is no network, or a newer build is in its place. */

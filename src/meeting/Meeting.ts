@@ -10,7 +10,6 @@ import {
 } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
-import { EventBus } from '../core/EventBus';
 import { Events } from '../core/Events';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
@@ -346,6 +345,5 @@ export class Meeting {
     this.stay.end();
     session.meetingToken = '';
     this.#stage.value = { name: 'over', why, message, timedOut };
-    EventBus.emit('leaveMeet');
   }
 }
