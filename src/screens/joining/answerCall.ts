@@ -4,7 +4,7 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { joinInHost } from '../hostCalls/joinInHost';
-import { showFailure } from './enterMeeting';
+import { showFailureWithCode } from './enterMeeting';
 import { joinByNumber, sayThatHostIsAway } from './ways';
 
 /**
@@ -23,7 +23,7 @@ export async function answerCall(
   const wanted = isInMeeting && !session.meetingToken ? session.signal : life;
   let isOver = false;
   const giveUp = async (error: HttpErrorModel) => {
-    showFailure(error);
+    showFailureWithCode(error);
     isOver = true;
     return undefined;
   };

@@ -21,7 +21,7 @@ export type Entered = CreateMeetSucModel | undefined;
 /** What follows refusals that need more than a notice, by result code: perhaps another try, which then answers. */
 export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<Entered>>>;
 
-export const showFailure = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
+export const showFailureWithCode = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
 const loadManager = lazily(() => import('../meeting/stage'));
 const loadPushChannel = lazily(() => import('../../meeting/push/WebSocketManager'));
@@ -57,7 +57,7 @@ export async function enterMeeting(
   if (!reply || reply.ok) return reply?.value;
   const goOn = refusals[reply.error.result];
   if (goOn) return goOn(reply.error);
-  showFailure(reply.error);
+  showFailureWithCode(reply.error);
   return undefined;
 }
 

@@ -14,7 +14,7 @@ import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/above/alerts';
 import { showBeJoinAlert, whileShown } from './beJoinAlert';
-import { showFailure } from './enterMeeting';
+import { showFailureWithCode } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
 import { joinQuietly } from './ways';
 
@@ -62,7 +62,7 @@ async function offer(meeting: CreateMeetModel, password: string, life: AbortSign
  */
 const answerLink = once(async (link: Invitation, life: AbortSignal) => {
   const answer = await inviteJoinMeetAlert(link, life);
-  if (answer?.error) showFailure(answer.error);
+  if (answer?.error) showFailureWithCode(answer.error);
   else if (answer && invitation.value === link) invitation.value = undefined;
 });
 

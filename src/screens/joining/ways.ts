@@ -16,7 +16,7 @@ import {
   isPushChannelLost,
   known,
   type Refusals,
-  showFailure,
+  showFailureWithCode,
 } from './enterMeeting';
 
 interface Who {
@@ -89,7 +89,7 @@ export const joinKept = ({ uuid = '', password = '' }: OrderModel, life: AbortSi
       [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, life, true)),
       [ResultCode.noSuchMeeting]: async (error) => {
         deleteBeJoinMeeting(uuid);
-        showFailure(error);
+        showFailureWithCode(error);
         return undefined;
       },
     },
@@ -125,6 +125,6 @@ export async function sayThatHostIsAway(
 ): Promise<boolean> {
   const meeting = readable(CreateMeetModel, error.data?.conf);
   if (meeting) return showBeJoinAlert(meeting, life, isExist);
-  showFailure(error);
+  showFailureWithCode(error);
   return false;
 }
