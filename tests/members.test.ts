@@ -63,9 +63,11 @@ test('who lets everybody in is told to wait, and still sees who waits when that 
   await li.join('10000001');
   await crowd(1, { waiting: 2 });
   const path = `/cc/v1/conferences/${li.uuid}/transfer-room`;
-  await app.dev('reply', { path, delay: 3000, body: { result: 500, msg: '等待室繁忙' } });
+  await app.dev('reply', { path, body: { result: 500, msg: '等待室繁忙' } });
+  const asked = new Promise<Route>((hold) => void zhang.route(`**${path}`, hold, { times: 1 }));
   await press(zhang, '准入');
   await zhang.getByText('请求中...').waitFor();
+  await (await asked).continue();
   await zhang.getByText(/等待室繁忙/).waitFor();
   await press(zhang, '准入');
   await expect.poll(() => control(zhang, '准入').count()).toBe(0);
