@@ -3,6 +3,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
 import { MyTextButton } from '../../ui/small/buttons';
 import { LoginFrame } from './LoginFrame';
+import { PASSWORD_HINT } from './passwordRule';
 import { SetPwdViewModel } from './SetPwdViewModel';
 
 const TEXTS = {
@@ -24,7 +25,7 @@ export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
     };
   return (
     <LoginFrame page={page}>
-      <LoginTitleView title={title} subTitle="请输入8-16位数的密码,数字、字母、特殊字符三者结合" />
+      <LoginTitleView title={title} subTitle={PASSWORD_HINT} />
       <LoginInputView
         text={vm.password}
         placeholder="请输入密码"

@@ -1,3 +1,5 @@
+/** Above the fields, and below one that is wrong. */
+export const PASSWORD_HINT = '请输入8-16位数的密码,数字、字母、特殊字符三者结合';
 export const PASSWORD_RULE = '请输入8-16位的登录密码，数字、字母、特殊字符的结合';
 
 /** 8 to 16 characters with a digit, a letter and something that is neither. */
