@@ -19,6 +19,12 @@ export enum ConferenceType {
   group = 5,
 }
 
+const CONFERENCE_NAMES: { [conf_type: number]: string } = {
+  [ConferenceType.audio]: '音频会议',
+  [ConferenceType.webinar]: '网络研讨会',
+};
+export const conferenceName = (conf_type = 0) => CONFERENCE_NAMES[conf_type] ?? '视频会议';
+
 /** `share_priviledge_type`. */
 export enum SharePrivilege {
   free = 0,

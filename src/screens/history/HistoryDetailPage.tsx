@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { httpGetMeetingHistoryMember } from '../../api/history';
 import type { MeetHistoryModel } from '../../api/records/history';
-import { ConferenceType } from '../../api/records/meeting';
+import { conferenceName } from '../../api/records/meeting';
 import type { MemberDataModel } from '../../api/records/member';
 import { formatToNormal2, timeZoneText } from '../../core/dates';
 import { convertToShortTime } from '../../core/durations';
@@ -12,11 +12,6 @@ import { Facts } from '../../ui/rows/Facts';
 import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './HistoryDetailPage.module.css';
 import { timeText } from './pastMeetings';
-
-const TYPES: { [conf_type: number]: string } = {
-  [ConferenceType.audio]: '音频会议',
-  [ConferenceType.webinar]: '网络研讨会',
-};
 
 const durationOf = ({ start_time, end_time }: MeetHistoryModel) =>
   start_time && end_time && end_time >= start_time ? convertToShortTime(end_time - start_time) : '未知';
@@ -56,7 +51,7 @@ export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail
           ['日期', timeText(meeting.start_time, formatToNormal2)],
           ['时长', durationOf(meeting)],
           ['时区', timeText(meeting.start_time, timeZoneText)],
-          ['会议类型', TYPES[meeting.conf_type ?? 0] ?? '视频会议'],
+          ['会议类型', conferenceName(meeting.conf_type)],
         ]}
       />
       <div data-loading={!attendance.value || undefined}>

@@ -1,3 +1,4 @@
+import { ConferenceType, conferenceName } from '../../api/records/meeting';
 import { clock } from '../../core/clock';
 import { formatToNormal, fromWire } from '../../core/dates';
 import type { Fact } from '../../ui/rows/Facts';
@@ -24,7 +25,7 @@ export function factsOf({ detailModel, memberCount }: Past): Fact[] {
     ['主题', detailModel.theme],
     ['创始人', detailModel.createuname],
     ['日期', start && formatToNormal(start)],
-    ['会议类型', detailModel.islive === '1' ? '网络研讨会' : '视频会议'],
+    ['会议类型', conferenceName(detailModel.islive === '1' ? ConferenceType.webinar : ConferenceType.video)],
     ['参会人', memberCount === undefined ? '未知' : `${memberCount}人`],
   ];
 }

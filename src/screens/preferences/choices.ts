@@ -1,3 +1,4 @@
+import { ConferenceType, conferenceName } from '../../api/records/meeting';
 import type { Option } from '../../ui/lists/ChoicePanel';
 
 type Choice = Option & { id: string };
@@ -17,7 +18,7 @@ export const LISTS = {
   meetType: {
     title: '类型',
     caption: '选择召开的会议类型',
-    options: numbered(0, ['视频会议', '网络研讨会']),
+    options: numbered(0, [ConferenceType.video, ConferenceType.webinar].map(conferenceName)),
     otherwise: 1,
   },
   meetAccont: { title: '账户', caption: '选择开始使用的账户', options: [] },

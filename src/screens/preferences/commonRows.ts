@@ -4,6 +4,9 @@ import { MASKS } from '../../ui/fields/mask';
 import { LISTS, type List, type SetSelectShowType } from './choices';
 import type { Protection } from './Protection';
 
+/** What the switch is called, and what it does. */
+export const WAITING_ROOM = ['使用等待室', '只有主持人批准的用户可以加入会议'] as const;
+
 /** What makes a row a switch of this signal. */
 export const toggle = (value: Signal<boolean>) => ({
   switchOn: value.value,

@@ -1,4 +1,5 @@
 import type { HistoryDetailModel } from '../../api/records/history';
+import { ConferenceType, conferenceName } from '../../api/records/meeting';
 import { formatToNormal2, fromWire, timeZoneText } from '../../core/dates';
 import { convertToShortTime } from '../../core/durations';
 import type { Page } from '../../core/navigation';
@@ -6,10 +7,10 @@ import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { type Fact, Facts } from '../../ui/rows/Facts';
 import { answersOf, timeOf } from './answers';
 
-function typeOf({ conftype = '', islive }: HistoryDetailModel): string {
-  if (conftype === '2') return '音频会议';
-  const isWebinar = ['4', '6'].includes(conftype) || (conftype === '1' && islive === '1');
-  return isWebinar ? '网络研讨会' : '视频会议';
+/** The service has two more ways to tell of a webinar here. */
+function typeOf({ conftype, islive }: HistoryDetailModel): number {
+  const isWebinar = conftype === '6' || (conftype === '1' && islive === '1');
+  return isWebinar ? ConferenceType.webinar : Number(conftype);
 }
 
 function factsOf(meeting: HistoryDetailModel): Fact[] {
@@ -20,7 +21,7 @@ function factsOf(meeting: HistoryDetailModel): Fact[] {
     ['日期', start && formatToNormal2(start)],
     ['时长', convertToShortTime(Number(meeting.duration) || 0)],
     ['时区', start && timeZoneText(start)],
-    ['会议类型', typeOf(meeting)],
+    ['会议类型', conferenceName(typeOf(meeting))],
   ];
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'preact/hooks';
+import { ConferenceType, conferenceName } from '../../api/records/meeting';
 import type { ReservationSettings } from '../../api/records/reservation';
 import { timeZoneOf } from '../../core/dates';
 import { durationName } from '../../core/durations';
@@ -9,7 +10,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
-import { choiceRow, passwordRows, toggle } from '../preferences/commonRows';
+import { choiceRow, passwordRows, toggle, WAITING_ROOM } from '../preferences/commonRows';
 import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
 import { startText } from './times';
@@ -48,7 +49,10 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
       <RowSection
         title="会议设置"
         rows={[
-          { title: '类型', rightTitle: isWebinar ? '网络研讨会' : '视频会议' },
+          {
+            title: '类型',
+            rightTitle: conferenceName(isWebinar ? ConferenceType.webinar : ConferenceType.video),
+          },
           { title: '开始', value: startText(start.value), onPressed: model.chooseStart },
           isTv.value
             ? { ...duration, onPressed: async () => setDuration(await showTvTimePick(minutes.value)) }
@@ -90,7 +94,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
         title="安全"
         rows={[
           ...passwordRows('会议密码', '只有正确输入密码可以加入会议', model.password),
-          setting('is_enable_waiting_room', '使用等待室', '只有主持人批准的用户可以加入会议'),
+          setting('is_enable_waiting_room', ...WAITING_ROOM),
           setting('is_allow_join_before_host', '在主持人进入前加入', '开启后，允许在主持人进入前加入会议'),
         ]}
       />

@@ -5,6 +5,7 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
+import { WAITING_ROOM } from '../../preferences/commonRows';
 import { localRows } from '../../preferences/localRows';
 import { inMeeting } from '../inMeeting';
 import { CHAT_SCOPES } from './chatScopes';
@@ -46,7 +47,7 @@ function ForLeaders({ meeting }: { meeting: Meeting }) {
         rows={[
           flag('is_lock', '锁定会议', '开启后新的参会人无法加入会议'),
           flag('is_allow_rename_self', '允许成员自己改名', '开启后允许成员自己改名'),
-          flag('is_enable_waiting_room', '使用等待室', '只有主持人批准的用户可以加入会议'),
+          flag('is_enable_waiting_room', ...WAITING_ROOM),
         ]}
       />
       {meeting.selfMember.isHost && (

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { areDefaultsKnown, updateSetModels } from '../../../api/meetingDefaults';
+import { ConferenceType, conferenceName } from '../../../api/records/meeting';
 import { clock } from '../../../core/clock';
 import { Attempts } from '../../../core/lifetime';
 import { navigation } from '../../../core/navigation';
@@ -26,7 +27,10 @@ const UNPROTECTED = {
   cancel: '取消',
 };
 
-const themeOf = (name: string) => `${name}的${userDefault.createMeetType.value ? '网络研讨会' : '视频会议'}`;
+const themeOf = (name: string) => {
+  const type = userDefault.createMeetType.value ? ConferenceType.webinar : ConferenceType.video;
+  return `${name}的${conferenceName(type)}`;
+};
 
 export class CreateMeetingViewModel {
   readonly theme = signal(themeOf(userDefault.userName.value || 'XXX'));
