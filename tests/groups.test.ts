@@ -16,6 +16,9 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await press(host, '开始讨论');
   await press(host, '开始');
   await top(host).getByText('李四(未加入)').waitFor();
+  await top(host)
+    .getByText(/^已进行 \d\d分\d\d秒$/)
+    .waitFor();
 
   await li.getByText('分组讨论已开始').waitFor();
   await keys(li, 'ArrowUp', 'ArrowUp', 'ArrowRight', 'Enter');
