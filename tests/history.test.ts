@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { durationTransform } from '../src/core/durations';
 import { useApp } from './support/app';
@@ -122,11 +122,22 @@ test('a recording that did not come is loaded when people ask again, and ends wh
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetRecordList');
   await press(page, /^产品需求评审 /);
-  await page.route('**/stm/v1/**', (route) => route.abort(), { times: 1 });
+  // first nothing comes, then half of it
+  const half = { range: 'bytes=0-99999' };
+  const answers = [
+    (route: Route) => route.abort(),
+    (route: Route) => route.continue({ headers: { ...route.request().headers(), ...half } }),
+    (route: Route) => route.fulfill({ status: 500 }),
+  ];
+  await page.route('**/stm/v1/**', (route) => answers.shift()!(route), { times: answers.length });
   await control(page, /^音频/).first().click();
+  await press(page, '加载失败，重新加载');
+  const audio = page.locator('audio').first();
+  await audio.evaluate((one: HTMLAudioElement) => Object.assign(one, { currentTime: 15 }).currentTime);
   await press(page, '加载失败，重新加载');
   await press(page, '播放');
   await control(page, '暂停').waitFor();
+  expect(await audio.evaluate((one: HTMLAudioElement) => one.currentTime)).toBeGreaterThanOrEqual(15);
   await control(page, /^音频/).nth(1).click();
   await press(page, '播放');
   await control(page, '播放').waitFor();

@@ -8,7 +8,7 @@ import { type Service, startService } from '../service/Service';
 import { Person } from '../service/testing';
 import type { ApplicationMethods, HostChannels, PageMethods } from '../src/host/protocol';
 import { useApp } from './support/app';
-import { closed, control, fill, inRoom, join, onPage, press } from './support/steps';
+import { closed, control, fill, inRoom, join, leave, onPage, press } from './support/steps';
 
 const app = useApp();
 
@@ -24,6 +24,8 @@ type Message = {
 /** A small host application, written as `src/host/README.md` says. It refuses what it has no answer for. */
 class Host {
   readonly asked: string[] = [];
+  /** What each method was given last. */
+  readonly given = new Map<string, unknown>();
   #sent = 0;
   readonly #waiting = new Map<number, (result: unknown) => void>();
 
@@ -45,6 +47,7 @@ class Host {
   async #receive({ id, result, channel, method, arguments: given }: Message) {
     if (!method) return this.#waiting.get(id)?.(result);
     this.asked.push(method);
+    this.given.set(method, given);
     const methods: { [method: string]: (given: never) => unknown } = { ...this.answers[channel] };
     const answer = methods[method];
     if (answer) this.#send({ id, result: (await answer(given)) ?? null });
@@ -112,6 +115,7 @@ beforeAll(async () => {
     device: { getDeviceInfo: () => ({ manufacturer: 'A', model: 'B', sdkInt: 30, id: 'C' }) },
     captcha: { show: () => ({ validate: 'passed' }) },
     cookies: { set: ({ address, cookie }) => setCookie(page, address, cookie) },
+    backgroundExecution: { initialize: () => true, enableBackgroundExecution: () => true },
     audioRoute: { selectedAudioOutput: () => 2 as never },
     systemBars: {
       show(style) {
@@ -157,6 +161,22 @@ test('the icons of the system can be seen on black pages, also above a panel, an
   expect(icons).toBe('light');
   await press(page, '离开会议');
   await expect.poll(() => icons).toBe('dark');
+});
+
+test('a meeting keeps the screen on, can be turned, goes on in the background and sounds as people like', async () => {
+  const { page, asked, given } = host;
+  await join(page);
+  await inRoom(page);
+  await expect.poll(() => asked).toContain('enableBackgroundExecution');
+  await expect
+    .poll(() => Object.fromEntries(given))
+    .toMatchObject({
+      keep: { on: true },
+      lock: { landscape: true },
+      enableSpeakerphone: { enable: false },
+    });
+  await leave(page);
+  await expect.poll(() => given.get('keep')).toEqual({ on: false });
 });
 
 const ground = () => host.page.evaluate(() => getComputedStyle(document.body).backgroundColor);

@@ -55,6 +55,8 @@ test('what the host decides, everybody sees', async () => {
   await press(zhang, '移除');
   await li.getByText('主持人将您移出会议').waitFor();
   expect((await pages(zhang)).pop()).toBe('/InMeeting');
+  const again = await Person.signIn(app, 2);
+  expect(await again.join('10000001')).toMatchObject({ result: 0 });
 });
 
 test('who lets everybody in is told to wait, and still sees who waits when that was refused', async () => {

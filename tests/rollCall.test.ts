@@ -52,6 +52,7 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   expect(await changed.result).toBe(signinid);
   await open(page, '/SignIn', String(signinid));
   await expect.poll(() => items(page)).toEqual(['姓名', '单位', '所属部门']);
+  await control(page, /^时长.*30分钟/).waitFor();
   await press(page, '取消');
 
   await app.dev('answers', { people: 3, viewers: 2, signinid });

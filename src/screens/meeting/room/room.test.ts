@@ -4,7 +4,7 @@ import type { MemberDataModel } from '../../../api/records/member';
 import { navigation } from '../../../core/navigation';
 import { TestTime } from '../../../core/TestTime';
 import { userDefault } from '../../../core/UserDefault';
-import { application } from '../../../host/channels';
+import { application, askedOfHost } from '../../../host/channels';
 import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
@@ -41,6 +41,16 @@ test('the gallery keeps to its pages and turns them by itself', async () => {
   gallery.currentAudioPage.value = 1;
   meeting.members.remove(['m1', 'm2']);
   expect([gallery.currentPage.value, gallery.currentAudioPage.value]).toEqual([2, 0]);
+});
+
+test('what is shared under a watermark can not be photographed', () => {
+  const { meeting } = aRoom({}, 1);
+  const isBlocked = [1, 0].map((share_status) => {
+    meeting.changeSettings({ water_mark_mode: 1 });
+    meeting.members.update([{ memid: 'm0', share_status }]);
+    return askedOfHost.findLast(({ channel }) => channel === 'captureBlocking')?.arguments;
+  });
+  expect(isBlocked).toEqual([{ blocked: true }, { blocked: false }]);
 });
 
 test('a count-down runs, pauses, and goes on counting if that was chosen', async () => {
