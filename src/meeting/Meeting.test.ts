@@ -160,6 +160,16 @@ test.each<[string, object, unknown[]]>([
   expect(where()).toMatchObject(place);
 });
 
+test('who is gone from the main meeting may be in their group', async () => {
+  const self = { ...SELF, group_uuid: 'G' };
+  const split = { ...CONF, group: { state: GroupState.running, group_list_info: [G] } };
+  await somebodyAt('inMeeting', { '/participants': people(self), '/U': data(split) });
+  const lists = { '/U/participants': OTHERS, '/G/participants': people(self) };
+  answer({ ...ZONE, ...lists, '/conferences/join': lets('G'), '/U': data(split), '/G': data(inGroup) });
+  await returns(10_000);
+  expect(where()).toEqual(['G', inside]);
+});
+
 test.each<[string, object, unknown[]]>([
   ['the main meeting, which goes on', OTHERS, ['U', inside]],
   ['nothing, as all is over', GONE, ['G', out('会议已结束')]],
@@ -216,17 +226,26 @@ async function movesToG(rooms: Rooms, answers: object = {}, ms = 1000) {
   return told;
 }
 
-test.each<[string, Rooms]>([
-  ['that knows them still', ({ uuid, memid }) => (uuid === 'U' && memid === 'self' ? lets('U') : ELSEWHERE)],
+test.each<[string, Rooms, object]>([
+  [
+    'that knows them still',
+    ({ uuid, memid }) => (uuid === 'U' && memid === 'self' ? lets('U') : ELSEWHERE),
+    OTHERS,
+  ],
+  ['that has them there all the while, and lets nobody in', () => ELSEWHERE, people(SELF)],
   [
     'that knows them no more',
     ({ uuid, password }) => (uuid === 'U' && password === '123' ? lets('U') : ELSEWHERE),
+    OTHERS,
   ],
-])('who is refused another room returns to the one they came from, %s, and learns why', async (_, rooms) => {
-  const told = await movesToG(rooms);
-  expect([where(), told]).toEqual([['U', inside], ['您不能加入该讨论组']]);
-  expect(entered).toMatchObject([{ microphoneOn: true, cameraOn: false }]);
-});
+])(
+  'who is refused another room returns to the one they came from, %s, and learns why',
+  async (_, rooms, list) => {
+    const told = await movesToG(rooms, { '/participants': list });
+    expect([where(), told]).toEqual([['U', inside], ['您不能加入该讨论组']]);
+    expect(entered).toMatchObject([{ microphoneOn: true, cameraOn: false }]);
+  },
+);
 
 const letsAll: Rooms = ({ uuid }) => lets(String(uuid));
 
@@ -244,7 +263,7 @@ test('nor where the SFU refuses', async () => {
 
 test.each<[string, object, Rooms]>([
   ['zone server', { '/join-conference': BUSY }, letsAll],
-  ['service', {}, () => BUSY],
+  ['service', { '/participants': BUSY }, () => BUSY],
 ])('a %s that is busy for some time throws nobody out', async (_, answers, rooms) => {
   await movesToG(rooms, answers, 10_000);
   expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
@@ -300,7 +319,7 @@ test.each<[string, Rooms]>([
 });
 
 test('a meeting that ends while somebody is between its rooms is over', async () => {
-  await movesToG(() => GONE);
+  await movesToG(() => GONE, { '/participants': GONE });
   expect(here().stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
 });
 
@@ -317,7 +336,7 @@ test('who comes back from a group into a main meeting that has forgotten them jo
   await sitsInGroup({});
   stay.room('U').details.value = { ...CONF, password: '123' };
   const rooms: Rooms = ({ password }) => (password === '123' ? lets('U') : ELSEWHERE);
-  answer({ ...ZONE, ...HERE, '/conferences/join': rooms });
+  answer({ ...ZONE, ...HERE, '/conferences/join': rooms, '/participants': OTHERS });
   void here().backMainMeeting();
   await time.advance(1000);
   expect(where()).toEqual(['U', inside]);

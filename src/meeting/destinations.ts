@@ -1,9 +1,10 @@
 import { httpJoinBeHostMeeting, httpJoinMeetingGroupDiscussion } from '../api/meeting';
 import type { Outcome } from '../api/operation';
-import type { CreateMeetSucModel } from '../api/records/meeting';
+import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { ok } from '../core/result';
 import { session } from '../core/session';
 import type { Entry, Meeting } from './Meeting';
+import { placeOf } from './whereabouts';
 
 /** A room of the meeting, and how the person comes in. */
 export interface Destination {
@@ -42,7 +43,14 @@ export function waysBack(meeting: Meeting): Destination[] {
     return httpJoinBeHostMeeting({ uuid: mainUuid, password, username });
   };
   const connecting = groups.isMainMeeting.value ? toMain : toGroup;
-  const here = otherRoom(meeting, uuid, { ...devicesNow, connecting });
+  const again = otherRoom(meeting, uuid, { ...devicesNow, connecting });
+  /** The service may refuse to let in whom it has there all the while. */
+  const ask = async () => {
+    const reply = await again.ask();
+    if (reply.ok || (await placeOf(meeting)) !== 'inside') return reply;
+    return ok(meeting.replyAt(JoinType.join));
+  };
+  const here = { ...again, ask };
   const anew = { entry: { ...devicesNow, connecting: toMain }, ask: joinAnew };
   return [here, anew].map(keepingDevices);
 }

@@ -37,6 +37,7 @@ const BUSY = { result: 500, msg: '系统繁忙' };
 const NOT_HERE = { result: 303403, msg: '您不在该会议中' };
 const GONE = { result: 303001, msg: '会议不存在' };
 const GROUP = { uuid: 'G', name: '一组' };
+const ME = { ...SELF, group_uuid: 'G' };
 
 /** A service that knows where somebody is, and tells it when it is in the mood to. */
 class MoodyService {
@@ -70,7 +71,7 @@ class MoodyService {
     const isWaiting = this.mem_type === MemType.waiting;
     return {
       conf: this.details(this.room),
-      mem: { ...SELF, mem_type: this.mem_type },
+      mem: { ...ME, mem_type: this.mem_type },
       join_param: { join_type: isWaiting ? JoinType.waitingRoom : JoinType.join },
     };
   }
@@ -92,7 +93,7 @@ class MoodyService {
     const listOf = (uuid: string) => () =>
       people(
         { memid: 'B', mem_type: 1 },
-        ...(this.room === uuid ? [{ ...SELF, mem_type: this.mem_type }] : []),
+        ...(this.room === uuid ? [{ ...ME, mem_type: this.mem_type }] : []),
       );
     answer({
       '/conferences/join': moody(false, ({ uuid }) => {
@@ -141,12 +142,17 @@ async function livesThrough(seed: number) {
     () => here().backMainMeeting(),
     () => here().turnBack(),
     () => options.findRoom(false),
+    /** An earlier request arrives only now. */
+    () => {
+      const isInside = service.mem_type === MemType.meeting && here().stage.value.name === 'inMeeting';
+      if (service.hasGroup && isInside) service.room = 'G';
+    },
     () => push('conf.group_open', {}, { uuid: here().uuid, seq: ++seq }),
     () => {
       if (random(3)) return;
       service.hasGroup = false;
       push('conf.ended', {}, { uuid: 'G' });
-      if (service.room === 'G') service.room = random(2) ? 'U' : '';
+      if (service.room === 'G') service.room = here().uuid === 'G' && random(2) ? '' : 'U';
     },
     /** Which leaves no room for doubt: then the service has to tell the truth. */
     async () => {

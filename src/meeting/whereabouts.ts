@@ -18,6 +18,8 @@ const LAST_WORD = 3000;
 /** Whom it sends out a second time within this has come in at another device. */
 const STEADY = 60_000;
 
+const SENT_OUT = '您已在别处入会或被移出会议';
+
 /** Where the service has the person at this device. */
 export type Place = 'inside' | 'waiting' | 'missing' | 'removed' | 'over';
 
@@ -36,47 +38,50 @@ export async function placeOf({ members, uuid }: Meeting, where = uuid): Promise
   return place === 'missing' && !members.selfPlace ? undefined : place;
 }
 
-/** Whoever is gone from a group may be in the main meeting, or at its door. A group may also end before that does. */
-async function look(meeting: Meeting, known?: Place): Promise<Place | 'mainMeeting' | undefined> {
-  const { isMainMeeting, mainUuid } = meeting.groups;
+/** The same for all rooms of the meeting. */
+type Found = Place | 'mainMeeting' | 'group';
+
+/**
+ * Whoever is gone from a group may be in the main meeting, or at its door, and the other way round. A group may also end
+ * before the meeting does.
+ */
+async function look(meeting: Meeting, known?: Place): Promise<Found | undefined> {
+  const { isMainMeeting, mainUuid, getSelfGroupInfo } = meeting.groups;
   const place = known ?? (await placeOf(meeting));
-  if (isMainMeeting.value || place === 'inside') return place;
+  if (place === 'inside') return place;
+  if (isMainMeeting.value) {
+    const group = getSelfGroupInfo.value?.uuid;
+    if (!group || place !== 'missing') return place;
+    const there = await placeOf(meeting, group);
+    return there === 'inside' ? 'group' : there && place;
+  }
   const main = await placeOf(meeting, mainUuid);
   if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
-  const isFree = main === 'inside' || (main === 'missing' && place === 'over');
-  return isFree ? 'mainMeeting' : main;
+  const mayReturn = main === 'inside' || (place === 'over' && (!main || main === 'missing'));
+  return mayReturn ? 'mainMeeting' : main;
 }
 
-/** Why somebody who is missed is taken for gone, as they are told. */
-const farewells = {
-  /** Two lists were without them. */
-  missed: '网络原因，已断开会议',
-  /** The SFU has closed the media room on a line that held. */
-  closed: '您已在别处入会或被移出会议',
-};
-
 /** Looks where the person is, and goes on as `stays` does. */
-export const isStillHere = async (meeting: Meeting, doubt?: keyof typeof farewells) =>
-  stays(meeting, await look(meeting), doubt);
+export const isStillHere = async (meeting: Meeting, before?: Found | 'closed') =>
+  stays(meeting, await look(meeting), before);
 
 /** The service says that this room is over. */
-export const roomEnded = async (meeting: Meeting) => stays(meeting, await look(meeting, 'over'), 'missed');
+export const roomEnded = async (meeting: Meeting) => stays(meeting, await look(meeting, 'over'), 'closed');
 
-/** Answers whether the person stays in this room. If not, they are on the way to where the service has them. */
-export async function stays(
-  meeting: Meeting,
-  place: Awaited<ReturnType<typeof look>>,
-  doubt?: keyof typeof farewells,
-): Promise<boolean> {
+/**
+ * Answers whether the person stays in this room. If not, they are on the way to where the service has them. That they
+ * are missed here holds if it was found `before`, or the SFU has closed the media room on a line that held.
+ */
+export async function stays(meeting: Meeting, place?: Found, before?: Found | 'closed'): Promise<boolean> {
   const { isAtTheDoor, isComing, signal } = meeting;
   if (meeting.hasLeft) return false;
   if (!place || place === meeting.place) return true;
-  const isMissed = place === 'missing' || place === 'mainMeeting';
+  const isMissed = place === 'missing' || place === 'mainMeeting' || place === 'group';
   // whoever can't come in goes back to where they were
   if (isMissed && isComing) return true;
-  if (isMissed && !doubt) {
+  if (isMissed && before !== place && before !== 'closed') {
     meeting.inbox.letThrough();
-    return (await clock.sleep(PAUSE, signal)) && isStillHere(meeting, 'missed');
+    return (await clock.sleep(PAUSE, signal)) && isStillHere(meeting, place);
   }
   switch (place) {
     case 'inside':
@@ -84,6 +89,9 @@ export async function stays(
       break;
     case 'mainMeeting':
       void meeting.backMainMeeting();
+      break;
+    case 'group':
+      void meeting.joinMeetingGroupDiscussion(meeting.groups.getSelfGroupInfo.value!);
       break;
     case 'waiting':
       meeting.goToTheDoor();
@@ -95,7 +103,9 @@ export async function stays(
       meeting.ended();
       break;
     case 'missing':
-      meeting.leaveMeeting(isAtTheDoor ? '您已不在等待室中' : farewells[doubt!]);
+      if (isAtTheDoor) meeting.leaveMeeting('您已不在等待室中');
+      else if (before === 'closed') meeting.leaveMeeting(SENT_OUT);
+      else meeting.lost();
   }
   return false;
 }
@@ -104,6 +114,6 @@ export async function stays(
 export async function outlivesRoom(meeting: Meeting, ms: number): Promise<boolean> {
   if (!(await clock.sleep(LAST_WORD, meeting.signal))) return false;
   if (!(await isStillHere(meeting, 'closed'))) return false;
-  if (ms < STEADY) meeting.leaveMeeting(farewells.closed);
+  if (ms < STEADY) meeting.leaveMeeting(SENT_OUT);
   return ms >= STEADY;
 }
