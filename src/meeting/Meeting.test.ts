@@ -124,6 +124,14 @@ test.each([OTHERS, NOT_HERE])(
   },
 );
 
+test('who waits is let in also while there is no push channel', async () => {
+  await somebodyAt('waitingRoom', { '/participants': WAITS });
+  webSocketManager.socketStatus.value = 'reconnecting';
+  answer({ ...ZONE, ...HERE });
+  await time.advance(31_000);
+  expect(here().stage.value).toEqual(inside);
+});
+
 test('whom the service has waiting, and has never named inside, goes to the door', async () => {
   answer({ ...ZONE, ...HERE, '/participants': WAITS });
   stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);

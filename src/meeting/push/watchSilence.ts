@@ -15,8 +15,9 @@ export function watchSilence(meeting: Meeting) {
   const listen = async () => {
     const silence = silences.next();
     while (await clock.sleep(SILENCE, silence)) {
-      if (webSocketManager.socketStatus.value !== 'connected' || meeting.isComing) continue;
-      // those who wait are told nothing else
+      const isListening = webSocketManager.socketStatus.value === 'connected';
+      // nothing but the push channel, or the answer to this, lets in those who wait
+      if (meeting.isComing || !(isListening || meeting.isAtTheDoor)) continue;
       const missed = meeting.isAtTheDoor ? 'refused' : await meeting.inbox.missed();
       const isDead = missed === 'refused' ? !(await isStillHere(meeting)) : missed && !silence.aborted;
       if (isDead) webSocketManager.renew();
