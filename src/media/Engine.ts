@@ -19,8 +19,8 @@ import { until } from './waiting';
 
 /** Whoever is not back in the room by then has lost it. */
 const LONGEST_ABSENCE = 120_000;
-/** An SFU that can't be reached for so long may have handed the room over to another. */
-const LONGEST_SILENCE = 30_000;
+/** An SFU that still can't be reached after so long, when it is tried again, may have handed the room over to another. */
+const LONGEST_SILENCE = 5000;
 const PAUSE = 8000;
 /** So long a line has to open then, and the media to come back on it. */
 const PATIENCE = 4000;
@@ -179,8 +179,9 @@ export class Engine {
     const began = clock.elapsed();
     while (!(await this.#tryAgain(isClosed))) {
       isClosed = false;
-      if (clock.elapsed() - began > LONGEST_SILENCE) this.#url = undefined;
-      await this.#pause();
+      const isGone = this.#url !== undefined && clock.elapsed() - began > LONGEST_SILENCE;
+      if (isGone) this.#url = undefined;
+      else await this.#pause();
       if (this.signal.aborted) return;
     }
     inTime();

@@ -284,7 +284,7 @@ test('an SFU that can not be reached any more is looked for elsewhere', async ()
     await time.advance(1000);
     expect(findRoom).toHaveBeenCalledOnce();
   });
-  expect(time.elapsed()).toBeGreaterThan(30_000);
+  expect(time.elapsed()).toBeGreaterThan(5000);
   await patiently(() => expect(li.engine.connectionState.value).toBe('connected'));
   expect(await commands.sfuRecord(other, 'li')).toMatchObject({ audio_status: 2 });
   li.engine.leave(2);
