@@ -124,18 +124,18 @@ function noted<T>(asked: Request, outcome: Outcome<T>): Outcome<T> {
   return outcome;
 }
 
-/** Sends under the session of `signal` and answers the reply's body. */
+/** Sends under the session of `life` and answers the reply's body. */
 async function exchange(
   request: Request,
-  signal: AbortSignal,
+  life: AbortSignal,
   saysExpired: (reply: Reply) => boolean,
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
   const { token } = session;
-  const reply = await send(request, signal);
+  const reply = await send(request, life);
   // without a token nothing can expire, and one that was replaced says nothing about the one in use
   if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();
-  if (signal.aborted) return failed(SESSION_EXPIRED);
+  if (life.aborted) return failed(SESSION_EXPIRED);
   if (reply?.status === 413) return failed(TOO_LONG);
   return reply && hasArrived(reply) ? ok(reply.body) : failed(NO_CONNECTION);
 }

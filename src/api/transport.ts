@@ -108,8 +108,8 @@ function textOf(answer: Response, heard: () => void): Promise<string> {
   return new Response(answer.body.pipeThrough(pieces)).text();
 }
 
-/** Sends one request; without an answer, or when `signal` ends first, there is no reply. */
-export async function send(request: Request, signal?: AbortSignal): Promise<Reply | undefined> {
+/** Sends one request; without an answer, or when `life` ends first, there is no reply. */
+export async function send(request: Request, life?: AbortSignal): Promise<Reply | undefined> {
   const over = new AbortController();
   const waits = new Attempts();
   const wait = (sending = 0) => void clock.after(sending + SILENCE, () => over.abort(), waits.next());
@@ -125,7 +125,7 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
       body,
-      signal: endsWith(signal, over.signal),
+      signal: endsWith(life, over.signal),
       // the others are never answered from a cache, and would cost one request more each on another origin
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
@@ -134,7 +134,7 @@ export async function send(request: Request, signal?: AbortSignal): Promise<Repl
     return { status: response.status, body: readJson(await textOf(response, wait)) };
   } catch (error) {
     const why = over.signal.aborted ? 'no answer in time' : (error as Error).message;
-    if (!signal?.aborted) noteFailure(request, why);
+    if (!life?.aborted) noteFailure(request, why);
     return undefined;
   } finally {
     waits.end();

@@ -9,17 +9,17 @@ type Listener<T> = (value: T) => void;
 export class Events<Map extends object> {
   #listeners = new Map<keyof Map, Set<{ listener: Listener<never> }>>();
 
-  /** Listens until `signal` ends or the answered function is called. */
-  on<Name extends keyof Map>(name: Name, listener: Listener<Map[Name]>, signal?: AbortSignal): () => void {
-    if (signal?.aborted) return () => {};
+  /** Listens until `life` ends or the answered function is called. */
+  on<Name extends keyof Map>(name: Name, listener: Listener<Map[Name]>, life?: AbortSignal): () => void {
+    if (life?.aborted) return () => {};
     const entry = { listener };
     const entries = this.#listeners.get(name) ?? new Set();
     this.#listeners.set(name, entries.add(entry));
     const stop = () => {
       entries.delete(entry);
-      signal?.removeEventListener('abort', stop);
+      life?.removeEventListener('abort', stop);
     };
-    signal?.addEventListener('abort', stop);
+    life?.addEventListener('abort', stop);
     return stop;
   }
 

@@ -23,24 +23,24 @@ export const clock = {
   /** Milliseconds on a clock that nobody can set. */
   elapsed: () => time.elapsed(),
 
-  /** Runs once after `ms`, unless `signal` ends first. Answers a function that calls it off. */
-  after(ms: number, run: () => void, signal?: AbortSignal): () => void {
-    if (signal?.aborted) return () => {};
+  /** Runs once after `ms`, unless `life` ends first. Answers a function that calls it off. */
+  after(ms: number, run: () => void, life?: AbortSignal): () => void {
+    if (life?.aborted) return () => {};
     const source = time;
     const cancel = () => {
       source.clearTimer(timer);
-      signal?.removeEventListener('abort', cancel);
+      life?.removeEventListener('abort', cancel);
     };
     const timer = source.setTimer(() => {
-      signal?.removeEventListener('abort', cancel);
+      life?.removeEventListener('abort', cancel);
       run();
     }, ms);
-    signal?.addEventListener('abort', cancel);
+    life?.addEventListener('abort', cancel);
     return cancel;
   },
 
-  /** Runs every `ms` until `signal` ends or the answered function is called. */
-  every(ms: number, run: () => void, signal?: AbortSignal): () => void {
+  /** Runs every `ms` until `life` ends or the answered function is called. */
+  every(ms: number, run: () => void, life?: AbortSignal): () => void {
     let cancel = () => {};
     const next = () => {
       cancel = clock.after(
@@ -49,26 +49,26 @@ export const clock = {
           next();
           run();
         },
-        signal,
+        life,
       );
     };
     next();
     return () => cancel();
   },
 
-  /** Answers true after `ms`, or false as soon as `signal` ends. */
-  sleep(ms: number, signal?: AbortSignal): Promise<boolean> {
+  /** Answers true after `ms`, or false as soon as `life` ends. */
+  sleep(ms: number, life?: AbortSignal): Promise<boolean> {
     return new Promise((done) => {
-      if (signal?.aborted) return done(false);
+      if (life?.aborted) return done(false);
       const overtaken = () => done(false);
-      signal?.addEventListener('abort', overtaken, { once: true });
+      life?.addEventListener('abort', overtaken, { once: true });
       clock.after(
         ms,
         () => {
-          signal?.removeEventListener('abort', overtaken);
+          life?.removeEventListener('abort', overtaken);
           done(true);
         },
-        signal,
+        life,
       );
     });
   },

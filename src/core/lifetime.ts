@@ -18,14 +18,14 @@ export function endsWith(...signals: (AbortSignal | undefined)[]): AbortSignal {
 export class Attempts {
   #current?: AbortController;
 
-  constructor(private owner?: AbortSignal) {
-    owner?.addEventListener('abort', () => this.end(), { once: true });
+  constructor(private life?: AbortSignal) {
+    life?.addEventListener('abort', () => this.end(), { once: true });
   }
 
   next(): AbortSignal {
     this.end();
     this.#current = new AbortController();
-    if (this.owner?.aborted) this.#current.abort();
+    if (this.life?.aborted) this.#current.abort();
     return this.#current.signal;
   }
 
@@ -39,20 +39,20 @@ export class Attempts {
  * and the answer is `undefined`.
  */
 export async function ifWanted<T>(
-  signal: AbortSignal,
+  life: AbortSignal,
   coming: Promise<T>,
   giveBack?: (value: T) => void,
 ): Promise<T | undefined> {
   const value = await coming;
-  if (!signal.aborted) return value;
+  if (!life.aborted) return value;
   giveBack?.(value);
   return undefined;
 }
 
-/** Runs once when `signal` ends, at once when it has ended already. */
-export function atEnd(signal: AbortSignal, run: () => void) {
-  if (signal.aborted) run();
-  else signal.addEventListener('abort', run, { once: true });
+/** Runs once when `life` ends, at once when it has ended already. */
+export function atEnd(life: AbortSignal, run: () => void) {
+  if (life.aborted) run();
+  else life.addEventListener('abort', run, { once: true });
 }
 
 /**
@@ -68,10 +68,10 @@ export const whenever = (holds: ReadonlySignal<boolean>, begin: (meanwhile: Abor
   });
 
 /** A signal that ends as soon as `holds` is true, or with its owner. */
-export function endsWhen(holds: ReadonlySignal<boolean>, owner: AbortSignal): AbortSignal {
+export function endsWhen(holds: ReadonlySignal<boolean>, life: AbortSignal): AbortSignal {
   const reached = new AbortController();
   const stop = whenever(holds, () => reached.abort());
-  const end = endsWith(owner, reached.signal);
+  const end = endsWith(life, reached.signal);
   atEnd(end, stop);
   return end;
 }

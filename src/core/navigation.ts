@@ -233,12 +233,12 @@ export const navigation = {
   has: (name: string) => stack.value.some((page) => page.name === name),
 
   /**
-   * Something above the pages takes part in the back chain until `signal` ends: asked before the pages,
+   * Something above the pages takes part in the back chain until `life` ends: asked before the pages,
    * the newest first. Answers true when it has dealt with the step.
    */
-  onBack(handler: () => boolean, signal: AbortSignal) {
+  onBack(handler: () => boolean, life: AbortSignal) {
     layers.push(handler);
-    atEnd(signal, () => layers.splice(layers.indexOf(handler), 1));
+    atEnd(life, () => layers.splice(layers.indexOf(handler), 1));
   },
 
   /** One step back, from wherever it was asked for. The first that deals with it wins; the last page never closes. */

@@ -26,10 +26,10 @@ export const methodChannelManager = {
   /** The host shows its home screen; the application goes on in the background. */
   goToBackground: () => application.tell('android/back/desktop'),
 
-  /** Takes calls of the host by method until `signal` ends. */
-  handle(methods: Handlers, signal: AbortSignal) {
+  /** Takes calls of the host by method until `life` ends. */
+  handle(methods: Handlers, life: AbortSignal) {
     registered.push(methods);
-    atEnd(signal, () => registered.splice(registered.indexOf(methods), 1));
+    atEnd(life, () => registered.splice(registered.indexOf(methods), 1));
   },
 
   /**

@@ -53,13 +53,13 @@ export class VideoViews {
   }
 
   /**
-   * Shows a member until `signal` ends; layer 0 is the smallest picture, 2 the whole one.
+   * Shows a member until `life` ends; layer 0 is the smallest picture, 2 the whole one.
    * Answers whether the SFU agreed to send it.
    */
-  async add(peerId: string, spatialLayer: 0 | 1 | 2, signal: AbortSignal): Promise<boolean> {
+  async add(peerId: string, spatialLayer: 0 | 1 | 2, life: AbortSignal): Promise<boolean> {
     const view = { peerId, spatialLayer };
     this.#views.value = [...this.#views.peek(), view];
-    atEnd(signal, () => {
+    atEnd(life, () => {
       this.#views.value = this.#views.peek().filter((other) => other !== view);
       void this.#tell();
     });

@@ -25,7 +25,7 @@ type Media = Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>;
 type Joined = Promise<Outcome<CreateMeetSucModel> | undefined>;
 
 /**
- * The ways into a meeting, and the meeting in which the person is. A join ends without a trace when its `signal`
+ * The ways into a meeting, and the meeting in which the person is. A join ends without a trace when its `life`
  * ends before the service has answered.
  */
 class MVMeetingManager {
@@ -39,31 +39,31 @@ class MVMeetingManager {
   );
 
   /** Joins by number. */
-  joinMeeting(who: Parameters<typeof httpJoinMeeting>[0], media: Media, signal?: AbortSignal): Joined {
-    return this.#join(httpJoinMeeting(who), media, signal);
+  joinMeeting(who: Parameters<typeof httpJoinMeeting>[0], media: Media, life?: AbortSignal): Joined {
+    return this.#join(httpJoinMeeting(who), media, life);
   }
 
   /** Joins a scheduled meeting that is running. */
   joinBeHostMeeting(
     who: Parameters<typeof httpJoinBeHostMeeting>[0],
     media: Media,
-    signal?: AbortSignal,
+    life?: AbortSignal,
   ): Joined {
-    return this.#join(httpJoinBeHostMeeting(who), media, signal);
+    return this.#join(httpJoinBeHostMeeting(who), media, life);
   }
 
   /** Creates a meeting and enters it. When it runs already, the reply holds its `confid`, to join by. */
-  createMeeting(meeting: CreateMeetModel, signal?: AbortSignal): Joined {
-    return this.#begin(httpCreateMeeting(meeting), signal);
+  createMeeting(meeting: CreateMeetModel, life?: AbortSignal): Joined {
+    return this.#begin(httpCreateMeeting(meeting), life);
   }
 
   /** The same with a scheduled meeting. */
-  startOrderMeeting(reserve_id: string, signal?: AbortSignal): Joined {
-    return this.#begin(httpStartOrderMeeting({ reserve_id }), signal);
+  startOrderMeeting(reserve_id: string, life?: AbortSignal): Joined {
+    return this.#begin(httpStartOrderMeeting({ reserve_id }), life);
   }
 
-  async #join(coming: ReturnType<typeof httpJoinMeeting>, media: Media, signal?: AbortSignal): Joined {
-    const reply = await this.#wanted(coming, signal);
+  async #join(coming: ReturnType<typeof httpJoinMeeting>, media: Media, life?: AbortSignal): Joined {
+    const reply = await this.#wanted(coming, life);
     if (reply?.ok && awaitsHost(reply.value)) {
       const data = CreateMeetSucModel.write(reply.value);
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
@@ -72,8 +72,8 @@ class MVMeetingManager {
     return reply;
   }
 
-  async #begin(coming: ReturnType<typeof httpCreateMeeting>, signal?: AbortSignal): Joined {
-    const reply = await this.#wanted(coming, signal);
+  async #begin(coming: ReturnType<typeof httpCreateMeeting>, life?: AbortSignal): Joined {
+    const reply = await this.#wanted(coming, life);
     if (reply?.ok && !reply.value.confid) {
       this.#enter(reply.value, {
         muteOnJoin: userDefault.joinMeetMute.value,
@@ -83,10 +83,10 @@ class MVMeetingManager {
     return reply;
   }
 
-  #wanted(coming: ReturnType<typeof httpJoinMeeting>, signal?: AbortSignal): Joined {
+  #wanted(coming: ReturnType<typeof httpJoinMeeting>, life?: AbortSignal): Joined {
     webSocketManager.openSocket();
     return ifWanted(
-      endsWith(signal, this.#attempts.next()),
+      endsWith(life, this.#attempts.next()),
       coming,
       (late) => late.ok && announce(late.value, 'leave'),
     );

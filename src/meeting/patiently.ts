@@ -7,19 +7,19 @@ const PAUSE = 3000;
 
 /**
  * Asks again, for up to `ms`, as long as there is no answer: who is in a meeting stays there while the network is away.
- * Answers nothing when `signal` ends.
+ * Answers nothing when `life` ends.
  */
 export async function patiently<T>(
-  signal: AbortSignal,
+  life: AbortSignal,
   ms: number,
   ask: () => Promise<Outcome<T>>,
   beforePause = () => {},
 ): Promise<Outcome<T> | undefined> {
   const end = clock.elapsed() + ms;
   for (;;) {
-    const reply = await ifWanted(signal, ask());
+    const reply = await ifWanted(life, ask());
     if (!reply || reply.ok || !isPassing(reply.error) || clock.elapsed() >= end) return reply;
     beforePause();
-    if (!(await clock.sleep(PAUSE, signal))) return undefined;
+    if (!(await clock.sleep(PAUSE, life))) return undefined;
   }
 }

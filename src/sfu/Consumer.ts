@@ -23,9 +23,9 @@ export class Consumer extends Closable {
     { id, peerId, appData }: Offered,
     private receiver: RTCRtpReceiver,
     private stopReceiving: () => void,
-    owner: AbortSignal,
+    life: AbortSignal,
   ) {
-    super(owner);
+    super(life);
     this.id = id;
     this.peerId = peerId;
     this.appData = appData;

@@ -19,9 +19,9 @@ export class DataConsumer extends Closable {
   constructor(
     { id, dataProducerId, appData }: OfferedData,
     readonly channel: RTCDataChannel,
-    owner: AbortSignal,
+    life: AbortSignal,
   ) {
-    super(owner);
+    super(life);
     this.id = id;
     this.dataProducerId = dataProducerId;
     this.appData = appData;

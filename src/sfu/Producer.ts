@@ -23,9 +23,9 @@ export class Producer extends Closable {
 
   constructor(
     private sent: Sent,
-    owner: AbortSignal,
+    life: AbortSignal,
   ) {
-    super(owner);
+    super(life);
     this.id = sent.id;
     this.source = sent.source;
     this.appData = sent.appData;

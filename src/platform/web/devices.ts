@@ -58,9 +58,9 @@ export const mediaDevices = {
     return [...others, ...ofHost.map((output) => ({ ...output, kind: 'audiooutput' as const }))];
   },
 
-  onChange(listener: () => void, signal: AbortSignal) {
-    changes.on('routeChanged', listener, signal);
-    navigator.mediaDevices.addEventListener('devicechange', listener, { signal });
+  onChange(listener: () => void, life: AbortSignal) {
+    changes.on('routeChanged', listener, life);
+    navigator.mediaDevices.addEventListener('devicechange', listener, { signal: life });
   },
 
   /** The name of the output that the sound goes to now. */

@@ -9,7 +9,7 @@ import { MVAvatar } from '../../ui/small/MVAvatar';
 import styles from './InvitePage.module.css';
 
 /** The card of an invitation, above whatever page is open. Answers true to join. */
-export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: AbortSignal) =>
+export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: AbortSignal) =>
   openLayer<boolean>(
     (close) => (
       <Scope
@@ -30,5 +30,5 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, owner: A
         </div>
       </Scope>
     ),
-    owner,
+    life,
   );

@@ -24,12 +24,12 @@ export async function whileShown<T>(answer: Promise<T>): Promise<T> {
 /** Says that a meeting can't be entered yet, and keeps it in the list of those to join later. Answers whether it did. */
 export async function showBeJoinAlert(
   meeting: CreateMeetModel,
-  owner: AbortSignal,
+  life: AbortSignal,
   isExist = false,
 ): Promise<boolean> {
   const reason = waitsForTime(meeting.settings) ? TOO_EARLY : NO_HOST;
   const confirm = isExist ? '知道了' : '离开并添加到会议列表';
-  const confirmed = await whileShown(showAlert({ ...reason, confirm }, owner));
+  const confirmed = await whileShown(showAlert({ ...reason, confirm }, life));
   if (!confirmed) return false;
   addBeJoinMeeting(JSON.stringify(OrderModel.write(getOrderModel(meeting))), meeting.uuid ?? '');
   return true;

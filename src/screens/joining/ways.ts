@@ -111,10 +111,10 @@ export async function beginMeeting(
   return joins ? joinOwn(begun.confid, life) : undefined;
 }
 
-async function inputPassword(content: string, owner: AbortSignal) {
+async function inputPassword(content: string, life: AbortSignal) {
   const { showTextAlert } = await untilLoaded(() => import('../../ui/above/textAlert'));
   const question = { title: '会议密码', content, confirm: '确认', hintText: '1-10位数字' };
-  return showTextAlert({ ...question, mask: MASKS.meetingPassword, isPassword: true }, owner);
+  return showTextAlert({ ...question, mask: MASKS.meetingPassword, isPassword: true }, life);
 }
 
 /** Answers whether the meeting was kept for later; `isExist` when it is already. */

@@ -87,13 +87,13 @@ const isCutOff = computed(() => webSocketManager.isLost.value && isInside.value)
 
 whenever(isCutOff, offerReconnection);
 
-async function offerReconnection(owner: AbortSignal) {
+async function offerReconnection(life: AbortSignal) {
   const question = {
     title: '部分会议服务已断开',
     content: '点击“重连”，我们会尝试重新连接，连接成功后会恢复全部会议功能',
     confirm: '重连',
     cancel: '离开会议',
   };
-  if ((await showAlert(question, owner)) === false) meetingManager.current.value?.leaveMeeting();
+  if ((await showAlert(question, life)) === false) meetingManager.current.value?.leaveMeeting();
   else webSocketManager.openSocket();
 }

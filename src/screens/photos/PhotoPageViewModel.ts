@@ -31,9 +31,9 @@ export class PhotoPageViewModel {
     return new PhotoPageViewModel(signal, pictures.filter(isPicture));
   }
 
-  constructor(owner: AbortSignal, given: readonly Picture[] = []) {
+  constructor(life: AbortSignal, given: readonly Picture[] = []) {
     this.#offer(given);
-    owner.addEventListener('abort', () => {
+    life.addEventListener('abort', () => {
       for (const { file, url } of this.photos.value) if (file) URL.revokeObjectURL(url);
     });
   }

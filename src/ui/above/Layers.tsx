@@ -24,27 +24,27 @@ function put(list: typeof layers, drawn: ComponentChildren) {
 
 /**
  * Lays something over the pages. It closes once and closes nothing else: by its own `close`, by a step back, or
- * with `owner`. Answers what it was closed with.
+ * with `life`. Answers what it was closed with.
  */
 export function openLayer<T>(
   draw: (close: (answer?: T) => void) => ComponentChildren,
-  owner?: AbortSignal,
+  life?: AbortSignal,
 ): Promise<T | undefined> {
   return new Promise((answer) => {
-    if (owner?.aborted) return answer(undefined);
-    const life = new AbortController();
+    if (life?.aborted) return answer(undefined);
+    const shown = new AbortController();
     const close = (result?: T) => {
-      if (life.signal.aborted) return;
-      life.abort();
+      if (shown.signal.aborted) return;
+      shown.abort();
       remove();
       answer(result);
     };
     const remove = put(layers, <Guard giveUp={close}>{draw(close)}</Guard>);
-    owner?.addEventListener('abort', () => close(), { signal: life.signal });
+    life?.addEventListener('abort', () => close(), { signal: shown.signal });
     navigation.onBack(() => {
       close();
       return true;
-    }, life.signal);
+    }, shown.signal);
   });
 }
 

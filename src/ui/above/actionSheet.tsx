@@ -15,7 +15,7 @@ export interface Action {
 export async function showActionSheet(
   title: string,
   actions: readonly Action[],
-  owner: AbortSignal | undefined = pageOnTop(),
+  life: AbortSignal | undefined = pageOnTop(),
 ) {
   const chosen = await openLayer<Action>(
     (close) => (
@@ -50,7 +50,7 @@ export async function showActionSheet(
         </div>
       </Scope>
     ),
-    owner,
+    life,
   );
   chosen?.run();
 }

@@ -13,9 +13,9 @@ export interface Question {
 
 /**
  * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
- * nothing when it was closed by a step back or with `owner`.
+ * nothing when it was closed by a step back or with `life`.
  */
-export function showAlert(question: Question, owner?: AbortSignal): Promise<boolean | undefined> {
+export function showAlert(question: Question, life?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
   return openAlert<boolean>(
     question,
@@ -25,6 +25,6 @@ export function showAlert(question: Question, owner?: AbortSignal): Promise<bool
         buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
       return <Alert title={title} content={content} buttons={buttons} />;
     },
-    owner,
+    life,
   );
 }

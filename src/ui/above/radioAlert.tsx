@@ -28,5 +28,5 @@ function RadioAlert({ content, close }: { content: string; close: (again?: boole
  * Asks whether somebody is to be removed. Answers whether they may join again, half a second after closing, or
  * nothing when it was cancelled.
  */
-export const showRadioAlert = (content: string, owner?: AbortSignal) =>
-  openAlert<boolean>({ content }, (close) => <RadioAlert content={content} close={close} />, owner);
+export const showRadioAlert = (content: string, life?: AbortSignal) =>
+  openAlert<boolean>({ content }, (close) => <RadioAlert content={content} close={close} />, life);

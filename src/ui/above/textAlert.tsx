@@ -41,15 +41,15 @@ function TextAlert({ close, ...question }: TextQuestion & { close: (text?: strin
 }
 
 /** Asks for a line of text. Answers it half a second after closing, or nothing when it was cancelled. */
-export const showTextAlert = (question: TextQuestion, owner?: AbortSignal) =>
-  openAlert<string>(question, (close) => <TextAlert {...question} close={close} />, owner);
+export const showTextAlert = (question: TextQuestion, life?: AbortSignal) =>
+  openAlert<string>(question, (close) => <TextAlert {...question} close={close} />, life);
 
 /** Asks for it and hands it over; what `take` refuses, by `false` or a failed result, can be mended. */
 export async function askForText(
   question: TextQuestion,
   take: (text: string) => Promise<unknown>,
-  owner?: AbortSignal,
+  life?: AbortSignal,
 ) {
-  const text = await showTextAlert(question, owner);
-  if (text !== undefined && isRefused(await take(text))) await askForText({ ...question, text }, take, owner);
+  const text = await showTextAlert(question, life);
+  if (text !== undefined && isRefused(await take(text))) await askForText({ ...question, text }, take, life);
 }

@@ -27,22 +27,22 @@ const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded', 'data-switch']
  * elements with `data-scope` the last in the document. A new one takes the focus (`data-autofocus` says where), and
  * the one below gets it back. A control that needs an arrow key itself prevents the key's default.
  */
-export function steerFocus(signal?: AbortSignal) {
-  document.addEventListener('keydown', onKey, { signal });
-  document.addEventListener('pointerdown', stayHere, { signal });
-  document.addEventListener('input', onInput, { signal });
-  document.addEventListener('click', onClick, { capture: true, signal });
+export function steerFocus(life?: AbortSignal) {
+  document.addEventListener('keydown', onKey, { signal: life });
+  document.addEventListener('pointerdown', stayHere, { signal: life });
+  document.addEventListener('input', onInput, { signal: life });
+  document.addEventListener('click', onClick, { capture: true, signal: life });
   for (const event of ['keydown', 'pointerdown'] as const)
-    document.addEventListener(event, showByKeys, { capture: true, signal });
+    document.addEventListener(event, showByKeys, { capture: true, signal: life });
   const meaning = new MutationObserver(meansAnew);
   const followMeaning = ({ target }: FocusEvent) => {
     meaning.disconnect();
     meaning.observe(target as Element, { attributeFilter: MEANING });
   };
-  document.addEventListener('focusin', followMeaning, { signal });
-  document.addEventListener('focusin', onFocus, { signal });
-  document.addEventListener('focusout', onFocusOut, { signal });
-  window.addEventListener('blur', onBlur, { signal });
+  document.addEventListener('focusin', followMeaning, { signal: life });
+  document.addEventListener('focusin', onFocus, { signal: life });
+  document.addEventListener('focusout', onFocusOut, { signal: life });
+  window.addEventListener('blur', onBlur, { signal: life });
   /** What changes before the next frame is one change: to look at every page costs a layout. */
   let frame = 0;
   const settleNow = () => {
@@ -67,13 +67,13 @@ export function steerFocus(signal?: AbortSignal) {
       onKey(event);
     }
   };
-  document.addEventListener('keydown', onKeyAhead, { capture: true, signal });
+  document.addEventListener('keydown', onKeyAhead, { capture: true, signal: life });
   changes.observe(document.body, {
     subtree: true,
     childList: true,
     attributeFilter: ['disabled', 'hidden', 'data-scope'],
   });
-  signal?.addEventListener('abort', () => {
+  life?.addEventListener('abort', () => {
     changes.disconnect();
     meaning.disconnect();
   });

@@ -120,8 +120,8 @@ function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomContro
   );
 }
 
-async function askWhetherToStay({ meeting }: InRoomController, owner: AbortSignal) {
-  const stays = await showAlert(RECORDED, owner);
+async function askWhetherToStay({ meeting }: InRoomController, life: AbortSignal) {
+  const stays = await showAlert(RECORDED, life);
   if (stays === false) meeting.leaveMeeting();
-  else if (!owner.aborted) meeting.recording.closeNotice();
+  else if (!life.aborted) meeting.recording.closeNotice();
 }
