@@ -2,7 +2,6 @@ import { computed } from '@preact/signals';
 import { httpSendChatMsg } from '../api/participants';
 import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
 import type { Meeting } from './Meeting';
-import { Outbox } from './Outbox';
 import type { ChatRoom } from './rules/chat';
 
 type Receiver = Pick<MemberDataModel, 'memid' | 'mem_type' | 'username'>;
@@ -16,11 +15,7 @@ export class Chat {
   readonly meetingChatList = computed(() => this.meeting.memory.written.value);
   readonly waitingChatList = computed(() => this.meeting.stay.writtenAtTheDoor.value);
 
-  readonly #outbox: Outbox;
-
-  constructor(private readonly meeting: Meeting) {
-    this.#outbox = new Outbox(meeting.signal, (message) => this.#show(message));
-  }
+  constructor(private readonly meeting: Meeting) {}
 
   get draft() {
     return this.meeting.stay.draft;
@@ -40,8 +35,10 @@ export class Chat {
     return this.#send(text, MemType.waiting, HOST);
   }
 
-  receive(messages: Messages) {
-    for (const message of messages) if (!this.#outbox.heard(message)) this.#show(message);
+  /** Of what comes from another room, only what the person has written there concerns them. */
+  receive(messages: Messages, isFromHere = true) {
+    const { outbox } = this.meeting.stay;
+    for (const message of messages) if (!outbox.heard(message) && isFromHere) this.#show(message);
   }
 
   #show(message: ChatDataModel) {
@@ -52,7 +49,7 @@ export class Chat {
   }
 
   async #send(text: string, room: ChatRoom, receiver: Receiver): Promise<boolean> {
-    const { uuid, selfMember } = this.meeting;
+    const { uuid, selfMember, stay } = this.meeting;
     const message = {
       msg_to_type: room,
       sender: selfMember.memid,
@@ -64,8 +61,13 @@ export class Chat {
       receiver_name: receiver.username,
       content: { msg: text },
     };
-    const error = await this.#outbox.send(message, () => httpSendChatMsg({ uuid, message }));
-    if (error) this.meeting.tell(error.msg, 'fail');
+    const error = await stay.outbox.send(
+      message,
+      () => httpSendChatMsg({ uuid, message }),
+      (shown) => this.#show(shown),
+    );
+    // the person may be in another room by now
+    if (error) (stay.way.room.peek() ?? this.meeting).tell(error.msg, 'fail');
     return !error;
   }
 }

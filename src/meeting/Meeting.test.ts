@@ -1,6 +1,7 @@
 import type { Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type CreateMeetModel, GroupState, JoinType } from '../api/records/meeting';
+import { MemType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
@@ -278,6 +279,23 @@ test.each<[string, object, Rooms]>([
   answer({ ...ZONE, ...HERE, '/conferences/join': letsAll });
   await time.advance(3000);
   expect(where()).toEqual(['U', inside]);
+});
+
+test('whether a message was sent whose answer is lost becomes known in the next room as well', async () => {
+  await somebodyAt('inMeeting');
+  const main = here();
+  const sent = Promise.all(['一', '二'].map((text) => main.chat.sendChatMessage(text, MemType.meeting)));
+  answer({ ...ZONE, ...HERE, '/G': data({ ...CONF, uuid: 'G' }), '/conferences/join': letsAll });
+  void main.joinMeetingGroupDiscussion(G);
+  await time.advance(1000);
+  const group = here();
+  const told: string[] = [];
+  group.events.on('notice', ({ text }) => told.push(text));
+  const chat_msgs = ['self', 'B'].map((sender) => ({ sender, msg_to_type: 1, content: { msg: '一' } }));
+  group.inbox.receive([{ event: 'conf.chat_msg', uuid: 'U', payload: { chat_msgs } }]);
+  await time.advance(3000);
+  expect([await sent, told]).toEqual([[true, false], ['网络请求出错，请稍后重试']]);
+  expect([main, group].map(({ chat }) => chat.meetingChatList.value.length)).toEqual([1, 0]);
 });
 
 test('who is let in from the waiting room tries for half a minute, and turns back to it if sent there', async () => {

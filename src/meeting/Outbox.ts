@@ -7,9 +7,12 @@ import { endsWith } from '../core/lifetime';
 /** How long a message has to come back: what others write may not be heard just then. */
 const ECHO = 3000;
 
+type Show = (message: ChatDataModel) => void;
+
 interface Sent {
   message: ChatDataModel;
-  isLate: boolean;
+  show: Show;
+  isShown: boolean;
   back: AbortController;
 }
 
@@ -19,25 +22,25 @@ interface Sent {
 export class Outbox {
   readonly #awaited = new Set<Sent>();
 
-  constructor(
-    private readonly life: AbortSignal,
-    /** Gets what was sent and has not come back in time. It may come late. */
-    private readonly onLate: (message: ChatDataModel) => void = () => {},
-  ) {}
+  constructor(private readonly life: AbortSignal) {}
 
-  /** Answers why it could not be sent, and nothing when it was. */
+  /**
+   * Answers why it could not be sent, and nothing when it was. `show` gets it once: as it comes back, or as it is here
+   * when that takes too long.
+   */
   async send(
     message: ChatDataModel,
     post: () => Promise<Outcome<unknown>>,
+    show: Show = () => {},
   ): Promise<HttpErrorModel | undefined> {
-    const own = { message, isLate: false, back: new AbortController() };
+    const own = { message, show, isShown: false, back: new AbortController() };
     this.#awaited.add(own);
     const outcome = await post();
     const waiting = endsWith(this.life, own.back.signal);
     if (outcome.ok) {
       const giveUp = () => {
-        own.isLate = true;
-        this.onLate(message);
+        own.isShown = true;
+        show(message);
       };
       clock.after(ECHO, giveUp, waiting);
       return undefined;
@@ -48,17 +51,19 @@ export class Outbox {
   }
 
   /**
-   * Takes note of a message that came in, and answers whether it is an own one that comes late. Of those with the same
-   * words it is one that is in time, if there is one. The service may have put in who the host is.
+   * Takes note of a message that came in, and answers whether it is one of these. Of those with the same words it is one
+   * that is in time, if there is one. The service may have put in who the host is.
    */
-  heard({ sender, content }: ChatDataModel): boolean {
+  heard(message: ChatDataModel): boolean {
     const same = [...this.#awaited].filter(
-      ({ message }) => sender === message.sender && content?.msg === message.content?.msg,
+      ({ message: { sender, content } }) =>
+        sender === message.sender && content?.msg === message.content?.msg,
     );
-    const own = same.find(({ isLate }) => !isLate) ?? same[0];
+    const own = same.find(({ isShown }) => !isShown) ?? same[0];
     if (!own) return false;
     this.#awaited.delete(own);
     own.back.abort();
-    return own.isLate;
+    if (!own.isShown) own.show(message);
+    return true;
   }
 }

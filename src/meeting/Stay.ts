@@ -6,6 +6,7 @@ import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Draft } from './Draft';
 import type { Invitee } from './Invitations';
 import type { Member } from './Member';
+import { Outbox } from './Outbox';
 import type { ChatRoom } from './rules/chat';
 import { Way } from './Way';
 
@@ -37,6 +38,8 @@ export class Stay {
 
   /** What the person is writing. */
   readonly draft = new Draft();
+  /** What they have written in any room, until it has come back. */
+  readonly outbox = new Outbox(this.signal);
   /** To whom alone they write, in each chat. */
   readonly receivers = signal<{ readonly [Room in ChatRoom]?: Member }>({});
   /** Between the host and those who wait. */

@@ -163,7 +163,7 @@ const unnumbered: Record<string, Handler> = {
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
   ),
-  'conf.chat_msg': ofMeeting(({ chat }, { chat_msgs = [] }) => chat.receive(chat_msgs)),
+  'conf.chat_msg': ({ uuid: here, chat }, { chat_msgs = [] }, uuid) => chat.receive(chat_msgs, uuid === here),
   'conf.group_broadcast': ofMeeting(({ selfMember, groups, events }, { chat_msgs = [] }) => {
     for (const { content } of selfMember.isHost ? [] : chat_msgs) {
       groups.hear(content?.msg ?? '');
@@ -208,6 +208,7 @@ export function applyEvent(meeting: Meeting, { event = '', payload, uuid }: Mess
   const handler = table[row ?? 'none'].get(event);
   if (!handler) return log.warning(`unknown event ${event}`);
   const here = [undefined, meeting.uuid, meeting.groups.mainUuid];
-  if (!here.includes(uuid)) return log.warning(`${event} is of another meeting`);
+  // what the person has written in any room comes back to where they are
+  if (!here.includes(uuid) && event !== 'conf.chat_msg') return log.warning(`${event} is of another meeting`);
   return handler(meeting, Payload.read(payload ?? {}), uuid);
 }
