@@ -153,8 +153,7 @@ function arrow(event: KeyboardEvent, direction: Direction) {
   clock.after(0, () => {
     const stayed = caret(field).every((place, at) => place === before[at]);
     if (!stayed || document.activeElement !== field) return;
-    moveFocus(direction);
-    otherKey();
+    otherKey(() => moveFocus(direction));
   });
 }
 
@@ -206,6 +205,6 @@ function steer(event: KeyboardEvent) {
 }
 
 export function onKey(event: KeyboardEvent) {
-  steer(event);
-  if (event.key !== 'Enter') otherKey();
+  if (event.key === 'Enter') steer(event);
+  else otherKey(() => steer(event));
 }

@@ -19,6 +19,11 @@ test.each([
   'meaning key OK',
   // a page that has only just come itself
   'page 100 control key 399 -',
+  // a key that leads to another control: it may have been meant for the page before, and is no news itself
+  'control move OK',
+  'page 200 move 199 -',
+  'page 200 move 200 OK',
+  'page 250 move 250 move 250 move OK',
   // again and again
   'page 300 - 399 - 301 OK',
   'page 300 - 400 OK',
@@ -40,7 +45,8 @@ test.each([
     back: () => isOn(--page, control),
     control: () => isOn(page, ++control),
     meaning: meansAnew,
-    key: otherKey,
+    key: () => otherKey(() => {}),
+    move: () => otherKey(() => isOn(page, ++control)),
     writes: hasLooked,
     busy() {
       isPending = true;

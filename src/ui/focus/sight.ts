@@ -17,6 +17,8 @@ let control: unknown;
 /** What has only just come there. What a page still gets while it is news belongs to it. */
 let news: { isPage: boolean; isLong: boolean } | undefined;
 let stopCounting = () => {};
+/** Whether a key other than OK is being followed. */
+let isLed = false;
 
 function count() {
   stopCounting();
@@ -34,9 +36,9 @@ function begin(isPage: boolean) {
   });
 }
 
-/** The focus is on a control of a page, a menu, a question: whoever has brought it there. */
+/** The focus is on a control of a page, a menu, a question. Where a key leads within one is no news. */
 export function isOn(nextPage: unknown, nextControl: unknown) {
-  if (nextPage !== page || nextControl !== control) begin(nextPage !== page);
+  if (nextPage !== page || (nextControl !== control && !isLed)) begin(nextPage !== page);
   page = nextPage;
   control = nextControl;
 }
@@ -50,9 +52,12 @@ export function hasLooked() {
   stopCounting();
 }
 
-/** Another key was pressed, and has led where it leads: it may have been meant for the page before. */
-export function otherKey() {
+/** Another key than OK goes where it leads. On a page that has only just come it may have been meant for the one before. */
+export function otherKey(lead: () => void) {
   if (!news?.isPage) hasLooked();
+  isLed = true;
+  lead();
+  isLed = false;
 }
 
 export const isUnread = () => news !== undefined;
