@@ -1,17 +1,25 @@
-import { signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
-import { navigation } from '../core/navigation';
+import { navigation, type Page } from '../core/navigation';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { hasHost } from './channels';
 
-/** The id of the page over which the host shows its own screen: neither it nor any below is drawn. */
-export const underHostScreen = signal(0);
+/** What the host has opened over its own screen, until that is in front again. */
+const overHostScreen = signal<readonly Page[]>([]);
+
+/** How many pages lie under the host's own screen: they are not drawn. */
+export const underHostScreen = computed(() => {
+  const pages = navigation.pages.value;
+  const lowest = pages.findIndex((page) => overHostScreen.value.includes(page));
+  if (lowest >= 0) return lowest;
+  // once all have closed, what was there before them still is
+  return pages.filter(({ id }) => overHostScreen.value.some((closed) => id < closed.id)).length;
+});
 
 /** How long a host may take, once a panel has closed, to put its own screen in front. */
 const PATIENCE = 500;
-let standing = 0;
 const top = () => navigation.pages.value[navigation.pages.value.length - 1];
 
 /**
@@ -31,13 +39,12 @@ export async function openOverHost(
   const answer = navigation.openForHost(name, args);
   const page = top();
   const isOverHost = hasHost && !session.meetingToken && (page?.overlay || giveBack !== undefined);
-  if (page === below || !isOverHost) return answer.finally(giveBack);
+  if (!page || page === below || !isOverHost) return answer.finally(giveBack);
 
-  standing++;
-  underHostScreen.value ||= below?.id ?? 0;
+  overHostScreen.value = [...overHostScreen.value, page];
   const isBack = async () => {
     await (giveBack ? giveBack() : clock.sleep(PATIENCE));
-    if (!--standing) underHostScreen.value = 0;
+    overHostScreen.value = overHostScreen.value.filter((one) => one !== page);
   };
   void answer.then(isBack, isBack);
   return answer;

@@ -2,7 +2,6 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { underHostScreen } from '../../host/hostScreen';
 import { welcome } from '../login/pushToWelcomeLogin';
 
 const SHOWN = 1000;
@@ -14,16 +13,12 @@ function next() {
 
 /**
  * The launch page, which `index.html` has painted; after a second it makes way for the introduction, the home page or
- * the sign-in. What the host has opened meanwhile stays, over its own screen if that is below.
+ * the sign-in. What the host has opened meanwhile stays.
  */
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {
     navigation.prepare(next());
-    const makeWay = () => {
-      const { id } = navigation.replace(page, next());
-      if (underHostScreen.value === page.id) underHostScreen.value = id;
-    };
-    clock.after(clock.pause(SHOWN), makeWay, page.signal);
+    clock.after(clock.pause(SHOWN), () => navigation.replace(page, next()), page.signal);
   }, [page]);
   return null;
 }

@@ -49,8 +49,7 @@ export function PageStack() {
   const pages = navigation.pages.value;
   const lowest = pages.map((page) => page.overlay).lastIndexOf(false);
   const lowestLoaded = pages.map((page) => !page.overlay && page.view.value !== undefined).lastIndexOf(true);
-  const underHost = pages.map(({ id }) => id).indexOf(underHostScreen.value);
-  const isClear = underHost >= 0 && lowestLoaded <= underHost;
+  const isClear = underHostScreen.value > 0 && lowestLoaded < underHostScreen.value;
   useLayoutEffect(() => void document.body.toggleAttribute('data-clear', isClear), [isClear]);
   return (
     <>
@@ -59,7 +58,7 @@ export function PageStack() {
           key={page.id}
           page={page}
           covered={at < lowest}
-          hidden={at < lowestLoaded || at <= underHost}
+          hidden={at < lowestLoaded || at < underHostScreen.value}
         />
       ))}
     </>

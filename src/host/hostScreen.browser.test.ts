@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { navigation } from '../core/navigation';
+import { TestTime } from '../core/TestTime';
+import { userDefault } from '../core/UserDefault';
+
+test('the own screen of the host stays in front of what lies below its panels, until half a second after the last', async () => {
+  window.hostPort = { onmessage: null, postMessage() {} };
+  const { openOverHost, underHostScreen } = await import('./hostScreen');
+  const time = new TestTime();
+  userDefault.open(localStorage);
+  userDefault.isFirstStart.value = false;
+  const load = async () => ({ default: () => null });
+  navigation.use([
+    { name: '/page', load },
+    { name: '/panel', load, overlay: true },
+  ]);
+  const hidden = () => {
+    const names = navigation.pages.value.map(({ name }) => name);
+    return [names.slice(0, underHostScreen.value).join(' '), names.slice(underHostScreen.value).join(' ')];
+  };
+  const close = () => navigation.back();
+  navigation.show('/home', () => null);
+  void openOverHost('/page', undefined);
+  expect(hidden()).toEqual(['', '/home /page']);
+  void openOverHost('/panel', undefined);
+  expect(hidden()).toEqual(['/home /page', '/panel']);
+  close();
+  close();
+  await time.advance(400);
+  expect(hidden()).toEqual(['/home', '']);
+  void openOverHost('/panel', undefined);
+  void openOverHost('/panel', undefined);
+  await time.advance(400);
+  expect(hidden()).toEqual(['/home', '/panel /panel']);
+  close();
+  close();
+  void openOverHost('/page', undefined);
+  await time.advance(400);
+  expect(hidden()).toEqual(['/home', '/page']);
+  await time.advance(100);
+  expect(hidden()).toEqual(['', '/home /page']);
+});
