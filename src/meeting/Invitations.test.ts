@@ -111,7 +111,7 @@ test('a call that failed late never ends the next one, and one without an id is 
   reply = { result: 0, data: [{ invite_id: 'second' }] };
   beforeReply = () => fails('first');
   await answered(invitations.inviteOutGoing(5, 'sip:b'));
-  expect(invitations.roomCall.value).toEqual({ inviteId: 'second', system: 5, target: 'sip:b' });
+  expect(invitations.roomCall.value).toMatchObject({ inviteId: 'second', system: 5, target: 'sip:b' });
   fails();
   expect(invitations.roomCall.value).toBeUndefined();
 });
@@ -127,11 +127,22 @@ test('a call of whose end nobody has heard can be called off', async () => {
 
 test('a call belongs to the room for which it was made, and its end is heard in any other', async () => {
   const main = aMeeting();
-  reply = { result: 0 };
+  const old = { memid: 'old', mem_device_type: 4 };
+  main.members.add([old]);
+  reply = { result: 0, data: [{ invite_id: 'I' }] };
   await answered(main.invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  await answered(main.invitations.inviteOutGoing(4, 'sip:room'));
+  main.close();
   const group = aMeeting({ conf: { uuid: 'G' } }, undefined, main.stay);
-  expect(group.invitations.invitedPhoneMembers.value).toEqual([]);
-  group.inbox.receive([{ event: 'tel_invite.fail', payload: { called: '1', fail_reason: '忙' } }]);
+  const { invitedPhoneMembers, roomCall } = group.invitations;
+  expect([invitedPhoneMembers.value, roomCall.value]).toEqual([[], undefined]);
   const { invitations } = aMeeting({}, undefined, main.stay);
+  invitations.here([old]);
+  expect(invitations.roomCall.value).toMatchObject({ target: 'sip:room' });
+  group.inbox.receive([
+    { event: 'tel_invite.fail', uuid: 'U', payload: { called: '1', fail_reason: '忙' } },
+    { event: 'user.invite_mtc_fail', uuid: 'U', payload: { invite_id: 'I', invite_memid: 'self' } },
+  ]);
   expect(invitations.invitedPhoneMembers.value).toMatchObject([{ username: '王五', inviteMsg: '忙' }]);
+  expect(invitations.roomCall.value).toBeUndefined();
 });

@@ -1,4 +1,4 @@
-import { computed, signal } from '@preact/signals';
+import { computed } from '@preact/signals';
 import { BAD_REPLY, isPassing } from '../api/failures';
 import type { Envelope, Outcome } from '../api/operation';
 import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
@@ -6,6 +6,7 @@ import type { InviteMemberModel, MemberDataModel } from '../api/records/member';
 import { clock } from '../core/clock';
 import { failed, ok } from '../core/result';
 import type { Meeting } from './Meeting';
+import type { Member } from './Member';
 
 /** Somebody who is called by phone, until they join. */
 export interface Invitee {
@@ -15,10 +16,12 @@ export interface Invitee {
   inviteMsg: string;
 }
 
-interface RoomCall {
+export interface RoomCall {
   inviteId: string;
   system: RoomSystem;
   target: string;
+  /** Who was there before. */
+  present: readonly Member[];
 }
 
 export enum RoomSystem {
@@ -34,13 +37,12 @@ const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
 /** People called by phone, and meeting rooms called over SIP or H.323. */
 export class Invitations {
-  readonly #roomCall = signal<RoomCall>();
   /** How calls ended of which the service has not yet said that it makes them. */
   readonly #early = new Map<string, boolean>();
 
   readonly invitedPhoneMembers = computed(() => this.meeting.memory.invitees.value);
   /** The room system that is being called. */
-  readonly roomCall = computed(() => this.#roomCall.value);
+  readonly roomCall = computed(() => this.meeting.memory.roomCall.value);
 
   constructor(private readonly meeting: Meeting) {}
 
@@ -89,23 +91,27 @@ export class Invitations {
   /** Whoever is here is not being called, also if nobody has told that they came. */
   here(records: readonly MemberDataModel[]) {
     this.delete5GVoLTEMember(...records.flatMap(({ usertel }) => usertel || []));
-    const { system } = this.#roomCall.value ?? {};
-    const isNew = ({ memid }: MemberDataModel) => !this.meeting.members.getMemberModel(memid);
-    if (records.some((one) => one.mem_device_type === system && isNew(one))) this.#end();
+    const call = this.roomCall.value;
+    const hasAnswered = ({ memid, mem_device_type }: MemberDataModel) =>
+      mem_device_type === call?.system && !call?.present.some((one) => one.memid === memid);
+    if (records.some(hasAnswered)) this.#end((one) => one === call);
   }
 
   /** Calls a room system at its address. `roomCall` holds until the room answers, fails or is called off. */
   async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome<undefined>> {
+    const { at, members, memory, stay } = this.meeting;
+    const present = members.memberList.value;
     this.#early.clear();
-    const reply = await httpInviteSip({ ...this.meeting.at, mem_device_type, target, pairing_code: '' });
+    const reply = await httpInviteSip({ ...at, mem_device_type, target, pairing_code: '' });
     if (!reply.ok) return reply;
     const inviteId = readInviteId(reply.value);
     if (!inviteId) return failed(BAD_REPLY);
     const reached = this.#early.get(inviteId) ?? this.#early.get('');
     if (reached === false) return failed(OFFLINE);
     if (reached === undefined) {
-      this.#roomCall.value = { inviteId, system: mem_device_type, target };
-      clock.after(PATIENCE, () => this.#end(inviteId), this.meeting.signal);
+      const call = { inviteId, system: mem_device_type, target, present };
+      memory.roomCall.value = call;
+      clock.after(PATIENCE, () => this.#end((one) => one === call), stay.signal);
     }
     return ok(undefined);
   }
@@ -122,25 +128,26 @@ export class Invitations {
   }
 
   async cancelSipInvite(): Promise<Outcome<unknown>> {
-    const { inviteId = '' } = this.#roomCall.value ?? {};
-    const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: inviteId });
+    const call = this.roomCall.value;
+    const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: call?.inviteId ?? '' });
     // Whoever refuses has no such call, and its end was not heard.
-    if (outcome.ok || !isPassing(outcome.error)) this.#end(inviteId);
+    if (outcome.ok || !isPassing(outcome.error)) this.#end((one) => one === call);
     return outcome;
   }
 
   /** The service told how a call to a room system ended; without an id it is the one under way. */
   roomSystemAnswered(inviteId = '', reached: boolean) {
     this.#early.set(inviteId, reached);
-    if (this.#end(inviteId) && !reached) this.meeting.tell(OFFLINE.msg, 'fail');
+    const wasCalling = this.#end((call) => !inviteId || call.inviteId === inviteId);
+    if (wasCalling && !reached) this.meeting.tell(OFFLINE.msg, 'fail');
   }
 
-  /** Answers whether this call was under way. */
-  #end(inviteId = ''): boolean {
-    const call = this.#roomCall.value;
-    if (!call || (inviteId && inviteId !== call.inviteId)) return false;
-    this.#roomCall.value = undefined;
-    return true;
+  /** Answers whether such a call was under way, whatever room it was made for. */
+  #end(isMeant: (call: RoomCall) => boolean): boolean {
+    const calls = [...this.meeting.stay.rooms].map(({ roomCall }) => roomCall);
+    const ended = calls.filter(({ value }) => value && isMeant(value));
+    for (const call of ended) call.value = undefined;
+    return ended.length > 0;
   }
 }
 

@@ -4,7 +4,7 @@ import type { ChatDataModel } from '../api/records/member';
 import type { MediaDevices } from '../media/MediaDevices';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Draft } from './Draft';
-import type { Invitee } from './Invitations';
+import type { Invitee, RoomCall } from './Invitations';
 import type { Member } from './Member';
 import { Outbox } from './Outbox';
 import type { ChatRoom } from './rules/chat';
@@ -17,6 +17,8 @@ export class RoomMemory {
   readonly written = signal<readonly ChatDataModel[]>([]);
   /** Who is called by phone into this room. */
   readonly invitees = signal<readonly Invitee[]>([]);
+  /** The room system that is called into this room. */
+  readonly roomCall = signal<RoomCall | undefined>(undefined);
   /** The person has agreed to the cloud recording that runs, or to those on devices. */
   readonly agreedToCloud = signal(false);
   readonly agreedToLocal = signal(false);

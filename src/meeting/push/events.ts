@@ -204,11 +204,14 @@ const table = {
   none: new Map(Object.entries(unnumbered)),
 };
 
+/** What the person has begun in one room may end while they are in the next. */
+const fromAnyRoom = ['conf.chat_msg', 'tel_invite.fail', 'user.invite_mtc_success', 'user.invite_mtc_fail'];
+
 export function applyEvent(meeting: Meeting, { event = '', payload, uuid }: MessageDataModel, row?: Row) {
   const handler = table[row ?? 'none'].get(event);
   if (!handler) return log.warning(`unknown event ${event}`);
   const here = [undefined, meeting.uuid, meeting.groups.mainUuid];
-  // what the person has written in any room comes back to where they are
-  if (!here.includes(uuid) && event !== 'conf.chat_msg') return log.warning(`${event} is of another meeting`);
+  if (!here.includes(uuid) && !fromAnyRoom.includes(event))
+    return log.warning(`${event} is of another meeting`);
   return handler(meeting, Payload.read(payload ?? {}), uuid);
 }
