@@ -241,7 +241,7 @@ test('who stays without the push channel in a meeting is offered to reconnect', 
   await page.getByRole('button', { name: /产品周会/ }).click();
   await onPage(page, '/InMeeting');
   isCut = true;
-  for (const socket of sockets) await socket.close();
+  for (const socket of sockets.splice(0)) await socket.close();
   const question = page.getByRole('alertdialog', { name: '部分会议服务已断开' });
   await expect
     .poll(async () => {
@@ -252,7 +252,7 @@ test('who stays without the push channel in a meeting is offered to reconnect', 
   isCut = false;
   await press(page, '重连');
   await question.waitFor({ state: 'detached' });
-  await expect.poll(() => sockets.length).toBe(2);
+  await expect.poll(() => sockets.length).toBe(1);
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
