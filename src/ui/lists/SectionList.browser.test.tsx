@@ -177,3 +177,19 @@ test('a row is dragged before another, whoever comes and goes meanwhile: by a mo
   expect(pressed).toEqual(['丙']);
   clock.use();
 });
+
+test('a row that a remote control has framed stays in sight when others come above it', async () => {
+  const list = numbered('甲', 20);
+  const shown = show([list]);
+  await press('ArrowDown', 2);
+  const port = root.firstElementChild as HTMLElement;
+  const bottom = () =>
+    document.activeElement!.getBoundingClientRect().bottom - port.getBoundingClientRect().bottom;
+  while (bottom() < -60) await press('ArrowDown', 1);
+  const framed = focused();
+  expect(port.scrollTop).toBe(0);
+  shown.value = [{ ...list, items: ['新', '又新', ...list.items] }];
+  await expect.poll(() => root.querySelector('li')?.textContent).toBe('新');
+  expect(focused()).toBe(framed);
+  await expect.poll(bottom).toBeLessThan(1);
+});

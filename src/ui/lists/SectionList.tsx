@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useMemo, useRef } from 'preact/hooks';
-import { units } from '../../core/screen';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { isTv, units } from '../../core/screen';
 import { controlsOf, focusOn } from '../focus/controls';
 import { scrollerOf } from '../focus/scroller';
 import { SectionHead } from './SectionHead';
@@ -78,6 +78,12 @@ export function SectionList<T>(props: ListProps<T>) {
     list.current?.addEventListener('focusin', measure, { signal });
     return () => life.abort();
   }, [places, step]);
+
+  // A browser holds what people see only once the list has moved; a remote control has to see what it presses.
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    if (isTv.value && list.current?.contains(focused)) focused?.scrollIntoView({ block: 'nearest' });
+  }, [places]);
 
   const { held, grab } = useDragging(list, places, keyOf, rowPixels);
   const scrollTo = (index: number) =>
