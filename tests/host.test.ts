@@ -163,6 +163,18 @@ test('the icons of the system can be seen on black pages, also above a panel, an
   await expect.poll(() => icons).toBe('dark');
 });
 
+test('who follows the system has its theme, also when that changes', async () => {
+  const { page } = host;
+  const closing = host.call('openRoute', { name: '/GeneralSet' });
+  await press(page, '跟随系统');
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await expect.poll(() => icons).toBe('light');
+  await page.emulateMedia({ colorScheme: 'light' });
+  await expect.poll(() => icons).toBe('dark');
+  await host.call('systemBack');
+  await closing;
+});
+
 test('a meeting keeps the screen on, can be turned, goes on in the background and sounds as people like', async () => {
   const { page, asked, given } = host;
   await join(page);

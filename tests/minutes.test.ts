@@ -163,6 +163,8 @@ test('one sees what one writes, however long the text and wide its table', async
   await keys(page, 'Control+End');
   const bar = await control(page, '粗体').boundingBox();
   expect(bar?.x).toBeGreaterThan(0);
+  await page.keyboard.insertText('完');
+  expect(await text(page).innerHTML()).toMatch(/<\/table><p>完<\/p>$/);
 });
 
 test('a remote writes in a format that it chose', async () => {

@@ -197,6 +197,7 @@ test("requests are stamped, with the member's token before the session's, and ne
     sid: expect.stringMatching(/^15\d{14}[0-7]{6}$/),
     userid: '100001',
   });
+  expect(sent.mock.lastCall?.[1]?.cache).toBe('no-store');
   session.meetingToken = 'member';
   await httpGetMeetingInfo('../users?x=1');
   expect(lastHeaders().authorization).toBe('Bearer member');

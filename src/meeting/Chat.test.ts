@@ -89,10 +89,12 @@ test.each([
   meeting.events.on('notice', ({ text }) => told.push(text));
   const sent = meeting.chat.sendChatMessage('一', MemType.meeting);
   await time.advance(1000);
+  // somebody else says the same
+  meeting.chat.receive([{ msg_to_type: 1, sender: 'B', content: { msg: '一' } }]);
   for (const msg of comesBack) {
     meeting.chat.receive([{ msg_to_type: 1, sender: 'self', receiver: '', content: { msg } }]);
   }
   await time.advance(3000);
   expect([await sent, told]).toEqual([isSent, notices]);
-  expect(read(meeting)[0]).toBe(comesBack.join());
+  expect(read(meeting)[0]).toBe(['一', ...comesBack].join(' '));
 });

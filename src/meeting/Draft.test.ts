@@ -36,7 +36,10 @@ test('words go at once to whom they were written for, to somebody else only when
   await time.advance(600);
   draft.readdress('C');
   expect(press('C')).toBe(true);
-  expect(sent).toEqual(['A:一', 'B:二', 'C:三四']);
+  await time.advance(600);
+  type('五');
+  expect(press()).toBe(true);
+  expect(sent).toEqual(['A:一', 'B:二', 'C:三四', 'A:五']);
 });
 
 test('a second press comes by mistake when it comes at once, and keeps what was typed since', async () => {

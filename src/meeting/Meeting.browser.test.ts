@@ -19,6 +19,14 @@ afterEach(async () => {
 const MUTED = { muteOnJoin: true, videoOffOnJoin: true };
 const OPEN = { muteOnJoin: false, videoOffOnJoin: false };
 
+/** What the service offers below `/dev/`. */
+const tell = (path: string, body: object) =>
+  fetch(`${service}/dev/${path}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+
 const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 20 });
 const names = ({ members }: Meeting) => members.memberList.value.map(({ username }) => username);
 
@@ -110,12 +118,7 @@ test('what was missed while the network was away is made up for', async () => {
   await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
   const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
   await patiently(() => expect(names(guest)).toHaveLength(2));
-  const dropNetwork = (seconds: number) =>
-    fetch(`${service}/dev/network`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ utel: '13800000002', seconds }),
-    });
+  const dropNetwork = (seconds: number) => tell('network', { utel: '13800000002', seconds });
   await dropNetwork(60);
   await host.operations.setupSpotlightedVideo(true, host.selfMember);
   expect(guest.members.spotlightList.value).toEqual([]);
@@ -221,7 +224,9 @@ test('hanging up at any moment of the entry leaves nothing behind', async () => 
   const [zhang, li] = people as [Person, Person];
   await join(zhang, '10000001');
   const host = await arrives(zhang);
+  const announced = vi.spyOn(li.webSocketManager, 'sendJoinMessage');
   for (const moment of [0, 10, 30, 60, 100, 150, 250, 500]) {
+    announced.mockClear();
     const hungUp = new AbortController();
     const joining = li.meetingManager.joinMeeting(
       { confid: '10000001', password: '', username: '李四' },
@@ -233,9 +238,35 @@ test('hanging up at any moment of the entry leaves nothing behind', async () => 
     li.meetingManager.current.value?.leaveMeeting();
     await joining;
     expect(li.meetingManager.current.value).toBeUndefined();
+    await patiently(() => expect(announced.mock.lastCall?.[0].minfo).toBe('leave'));
   }
   await patiently(() => expect(names(host)).toEqual(['张三']));
   expect(li.resources()).toEqual([]);
+});
+
+test('a meeting whose host is away lets in nobody but its creator', async () => {
+  const [zhang] = people as [Person, Person];
+  const outcomes: unknown[] = [];
+  for (const creator of [zhang.userDefault.userid.value, 'another']) {
+    const conf = { uuid: 'U', creator, settings: { is_allow_join_before_host: 0 } };
+    await tell('reply', { path: '/conferences/join', body: { result: 0, data: [{ conf }] } });
+    outcomes.push((await join(zhang, '10000001'))?.ok);
+  }
+  expect(outcomes).toEqual([true, false]);
+});
+
+test('whoever enters another meeting has left the first, and whoever signs out all', async () => {
+  const [zhang, li] = people as [Person, Person];
+  await Promise.all([join(zhang, '10000001'), join(li, '10000001', OPEN)]);
+  const [host, guest] = await Promise.all([arrives(zhang), arrives(li)]);
+  await patiently(() => expect(names(host)).toHaveLength(2));
+  await join(li, '10000002', OPEN, '123456');
+  expect(guest.stage.value.name).toBe('over');
+  await patiently(() => expect(names(host)).toEqual(['张三']));
+  await arrives(li);
+  li.session.signOut();
+  expect(li.meetingManager.current.value).toBeUndefined();
+  await patiently(() => expect(li.resources()).toEqual([]));
 });
 
 test('who closes the window is gone within two seconds', async () => {

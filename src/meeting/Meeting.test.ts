@@ -616,28 +616,31 @@ test('a discussion that has ended while its groups were loaded does not run on',
   expect(here().groups.group.value?.state).toBe(GroupState.ended);
 });
 
-test('who was warned that the time is nearly up, and has moved since, hears it when the meeting ends', async () => {
+test.each([true, false])('who was warned, and moved, hears that time is up: %s', async (timedOut) => {
   await somebodyAt('inMeeting');
   here().inbox.receive([{ event: 'conf.soon_end', uuid: 'U', seq: 1 }]);
+  if (!timedOut) here().confirmTimeoutWarning();
+  here().inbox.receive([{ event: 'conf.soon_end', uuid: 'U', seq: 2 }]);
   answer({ ...ZONE, ...HERE, '/G': data({ ...CONF, uuid: 'G' }), '/conferences/join': letsAll });
   void here().joinMeetingGroupDiscussion(G);
   await time.advance(1000);
   expect(where()).toEqual(['G', inside]);
   here().ended();
-  expect(here().stage.value).toMatchObject({ timedOut: true });
+  expect(here().stage.value).toMatchObject({ timedOut });
 });
 
 test('who was away learns that the meeting is recorded, once for each recording', async () => {
   await somebodyAt('inMeeting');
   const { recording } = here();
   const shown: boolean[] = [];
-  for (const cloud_recording_status of [0, 1, 1, 0, 1, 0]) {
+  for (const cloud_recording_status of [0, 1, 1, 0, 1, 0, 1]) {
     answer({ '/U': data({ uuid: 'U', cloud_recording_status }) });
     await reload(here(), 'seq');
     shown.push(recording.isNoticeOpen.value);
-    if (shown.length === 2) recording.closeNotice();
+    // the second time nothing is recorded in the cloud
+    if (shown.length === 2 || shown.length === 6) recording.closeNotice();
   }
-  expect(shown).toEqual([false, true, false, false, true, false]);
+  expect(shown).toEqual([false, true, false, false, true, false, true]);
 });
 
 const missed = data({ content: { event: 'user.left', mem_seq: 2 } });

@@ -1,6 +1,7 @@
 import '../../tests/support/ownCamera';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
+import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { meetingManager } from './MVMeetingManager';
 import { webSocketManager } from './push/WebSocketManager';
@@ -45,7 +46,7 @@ export async function signIn(service: string, as: number) {
   const user = await (await fetch(`${service}/dev/user?as=${as}`)).json();
   userDefault.saveLoginInfo(user.data?.[0] ?? user);
   webSocketManager.openSocket();
-  return { meetingManager, webSocketManager, userDefault, resources };
+  return { meetingManager, webSocketManager, userDefault, session, resources };
 }
 
 export type Person = Awaited<ReturnType<typeof signIn>> & { close(): void };
