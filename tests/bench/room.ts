@@ -15,6 +15,8 @@ const CROWDS = 75;
 const SLOWER = 6;
 /** So long people take at least for a number, in milliseconds. */
 const TYPING = 2000;
+/** An Enter on what has only just come does nothing. */
+const READING = 1000;
 const ROUNDS = 20;
 const SHARES = 200;
 
@@ -29,7 +31,9 @@ export async function atTheDoor(browser: Browser, url: string, as: number): Prom
 }
 
 export async function goIn(page: Page) {
-  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).press('Enter');
+  await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).focus();
+  await page.waitForTimeout(READING);
+  await page.keyboard.press('Enter');
   await page.getByRole('button', { name: '麦克风' }).waitFor();
 }
 

@@ -2,7 +2,7 @@ import { clock } from '../../core/clock';
 import { navigation, type Route, type RouteName } from '../../core/navigation';
 
 const SETTLED_AFTER = 1000;
-const BREATH = 100;
+const BREATH = 250;
 const RETRY = 3000;
 
 const panels = Object.values(import.meta.glob<Route[]>('./*/routes.ts', { eager: true, import: 'default' }));
