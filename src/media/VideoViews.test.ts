@@ -102,6 +102,11 @@ test('who is refused is asked for again until they come or are off the screen', 
   expect(await heard(60_000)).toEqual(['subscribe b 0']);
   b.hide();
   expect(await heard(60_000)).toEqual(['unsubscribe b']);
+  // nobody else waits for how long that took
+  failures = ['refused', 'refused'];
+  show('a');
+  expect(await heard()).toEqual(['subscribe a 0', 'subscribe a 0']);
+  expect(await heard(500)).toEqual(['subscribe a 0']);
 });
 
 test.each([['refused', 'refused'] as const, ['unanswered'] as const])(

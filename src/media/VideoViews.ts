@@ -59,6 +59,7 @@ export class VideoViews {
   async add(peerId: string, spatialLayer: 0 | 1 | 2, life: AbortSignal): Promise<boolean> {
     const view = { peerId, spatialLayer };
     this.#views.value = [...this.#views.peek(), view];
+    this.#pause = FIRST_PAUSE;
     atEnd(life, () => {
       this.#views.value = this.#views.peek().filter((other) => other !== view);
       void this.#tell();
