@@ -10,13 +10,11 @@ import { LeaveType } from '../media/protocol';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
 import { NO_WAY_IN, NOT_JOINED, type Obstacle, refusal } from './obstacles';
+import { PAUSE } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
 import { loadEarly, reloadAll } from './reload';
 import { watchVoices } from './watchVoices';
 import { isStillHere, outlivesRoom } from './whereabouts';
-
-/** Between two questions where the media room is. */
-const PAUSE = 3000;
 
 /**
  * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. Answers
@@ -52,15 +50,17 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
 }
 
 async function arrive(meeting: Meeting): Promise<Obstacle | undefined> {
-  const obstacle = meeting.isKnown ? undefined : await reloadAll(meeting);
+  const { isKnown } = meeting;
+  const obstacle = isKnown ? undefined : await reloadAll(meeting);
   if (obstacle || meeting.hasLeft) return obstacle;
   if (meeting.members.selfPlace === 'waiting') {
     meeting.goToTheDoor();
     return undefined;
   }
   await meeting.connected();
-  /** Who starts a meeting may be its host only once it runs. */
-  if (meeting.reply.join_param?.join_type === JoinType.create) meeting.inbox.run(() => reloadAll(meeting));
+  /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
+  const isCreator = meeting.reply.join_param?.join_type === JoinType.create;
+  if (isKnown && isCreator) meeting.inbox.run(() => reloadAll(meeting));
   return undefined;
 }
 
@@ -90,11 +90,11 @@ function roomFinder(meeting: Meeting) {
   return async (isClosed: boolean): Promise<string | undefined> => {
     const before = closedAt;
     if (isClosed) closedAt = clock.elapsed();
-    if (isClosed && !(await outlivesRoom(meeting, closedAt - before))) return undefined;
-    while (await isStillHere(meeting)) {
+    let isHere = await (isClosed ? outlivesRoom(meeting, closedAt - before) : isStillHere(meeting));
+    while (isHere) {
       const room = await askZone(meeting, JoinType.join);
       if (room.ok) return signallingUrl(room.value);
-      if (!(await clock.sleep(PAUSE, meeting.signal))) break;
+      isHere = (await clock.sleep(PAUSE, meeting.signal)) && (await isStillHere(meeting));
     }
     return undefined;
   };

@@ -3,7 +3,8 @@ import type { Outcome } from '../api/operation';
 import { clock } from '../core/clock';
 import { ifWanted } from '../core/lifetime';
 
-const PAUSE = 3000;
+/** How long until the service is asked again. */
+export const PAUSE = 3000;
 
 /**
  * Asks again, for up to `ms`, as long as there is no answer: who is in a meeting stays there while the network is away.

@@ -7,12 +7,10 @@ import { clock } from '../core/clock';
 import { failed, type Result } from '../core/result';
 import type { Meeting } from './Meeting';
 import { type Obstacle, refusal } from './obstacles';
+import { PAUSE } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { isStillHere, placeIn } from './whereabouts';
-
-/** How long until the service is asked again. */
-const PAUSE = 3000;
 
 /** What was loaded; or what refused it, and nothing if the person went elsewhere. */
 type Loaded<T> = Result<T, Obstacle | undefined>;
