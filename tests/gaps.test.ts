@@ -1,5 +1,6 @@
 import type { Page, Route } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
+import type { RouteName } from '../src/core/navigation';
 import { useApp } from './support/app';
 import { launch } from './support/browser';
 import { launchOldest, runsHere } from './support/oldestEngine';
@@ -20,6 +21,25 @@ async function lose(page: Page, files: RegExp) {
   };
 }
 
+type Routes = { readonly [name: string]: RouteName };
+
+/** Presses each, and nothing opens. */
+async function missEach(page: Page, routes: Routes) {
+  for (const [name, route] of Object.entries(routes)) {
+    await Promise.all([page.waitForEvent('requestfailed'), press(page, name)]);
+    await closed(page, route);
+  }
+}
+
+async function openEach(page: Page, routes: Routes) {
+  for (const [name, route] of Object.entries(routes)) {
+    await press(page, name);
+    await onPage(page, route);
+    await keys(page, 'Escape');
+    await closed(page, route);
+  }
+}
+
 describe.each(engines)('in $engine', ({ open }) => {
   const app = useApp(open);
 
@@ -31,17 +51,9 @@ describe.each(engines)('in $engine', ({ open }) => {
     } as const;
     const page = await app.signIn(1);
     await page.context().setOffline(true);
-    for (const [name, route] of Object.entries(asked)) {
-      await Promise.all([page.waitForEvent('requestfailed'), press(page, name)]);
-      await closed(page, route);
-    }
+    await missEach(page, asked);
     await page.context().setOffline(false);
-    for (const [name, route] of Object.entries(asked)) {
-      await press(page, name);
-      await onPage(page, route);
-      await keys(page, 'Escape');
-      await closed(page, route);
-    }
+    await openEach(page, asked);
   });
 
   test('in a meeting, it is loaded again before anybody asks once more', async () => {
@@ -54,17 +66,9 @@ describe.each(engines)('in $engine', ({ open }) => {
     const find = await lose(page, /assets.Meeting(Member|Share|HomeMore)/);
     await join(page);
     await inRoom(page);
-    for (const [name, route] of Object.entries(panels)) {
-      await Promise.all([page.waitForEvent('requestfailed'), press(page, name)]);
-      await closed(page, route);
-    }
+    await missEach(page, panels);
     await Promise.all([page.waitForResponse(/assets.MeetingHomeMoreSet.*js/), find()]);
-    for (const [name, route] of Object.entries(panels)) {
-      await press(page, name);
-      await onPage(page, route);
-      await keys(page, 'Escape');
-      await closed(page, route);
-    }
+    await openEach(page, panels);
   });
 
   test('neither a missing network nor a silent host keeps anybody from agreeing, or a call from its answer', async () => {
