@@ -151,6 +151,7 @@ test('an invitation is found in the address, in a later link and on the clipboar
     await Promise.all([page.waitForResponse(`**/conferences/${confid}`), questions[known]!.continue()]);
   }
   expect(await copied()).toBe(own);
+  await copy(''); // all visitors have the same
   await page.unroute('**/cc/v1/conferences/*');
 
   for (const createuname of ['李四', '张三']) {
@@ -167,12 +168,19 @@ test('meetings that start and end come and go on the home page, and a call waits
   const page = await app.signIn(8);
   const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
   await page.clock.install();
-  // In one breath: the page before would take the call.
-  await page.evaluate((kept) => {
-    localStorage.setItem('tarsel.8.notificationData', kept);
-    location.reload();
-  }, JSON.stringify(call));
+  const asked = page.waitForResponse('**/cc/v1/conferences/99887766');
+  await page.evaluate(
+    async ([kept, copied]) => {
+      await navigator.clipboard.writeText(copied);
+      localStorage.setItem('tarsel.8.notificationData', kept);
+      location.reload();
+    },
+    [JSON.stringify(call), `${app.url}/webmeeting/?uuid=${btoa('99887766')}`] as const,
+  );
+  await asked;
   await press(page, '拒绝');
+  await page.getByText('会议不存在或已结束').first().waitFor();
+  await press(page, '确定');
 
   const creator = await Person.signIn(app, 8);
   const order = { theme: '临时讨论', start_time: toWire(new Date(Date.now() - 60_000)), duration: 3600 };

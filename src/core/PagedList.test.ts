@@ -101,14 +101,29 @@ test('a list is looked up again unnoticed, with all its pages', async () => {
   await reply(5, 'failed');
   expect([shown(), list.failure.value]).toEqual(['new a c', undefined]);
 
-  list.refresh();
-  list.nextPage();
-  await reply(6, rows('late'));
-  list.refresh(); // does not overtake what somebody waits for
-  await reply(7, rows('d'));
-  expect(shown()).toBe('new a c d');
-  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1, 1, 3]);
+  list.reload();
+  list.refresh(); // would bring nothing newer
+  await reply(6, rows('a'));
+  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1, 1]);
 });
+
+test.each(['refresh', 'nextPage'] as const)(
+  'whoever scrolls while a list is looked up again sees what changed, too: %s first',
+  async (first) => {
+    const { list, reply, shown } = begin();
+    list.reload();
+    await reply(0, rows('a', 'b'));
+    const second = first === 'refresh' ? 'nextPage' : 'refresh';
+    list[first]();
+    list[second]();
+    const [look, more] = first === 'refresh' ? [1, 2] : [2, 1];
+    await reply(look, rows('b'));
+    await reply(3, rows('c'));
+    expect([shown(), list.loading.value]).toEqual(['b c', 0]);
+    await reply(more, rows('a'));
+    expect(shown()).toBe('b c');
+  },
+);
 
 test('what comes twice is shown once, as it is now; what has no key is never the same', async () => {
   const { list, reply, shown } = begin();

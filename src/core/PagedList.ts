@@ -17,7 +17,7 @@ interface Source<Row, Reply> {
   keyOf: (row: Row) => unknown;
 }
 
-/** A list that comes in pages. What it asks for is overtaken by whatever it asks for next. */
+/** A list that comes in pages. A page that is asked for is overtaken by whichever is asked for next. */
 export class PagedList<Row, Reply = unknown> {
   readonly rows = signal<readonly Row[]>([]);
   /** How many pages are there. While it is 0 nobody knows whether the list is empty. */
@@ -28,6 +28,7 @@ export class PagedList<Row, Reply = unknown> {
   /** Why the last page that was asked for did not come, if so. */
   readonly failure = signal<Failure | undefined>(undefined);
   readonly #loads = new Attempts();
+  readonly #looks = new Attempts();
 
   constructor(private readonly source: Source<Row, Reply>) {}
 
@@ -51,18 +52,20 @@ export class PagedList<Row, Reply = unknown> {
 
   /**
    * Asks again for all pages that are there, unnoticed: the old rows stay until all have come, and for good when one
-   * fails or somebody asks for something else.
+   * fails or the list begins anew. A page that is on its way may come with them.
    */
   readonly refresh = async () => {
-    if (this.loading.value) return;
-    const attempt = this.#loads.next();
+    if (this.loading.value === 1) return;
+    const attempt = this.#looks.next();
     const replies: Reply[] = [];
     do {
       const reply = await ifWanted(attempt, this.source.load(replies.length + 1));
       if (!reply?.ok) return;
       replies.push(reply.value);
-    } while (replies.length < this.page.value);
+    } while (replies.length < Math.max(this.page.value, this.loading.value));
     batch(() => {
+      this.#loads.end();
+      this.loading.value = 0;
       if (!this.page.value) this.failure.value = undefined;
       for (const [at, reply] of replies.entries()) this.#take(at + 1, reply);
     });
@@ -70,6 +73,7 @@ export class PagedList<Row, Reply = unknown> {
 
   async #load(page: number): Promise<boolean | undefined> {
     const attempt = this.#loads.next();
+    if (page === 1) this.#looks.end();
     this.loading.value = page;
     this.failure.value = undefined;
     const reply = await ifWanted(attempt, this.source.load(page));

@@ -69,10 +69,10 @@ export async function steer(page: Page, key: string, name: string | RegExp) {
   while (!isThere((await focused(page)) ?? undefined)) await keys(page, key);
 }
 
-/** What has the focus, by its name. */
+/** What has the focus, by its name; nothing while a page as a whole has it. */
 export const focused = (page: Page) =>
   page.evaluate(() => {
-    const { activeElement: control } = document;
+    const control = document.querySelector(':focus:not([data-scope])');
     return control?.ariaLabel || control?.getAttribute('placeholder') || control?.textContent;
   });
 

@@ -1,4 +1,4 @@
-import { effect, untracked } from '@preact/signals';
+import { computed, effect, untracked } from '@preact/signals';
 import { failureText, type HttpErrorModel, isPassing, SESSION_EXPIRED } from '../../api/failures';
 import { httpGetMeetingInfo } from '../../api/meeting';
 import { mayJoin } from '../../api/records/entry';
@@ -6,7 +6,8 @@ import type { CreateMeetModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { EventBus } from '../../core/EventBus';
 import { type Invitation, invitation, readInvitation } from '../../core/invitation';
-import { Attempts, atEnd, ifWanted } from '../../core/lifetime';
+import { Attempts, atEnd, endsWhen, ifWanted } from '../../core/lifetime';
+import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { once } from '../../core/once';
 import { session } from '../../core/session';
@@ -32,10 +33,16 @@ export function copiedInvitation(text: string): Invitation | undefined {
 /** The latest invitation, with what it shows, takes the place of the one before. */
 const latest = new Attempts();
 
+const isQuiet = computed(() => !navigation.has('/InvitedJoinMeeting'));
+
+/** Nothing lies over a call that waits for its answer. */
+const untilQuiet = (life: AbortSignal) => new Promise<void>((done) => atEnd(endsWhen(isQuiet, life), done));
+
 /** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, life: AbortSignal) {
   const found = await ifWanted(life, httpGetMeetingInfo(confid));
-  if (!found) return undefined;
+  if (found) await untilQuiet(life);
+  if (!found || life.aborted) return undefined;
   if (!found.ok && (isPassing(found.error) || found.error === SESSION_EXPIRED)) return { error: found.error };
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
   if (isOwn || session.meetingToken) return { isShown: false };
