@@ -175,6 +175,15 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '03-18 04-15',
     '每1月的第三个周三开会',
   ],
+  [
+    'moved from the fourth Tuesday to the fifth',
+    '2026-03-24',
+    5,
+    custom(4, 1, [4, 2], times(3)),
+    { to: '2026-03-31' },
+    '03-31 04-28 05-26',
+    '每1月的最后一个周二开会',
+  ],
 
   ['cancelled', '2026-03-04', 1, times(4), { leftOut: ['2026-03-06'] }, '03-04 03-05 03-07', '每天一场'],
   [

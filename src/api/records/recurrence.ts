@@ -154,8 +154,10 @@ function movedOptions({ cycle_type = 0, cycle_info = {} }: Series, before: Day, 
     case CustomCycle.months:
       return swap('date');
     case CustomCycle.monthsByWeekday: {
-      const staysLast = options[0] === LAST && isInLastWeek(now);
-      return [staysLast ? LAST : placeInMonth(now.date), now.weekday];
+      const place = placeInMonth(now.date);
+      // few months have a fifth one
+      const isLast = options[0] === LAST ? isInLastWeek(now) : place === 5 && options[0] !== 5;
+      return [isLast ? LAST : place, now.weekday];
     }
     default:
       return options;
