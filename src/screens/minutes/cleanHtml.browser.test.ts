@@ -27,6 +27,7 @@ test.each([
     '<ul style="width: 25000px"><li style="white-space: nowrap">甲</li></ul><p style="white-space: pre">乙</p>',
     '<ul><li>甲</li></ul><p style="white-space: pre-wrap">乙</p>',
   ],
+  ['<a style="color: transparent">甲</a><a style="color: rgba(0, 0, 0, 0)">乙</a>', '<a>甲</a><a>乙</a>'],
   ['<table style="width: 400px"><tbody><tr><td style="width: 50%">格</td></tr></tbody></table>'],
   // and does nothing
   ['<p onclick="x()">字<script>x()</script><style>p { color: red }</style></p>', '<p>字</p>'],
@@ -50,6 +51,11 @@ test.each([
     '<p style="color: #eee; background-color: #111">甲乙丙<mark style="color: black">丁</mark><i style="background: #500">戊</i></p>',
     '<p>甲乙丙<mark style="color: black">丁</mark><i style="background-color: rgb(85, 0, 0); color: rgb(238, 238, 238)">戊</i></p>',
   ],
+  [
+    'a dark page with more letters in its code',
+    '<p style="color: #eee; background: #111">甲<b style="color: red">乙</b>丙</p><pre style="color: #eee; background: #222">丁丁丁丁</pre>',
+    '<p>甲<b style="color: red">乙</b>丙</p><pre>丁丁丁丁</pre>',
+  ],
   ['a dark page that tells no ground', '<p style="color: #ddd">甲<b style="color: red">乙</b>丙</p>'],
   [
     'a bubble that names somebody',
@@ -67,6 +73,14 @@ test.each([
     expect(cleanHtml(html, true)).toBe(clean);
   },
 );
+
+test('the dots of a list from a word processor are seen where its fonts are missing', () => {
+  const sign = (font: string, text: string) =>
+    `<span style='font-family:${font}'><span style='mso-list:Ignore'>${text}<span>&nbsp; </span></span></span>`;
+  const text = document.createElement('div');
+  text.innerHTML = cleanHtml(`<p>${sign('Wingdings', 'l')}甲</p><p>${sign('Arial', '1.')}乙</p>`, true);
+  expect(text.textContent).toBe('•\u00a0 甲1.\u00a0 乙');
+});
 
 test('nothing runs while a copied text leaves its page', async () => {
   const picture = '<img src="data:," onerror="document.title = \'ran\'">';

@@ -32,6 +32,8 @@ function harmlessStyle(element: HTMLElement): string {
   const { style } = element;
   const margin = Number.parseFloat(style.marginLeft) || 0;
   const isLost: { [name: string]: boolean } = {
+    // a page may let a picture shine through its letters
+    color: /^transparent$|, 0\)$/.test(style.color),
     // left of the text nobody sees anything, such as the number of a pasted list
     'margin-left': margin < 0,
     'text-indent': Math.max(0, margin) + Number.parseFloat(style.textIndent) < 0,
@@ -67,8 +69,15 @@ function plainText(html: string): string {
   return `<p style="white-space: pre-line">${text}</p>`;
 }
 
+/** Before the items of a list a word processor writes letters of a font that phones and TVs lack: "l" for a dot. */
+function writeDots(text: Element) {
+  for (const sign of text.querySelectorAll('[style*="mso-list:Ignore"]'))
+    if (sign.firstChild && sign.closest('[style*="Wingdings"]')) sign.firstChild.textContent = '•';
+}
+
 function withoutPage(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  writeDots(body);
   leavePage(body);
   return body.innerHTML;
 }

@@ -7,6 +7,8 @@ interface Look {
 const COLOURED = '[color], [bgcolor], [style*="color"], [style*="background"], mark';
 /** What browsers put around copied letters that had no element of their own, with the ground on which they stood. */
 const BARE = '[style*="display: inline !important"]';
+/** People mark words and cells: what a page has below a block is its own. */
+const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, ul';
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];
 const THEME_INKS = [BLACK, WHITE].map(String);
@@ -126,15 +128,16 @@ export function leavePage(text: Element) {
   told.append(...[...text.querySelectorAll(BARE)].map((each) => each.cloneNode(true)));
   const page = pageBelow(told.hasChildNodes() ? told : text);
   if (!page) return;
-  const isMark = ({ ground }: Look) => ground && String(ground) !== page;
+  const isMark = (element: Element, { ground }: Look) =>
+    ground && String(ground) !== page && !element.matches(BLOCK);
   // on somebody's marks the letters stay as they are, also those that had their colour from the page
   for (const [element, { ink }] of coloured(text)) {
     const own = lookOf(element);
-    if (isMark(own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
+    if (isMark(element, own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
   }
   for (const [element, around] of coloured(text)) {
     const own = lookOf(element);
-    if (isMark(own)) continue;
+    if (isMark(element, own)) continue;
     element.removeAttribute('bgcolor');
     removeStyles(element, 'background-color');
     if (around.ground || !own.ink || !isPale(own.ink)) continue;
