@@ -100,11 +100,18 @@ test('a list is looked up again unnoticed, with all its pages', async () => {
   list.refresh();
   await reply(5, 'failed');
   expect([shown(), list.failure.value]).toEqual(['new a c', undefined]);
+  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1]);
+});
 
+test.each([
+  [0, 1],
+  [1, 0],
+])('what was seen before a list is looked up again does not stay: reply %i first', async (...order) => {
+  const { list, reply, shown } = begin();
   list.reload();
-  list.refresh(); // would bring nothing newer
-  await reply(6, rows('a'));
-  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1, 1]);
+  list.refresh();
+  for (const at of order) await reply(at, rows(at ? 'new' : 'old'));
+  expect([shown(), list.loading.value]).toEqual(['new', 0]);
 });
 
 test.each(['refresh', 'nextPage'] as const)(

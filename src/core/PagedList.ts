@@ -52,10 +52,9 @@ export class PagedList<Row, Reply = unknown> {
 
   /**
    * Asks again for all pages that are there, unnoticed: the old rows stay until all have come, and for good when one
-   * fails or the list begins anew. A page that is on its way may come with them.
+   * fails or the list begins anew. A page that is on its way may be older than what is seen now, and comes with them.
    */
   readonly refresh = async () => {
-    if (this.loading.value === 1) return;
     const attempt = this.#looks.next();
     const replies: Reply[] = [];
     do {
