@@ -222,7 +222,10 @@ test('an expired session is told once, and leads to the sign-in', async () => {
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('tarsel.7.curren_sessionid')!));
   const headers = { authorization: `Bearer ${token}` };
   await fetch(`${app.url}/sso/v1/auth/users/logout`, { method: 'PUT', headers });
-  await drawer.getByText('账户').dblclick();
+  // Whatever the home page still asks is refused, too: that may have been told by now.
+  await drawer.getByText('账户').evaluate((row) => {
+    for (const _ of [1, 2]) row.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  });
   await page.getByRole('alertdialog').getByText('您的账号登录状态已过期，重新登录').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(1);
   await press(page, '确定');
