@@ -50,6 +50,10 @@ describe.each(engines)('in $engine', ({ open }) => {
       历史会议: '/HistoryHome',
     } as const;
     const page = await app.signIn(1);
+    const noFile = { contentType: 'text/html', body: '<!doctype html>' };
+    await page.route(/HistoryHome.*js/, (route) => route.fulfill(noFile), { times: 1 });
+    await press(page, '历史会议');
+    await closed(page, '/HistoryHome');
     await page.context().setOffline(true);
     await missEach(page, asked);
     await page.context().setOffline(false);

@@ -1,12 +1,15 @@
 import { EventBus } from './EventBus';
 import { lazily } from './lazily';
 
+/** What a server or something before it may answer instead of a file, also with the status 200. */
+const isPage = ({ headers }: Response) => headers.get('content-type')?.startsWith('text/html');
+
 /** Fetches a file into the browser's cache. Style sheets apply in the order in which they were asked for. */
 async function fetchFile(address: string) {
   const style = address.endsWith('.css') && document.head.appendChild(document.createElement('style'));
   try {
     const reply = await fetch(address);
-    if (!reply.ok) throw new Error(`${address}: ${reply.status}`);
+    if (!reply.ok || isPage(reply)) throw new Error(`${address}: ${reply.status}`);
     const text = await reply.text();
     if (style) style.textContent = text;
   } catch (error) {
