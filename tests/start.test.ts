@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { closed, focused, keys, onPage, open, pages, press } from './support/steps';
+import { closed, focused, join, keys, onPage, open, pages, press } from './support/steps';
 
 const app = useApp();
 const crashes = () =>
@@ -123,14 +123,24 @@ test('an invitation link waits for its user, and its password leaves the address
   await broken.getByRole('button', { name: '同意', exact: true }).waitFor();
 });
 
-test('a page whose code is gone with an older build brings the newer one', async () => {
+test('code that is gone with an older build brings the newer one, once nothing is open that people would lose', async () => {
   const page = await app.signIn(1);
-  await page.route('**/HistoryHome*.js', (route) => route.fulfill({ status: 404 }));
+  await page.route(/(HistoryHome|MeetingManager|WelcomeLogin).*js/, (route) =>
+    route.fulfill({ status: 404 }),
+  );
   await press(page, '历史会议');
   await page.getByText('网络连接异常').waitFor();
   const body = '<script src="/assets/newer.js"></script><main id="launch">';
   await page.route(`${app.url}/`, (route) => route.fulfill({ body }));
   await Promise.all([page.waitForEvent('load'), press(page, '历史会议')]);
+  await onPage(page, '/bottomTabbar');
+
+  await Promise.all([page.waitForResponse(`${app.url}/`), join(page)]);
+  await Promise.all([page.waitForEvent('load'), keys(page, 'Escape')]);
+  await onPage(page, '/bottomTabbar');
+
+  await page.evaluate(() => window.host!.call('pushTokenExpired'));
+  await Promise.all([page.waitForEvent('load'), press(page, '确定')]);
   await onPage(page, '/bottomTabbar');
 });
 
