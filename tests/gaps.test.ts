@@ -122,6 +122,13 @@ describe.each(engines)('in $engine', ({ open }) => {
     await Promise.all([lost('browser'), findStart()]);
     await Promise.all([lost('PreviewPage'), findBrowser()]);
     findPage();
-    await page.getByRole('button', { name: '同意', exact: true }).waitFor();
+    const agree = page.getByRole('button', { name: '同意', exact: true });
+    await agree.waitFor();
+
+    const findStyle = await lose(page, /index.*css/);
+    await Promise.all([lost('css'), page.reload()]);
+    await agree.waitFor({ state: 'attached' });
+    expect(await page.locator('body > main').isVisible()).toBe(true);
+    await Promise.all([page.waitForEvent('load'), findStyle()]);
   });
 });
