@@ -113,11 +113,20 @@ test('one meeting of a series is changed and cancelled, then all of them', async
   await onPage(page, '/bottomTabbar');
   await page.getByRole('button', { name: /晨会/ }).click();
   await left(13);
+  // its next meeting leaves it on another device
+  const elsewhere = await Person.signIn(app, 4);
+  const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  const next = days.flatMap(({ list }) => list).find(({ theme }) => theme === '晨会');
+  const { reserve_id, ...alone } = { ...next, theme: '单独开会', cycle_id: '' };
+  await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, alone);
   await press(page, '更多');
   await press(page, '取消会议');
   await press(page, '取消本轮周期会议');
   await onPage(page, '/bottomTabbar');
   await page.getByRole('button', { name: /站会改期/ }).waitFor();
+  await page.getByRole('button', { name: /单独开会/ }).waitFor();
+  const { data } = await elsewhere.call('GET /cc/v1/reserve/list');
+  expect(JSON.stringify(data)).not.toContain('晨会');
   expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
 });
 

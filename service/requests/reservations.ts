@@ -165,10 +165,11 @@ export const reservationRoutes = [
 
   route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (call) => {
     const { reservations } = call.site.world;
+    const { cycle_id } = call.input;
     const reservation = requireOwn(call, call.params.id);
-    const whole = call.input.cycle_id && call.input.cycle_id === reservation.cycle_id;
-    if (!whole) leaveOut(call.site.world, reservation);
-    for (const one of whole ? seriesOf(call.site.world, reservation.cycle_id) : [reservation]) {
+    if (cycle_id && cycle_id !== reservation.cycle_id) throw new Refusal(303061, '该会议已不在周期中');
+    if (!cycle_id) leaveOut(call.site.world, reservation);
+    for (const one of cycle_id ? seriesOf(call.site.world, cycle_id) : [reservation]) {
       reservations.delete(one.reserve_id);
     }
   }),
