@@ -164,6 +164,33 @@ test('an invitation is found in the address, in a later link and on the clipboar
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
+test('a call lies over an invitation, and over a meeting that begins and ends, until it is answered', async () => {
+  const page = await app.signIn(2);
+  const owner = await Person.signIn(app, 3);
+  const [{ conf }] = (await owner.create()).data;
+  const card = page.getByRole('dialog', { name: '会议邀请' });
+  const call = (createuname: string) =>
+    page.evaluate((pushed) => window.host!.call('invitePush', pushed), { createuname, confid: '10000001' });
+  await page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa('10000001')}`);
+  await card.waitFor();
+  await call('赵敏');
+  await press(page, '拒绝');
+  await card.getByRole('button', { name: '取消' }).click();
+
+  const asked: Route[] = [];
+  await page.route('**/cc/v1/conferences/join', (route) => void asked.push(route), { times: 1 });
+  await join(page, conf.confid);
+  await expect.poll(() => asked.length).toBe(1);
+  await call('张三');
+  await asked[0]!.continue();
+  const below = async () => (await pages(page)).slice(0, -1);
+  await expect.poll(below).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
+  await owner.act('POST dismiss');
+  await expect.poll(below).toEqual(['/bottomTabbar']);
+  await press(page, '接听');
+  await inRoom(page);
+});
+
 test('meetings that start and end come and go on the home page, and a call waits for it', async () => {
   const page = await app.signIn(8);
   const call = JSON.stringify({ createuname: '张三', confid: '10000001' });

@@ -36,6 +36,8 @@ interface Look {
   overlay?: boolean;
   /** Black, whatever the theme is. */
   isBlack?: boolean;
+  /** Calls people: what opens meanwhile comes below it, and it stays when that goes. */
+  isCall?: boolean;
 }
 
 /** The host application speaks in texts: what it gives and gets is translated here. */
@@ -87,6 +89,7 @@ export class Page<Name extends string = string> {
     readonly transition: Transition,
     readonly overlay: boolean,
     readonly isBlack = false,
+    readonly isCall = false,
   ) {}
 
   /** Closes this page and no other, once; the last one stays. */
@@ -131,11 +134,11 @@ async function fill(page: Page, load: Route['load']) {
 }
 
 function push<Name extends string>(
-  { name, load, transition = 'right', overlay = false, isBlack }: Route,
+  { name, load, transition = 'right', overlay = false, isBlack, isCall }: Route,
   given: unknown,
-  put = (page: Page) => [...stack.value, page],
+  put = (page: Page) => [...stack.value, page].sort((one, other) => +one.isCall - +other.isCall),
 ) {
-  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay, isBlack);
+  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay, isBlack, isCall);
   page.view.value = loaded.get(load) as PageView<Name> | undefined;
   stack.value = put(page as Page);
   if (!page.view.value) fill(page as Page, load);
@@ -223,11 +226,12 @@ export const navigation = {
     return navigation.replace(top() as Page, name, ...given);
   },
 
-  /** Closes everything above the topmost page of this name; without one, nothing. */
+  /** Closes everything above the topmost page of this name but a call; without one, nothing. */
   popUntil(name: string) {
     const at = stack.value.map((page) => page.name).lastIndexOf(name);
     if (at < 0) return;
-    for (const page of stack.value.slice(at + 1).reverse()) page.close();
+    const above = stack.value.slice(at + 1).filter(({ isCall }) => !isCall);
+    for (const page of above.reverse()) page.close();
   },
 
   has: (name: string) => stack.value.some((page) => page.name === name),

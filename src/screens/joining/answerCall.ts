@@ -1,6 +1,5 @@
 import type { HttpErrorModel } from '../../api/failures';
 import { ResultCode } from '../../api/resultCodes';
-import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { joinInHost } from '../hostCalls/joinInHost';
@@ -15,12 +14,9 @@ export async function answerCall(
   { confid = '', username }: { confid?: string; username?: string },
   life: AbortSignal,
 ): Promise<boolean> {
-  const isInMeeting = session.meetingToken !== '';
   const inHost = application.answers('joinmeeting') ? await joinInHost(confid, username, life) : undefined;
   if (inHost !== undefined) return inHost;
 
-  // Whoever has left a meeting for the call has lost the page of the call with it, and still wants to be taken there.
-  const wanted = isInMeeting && !session.meetingToken ? session.signal : life;
   let isOver = false;
   const giveUp = async (error: HttpErrorModel) => {
     showFailureWithCode(error);
@@ -28,11 +24,11 @@ export async function answerCall(
     return undefined;
   };
   const later = async (error: HttpErrorModel) => {
-    isOver = await sayThatHostIsAway(error, wanted);
+    isOver = await sayThatHostIsAway(error, life);
     return undefined;
   };
   const who = { confid, username: username || (userDefault.userName.value ?? '') };
-  const entered = await joinByNumber(who, wanted, {
+  const entered = await joinByNumber(who, life, {
     [ResultCode.noSuchMeeting]: giveUp,
     [ResultCode.hostIsAway]: later,
   });

@@ -33,10 +33,22 @@ export function copiedInvitation(text: string): Invitation | undefined {
 /** The latest invitation, with what it shows, takes the place of the one before. */
 const latest = new Attempts();
 
-const isQuiet = computed(() => !navigation.has('/InvitedJoinMeeting'));
-
-/** Nothing lies over a call that waits for its answer. */
+/** Nothing lies over a call that waits for its answer, and nothing over a meeting that begins. */
+const isBusy = computed(() => ['/InvitedJoinMeeting', '/MeetingConnecting'].some(navigation.has));
+const isQuiet = computed(() => !isBusy.value);
 const untilQuiet = (life: AbortSignal) => new Promise<void>((done) => atEnd(endsWhen(isQuiet, life), done));
+
+/** Shows something as long as it is quiet, and again after a call that was refused. */
+async function show<T>(draw: (life: AbortSignal) => Promise<T>): Promise<T | undefined> {
+  const wanted = latest.next();
+  while (!wanted.aborted && !session.meetingToken) {
+    const life = endsWhen(isBusy, wanted);
+    const answer = await whileShown(draw(life));
+    if (answer || !life.aborted) return answer;
+    await untilQuiet(wanted);
+  }
+  return undefined;
+}
 
 /** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, life: AbortSignal) {
@@ -48,18 +60,18 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
   if (isOwn || session.meetingToken) return { isShown: false };
   if (!found.ok) void sayThatItEnded(found.error);
   else if (mayJoin(found.value)) void offer(found.value, password, life);
-  else void showBeJoinAlert(found.value, latest.next());
+  else void show((shown) => showBeJoinAlert(found.value, shown));
   return { isShown: true };
 }
 
 async function sayThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
   const title = `会议不存在或已结束,${failureText(error)}`;
-  await whileShown(showAlert({ title, confirm: '确定' }, latest.next()));
+  await show((life) => showAlert({ title, confirm: '确定' }, life));
 }
 
 async function offer(meeting: CreateMeetModel, password: string, life: AbortSignal) {
-  if (await whileShown(showInvitePage(meeting, latest.next())))
+  if (await show((shown) => showInvitePage(meeting, shown)))
     await joinQuietly(meeting.confid, password, life);
 }
 

@@ -24,7 +24,7 @@ export default [
   route('/EnterMeeting', () => import('./EnterMeetingPage'), { transition: 'up' }),
   route('/MeetingJoinHistory', () => import('./AllJoinMeetingHistory'), { transition: 'up', overlay: true }),
   route('/MeetingConnecting', () => import('./MeetingConnectingPage'), { transition: 'up', isBlack: true }),
-  route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage'), { isBlack: true }),
+  route('/InvitedJoinMeeting', () => import('./InvitedJoinMeetingPage'), { isBlack: true, isCall: true }),
   route('/MeetingPadTransition', () => import('./MeetingPadTransitionPage'), {
     transition: 'none',
     overlay: true,

@@ -58,7 +58,9 @@ function show(meeting: Meeting | undefined) {
 function place<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>): Page {
   const before = shown?.signal.aborted ? undefined : shown;
   if (before) navigation.popUntil(before.name);
-  const opened = (before ? navigation.replaceTop<Name> : navigation.push<Name>)(...page) as Page;
+  const opened = (
+    before ? navigation.replace<Name>(before, ...page) : navigation.push<Name>(...page)
+  ) as Page;
   shown = opened;
   if (!isInside.peek()) return opened;
   opened.onBack ??= () => true;
