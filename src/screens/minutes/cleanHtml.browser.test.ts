@@ -27,7 +27,10 @@ test.each([
     '<ul style="width: 25000px"><li style="white-space: nowrap">甲</li></ul><p style="white-space: pre">乙</p>',
     '<ul><li>甲</li></ul><p style="white-space: pre-wrap">乙</p>',
   ],
-  ['<a style="color: transparent">甲</a><a style="color: rgba(0, 0, 0, 0)">乙</a>', '<a>甲</a><a>乙</a>'],
+  [
+    '<a style="color: transparent">甲</a><a style="color: rgba(0, 0, 0, 0)">乙</a><b style="color: rgb(255, 0, 0)">丙</b>',
+    '<a>甲</a><a>乙</a><b style="color: rgb(255, 0, 0)">丙</b>',
+  ],
   ['<table style="width: 400px"><tbody><tr><td style="width: 50%">格</td></tr></tbody></table>'],
   // and does nothing
   ['<p onclick="x()">字<script>x()</script><style>p { color: red }</style></p>', '<p>字</p>'],

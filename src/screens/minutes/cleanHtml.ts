@@ -33,7 +33,7 @@ function harmlessStyle(element: HTMLElement): string {
   const margin = Number.parseFloat(style.marginLeft) || 0;
   const isLost: { [name: string]: boolean } = {
     // a page may let a picture shine through its letters
-    color: /^transparent$|, 0\)$/.test(style.color),
+    color: /^transparent$|^rgba.*, 0\)$/.test(style.color),
     // left of the text nobody sees anything, such as the number of a pasted list
     'margin-left': margin < 0,
     'text-indent': Math.max(0, margin) + Number.parseFloat(style.textIndent) < 0,
