@@ -13,6 +13,7 @@ test('the own screen of the host stays in front of what lies below its panels, u
   navigation.use([
     { name: '/page', load },
     { name: '/panel', load, overlay: true },
+    { name: '/call', load, isCall: true },
   ]);
   const hidden = () => {
     const names = navigation.pages.value.map(({ name }) => name);
@@ -39,4 +40,8 @@ test('the own screen of the host stays in front of what lies below its panels, u
   expect(hidden()).toEqual(['/home', '/page']);
   await time.advance(100);
   expect(hidden()).toEqual(['', '/home /page']);
+  close();
+  void navigation.openForHost('/call');
+  void openOverHost('/panel', undefined);
+  expect(hidden()).toEqual(['/home', '/panel /call']);
 });

@@ -20,7 +20,6 @@ export const underHostScreen = computed(() => {
 
 /** How long a host may take, once a panel has closed, to put its own screen in front. */
 const PATIENCE = 500;
-const top = () => navigation.pages.value[navigation.pages.value.length - 1];
 
 /**
  * Opens a page for the host and answers its result. The host's own screen stays in sight around a panel, unless people
@@ -35,11 +34,11 @@ export async function openOverHost(
     logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
     return giveBack?.();
   }
-  const below = top();
+  const before = navigation.pages.value;
   const answer = navigation.openForHost(name, args);
-  const page = top();
+  const page = navigation.pages.value.find((one) => !before.includes(one));
   const isOverHost = hasHost && !session.meetingToken && (page?.overlay || giveBack !== undefined);
-  if (!page || page === below || !isOverHost) return answer.finally(giveBack);
+  if (!page || !isOverHost) return answer.finally(giveBack);
 
   overHostScreen.value = [...overHostScreen.value, page];
   const isBack = async () => {
