@@ -121,3 +121,13 @@ test('where each Enter comes twice, a roll call begins once, and ends only when 
   await enter(page, '刷新');
   expect(await control(page, '停止签到').count()).toBe(0);
 });
+
+test('an Enter presses where an arrow key has led out of a text, also if the web view has moved the focus itself', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  await open(page, '/passwordLogin', { tel: '13800000001' });
+  await expect.poll(() => focused(page)).toMatch(/密码/);
+  await keys(page, 'Enter', ...'123', 'ArrowRight');
+  await expect.poll(() => focused(page)).toBe('清除');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => page.getByPlaceholder(/密码/).inputValue()).toBe('');
+});

@@ -148,12 +148,11 @@ function arrow(event: KeyboardEvent, direction: Direction) {
     event.preventDefault();
     return moveFocus(direction);
   }
-  // The field has the key first; where its caret can't go on, the focus does.
+  // The field has the key first; where its caret can't go on, the focus does. Some web views move that themselves.
   const before = caret(field);
   clock.after(0, () => {
     const stayed = caret(field).every((place, at) => place === before[at]);
-    if (!stayed || document.activeElement !== field) return;
-    otherKey(() => moveFocus(direction));
+    otherKey(() => stayed && document.activeElement === field && moveFocus(direction));
   });
 }
 
