@@ -145,6 +145,6 @@ describe('four people in one meeting', () => {
     await press(attendee, '发送');
     await expect.poll(() => read(attendee)).toContain('写给大家的话');
     expect(JSON.stringify(await zhang.pushed())).toContain('写给大家的话');
-    expect(await read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
+    await expect.poll(() => read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
   });
 });

@@ -42,10 +42,10 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
 
   await open(host, '/MeetingGroup');
   await press(host, '结束讨论');
-  await press(host, '结束');
+  const told = li.getByRole('status').getByText('主持人已结束了分组讨论').waitFor();
+  await Promise.all([told, press(host, '结束')]);
   await press(host, '离开');
   await inRoom(host);
-  await li.getByRole('status').getByText('主持人已结束了分组讨论').waitFor();
   await press(li, '返回');
   await press(li, '返回');
   await inRoom(li);

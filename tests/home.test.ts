@@ -95,8 +95,12 @@ test('the way into a group says where it leads', async () => {
   await join(page, conf.confid);
   await inRoom(page, conf.confid.slice(0, 4));
   await host.groups('POST set', { state: GroupAction.createAndStart });
+  const asked = new Promise<Route>(
+    (hold) => void page.route('**/cc/v1/conferences/join', hold, { times: 1 }),
+  );
   await press(page, '加入');
   await page.getByRole('status').getByText('正在加入讨论组中...').waitFor();
+  await (await asked).continue();
   await inRoom(page, '讨论组1');
   expect(await page.getByText('请等待主持人进入会议').count()).toBe(0);
   expect(await pages(page)).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);

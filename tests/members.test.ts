@@ -72,7 +72,7 @@ test('who lets everybody in is told to wait, and still sees who waits when that 
   await (await asked).continue();
   await zhang.getByText(/等待室繁忙/).waitFor();
   await press(zhang, '准入');
-  await expect.poll(() => control(zhang, '准入').count()).toBe(0);
+  await expect.poll(() => zhang.getByText('准入', { exact: true }).count()).toBe(0);
 });
 
 test('an open sheet offers what its people may do by now, and goes when that is nothing', async () => {

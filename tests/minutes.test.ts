@@ -43,7 +43,7 @@ test('minutes are written with formats and published; what others wrote stays as
   await press(page, '发布');
   await page.getByText('纪要服务繁忙').waitFor();
   await press(page, '发布');
-  await text(page).waitFor({ state: 'detached' });
+  await closed(page, '/CreateMeetingSummary');
   expect(contentOf(await newest(reader))).toBe(
     FOREIGN.replace(' src="x" onerror="alert(1)"', '').replace(
       '末',
@@ -61,7 +61,7 @@ test('what was moved about in the dark theme has no colour for others', async ()
   await keys(page, 'Control+a', 'Control+c', 'Control+End', 'Control+v');
   await page.getByText('6/1000字').waitFor();
   await press(page, '发布');
-  await text(page).waitFor({ state: 'detached' });
+  await closed(page, '/CreateMeetingSummary');
   const content = contentOf(await newest(reader));
   expect(content).toMatch(/丙.*甲.*乙.*丙/);
   expect(content).not.toContain('color');

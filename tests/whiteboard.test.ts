@@ -16,7 +16,6 @@ async function shareBoard(page: Page, colour: string) {
   await press(page, '白板');
   await press(page, colour);
   await press(page, '创建');
-  await onPage(page, '/ShareWhiteboardPage');
 }
 
 /** Draws across the middle of the board at this height, of which 1 is all. */
@@ -98,10 +97,10 @@ test('a whiteboard closes when somebody else shares, when the host ends it, and 
   await hasClosed(wang);
 
   await app.dev('sfu', { method: 'produce' });
-  await expect.poll(() => li.locator('video').count()).toBe(0);
+  await li.getByRole('img', { name: '王五的共享' }).waitFor({ state: 'detached' });
   await shareBoard(li, '白色');
-  await hasClosed(li);
   await li.getByText('共享屏幕失败').waitFor();
+  await hasClosed(li);
 });
 
 test('each tap with the text tool begins a text, also the one that ends another', async () => {

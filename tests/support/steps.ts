@@ -88,9 +88,9 @@ export async function joinByNumber(page: Page, number: string) {
   await press(page, '加入会议');
 }
 
-/** Waits until the room shows this number, or the name of this group. */
+/** Waits until the room has this number, or the name of this group, as its title: its cards name other rooms. */
 export const inRoom = (page: Page, title = '1000-0001') =>
-  page.locator('[data-page="/InMeeting"]').getByText(title).first().waitFor();
+  page.locator('[data-page="/InMeeting"] header').getByText(title).waitFor();
 
 export async function leave(page: Page) {
   await press(page, '离开');
