@@ -605,6 +605,17 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   expect(stop).toHaveBeenCalledTimes(1);
 });
 
+test('who is in which group is known also when they were made while the meeting was loaded', async () => {
+  await somebodyAt('inMeeting');
+  answer({ ...HERE, '/U': BUSY });
+  await returns(0);
+  const grouped = people({ ...SELF, group_uuid: 'G' });
+  answer({ '/participants': grouped, '/U': data({ ...CONF, conf_seq: 1 }) });
+  here().inbox.receive([{ event: 'conf.group_open', uuid: 'U', seq: 1 }]);
+  await time.advance(3000);
+  expect(here().selfMember.group_uuid).toBe('G');
+});
+
 test('a discussion that has ended while its groups were loaded does not run on', async () => {
   await somebodyAt('inMeeting');
   answer({ ...HERE, '/U': data({ uuid: 'U', conf_seq: 2, group: { state: GroupState.ended } }) });

@@ -22,11 +22,9 @@ type Loaded<T> = Result<T, Obstacle | undefined>;
 export const reload = (meeting: Meeting, row: Row): Promise<Obstacle | undefined> =>
   row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
 
-/** The same for both, at once. */
-export async function reloadAll(meeting: Meeting): Promise<Obstacle | undefined> {
-  const [ofInfo, ofMembers] = await Promise.all([loadInfo(meeting), loadMembers(meeting)]);
-  return ofInfo ?? ofMembers;
-}
+/** The same for both. News that the meeting includes may have changed its members without a word: they come after it. */
+export const reloadAll = async (meeting: Meeting): Promise<Obstacle | undefined> =>
+  (await loadInfo(meeting)) ?? loadMembers(meeting);
 
 /** After a time in which nothing could be heard. Answers whether the person is still where they were. */
 export async function catchUp(meeting: Meeting): Promise<boolean> {
