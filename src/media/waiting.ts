@@ -12,5 +12,5 @@ export async function until<T>(find: () => T, ms: number, life: AbortSignal): Pr
   });
   await clock.sleep(ms, endsWith(life, met.signal));
   stop();
-  return met.signal.aborted ? found : undefined;
+  return met.signal.aborted && !life.aborted ? found : undefined;
 }
