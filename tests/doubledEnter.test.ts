@@ -128,6 +128,7 @@ test('an Enter presses where an arrow key has led out of a text, also if the web
   await expect.poll(() => focused(page)).toMatch(/密码/);
   await keys(page, 'Enter', ...'123', 'ArrowRight');
   await expect.poll(() => focused(page)).toBe('清除');
+  await page.evaluate(() => new Promise((done) => setTimeout(done))); // nobody is quicker than the arrow key's own turn
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByPlaceholder(/密码/).inputValue()).toBe('');
 });
