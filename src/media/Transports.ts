@@ -150,7 +150,7 @@ export class Transports {
       for (let pause = 500; ; pause *= 2) {
         const answer = await this.signalClient.request('connectWebRtcTransport', data);
         if (answer.ok) return;
-        /** It may have connected all the same, and can't do so twice. */
+        // it may have connected all the same, and can't do so twice
         if (answer.error.code === UNANSWERED) transport.close();
         if (pause > 2000 || !(await clock.sleep(pause, transport.signal))) throw new Error('not connected');
       }

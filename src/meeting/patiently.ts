@@ -14,13 +14,11 @@ export async function patiently<T>(
   life: AbortSignal,
   ms: number,
   ask: () => Promise<Outcome<T>>,
-  beforePause = () => {},
 ): Promise<Outcome<T> | undefined> {
   const end = clock.elapsed() + ms;
   for (;;) {
     const reply = await ifWanted(life, ask());
     if (!reply || reply.ok || !isPassing(reply.error) || clock.elapsed() >= end) return reply;
-    beforePause();
     if (!(await clock.sleep(PAUSE, life))) return undefined;
   }
 }
