@@ -1,7 +1,8 @@
 import type { Server } from 'node:http';
 import * as v from 'valibot';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { WebSocket, WebSocketServer } from 'ws';
 import { clock } from '../src/core/clock';
+import { type Means, means } from './means';
 import type { Claims } from './tokens';
 import type { PushMessage } from './World';
 
@@ -28,7 +29,7 @@ const mostWaiting = 16_000_000;
 
 /** The push channel: one socket for each sign-in on a device. */
 export class Push {
-  #server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
+  #server: WebSocketServer;
   #sockets = new Map<string, Set<WebSocket>>();
   /** Who has no network now, and whether something was lost by that. */
   #outages = new Map<string, { hasLost: boolean }>();
@@ -37,7 +38,8 @@ export class Push {
   /** Which messages each sign-in is about to get. */
   #outbox = new Map<string, number[]>();
 
-  constructor(server: Server, host: PushHost) {
+  constructor(server: Server, host: PushHost, { WebSocketServer }: Means = means) {
+    this.#server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
     server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy());
       const [path = '', query] = (request.url ?? '').split('?');

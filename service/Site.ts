@@ -3,6 +3,7 @@ import type { Server } from 'node:http';
 import { clock } from '../src/core/clock';
 import { tell } from './announce';
 import { guestsOf } from './guests';
+import type { Means } from './means';
 import { Push } from './Push';
 import { pushHost, sfuHost } from './presence';
 import type { OrderedReply } from './router';
@@ -32,9 +33,10 @@ export class Site {
     server: Server,
     /** For the person who runs the service. */
     readonly log: (text: string) => void,
+    means?: Means,
   ) {
-    this.push = new Push(server, pushHost(this));
-    this.sfu = new Sfu(server, sfuHost(this));
+    this.push = new Push(server, pushHost(this), means);
+    this.sfu = new Sfu(server, sfuHost(this), means);
   }
 
   /** Runs once after `ms`, if the service still runs then. Answers a function that calls it off. */

@@ -85,9 +85,9 @@ it('keeps a meeting that was tried out before, whatever that still had to end', 
   await zhang.act('POST dismiss');
   await start();
   const { memid, uuid } = zhang;
+  await time.advance(23 * hour);
   const { data } = await zhang.call('POST /zc/v1/join-conference', { memid, uuid, conf_type: 1 });
   const ask = connect(data[0].wss_url, uuid, memid);
-  await time.advance(23 * hour);
   expect(await ask('getRouterRtpCapabilities')).toMatchObject({ ok: true });
   await time.advance(hour);
   expect(await zhang.call(`GET /cc/v1/conferences/${uuid}`)).toMatchObject({ data: [{ status: 0 }] });

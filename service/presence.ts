@@ -117,8 +117,9 @@ export const sfuHost = (site: Site): SfuHost => ({
     return !!room && !!member && mayPublish(site.world, { room, member }, source);
   },
   left(uuid, memid, status) {
-    // It may be in another room by now.
-    if (whereIs(site.world, memid)?.room.uuid !== uuid) return;
+    // It may be in another room by now, or at the door.
+    const place = whereIs(site.world, memid);
+    if (place?.room.uuid !== uuid || place.member.mem_type === MemType.waiting) return;
     const presence = site.world.presence.get(memid);
     if (presence) presence.media = false;
     if (!movesOn.includes(status)) remove(site, memid);

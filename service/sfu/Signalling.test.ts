@@ -22,6 +22,7 @@ beforeEach(() => {
   time = new TestTime();
   line = new Signalling(
     { onRequest: async () => ({}), onGone, isLost: () => false },
+    120_000,
     new AbortController().signal,
   );
   onGone.mockClear();

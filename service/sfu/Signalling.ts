@@ -5,8 +5,6 @@ import { type Notices, readFrame, type ServerRequests } from '../../src/media/pr
 
 const PING_INTERVAL = 5000;
 const PINGS_TO_ANSWER = 3;
-/** How long a peer without a connection is waited for. */
-const RETURN_TIME = 120_000;
 
 interface Handlers {
   /** Answers nothing to refuse the request. */
@@ -30,9 +28,10 @@ export class Signalling {
   #notices = 0;
   #giveUp = () => {};
 
-  /** It ends with `life`. */
+  /** It ends with `life`, and remembers a peer without a connection for so long. */
   constructor(
     private handlers: Handlers,
+    private memory: number,
     private life: AbortSignal,
   ) {}
 
@@ -63,14 +62,14 @@ export class Signalling {
       open.abort();
       if (this.#socket !== socket) return;
       this.#forget();
-      this.awaitReturn();
+      this.await(this.memory);
     });
     for (const { text } of this.#unconfirmed) socket.send(text);
   }
 
   /** Gives the peer up, unless it connects in time. */
-  awaitReturn() {
-    this.#giveUp = clock.after(RETURN_TIME, this.handlers.onGone, this.life);
+  await(ms: number) {
+    this.#giveUp = clock.after(ms, this.handlers.onGone, this.life);
   }
 
   notify<Method extends keyof Notices>(method: Method, data: Notices[Method]) {

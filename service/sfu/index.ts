@@ -3,12 +3,12 @@ import type { IncomingMessage, Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import * as v from 'valibot';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { WebSocket, WebSocketServer } from 'ws';
 import { clock } from '../../src/core/clock';
 import { SUBPROTOCOL } from '../../src/media/protocol';
+import { type Means, means } from '../means';
 import { Peer } from './Peer';
 import { Room } from './Room';
-import { startRelay } from './relay';
 import { requests } from './requests';
 import type { SfuHost } from './SfuHost';
 import { Signalling } from './Signalling';
@@ -25,27 +25,32 @@ export interface Failure {
   times: number;
 }
 
+/** Whom nobody has heard for so long is out, however soon the SFU has forgotten them. */
+const LONGEST_ABSENCE = 120_000;
+
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
   /** Refuses requests, answers them late or not at all, and loses notices. */
   failures: Failure[] = [];
-  #sockets = new WebSocketServer({
-    noServer: true,
-    maxPayload: 256 * 1024,
-    handleProtocols: () => SUBPROTOCOL,
-  });
+  #sockets: WebSocketServer;
   #rooms = new Map<string, Room>();
   /** Everybody who got an address, by its ticket. */
   #peers = new Map<string, Peer>();
   /** The peers whose network is gone, with the wait for its return. */
   #outages = new Map<string, Promise<boolean>>();
-  #thread?: ReturnType<typeof startRelay>;
+  #thread?: ReturnType<Means['startRelay']>;
   #life = new AbortController();
 
   constructor(
     private server: Server,
     private host: SfuHost,
+    private through: Means = means,
   ) {
+    this.#sockets = new through.WebSocketServer({
+      noServer: true,
+      maxPayload: 256 * 1024,
+      handleProtocols: () => SUBPROTOCOL,
+    });
     server.on('upgrade', (request, socket, head) => {
       if (request.url?.startsWith('/sfu/')) this.#connect(request, socket, head);
     });
@@ -87,7 +92,7 @@ export class Sfu {
     for (const [, { line }] of known) line?.close();
     for (const [ticket, peer] of known) {
       peer.end();
-      if (peer.line) this.#admit(ticket, peer.room.id, peer.id).awaitReturn();
+      if (peer.line) this.#admit(ticket, peer.room.id, peer.id);
     }
   }
 
@@ -136,7 +141,7 @@ export class Sfu {
 
   /** The relay starts with the first room: a service without meetings needs none. */
   get #relay() {
-    this.#thread ??= startRelay((producerIds) => {
+    this.#thread ??= this.through.startRelay((producerIds) => {
       for (const room of this.#rooms.values()) room.announceSpeakers(producerIds);
     });
     return this.#thread.relay;
@@ -151,15 +156,16 @@ export class Sfu {
   #admit(ticket: string, roomId: string, peerId: string) {
     const peer = new Peer(peerId, this.#room(roomId));
     const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
-    const onGone = () => {
-      const now = peer.room.peers.get(peerId);
+    const onGone = async () => {
       peer.end();
-      if (!now || now === peer) this.host.left(roomId, peerId, 0);
+      await clock.sleep(LONGEST_ABSENCE - this.through.memory, this.#life.signal);
+      const isOut = !this.#life.signal.aborted && !this.peersOf(roomId, peerId).length;
+      if (isOut) this.host.left(roomId, peerId, 0);
     };
     const isLost = (method: string) => this.#failure(method)?.delay === 0;
-    peer.line = new Signalling({ onRequest, onGone, isLost }, peer.signal);
+    peer.line = new Signalling({ onRequest, onGone, isLost }, this.through.memory, peer.signal);
+    peer.line.await(LONGEST_ABSENCE);
     this.#remember(ticket, peer);
-    return peer.line;
   }
 
   #remember(ticket: string, peer: Peer) {
@@ -186,6 +192,11 @@ export class Sfu {
     if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
     const failure = this.#failure(method);
     if (failure && !failure.silent && !failure.delay) return undefined;
+    const former = peer.room.peers.get(peer.id);
+    if (this.through.isStrict && former !== peer) {
+      if (method === 'join' && former) return undefined;
+      if (method === 'leave') former?.end();
+    }
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
     if (!success) return undefined;

@@ -30,20 +30,27 @@ export class TestTime implements TimeSource {
   /** Lets `ms` pass: runs what is due in its order, and what that started and is due as well. */
   async advance(ms: number) {
     const end = this.#passed + ms;
-    await settle();
+    await this.settle();
     for (;;) {
-      const due = [...this.#timers].filter(({ at }) => at <= end).sort((a, b) => a.at - b.at)[0];
-      if (!due) break;
+      const due = this.#earliest();
+      if (!due || due.at > end) break;
       this.#passed = due.at;
       this.#timers.delete(due);
       due.run();
-      await settle();
+      await this.settle();
     }
     this.#passed = end;
   }
-}
 
-/** Lets everything run that waits for no timer. */
-async function settle() {
-  for (let turn = 0; turn < 100; turn++) await Promise.resolve();
+  /** Of those that are due at one time, the one that was set first. */
+  #earliest() {
+    let earliest: { at: number; run: () => void } | undefined;
+    for (const timer of this.#timers) if (!earliest || timer.at < earliest.at) earliest = timer;
+    return earliest;
+  }
+
+  /** Lets everything run that waits for no timer. */
+  protected async settle() {
+    for (let turn = 0; turn < 100; turn++) await Promise.resolve();
+  }
 }

@@ -1,0 +1,109 @@
+import type { EventEmitter } from 'node:events';
+import { Connection, Track } from './Connection';
+import type { Network } from './Network';
+import type { Relay } from './Relay';
+import { Socket } from './sockets';
+
+interface Player {
+  srcObject: { tracks: Track[] } | null;
+}
+
+const DEVICES = [
+  { kind: 'audioinput', deviceId: 'mic', label: 'mic' },
+  { kind: 'videoinput', deviceId: 'camera', label: 'camera' },
+  { kind: 'audiooutput', deviceId: 'speaker', label: 'speaker' },
+];
+
+/** One person's browser, as far as a meeting needs it: without a page, and without packets. */
+export class Browser {
+  readonly connections = new Set<Connection>();
+  /** What is captured. */
+  readonly tracks = new Set<Track>();
+  readonly #players = new Set<Player>();
+
+  constructor(
+    readonly network: Network,
+    readonly relay: Relay,
+    private readonly server: EventEmitter,
+  ) {}
+
+  get players() {
+    return [...this.#players].filter(({ srcObject }) => srcObject);
+  }
+
+  plays = (track: Track) => this.players.some(({ srcObject }) => srcObject?.tracks.includes(track));
+
+  async #capture(kind: 'audio' | 'video', what: string) {
+    await this.network.time.sleep(50 + 400 * this.network.dice.next());
+    const track = new Track(kind, what, this.tracks);
+    return { getTracks: () => [track] };
+  }
+
+  /** What the application finds in place of the browser's own. */
+  globals(fetch: (url: string, init?: RequestInit) => Promise<unknown>) {
+    const browser = this;
+    const window = new EventTarget();
+    const location = { origin: 'http://localhost', search: '' };
+    const stored = new Map<string, string>();
+    return {
+      fetch,
+      window: Object.assign(window, { location }),
+      location,
+      localStorage: {
+        getItem: (key: string) => stored.get(key) ?? null,
+        setItem: (key: string, value: string) => void stored.set(key, value),
+        removeItem: (key: string) => void stored.delete(key),
+      },
+      navigator: {
+        mediaDevices: {
+          addEventListener() {},
+          enumerateDevices: async () => DEVICES,
+          getUserMedia: ({ audio }: MediaStreamConstraints) =>
+            audio ? this.#capture('audio', 'mic') : this.#capture('video', 'camera'),
+          getDisplayMedia: () => this.#capture('video', 'screen'),
+        },
+        permissions: { query: async () => ({ state: 'granted' }) },
+        onLine: true,
+        userAgent: '',
+      },
+      WebSocket: class extends Socket {
+        constructor(url: string) {
+          super(url, browser.network, browser.server);
+        }
+      },
+      RTCPeerConnection: class extends Connection {
+        constructor() {
+          super(browser);
+        }
+      },
+      MediaStream: class {
+        constructor(readonly tracks: Track[]) {}
+      },
+      Audio: class implements Player {
+        srcObject = null;
+        constructor() {
+          browser.#players.add(this);
+        }
+        async play() {}
+      },
+    };
+  }
+}
+
+/** What truly arrives at `to` of what `from` captures: the relay passes it on, and both connections carry it. */
+export function received(from: Browser, to: Browser) {
+  const all: { what: string; track: Track }[] = [];
+  for (const { from: stream, way, ssrc, isStarted } of from.relay.deliveries.values()) {
+    if (!isStarted || stream.paused || !from.relay.streams.has(stream.id)) continue;
+    const find = (browser: Browser, way: object, ssrc: number) =>
+      [...browser.connections]
+        .filter((one) => one.way === way)
+        .flatMap(({ transceivers }) => transceivers)
+        .find((one) => one.ssrc === ssrc);
+    const sent = find(from, stream.way, stream.ssrc)?.sender.track;
+    const got = find(to, way, ssrc)?.receiver.track;
+    if (sent?.enabled && sent.readyState === 'live' && got?.readyState === 'live')
+      all.push({ what: sent.what, track: got });
+  }
+  return all;
+}

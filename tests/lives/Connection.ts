@@ -1,0 +1,240 @@
+import type { Browser } from './Browser';
+
+/** After so much silence a connection is `disconnected`, then `failed`. */
+const SILENCE = { disconnected: 5000, failed: 20_000 };
+/** How often a connection looks whether anything comes. */
+const LOOK = 500;
+
+let count = 1000;
+
+export class Track {
+  readonly id = `track${++count}`;
+  enabled = true;
+  muted = false;
+  readyState = 'live';
+  onended?: () => void;
+
+  /** `what` is captured; nothing if it is received. */
+  constructor(
+    readonly kind: string,
+    readonly what: string,
+    private readonly captured: Set<Track>,
+  ) {
+    if (what) captured.add(this);
+  }
+
+  stop() {
+    this.readyState = 'ended';
+    this.captured.delete(this);
+  }
+  clone = () => new Track(this.kind, this.what, this.captured);
+  getSettings = () => ({ deviceId: this.what });
+}
+
+const noStats = async () => new Map();
+
+class Sender {
+  readonly getStats = noStats;
+  constructor(
+    public track: Track | null,
+    private readonly encodings: object[],
+  ) {}
+  async replaceTrack(track: Track | null) {
+    this.track = track;
+  }
+  getParameters = () => ({ encodings: this.encodings });
+  async setParameters() {}
+}
+
+interface Transceiver {
+  mid: string | null;
+  kind: string;
+  ssrc: number;
+  direction: string;
+  sender: Sender;
+  receiver: { track: Track; getStats: typeof noStats };
+  stop(): void;
+}
+
+const HEAD = ['v=0', 'o=- 1 2 IN IP4 127.0.0.1', 's=-', 't=0 0'];
+const SECTION = ['c=IN IP4 0.0.0.0', 'a=ice-ufrag:near', 'a=ice-pwd:near', 'a=fingerprint:sha-256 AA'];
+const EXTENSIONS = [
+  'a=extmap:1 urn:ietf:params:rtp-hdrext:ssrc-audio-level',
+  'a=extmap:4 urn:ietf:params:rtp-hdrext:sdes:mid',
+];
+const CODECS = {
+  audio: ['a=rtpmap:111 opus/48000/2', 'a=fmtp:111 minptime=10;useinbandfec=1'],
+  video: [
+    'a=rtpmap:98 VP9/90000',
+    'a=rtcp-fb:98 nack',
+    'a=rtcp-fb:98 nack pli',
+    'a=fmtp:98 profile-id=0',
+    'a=rtpmap:99 rtx/90000',
+    'a=fmtp:99 apt=98',
+  ],
+};
+
+function describe({ mid, kind, ssrc, direction }: Transceiver, index: number) {
+  const isAudio = kind === 'audio';
+  const repair = [`a=ssrc-group:FID ${ssrc} ${ssrc + 1}`, `a=ssrc:${ssrc + 1} cname:near`];
+  return [
+    `m=${kind} 9 UDP/TLS/RTP/SAVPF ${isAudio ? '111' : '98 99'}`,
+    ...SECTION,
+    'a=setup:actpass',
+    `a=mid:${mid ?? index}`,
+    ...EXTENSIONS,
+    `a=${direction}`,
+    'a=rtcp-mux',
+    ...CODECS[isAudio ? 'audio' : 'video'],
+    ...(isAudio ? [] : repair),
+    `a=ssrc:${ssrc} cname:near`,
+  ];
+}
+
+/** A browser's peer connection without packets: it finds its way through the relay by the credentials that it was given. */
+export class Connection {
+  connectionState = 'new';
+  signalingState = 'stable';
+  onconnectionstatechange?: () => void;
+  transceivers: Transceiver[] = [];
+  /** The SFU's side as it holds, and as the latest description has it. */
+  #credential = '';
+  #coming = '';
+  #undo = () => {};
+  #heardAt = 0;
+
+  constructor(private readonly browser: Browser) {
+    browser.connections.add(this);
+  }
+
+  get #time() {
+    return this.browser.network.time;
+  }
+
+  addTransceiver = (track: Track | string, { sendEncodings = [{}] }: { sendEncodings?: object[] } = {}) =>
+    typeof track === 'string'
+      ? this.#add(track, null, null, (count += 2), 'sendonly', sendEncodings)
+      : this.#add(track.kind, track, null, (count += 2), 'sendonly', sendEncodings);
+  getTransceivers = () => this.transceivers;
+  createDataChannel = () => ({ close() {} });
+  restartIce() {}
+  createOffer = () => this.#describe();
+  createAnswer = () => this.#describe();
+
+  #add(
+    kind: string,
+    track: Track | null,
+    mid: string | null,
+    ssrc: number,
+    direction: string,
+    encodings: object[] = [{}],
+  ) {
+    const transceiver: Transceiver = {
+      mid,
+      kind,
+      ssrc,
+      direction,
+      sender: new Sender(track, encodings),
+      receiver: { track: new Track(kind, '', this.browser.tracks), getStats: noStats },
+      stop: () => {
+        this.transceivers = this.transceivers.filter((one) => one !== transceiver);
+      },
+    };
+    this.transceivers.push(transceiver);
+    return transceiver;
+  }
+
+  async #step() {
+    await this.#time.sleep(5);
+    if (this.connectionState === 'closed') throw new Error('InvalidStateError: closed');
+  }
+
+  async #describe() {
+    await this.#step();
+    return { sdp: [...HEAD, ...this.transceivers.flatMap(describe), ''].join('\r\n') };
+  }
+
+  async setLocalDescription({ type, sdp = '' }: RTCSessionDescriptionInit) {
+    await this.#step();
+    if (type === 'rollback') return this.#rollback();
+    if (type === 'answer') return this.#settle();
+    this.signalingState = 'have-local-offer';
+    const mids = [...sdp.matchAll(/^a=mid:(.*?)\r?$/gm)].map(([, mid]) => mid!);
+    const added = this.transceivers.filter(({ mid }) => mid === null);
+    this.transceivers.forEach((one, index) => {
+      one.mid = mids[index]!;
+    });
+    this.#undo = () => {
+      for (const one of added) one.mid = null;
+    };
+  }
+
+  async setRemoteDescription({ type, sdp = '' }: RTCSessionDescriptionInit) {
+    await this.#step();
+    if (type === 'rollback') return this.#rollback();
+    this.#coming = /^a=ice-ufrag:(\S+)/m.exec(sdp)?.[1] ?? '';
+    if (type === 'answer') return this.#settle();
+    this.signalingState = 'have-remote-offer';
+    const before = this.transceivers;
+    this.transceivers = [];
+    for (const section of sdp.split(/^(?=m=)/m).slice(1)) {
+      const [, kind = '', port] = /^m=(\w+) (\d+)/.exec(section)!;
+      if (port === '0') continue;
+      const mid = /^a=mid:(\S+)/m.exec(section)![1]!;
+      const ssrc = Number(/^a=ssrc:(\d+)/m.exec(section)?.[1] ?? 0);
+      const known = before.find((one) => one.mid === mid);
+      if (known) this.transceivers.push(Object.assign(known, { ssrc }));
+      else this.#add(kind, null, mid, ssrc, 'recvonly');
+    }
+    this.#undo = () => {
+      this.transceivers = before;
+    };
+  }
+
+  #rollback() {
+    this.#undo();
+    this.signalingState = 'stable';
+  }
+
+  #settle() {
+    this.signalingState = 'stable';
+    if (this.#coming === this.#credential) return;
+    const isFirst = !this.#credential;
+    this.#credential = this.#coming;
+    this.#heardAt = this.#time.elapsed();
+    if (isFirst || this.connectionState === 'failed') this.#change('connecting');
+    if (isFirst) void this.#look();
+  }
+
+  /** The relay's end, while packets get through. */
+  get way() {
+    const { network, relay } = this.browser;
+    const isCut = !this.#credential || this.connectionState === 'closed' || network.isAway('media');
+    return isCut ? undefined : relay.find(this.#credential);
+  }
+
+  async #look() {
+    for (let pause = 100; this.connectionState !== 'closed'; pause = LOOK) {
+      await this.#time.sleep(pause);
+      if (this.connectionState === 'failed' || this.connectionState === 'closed') continue;
+      const silence = this.#time.elapsed() - this.#heardAt;
+      if (this.way) {
+        this.#heardAt = this.#time.elapsed();
+        this.#change('connected');
+      } else if (silence > SILENCE.failed) this.#change('failed');
+      else if (silence > SILENCE.disconnected && this.connectionState === 'connected')
+        this.#change('disconnected');
+    }
+  }
+
+  #change(state: string) {
+    if (state === this.connectionState) return;
+    this.connectionState = state;
+    this.onconnectionstatechange?.();
+  }
+
+  close() {
+    this.connectionState = 'closed';
+    this.browser.connections.delete(this);
+  }
+}

@@ -1,0 +1,174 @@
+import { whereIs } from '../../service/rooms';
+import { readToken } from '../../service/tokens';
+import type { PushMessage } from '../../service/World';
+import { MemType } from '../../src/api/records/member';
+import type { Meeting } from '../../src/meeting/Meeting';
+import type { Stage } from '../../src/meeting/stage';
+import { Browser } from './Browser';
+import type { load } from './bundle';
+import { Dice } from './Dice';
+import { Network } from './Network';
+import type { Service } from './Service';
+import type { Story } from './Story';
+import { OwnTime, type WorldTime } from './WorldTime';
+
+/** What can be on or off, and who else gets it. */
+export const media = ['mic', 'camera', 'screen'] as const;
+export type Media = (typeof media)[number];
+
+const LOST: Record<string, Media> = {
+  麦克风已关闭: 'mic',
+  摄像头已关闭: 'camera',
+  共享已中断: 'screen',
+};
+
+/** What a person has in common with all others. */
+export interface World {
+  seed: number;
+  time: WorldTime;
+  story: Story;
+  service: Service;
+  open: ReturnType<typeof load>;
+}
+
+/** Somebody with a device, and the application on it. */
+export class Person {
+  name = '';
+  readonly network: Network;
+  readonly browser: Browser;
+  readonly application;
+  readonly time: OwnTime;
+  readonly #machine: string;
+  #session = '';
+  isJoining = false;
+  /** The service may have let them in, and they can't know. */
+  isUnanswered = false;
+  /** Why nobody has to wonder that they are out: they left, or the service has told them. */
+  #isSentOut = false;
+  #hasArrived = false;
+  /** What they have left on. */
+  readonly wishes = new Set<Media>();
+  /** When the host has last muted them, and when they last wanted to be heard. */
+  mutedAt = -1;
+  spokeAt = 0;
+
+  constructor(
+    private readonly world: World,
+    /** Which of the sample users, and on which of their devices. */
+    private readonly user: number,
+    device = '',
+  ) {
+    const { seed, time, service, open } = world;
+    this.#machine = `machine ${user}${device}`;
+    this.network = new Network(time, new Dice(seed, this.#machine));
+    this.browser = new Browser(this.network, service.relay, service.server);
+    this.time = new OwnTime(time);
+    this.application = open(this.browser.globals((...request) => this.#fetch(...request)));
+  }
+
+  #fetch = (url: string, init?: RequestInit) =>
+    this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
+
+  /** Signs in. */
+  async begin(device = '') {
+    const { story, service } = this.world;
+    const reply = await this.#fetch(`http://localhost/dev/user?as=${this.user}`);
+    const user = await reply.json();
+    this.name = `${user.username}${device}`;
+    this.#session = readToken(user.token)!.session;
+    this.network.push = service.pushTo(this.name);
+    const { start, session, meetingManager } = this.application;
+    start(user, this.#machine, this.time, (_, module, text) =>
+      story.tell(`      ${this.name} · ${module}: ${text}`),
+    );
+    session.signal.addEventListener('abort', () => story.wrong(`${this.name} is signed out`));
+    let shown: Meeting | undefined;
+    meetingManager.latest.subscribe((meeting) => {
+      if (!meeting || meeting === shown) return;
+      shown = meeting;
+      meeting.events.on('notice', ({ text }) => this.#read(text), meeting.signal);
+      meeting.stage.subscribe((stage) => meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting));
+    });
+  }
+
+  get meeting() {
+    return this.application.meetingManager.latest.peek();
+  }
+
+  /** In the room, or at its door. */
+  get isInside() {
+    return this.meeting?.stage.peek().name === 'inMeeting';
+  }
+
+  /** Where the service has this person, on this device. */
+  get place() {
+    const { world } = this.world.service.site;
+    const memid = [...world.presence].find(([, { machine }]) => machine === this.#machine)?.[0];
+    return memid === undefined ? undefined : whereIs(world, memid);
+  }
+
+  get whereabouts() {
+    const { place } = this;
+    if (!place) return 'nowhere';
+    const isWaiting = place.member.mem_type === MemType.waiting;
+    return `${isWaiting ? 'at the door of' : 'in'} ${place.room.theme} ${place.room.uuid.slice(0, 4)}`;
+  }
+
+  join(password: string, wishes: readonly Media[]) {
+    const { story, time } = this.world;
+    this.wishes.clear();
+    for (const wish of wishes) this.wishes.add(wish);
+    if (this.wishes.has('mic')) this.spokeAt = time.elapsed();
+    this.isJoining = true;
+    const devices = { muteOnJoin: !this.wishes.has('mic'), videoOffOnJoin: !this.wishes.has('camera') };
+    const who = { confid: '10000001', password, username: this.name };
+    void this.application.meetingManager.joinMeeting(who, devices).then((reply) => {
+      this.isJoining = false;
+      this.isUnanswered = !reply?.ok && (this.isUnanswered || reply?.error.result === '0000001');
+      if (reply && !reply.ok) story.tell(`${this.name} can't join: ${reply.error.result} ${reply.error.msg}`);
+    });
+  }
+
+  leave() {
+    this.#isSentOut = true;
+    this.meeting?.leaveMeeting('');
+  }
+
+  /** What the service tells this person, whether or not they hear it. */
+  isTold(session: string, { event, payload }: PushMessage) {
+    if (session !== this.#session) return;
+    const { settings } = payload as { settings?: { is_mute_all?: number } };
+    if (event === 'require.kickout' || event === 'conf.ended') this.#isSentOut = true;
+    const isMuted = event === 'require.mute' || settings?.is_mute_all === 1;
+    if (isMuted && this.place?.member.role !== 1) this.mutedAt = this.world.time.elapsed();
+  }
+
+  #read(text: string) {
+    const { story } = this.world;
+    story.tell(`${this.name} reads ${text}`);
+    const lost = LOST[text.split('，')[0]!];
+    if (!lost) return;
+    this.wishes.delete(lost);
+    story.wrong(`${this.name} reads ${text}`);
+  }
+
+  #isAt(stage: Stage, meeting: Meeting) {
+    const { story } = this.world;
+    const { to = '', message = '' } = stage as { to?: string; message?: string };
+    story.tell(`${this.name} SEES ${stage.name} ${to}${message} (${this.whereabouts})`);
+    if (stage.name === 'connecting' && to !== 'meeting') this.wishes.clear();
+    if (stage.name === 'inMeeting') {
+      this.application.show(meeting);
+      const { is_audio_off, is_video_off } = meeting.reply.join_param ?? {};
+      if (is_audio_off) this.wishes.delete('mic');
+      if (is_video_off) this.wishes.delete('camera');
+    }
+    if (stage.name === 'inMeeting' || stage.name === 'waitingRoom') {
+      this.#hasArrived = true;
+      if (this.place) this.#isSentOut = false;
+    }
+    if (stage.name !== 'over') return;
+    if (this.#hasArrived && !this.#isSentOut) story.wrong(`${this.name} is out: ${message}`);
+    this.#hasArrived = this.#isSentOut = false;
+  }
+}

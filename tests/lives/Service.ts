@@ -1,0 +1,173 @@
+import { EventEmitter } from 'node:events';
+import type { Server } from 'node:http';
+import type { Means } from '../../service/means';
+import { createRouter } from '../../service/router';
+import { routes } from '../../service/routes';
+import { Site } from '../../service/Site';
+import type { PushMessage } from '../../service/World';
+import { Dice } from './Dice';
+import type { Network } from './Network';
+import { Relay } from './Relay';
+import type { Story } from './Story';
+import { type Socket, SocketServer } from './sockets';
+import type { WorldTime } from './WorldTime';
+
+/** How often out of a hundred a request goes wrong in each way. Lists may also be old, or lack somebody. */
+const REQUESTS = { busy: 10, broken: 7, late: 7, lost: 8 };
+const READS = { ...REQUESTS, old: 5 };
+const LISTS = { ...READS, lacks: 4 };
+/** The same of a push to one person. */
+const PUSHES = { lost: 5, twice: 5, late: 3, breaks: 2 };
+type Mood = keyof typeof LISTS;
+
+const MINUTE = 60_000;
+/** How old an answer may be. */
+const STALE = 15_000;
+const never = new Promise<never>(() => {});
+
+interface Answer {
+  status: number;
+  body: string;
+}
+const busy = { status: 200, body: '{"result":500,"msg":"系统繁忙"}' };
+
+/** Which of the service's parts have moods. */
+export interface Climate {
+  requests: boolean;
+  pushes: boolean;
+}
+
+/** The local service without sockets and media, and with moods. */
+export class Service {
+  readonly server = Object.assign(new EventEmitter(), { address: () => ({ port: 1 }) });
+  readonly relay: Relay;
+  readonly site: Site;
+  climate: Climate = { requests: false, pushes: false };
+  /** Until when it answers nobody. */
+  silentUntil = 0;
+  /** What the service tells somebody, whether or not it arrives. */
+  tells = (_session: string, _message: PushMessage) => {};
+  readonly #app;
+  readonly #answers = new Map<string, { at: number; answer: Answer }>();
+  #lackedAt = -MINUTE;
+
+  constructor(
+    private readonly seed: number,
+    private readonly time: WorldTime,
+    private readonly story: Story,
+    sfu: Pick<Means, 'memory' | 'isStrict'>,
+  ) {
+    this.relay = new Relay(new Dice(seed, 'relay'));
+    const means = { ...sfu, WebSocketServer: SocketServer, startRelay: this.relay.start };
+    this.site = new Site(this.server as unknown as Server, () => {}, means as unknown as Means);
+    this.site.url = 'http://localhost';
+    this.#app = createRouter(this.site, routes);
+    const { push } = this.site;
+    const send = push.send.bind(push);
+    push.send = (sessions, message) => {
+      for (const session of sessions) this.tells(session, message);
+      send(sessions, message);
+    };
+  }
+
+  /** In place of the browser's `fetch`. */
+  fetchOf = (person: string, network: Network) => async (url: string, init: RequestInit = {}) => {
+    const { signal, ...request } = init;
+    const cut = new Promise<never>((_, fail) =>
+      signal?.addEventListener('abort', () => fail(new Error('aborted'))),
+    );
+    cut.catch(() => {});
+    const answering = this.#answer(person, network, url, request, () => signal?.aborted === true);
+    answering.catch(() => {});
+    const { status, body } = await Promise.race([answering, cut]);
+    return {
+      ok: status < 400,
+      status,
+      headers: new Headers(),
+      body: null,
+      text: async () => body,
+      json: async () => JSON.parse(body),
+    };
+  };
+
+  async #answer(
+    person: string,
+    network: Network,
+    url: string,
+    request: RequestInit,
+    isGivenUp: () => boolean,
+  ): Promise<Answer> {
+    const { time } = this;
+    const { method = 'GET' } = request;
+    const { pathname } = new URL(url);
+    const what = pathname.replace(/\/[0-9a-f-]{36}/g, '').replace(/^\/.*?\/v1\//, '');
+    const name = this.story.name(`${person} ${method} ${what}`);
+    const dice = new Dice(this.seed, name);
+    const pause = () => time.sleep(10 + dice.below(40));
+    const isApi = /^\/(cc|zc)\//.test(pathname);
+
+    await pause();
+    if (network.isAway('service')) {
+      await time.sleep(dice.below(2000));
+      throw new Error('no network');
+    }
+    if (isApi && this.silentUntil > time.elapsed()) return never;
+    const mood = isApi ? this.#mood(name, dice, method, pathname) : undefined;
+    if (mood === 'busy') return busy;
+    if (mood === 'broken') return { status: 503, body: '{}' };
+    const late = mood === 'late' ? 1000 + dice.below(34_000) : 0;
+    if (late && dice.below(2)) await time.sleep(Math.min(late, 3000));
+    // what its sender has given up before it was begun is not begun any more
+    if (isGivenUp()) return never;
+    const answer = await this.#ask(url, request);
+    await time.sleep(late);
+    await pause();
+    if (network.isAway('service') || (mood === 'lost' && dice.below(2))) throw new Error('line cut');
+    if (mood === 'lost') return never;
+    return this.#worn(mood, url, new Headers(request.headers).get('userid') ?? '', answer);
+  }
+
+  #mood(name: string, dice: Dice, method: string, path: string): Mood | undefined {
+    if (!this.climate.requests) return undefined;
+    const isList = path.endsWith('/participants');
+    const mood = dice.among<Mood>(method !== 'GET' ? REQUESTS : isList ? LISTS : READS);
+    if (!mood || !this.story.happens(name)) return undefined;
+    this.story.tell(`  ${name}: ${mood}`);
+    return mood;
+  }
+
+  #ask = (url: string, request: RequestInit) =>
+    this.time.during(async () => {
+      const reply = await this.#app.fetch(new Request(url, request));
+      return { status: reply.status, body: await reply.text() };
+    });
+
+  /** An answer that is out of date, or a list without the person. */
+  #worn(mood: Mood | undefined, url: string, who: string, answer: Answer): Answer {
+    const now = this.time.elapsed();
+    const key = `${who} ${url}`;
+    const old = this.#answers.get(key);
+    if (mood === 'old' && old && now - old.at < STALE) return old.answer;
+    this.#answers.set(key, { at: now, answer });
+    if (mood !== 'lacks' || now - this.#lackedAt < MINUTE) return answer;
+    this.#lackedAt = now;
+    const body = JSON.parse(answer.body);
+    for (const one of body.data ?? [])
+      one.memlist = one.memlist?.filter(({ userid = '' }) => userid !== who);
+    return { ...answer, body: JSON.stringify(body) };
+  }
+
+  /** What becomes of a push on its way to somebody. */
+  pushTo = (person: string) => (message: PushMessage, deliver: () => void, socket: Socket) => {
+    if (!this.climate.pushes) return deliver();
+    const name = this.story.name(`${person} push ${message.event}`);
+    const dice = new Dice(this.seed, name);
+    const mood = dice.among(PUSHES);
+    if (!mood || !this.story.happens(name)) return deliver();
+    this.story.tell(`  ${name}: ${mood}`);
+    if (mood === 'lost') return;
+    if (mood === 'breaks') return socket.break();
+    if (mood === 'twice') deliver();
+    void this.time.sleep(dice.below(mood === 'late' ? 15_000 : 3000)).then(deliver);
+  };
+}

@@ -1,0 +1,83 @@
+/** The application without its pages: bundled, and loaded anew for each person. */
+import { effect, signal } from '@preact/signals';
+import { LoginDataModel } from '../../src/api/records/account';
+import { AppConfig } from '../../src/core/AppConfig';
+import { clock, type TimeSource } from '../../src/core/clock';
+import { atEnd } from '../../src/core/lifetime';
+import { type LogSink, logTo } from '../../src/core/log';
+import { systemInfoModel } from '../../src/core/SystemTool';
+import { userDefault } from '../../src/core/UserDefault';
+import type { Meeting } from '../../src/meeting/Meeting';
+import { webSocketManager } from '../../src/meeting/push/WebSocketManager';
+import { NoticeCards } from '../../src/screens/meeting/room/cards/NoticeCards';
+
+export { isNetworkAvailable } from '../../src/core/network';
+export { session } from '../../src/core/session';
+export { meetingManager } from '../../src/meeting/MVMeetingManager';
+export { webSocketManager };
+
+const RELOAD = 3000;
+const unknownDevice = {
+  cbrand: '',
+  cversion: '',
+  expireat: '',
+  apptoken: '',
+  cmodel: '',
+  cosversion: '',
+  costype: '',
+};
+
+/** The person is signed in, on a device of their own. */
+export function start(user: object, machineid: string, time: TimeSource, log: LogSink) {
+  clock.use(time);
+  logTo(log);
+  Object.assign(AppConfig, { api: 'http://localhost', push: 'ws://localhost' });
+  userDefault.open(localStorage);
+  userDefault.saveLoginInfo(LoginDataModel.read(user));
+  userDefault.isFirstStart.value = false;
+  systemInfoModel.value = { ...unknownDevice, machineid };
+  webSocketManager.openSocket();
+}
+
+/** What the room's screens do for a meeting: everybody's camera is on them, and what is shared. */
+export function show(meeting: Meeting) {
+  const { roomClient, members, share, signal: life } = meeting;
+  const { cameraViews, shareViews, engine } = roomClient;
+  new NoticeCards(meeting, signal(0), life);
+  engine.remote.isShown.value = true;
+  const tiles = new Map<string, AbortController>();
+  const stopTiles = effect(() => {
+    const others = members.memberList.value.filter(({ isSelf }) => !isSelf).map(({ memid }) => memid);
+    for (const [memid, tile] of tiles) {
+      if (others.includes(memid)) continue;
+      tile.abort();
+      tiles.delete(memid);
+    }
+    for (const memid of others) {
+      if (tiles.has(memid)) continue;
+      const tile = new AbortController();
+      tiles.set(memid, tile);
+      queueMicrotask(() => void cameraViews.add(memid, 0, tile.signal));
+    }
+  });
+  const stopShare = effect(() => {
+    const sharer = share.sharePeer.value?.memid;
+    const shown = new AbortController();
+    queueMicrotask(() => void showShare(sharer, shown.signal));
+    return () => shown.abort();
+  });
+  /** Whoever reads that it failed presses 重新加载. */
+  async function showShare(sharer: string | undefined, shown: AbortSignal) {
+    while (sharer && !shown.aborted) {
+      const view = new AbortController();
+      atEnd(shown, () => view.abort());
+      if ((await shareViews.add(sharer, 0, view.signal)) || !(await clock.sleep(RELOAD, shown))) return;
+      view.abort();
+    }
+  }
+  atEnd(life, () => {
+    stopTiles();
+    stopShare();
+    for (const tile of tiles.values()) tile.abort();
+  });
+}

@@ -1,0 +1,43 @@
+import { fileURLToPath } from 'node:url';
+import { compileFunction } from 'node:vm';
+import { build, type Rolldown } from 'vite';
+import type { Browser } from './Browser';
+
+type Application = typeof import('./application');
+type Globals = ReturnType<Browser['globals']>;
+
+const GLOBALS: (keyof Globals)[] = [
+  'fetch',
+  'window',
+  'location',
+  'localStorage',
+  'navigator',
+  'WebSocket',
+  'RTCPeerConnection',
+  'MediaStream',
+  'Audio',
+];
+
+/** The application as one text. */
+export async function bundle(): Promise<string> {
+  const [{ output }] = (await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: fileURLToPath(new URL('./application.ts', import.meta.url)), formats: ['cjs'] },
+    },
+  })) as [Rolldown.RolldownOutput];
+  return output[0].code;
+}
+
+/** Each call answers an application of its own, in a browser of its own. */
+export function load(code: string): (browser: Globals) => Application {
+  const run = compileFunction(code, ['exports', ...GLOBALS], { filename: 'application.js' });
+  return (browser) => {
+    const application = {} as Application;
+    run(application, ...GLOBALS.map((name) => browser[name]));
+    return application;
+  };
+}

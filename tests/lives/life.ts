@@ -1,0 +1,121 @@
+import { act } from './deeds';
+import { Dice, loadDice } from './Dice';
+import { strike } from './mishaps';
+import { Person, type World } from './Person';
+import { Service } from './Service';
+import { Story } from './Story';
+import { leftOver, wrongs } from './truth';
+import { WorldTime } from './WorldTime';
+
+const MOODY = 180_000;
+const HEALTHY = 60_000;
+/** How long the SFU may remember whom it has lost. */
+const MEMORIES = [0, 5000, 60_000, 120_000];
+
+/**
+ * Some people live in a meeting while the service, its SFU and the networks have their moods; then all is well for a
+ * minute. Answers their story, with what was wrong then. `without` leaves out what is named there.
+ */
+export async function live(seed: number, open: World['open'], without: ReadonlySet<string> = new Set()) {
+  const dice = new Dice(seed, 'life');
+  loadDice(seed);
+  const time = new WorldTime();
+  const story = new Story(time, without);
+  const sfu = { memory: dice.pick(MEMORIES), isStrict: dice.below(3) === 0 };
+  const service = new Service(seed, time, story, sfu);
+  const world: World = { seed, time, story, service, open };
+  const isMoody = () => dice.below(2) === 0;
+  const climate = { requests: isMoody(), pushes: isMoody(), network: isMoody(), sfu: isMoody() };
+  story.tell(`the SFU remembers for ${sfu.memory / 1000} s${sfu.isStrict ? ', and is strict' : ''}`);
+  story.tell(`moody: ${Object.entries(climate).flatMap(([what, is]) => (is ? what : [])).join(', ') || 'nothing'}`);
+
+  const password = dice.below(5) ? '' : '2468';
+  const settings = {
+    is_allow_group_meeting: 1,
+    is_allow_group_return: dice.below(2),
+    is_allow_group_select: dice.below(2),
+    is_allow_kickout_rejoin: 1,
+  };
+  /** It begins anew when its host has ended it. */
+  const main = () => {
+    const meetings = [...service.site.world.meetings.values()];
+    const meeting = meetings.find(({ confid, group }) => confid === '10000001' && !group.master_uuid)!;
+    if (!meeting.settings.is_allow_group_meeting)
+      Object.assign(meeting, { password, settings: { ...meeting.settings, ...settings } });
+    return meeting;
+  };
+  main();
+
+  const people: Person[] = [];
+  const come = async (user: number, device = '') => {
+    const person = new Person(world, user, device);
+    people.push(person);
+    const coming = person.begin(device);
+    await time.advance(1000);
+    await coming;
+  };
+  const count = 2 + dice.below(4);
+  for (let user = 1; user <= count; user++) await come(user);
+  if (!dice.below(4)) await come(2, '二');
+  service.tells = (session, message) => {
+    for (const person of people) person.isTold(session, message);
+  };
+
+  async function step(name: string, event: (dice: Dice) => string | undefined) {
+    const own = new Dice(seed, name);
+    const done = story.happens(name) && event(own);
+    if (done) story.tell(`[${name}] ${done}`);
+    return own;
+  }
+  for (const person of people) {
+    await step(`${person.name} comes`, (dice) => {
+      const done = act(person, password, dice);
+      return done && `${person.name}: ${done}`;
+    });
+    await time.advance(2500);
+  }
+
+  story.tell('==== moody');
+  service.climate = climate;
+  const end = time.elapsed() + MOODY;
+  for (let turn = 1; time.elapsed() < end; turn++) {
+    const own = await step(`deed ${turn}`, (dice) => {
+      const person = dice.pick(people);
+      const done = act(person, password, dice);
+      return done && `${person.name}: ${done}`;
+    });
+    if (!dice.below(6)) await step(`mishap ${turn}`, (dice) => strike(service, dice.pick(people), dice, climate));
+    await time.advance(500 + own.below(3500));
+  }
+
+  story.tell('==== healthy');
+  service.climate = { requests: false, pushes: false };
+  service.silentUntil = 0;
+  service.site.sfu.failures = [];
+  for (const { network } of people) network.mend();
+  await time.advance(HEALTHY);
+  for (const text of wrongs(service, main(), people)) story.wrong(text);
+
+  for (const { meeting, name, isInside } of people)
+    if (isInside) void meeting!.chat.sendChatMessage(`the last word of ${name}`, 1);
+  await time.advance(10_000);
+  for (const text of unread(people)) story.wrong(text);
+
+  for (const person of people) person.leave();
+  await time.advance(5000);
+  for (const text of leftOver(service, people)) story.wrong(text);
+  return story;
+}
+
+/** Whoever hasn't read each last word of their room once. */
+function unread(people: readonly Person[]) {
+  const inside = people.filter(({ isInside, place, meeting }) => isInside && place?.room.uuid === meeting?.uuid);
+  return inside.flatMap(({ name, meeting }) => {
+    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg);
+    return inside.flatMap((other) => {
+      if (other.meeting!.uuid !== meeting!.uuid) return [];
+      const count = texts.filter((text) => text === `the last word of ${other.name}`).length;
+      return count === 1 ? [] : `${name} has read ${other.name} ${count} times`;
+    });
+  });
+}

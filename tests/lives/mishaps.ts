@@ -1,0 +1,97 @@
+import type { Dice } from './Dice';
+import type { Part } from './Network';
+import type { Person } from './Person';
+import type { Service } from './Service';
+
+/** What befalls networks and the SFU, and how often out of a hundred. */
+interface Mishap {
+  weight: number;
+  strike(service: Service, person: Person, dice: Dice): string;
+}
+
+const REFUSABLE = [
+  'connect',
+  'getRouterRtpCapabilities',
+  'createWebRtcTransport',
+  'connectWebRtcTransport',
+  'join',
+  'restartIce',
+  'produce',
+  'resumeProducer',
+  'pauseProducer',
+  'closeProducer',
+  'subscribeProduce',
+];
+
+const outage =
+  (...parts: Part[]): Mishap['strike'] =>
+  (_, { name, network, application }, dice) => {
+    const seconds = 1 + dice.below(40);
+    const breaks = dice.below(2) === 0;
+    const isKnown = parts.length > 1 && dice.below(2) === 0;
+    application.isNetworkAvailable.value = !isKnown;
+    void network.cut(parts, seconds * 1000, breaks).then(() => {
+      application.isNetworkAvailable.value = true;
+    });
+    const what = parts.length > 1 ? 'network' : `way to the ${parts[0]}`;
+    return `${name} has no ${what} for ${seconds} s${isKnown ? ', and knows' : ''}${breaks ? ', and then other connections' : ''}`;
+  };
+
+/** The SFU does this with the next few requests of a kind. */
+const failure =
+  (how: string, { silent = false, isLate = false }): Mishap['strike'] =>
+  ({ site }, _, dice) => {
+    const method = dice.pick(REFUSABLE);
+    const times = silent ? 1 : 1 + dice.below(3);
+    const delay = isLate ? 500 + dice.below(20_000) : 0;
+    site.sfu.failures.push({ method, silent, delay, times });
+    return `the SFU ${how} ${method}, ${times} times${delay ? `, by ${delay} ms` : ''}`;
+  };
+
+const ofNetworks: Record<string, Mishap> = {
+  outage: { weight: 35, strike: outage('service', 'sfu', 'media') },
+  noService: { weight: 10, strike: outage('service') },
+  noSignalling: { weight: 20, strike: outage('sfu') },
+  noMedia: { weight: 20, strike: outage('media') },
+  deadLine: {
+    weight: 15,
+    strike(_, { name, network }) {
+      for (const socket of network.sockets) if (socket.part === 'service') socket.isDead = true;
+      return `${name}'s push line is dead`;
+    },
+  },
+};
+
+const ofTheSfu: Record<string, Mishap> = {
+  restart: {
+    weight: 10,
+    strike({ site }) {
+      site.sfu.restart();
+      return 'the SFU restarts';
+    },
+  },
+  refusal: { weight: 40, strike: failure('refuses', {}) },
+  delay: { weight: 30, strike: failure('is late with', { isLate: true }) },
+  silence: { weight: 15, strike: failure("doesn't answer", { silent: true }) },
+  outage: {
+    weight: 5,
+    strike(service, { time }) {
+      service.silentUntil = time.elapsed() + 20_000;
+      return 'the service answers nobody for 20 s';
+    },
+  },
+};
+
+/** Something happens to this person, or to all. */
+export function strike(
+  service: Service,
+  person: Person,
+  dice: Dice,
+  { network, sfu }: { network: boolean; sfu: boolean },
+): string | undefined {
+  const table = network && (!sfu || dice.below(3)) ? ofNetworks : sfu ? ofTheSfu : {};
+  const mishap = dice.among(
+    Object.fromEntries(Object.entries(table).map(([name, { weight }]) => [name, weight])),
+  );
+  return mishap && table[mishap]!.strike(service, person, dice);
+}

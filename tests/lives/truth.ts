@@ -1,0 +1,197 @@
+import { presentIn } from '../../service/announce';
+import type { Peer } from '../../service/sfu/Peer';
+import type { Meeting as Room, Member as Truth } from '../../service/World';
+import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
+import { DeviceStatus, MemType, Role } from '../../src/api/records/member';
+import { received } from './Browser';
+import { type Media, media, type Person } from './Person';
+import type { Service } from './Service';
+
+/*
+ * What has to hold once all has been well for a while: what each application shows is what the service has, and what is on
+ * arrives.
+ */
+
+type Say = (text: string) => void;
+interface Place {
+  room: Room;
+  member: Truth;
+}
+
+const short = (value: unknown) => String(value ?? '').slice(0, 4);
+const names = ({ group_list_info = [] }: MeetGroup) => group_list_info.map(({ uuid }) => short(uuid)).join();
+const listed = (members: readonly { memid: string }[]) =>
+  members
+    .map(({ memid }) => short(memid))
+    .sort()
+    .join();
+
+/** Everybody's place, if they see that they are there. */
+function whereTheyAre(person: Person, say: Say): Place | undefined {
+  const { meeting, place } = person;
+  const stage = meeting?.stage.peek().name ?? 'over';
+  if (!place) {
+    if (stage !== 'over') say(`sees ${stage}, and is nowhere`);
+    return undefined;
+  }
+  const { room, member } = place;
+  const isWaiting = member.mem_type === MemType.waiting;
+  if (stage === 'over') {
+    // nobody has told them that they were let in, or heard that they left
+    if (!person.isUnanswered && !isWaiting) say('is outside, and a member');
+    return undefined;
+  }
+  const isThere =
+    stage === (isWaiting ? 'waitingRoom' : 'inMeeting') &&
+    meeting!.uuid === room.uuid &&
+    meeting!.selfMember.memid === member.memid;
+  if (!isThere) say(`sees ${stage} ${short(meeting!.uuid)}, and is ${person.whereabouts}`);
+  return isThere && !isWaiting ? place : undefined;
+}
+
+function lists({ meeting }: Person, { room, member: own }: Place, main: Room, say: Say) {
+  const { members, waitingRoom, selfMember, groups, settings, share } = meeting!;
+  const present = presentIn(room);
+  // whoever still sits in a group that was replaced is told nothing of the new ones
+  const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
+  const areGrouped = main.group.state! > GroupState.ended && !isReplaced;
+  for (const truth of present) {
+    const shown = members.getMemberModel(truth.memid);
+    if (!shown) {
+      say(`misses ${truth.username}`);
+      continue;
+    }
+    for (const field of ['role', 'username', 'is_handsup', 'share_status'] as const)
+      if ((shown[field] || 0) !== (truth[field] || 0)) say(`has another ${field} of ${truth.username}`);
+    if (areGrouped && (shown.group_uuid || '') !== truth.group_uuid)
+      say(`has ${truth.username} in another group`);
+  }
+  for (const { memid, username } of members.memberList.peek())
+    if (!present.some((truth) => truth.memid === memid)) say(`still lists ${username}`);
+  const waiting = [...room.members.values()].filter(({ mem_type }) => mem_type === MemType.waiting);
+  if (selfMember.isHost && listed(waitingRoom.waitingMembers.peek()) !== listed(waiting))
+    say('has others at the door');
+  const group = groups.group.peek();
+  if ((group.state ?? 0) !== (main.group.state ?? 0)) say('has the groups in another state');
+  if (!isReplaced && names(group) !== names(main.group)) say('has other groups');
+  if ((settings.peek().is_mute_all ?? 0) !== (room.settings.is_mute_all ?? 0))
+    say('has it wrong whether all are muted');
+  const sharer = present.find(({ share_status, memid }) => share_status && memid !== own.memid);
+  const expected = own.share_status ? 'local' : sharer ? 'remote' : 'none';
+  if (!share.shareState.peek().startsWith(expected))
+    say(`has the share ${share.shareState.peek()}, and it is ${expected}`);
+}
+
+/** What is on and off for this person. */
+function switches(person: Person, { member }: Place, say: Say): Record<Media, boolean> {
+  const { engine } = person.meeting!.roomClient;
+  const { own, connectionState } = engine;
+  if (connectionState.peek() !== 'connected') say(`has the media ${connectionState.peek()}`);
+  const { wanted } = own;
+  const isOn = {
+    mic: !own.isMyAudioMuted.peek(),
+    camera: own.cwebcam.peek() !== undefined,
+    screen: own.cscreen.peek() !== undefined,
+  };
+  const isWanted = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };
+  const isTold = {
+    mic: member.audio_status === DeviceStatus.on,
+    camera: member.video_status === DeviceStatus.on,
+    screen: member.share_status === 1,
+  };
+  for (const what of media) {
+    const state = isOn[what] ? 'on' : 'off';
+    if (isOn[what] !== isTold[what]) say(`has the ${what} ${state}, and others see that it isn't`);
+    if (isOn[what] !== isWanted[what]) say(`has the ${what} ${state}, and wants that it isn't`);
+  }
+  const isMuted = person.mutedAt > person.spokeAt;
+  for (const what of ['mic', 'camera'] as const)
+    if (person.wishes.has(what) && !isOn[what] && !(what === 'mic' && isMuted))
+      say(`has left the ${what} on, and it is off`);
+  if (isMuted && isOn.mic && member.role !== Role.host) say('was muted by the host, and is heard');
+  return isOn;
+}
+
+/** Where on the way through the SFU something is missing. */
+function gap({ site, relay }: Service, room: string, from: string, to: string, what: Media) {
+  const now = (id: string) => site.sfu.peersOf(room, id).find((peer: Peer) => peer.room.peers.get(id) === peer);
+  const [sender, receiver] = [now(from), now(to)];
+  if (!sender || !receiver) return `the SFU has no ${sender ? 'receiver' : 'sender'}`;
+  const kindOf = { mic: 'audio', camera: 'video', screen: 'video' };
+  const publication = [...sender.publications.values()].find(
+    ({ kind, appData }) => kind === kindOf[what] && 'share' in appData === (what === 'screen'),
+  );
+  if (!publication) return 'not published';
+  if (receiver.wants(publication) === undefined) return 'not asked for';
+  const delivery = receiver.deliveries.get(publication.id);
+  if (!delivery?.accepted) return delivery ? 'offer not accepted' : 'not offered';
+  return relay.streams.get(publication.id)?.paused ? 'paused at the SFU' : 'not passed on';
+}
+
+function arrives(
+  service: Service,
+  from: Person,
+  { room, member }: Place,
+  to: Person,
+  isOn: Record<Media, boolean>,
+  say: Say,
+) {
+  const meeting = to.meeting!;
+  const peer = meeting.roomClient.getMember(member.memid);
+  const got = received(from.browser, to.browser);
+  const isShown = {
+    mic: to.browser.plays,
+    camera: (track: unknown) =>
+      meeting.members.getMemberModel(member.memid)?.isCameraOpen === true &&
+      track === peer.videoConsumer.peek()?.track,
+    screen: (track: unknown) =>
+      meeting.share.sharePeer.peek()?.memid === member.memid && track === peer.screenConsumer.peek()?.track,
+  };
+  for (const what of media) {
+    const tracks = got.filter((one) => one.what === what);
+    const reaches = tracks.some(({ track }) => isShown[what](track));
+    const why = tracks.length ? 'not shown' : gap(service, room.uuid, member.memid, to.place!.member.memid, what);
+    if (reaches && !isOn[what]) say(`has the ${what} off, and ${to.name} gets it`);
+    else if (tracks.length && !isOn[what]) say(`has the ${what} off, and it is passed on to ${to.name}`);
+    if (!reaches && isOn[what]) say(`has the ${what} on, and ${to.name} doesn't get it: ${why}`);
+    if (tracks.length > 1) say(`reaches ${to.name} ${tracks.length} times by ${what}`);
+  }
+}
+
+/** All that is not as it should be now. */
+export function wrongs(service: Service, main: Room, people: readonly Person[]): string[] {
+  const all: string[] = [];
+  const sayOf =
+    ({ name }: Person) =>
+    (text: string) =>
+      void all.push(`${name} ${text}`);
+  const places = new Map(people.map((one) => [one, whereTheyAre(one, sayOf(one))]));
+  for (const [person, place] of places) {
+    if (!place) continue;
+    const say = sayOf(person);
+    if (person.application.webSocketManager.socketStatus.peek() !== 'connected') say('has no push channel');
+    lists(person, place, main, say);
+    const isOn = switches(person, place, say);
+    for (const [other, there] of places)
+      if (other !== person && there?.room === place.room)
+        arrives(service, person, place, other, isOn, say);
+  }
+  for (const one of people)
+    for (const other of people)
+      if (one !== other && places.get(one)?.room !== places.get(other)?.room)
+        for (const { what } of received(one.browser, other.browser))
+          sayOf(one)(`reaches ${other.name} in another room by ${what}`);
+  return all;
+}
+
+/** What is still there of those who have left. */
+export function leftOver({ relay }: Service, people: readonly Person[]): string[] {
+  const all = people.flatMap(({ name, browser, application }) => {
+    const { connections, tracks, players, network } = browser;
+    application.webSocketManager.closeSocket();
+    const media = [...network.sockets].filter(({ part }) => part === 'sfu');
+    const left = { connections, tracks, players: new Set(players), sockets: new Set(media) };
+    return Object.entries(left).flatMap(([what, { size }]) => (size ? `${name} still has ${size} ${what}` : []));
+  });
+  return relay.ways.size ? [...all, `the SFU still has ${relay.ways.size} transports`] : all;
+}
