@@ -39,8 +39,12 @@ export interface Presence {
   media: boolean;
   /** Whoever is let in has to come: into the media room, or with a report of its devices. */
   arrived: boolean;
+  /** They have said so. */
+  hasLeft?: boolean;
   /** The host has muted this member, or asked it to speak, since everybody was last muted or not. */
   muted?: boolean;
+  /** Muted by the host, and not silent since: perhaps they were cut off and haven't heard. */
+  isToBeSilent?: boolean;
   /** Ends the wait for its return. */
   giveUp?: () => void;
 }

@@ -38,6 +38,7 @@ export function arrives(site: Site, memid: string) {
 export function awaitArrival(site: Site, { memid, mem_type }: Member) {
   const presence = site.world.presence.get(memid);
   if (!presence?.session) return;
+  if (presence.hasLeft) return awaitReturn(site, memid, returnAfterLeaveNotice);
   presence.arrived = mem_type === MemType.waiting;
   if (site.push.isConnected(presence.session)) isBack(site, memid);
   else awaitReturn(site, memid, returnAfterLoss);
@@ -70,7 +71,9 @@ export const pushHost = (site: Site): PushHost => ({
     }
   },
   notice(session, { tomemid, minfo }) {
-    if (site.world.presence.get(tomemid)?.session !== session) return;
+    const presence = site.world.presence.get(tomemid);
+    if (presence?.session !== session) return;
+    presence.hasLeft = minfo === 'leave';
     if (minfo === 'join') isBack(site, tomemid);
     if (minfo === 'leave') awaitReturn(site, tomemid, returnAfterLeaveNotice);
   },
@@ -115,6 +118,10 @@ export const sfuHost = (site: Site): SfuHost => ({
     const room = site.world.meetings.get(uuid);
     const member = room?.members.get(memid);
     return !!room && !!member && mayPublish(site.world, { room, member }, source);
+  },
+  isToBeSilent: (_, memid) => site.world.presence.get(memid)?.isToBeSilent === true,
+  isSilent(_, memid) {
+    delete site.world.presence.get(memid)?.isToBeSilent;
   },
   left(uuid, memid, status) {
     // It may be in another room by now, or at the door.

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { JoinType } from '../../src/api/records/meeting';
-import { MemType, Role, Transfer } from '../../src/api/records/member';
+import { DeviceStatus, MemType, Role, Transfer } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tell, tellMembers } from '../announce';
 import { change, makeHost, putInto, remove, setRole, takeFrom } from '../attendance';
@@ -57,8 +57,12 @@ export const memberRoutes = [
   memberRoute(`PUT ${meeting}/mute`, Rank.coHost, { mute: flag, mems: someOf }, (call) => {
     const muted = Boolean(call.input.mute);
     const places = managed(call, call.input.mems);
-    for (const { member } of places)
-      Object.assign(call.site.world.presence.get(member.memid) ?? {}, { muted });
+    for (const { room, member } of places) {
+      const presence = call.site.world.presence.get(member.memid);
+      const isToBeSilent = muted && (member.audio_status === DeviceStatus.on || !presence?.arrived);
+      Object.assign(presence ?? {}, { muted, isToBeSilent });
+      if (isToBeSilent) call.site.sfu.silence(room.uuid, member.memid);
+    }
     tellEach(call, places, muted ? 'require.mute' : 'request.unmute');
   }),
 

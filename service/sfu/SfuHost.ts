@@ -21,6 +21,10 @@ export interface SfuHost {
   mediaStatus(roomId: string, peerId: string, status: MediaStatus): void;
   /** Whether a peer may turn this on. */
   mayPublish(roomId: string, peerId: string, source: ProducerSource): boolean;
+  /** Whether the host has muted a peer that hasn't been silent since. */
+  isToBeSilent?(roomId: string, peerId: string): boolean;
+  /** A peer says itself that its microphone is off. */
+  isSilent?(roomId: string, peerId: string): void;
   /** `status` is that of the client's "leave", or 0 when its connection stayed lost. */
   left(roomId: string, peerId: string, status: number): void;
 }

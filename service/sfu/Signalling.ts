@@ -74,7 +74,11 @@ export class Signalling {
 
   notify<Method extends keyof Notices>(method: Method, data: Notices[Method]) {
     if (this.handlers.isLost(method)) return;
-    const text = JSON.stringify({ notification: true, method, data });
+    const write = (method: string, data: object) => JSON.stringify({ notification: true, method, data });
+    const text = write(method, data);
+    // Told once more, the end of who is back would end what is received of them since.
+    const ended = method === 'newPeer' && write('peerClosed', { peerId: (data as Notices['newPeer']).id });
+    this.#unconfirmed = this.#unconfirmed.filter((notice) => notice.text !== ended);
     // Who speaks is soon out of date; everything else has to arrive.
     if (method !== 'activeSpeaker') this.#unconfirmed.push({ number: ++this.#notices, text });
     this.#socket?.send(text);

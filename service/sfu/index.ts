@@ -9,7 +9,7 @@ import { SUBPROTOCOL } from '../../src/media/protocol';
 import { type Means, means } from '../means';
 import { Peer } from './Peer';
 import { Room } from './Room';
-import { requests } from './requests';
+import { requests, silence } from './requests';
 import type { SfuHost } from './SfuHost';
 import { Signalling } from './Signalling';
 
@@ -36,6 +36,8 @@ export class Sfu {
   #rooms = new Map<string, Room>();
   /** Everybody who got an address, by its ticket. */
   #peers = new Map<string, Peer>();
+  /** As whom everybody has last connected. */
+  #lastSeen = new Map<string, Peer>();
   /** The peers whose network is gone, with the wait for its return. */
   #outages = new Map<string, Promise<boolean>>();
   #thread?: ReturnType<Means['startRelay']>;
@@ -92,8 +94,16 @@ export class Sfu {
     for (const [, { line }] of known) line?.close();
     for (const [ticket, peer] of known) {
       peer.end();
-      if (peer.line) this.#admit(ticket, peer.room.id, peer.id);
+      if (!peer.line) continue;
+      const again = this.#admit(ticket, peer.room.id, peer.id);
+      if (this.#lastSeen.get(peer.id) === peer) this.#lastSeen.set(peer.id, again);
     }
+  }
+
+  /** The host has muted a peer: nobody hears it any more, and it is told so, on its next line if need be. */
+  silence(roomId: string, peerId: string) {
+    const peer = this.#rooms.get(roomId)?.peers.get(peerId);
+    if (peer) silence({ peer, relay: this.#relay, host: this.host });
   }
 
   /** What somebody has in a room now, and every address that they got there: who leaves it ends them. */
@@ -158,14 +168,14 @@ export class Sfu {
     const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
     const onGone = async () => {
       peer.end();
-      await clock.sleep(LONGEST_ABSENCE - this.through.memory, this.#life.signal);
-      const isOut = !this.#life.signal.aborted && !this.peersOf(roomId, peerId).length;
-      if (isOut) this.host.left(roomId, peerId, 0);
+      const isOver = await clock.sleep(LONGEST_ABSENCE - this.through.memory, this.#life.signal);
+      if (isOver && this.#lastSeen.get(peerId) === peer) this.host.left(roomId, peerId, 0);
     };
     const isLost = (method: string) => this.#failure(method)?.delay === 0;
     peer.line = new Signalling({ onRequest, onGone, isLost }, this.through.memory, peer.signal);
     peer.line.await(LONGEST_ABSENCE);
     this.#remember(ticket, peer);
+    return peer;
   }
 
   #remember(ticket: string, peer: Peer) {
@@ -183,6 +193,7 @@ export class Sfu {
       const peer = this.#peers.get(pathname.split('/')[2] ?? '');
       if (!peer?.line || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
         return turnAway(open);
+      this.#lastSeen.set(peerId, peer);
       peer.line.attach(open, socket);
       peer.room.offerAgain(peer);
     });

@@ -35,6 +35,19 @@ function mayPublish({ peer, host }: Call, publication: Pick<Publication, 'kind' 
   return may;
 }
 
+/** Whoever was muted while they were cut off hears of it as soon as they would be heard again. */
+export function silence({ peer, relay, host }: Call) {
+  if (!host.isToBeSilent?.(peer.room.id, peer.id)) return;
+  for (const { id, kind } of peer.publications.values()) if (kind === 'audio') relay.setPaused(id, true);
+  peer.line?.notify('producerPaused', {});
+}
+
+/** What a peer says of its own media. */
+function listen({ peer, host }: Call, status: MediaStatus) {
+  if (status.audio_status === off.mic.audio_status) host.isSilent?.(peer.room.id, peer.id);
+  host.mediaStatus(peer.room.id, peer.id, status);
+}
+
 /** `answer` gives nothing to refuse the request. */
 const request = <Schema extends v.GenericSchema>(
   data: Schema,
@@ -73,11 +86,12 @@ export const requests = {
 
   join: request(
     v.object({ displayName: v.string(), device: v.object({ name: v.string() }), appData: AppData }),
-    ({ peer, host }, { displayName, device, appData }) => {
+    (call, { displayName, device, appData }) => {
+      const { peer, host } = call;
       Object.assign(peer, { displayName, device: { ...peer.device, ...device } });
       peer.room.add(peer);
       host.joined(peer.room.id, peer.id);
-      host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
+      listen(call, appData.mediaStatus);
       const others = [...peer.room.peers.values()].filter((other) => other !== peer);
       return { peers: others.map(({ record }) => record) };
     },
@@ -91,7 +105,7 @@ export const requests = {
       appData: v.optional(AppData, {}),
     }),
     (call, { transportId, kind, rtpParameters, appData }) => {
-      const { peer, relay, host } = call;
+      const { peer, relay } = call;
       const options = producerOptions(kind, rtpParameters);
       if (!options || peer.transports.get('send') !== transportId) return undefined;
       if (peer.publications.size >= MOST_PUBLICATIONS) return undefined;
@@ -99,7 +113,8 @@ export const requests = {
       const cname = rtpParameters.rtcp.cname || peer.id;
       const id = peer.room.publish(peer, { kind, cname, appData });
       relay.produce(id, transportId, options);
-      host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
+      listen(call, appData.mediaStatus);
+      if (kind === 'audio') silence(call);
       return { id };
     },
   ),
@@ -107,11 +122,12 @@ export const requests = {
   pauseProducer: request(OwnProducer, (call, data) => setPaused(call, data, true)),
   resumeProducer: request(OwnProducer, (call, data) => setPaused(call, data, false)),
 
-  closeProducer: request(OwnProducer, ({ peer, host }, { producerId, appData }) => {
+  closeProducer: request(OwnProducer, (call, { producerId, appData }) => {
+    const { peer } = call;
     const publication = peer.publications.get(producerId);
     if (!publication) return undefined;
     peer.room.closePublication(publication);
-    host.mediaStatus(peer.room.id, peer.id, appData.mediaStatus);
+    listen(call, appData.mediaStatus);
     return { status: 0 };
   }),
 
@@ -165,10 +181,10 @@ export const requests = {
 } satisfies Record<keyof ClientRequests, unknown>;
 
 function setPaused(call: Call, data: v.InferOutput<typeof OwnProducer>, paused: boolean) {
-  const { peer, relay, host } = call;
+  const { peer, relay } = call;
   const publication = peer.publications.get(data.producerId);
   if (!publication || !(paused || mayPublish(call, publication))) return undefined;
   relay.setPaused(data.producerId, paused);
-  host.mediaStatus(peer.room.id, peer.id, data.appData.mediaStatus);
+  listen(call, data.appData.mediaStatus);
   return {};
 }

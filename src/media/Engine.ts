@@ -200,7 +200,11 @@ export class Engine {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;
     const url = await this.#options.findRoom(isClosed);
-    return url !== undefined && this.#enter(url, PATIENCE);
+    if (url === undefined) return false;
+    if (await this.#enter(url, PATIENCE)) return true;
+    /** An SFU that still has this member lets them in only once they have left. */
+    void this.signalClient.leave(LeaveType.betweenGroups);
+    return false;
   }
 
   async #resume(url: string) {

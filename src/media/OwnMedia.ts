@@ -23,6 +23,7 @@ const log = logger('OwnMedia');
 const STEADY = 3000;
 /** One outage may follow another. A connection that breaks more often does so for what it is to carry. */
 const TRIES = 5;
+const AFTER_REFUSAL = 2000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -87,11 +88,17 @@ export class OwnMedia {
 
   /** Sends what was prepared. What others were told of and doesn't come is taken back. */
   async begin(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
-    if (this.#early.has(source)) await this.#switchOn(source);
+    if (this.#early.has(source)) {
+      const outcome = await this.#switchOn(source);
+      const { refused, missing } = source.texts;
+      if (!outcome.ok && ![refused, missing].includes(outcome.error)) await this.#openAgain(source, false);
+    }
     if (!isAnnounced) return;
     const { inTurn } = this.#slots[source.sending.source];
     for (let pause = 500; pause < LONGEST_PAUSE; pause *= 2) {
       try {
+        /** What is said on a dead line is no try. */
+        await this.transports.whenOpen('sending', this.life, LONGEST_OUTAGE);
         return await inTurn(() => this.#takeBack(source));
       } catch (error) {
         log.warning(`${source.sending.source} is still announced: ${error}`);
@@ -296,7 +303,9 @@ export class OwnMedia {
         if (!sending) break;
         const outcome = await this.#open(source, wanted);
         const isCutOff = sending.closed || !this.signalClient.connected.value;
-        if (outcome.ok || !isCutOff) return outcome;
+        if (outcome.ok || (!isCutOff && outcome.error !== source.texts.failed)) return outcome;
+        /** An SFU that has only just started may refuse at first. */
+        if (!isCutOff) await clock.sleep(AFTER_REFUSAL, wanted);
       }
       return failed('');
     });

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import * as v from 'valibot';
+import { clock } from '../core/clock';
 import { atEnd, endsWith, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { playSound } from '../platform/web/sound';
@@ -7,6 +8,7 @@ import type { Consumer } from '../sfu/Consumer';
 import { Peer } from './Peer';
 import { notices } from './protocol';
 import type { SignalClient, SignalEvents } from './SignalClient';
+import { LONGEST_PAUSE } from './Slot';
 import type { Transports } from './Transports';
 import { until } from './waiting';
 
@@ -82,18 +84,23 @@ export class RemoteMedia {
     this.#offers.set(offered.id, offer);
     atEnd(wanted, () => this.#offers.delete(offered.id));
     if (offered.kind === 'audio') await until(() => this.isShown.value, PATIENCE, wanted);
-    try {
-      const transport = this.transports.whenOpen('receiving', wanted);
-      const coming = transport.then((receiving) => receiving.consume(offered));
-      const consumer = await ifWanted(wanted, coming, (late) => late.close());
-      if (!consumer) return;
-      atEnd(wanted, () => consumer.close());
-      atEnd(consumer.signal, () => this.#offers.delete(offered.id));
-      accept();
-      this.#show(consumer);
-    } catch (error) {
-      this.#offers.delete(offered.id);
-      if (!wanted.aborted) log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
+    for (let pause = 1000; ; pause *= 2) {
+      try {
+        const transport = this.transports.whenOpen('receiving', wanted);
+        const coming = transport.then((receiving) => receiving.consume(offered));
+        const consumer = await ifWanted(wanted, coming, (late) => late.close());
+        if (!consumer) return;
+        atEnd(wanted, () => consumer.close());
+        atEnd(consumer.signal, () => this.#offers.delete(offered.id));
+        accept();
+        return this.#show(consumer);
+      } catch (error) {
+        if (!wanted.aborted) log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
+        /** The SFU does not offer it again on a line that holds. */
+        if (pause < LONGEST_PAUSE && (await clock.sleep(pause, wanted))) continue;
+        this.#offers.delete(offered.id);
+        return;
+      }
     }
   }
 

@@ -18,6 +18,8 @@ import { type SignalFailure, SignalSocket, UNANSWERED } from './SignalSocket';
 const log = logger('SignalClient');
 
 const PING_INTERVAL = 20_000;
+/** So long somebody may take to get into the room: then an answer has got lost, and another line is better than more patience. */
+const LONGEST_WAY_IN = 10_000;
 
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
@@ -74,11 +76,14 @@ export class SignalClient {
       if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
       return answer.value;
     };
+    const giveUp = clock.after(Math.max(ms, LONGEST_WAY_IN), () => socket.close());
     try {
       await enter(need);
     } catch (error) {
       log.error(`not in the room: ${error}`);
       return false;
+    } finally {
+      giveUp();
     }
     if (!socket.isOpen) return false;
     this.connected.value = true;

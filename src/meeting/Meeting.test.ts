@@ -129,14 +129,14 @@ test('who waits is let in also while there is no push channel', async () => {
   await somebodyAt('waitingRoom', { '/participants': WAITS });
   webSocketManager.socketStatus.value = 'reconnecting';
   answer({ ...ZONE, ...HERE });
-  await time.advance(31_000);
+  await time.advance(35_000);
   expect(here().stage.value).toEqual(inside);
 });
 
 test('whom the service has waiting, and has never named inside, goes to the door', async () => {
   answer({ ...ZONE, ...HERE, '/participants': WAITS });
   stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
-  await time.advance(1000);
+  await time.advance(4000);
   expect(here().stage.value).toEqual(atTheDoor);
 });
 
@@ -266,7 +266,7 @@ test('who can not come into the room that let them in returns, with what was on'
 
 test('nor where the SFU refuses', async () => {
   sfu = () => (here().uuid === 'G' ? 'disconnected' : 'connected');
-  expect(await movesToG(letsAll)).toEqual(['操作失败']);
+  expect(await movesToG(letsAll, {}, 40_000)).toEqual(['操作失败']);
   expect(where()).toEqual(['U', inside]);
 });
 
@@ -309,7 +309,7 @@ test('who is let in from the waiting room tries for half a minute, and turns bac
   await time.advance(20_000);
   expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'meeting' });
   answer({ '/join-conference': BUSY, '/U': data(CONF), '/participants': WAITS });
-  await time.advance(3000);
+  await time.advance(10_000);
   expect(here().stage.value).toEqual(atTheDoor);
   letIn({ ...ZONE });
   let refusals = 2;
@@ -450,7 +450,7 @@ test.each<[string, number, object, object]>([
   expect(first.address).not.toBe('');
   answer({ ...ZONE, ...HERE, '/participants': list });
   findsRoom(true);
-  await time.advance(3000);
+  await time.advance(6000);
   expect(here().stage.value).toMatchObject(stage);
 });
 
@@ -529,7 +529,7 @@ test('a guest on the phone whom the SFU announces first is told with their name'
 test('while nothing can be loaded, only what has a number waits', async () => {
   await somebodyAt('inMeeting');
   answer({});
-  await returns(0);
+  await returns(1000);
   here().inbox.receive([
     { event: 'user.left', uuid: 'U', mem_seq: 2, payload: { memlist: [SELF] } },
     { event: 'conf.chat_msg', uuid: 'U', payload: { chat_msgs: [{ msg_to_type: 1 }] } },
@@ -654,32 +654,51 @@ test('who was away learns that the meeting is recorded, once for each recording'
   expect(shown).toEqual([false, true, false, false, true, false, true]);
 });
 
-const missed = data({ content: { event: 'user.left', mem_seq: 2 } });
+const missed = data({
+  content: { event: 'user.joined', uuid: 'U', mem_seq: 2, payload: { memlist: [{ memid: 'B' }] } },
+});
 test.each([
-  ['inMeeting', 'nothing was missed', { '/msg': data() }, 0],
-  ['inMeeting', 'a message was missed', { '/msg': missed }, 1],
-  ['inMeeting', 'the person was sent to wait', { '/msg': NOT_HERE, '/participants': WAITS }, 1],
-  ['inMeeting', 'the service refuses alone', { '/msg': NOT_HERE, '/participants': people(SELF) }, 0],
-  ['inMeeting', 'there is no network', {}, 0],
-  ['waitingRoom', 'the person still waits', { '/participants': WAITS }, 0],
-  ['waitingRoom', 'the person was let in', { '/participants': people(SELF) }, 1],
-] as const)('a silent push connection, %s: %s', async (name, _, answers, connections) => {
-  const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
-  webSocketManager.socketStatus.value = 'connected';
-  await somebodyAt(name);
+  ['inMeeting', 'nothing was missed', { '/msg': data() }, inside, 'self'],
+  ['inMeeting', 'a message was missed', { '/msg': missed }, inside, 'selfB'],
+  [
+    'inMeeting',
+    'the person was sent to wait',
+    { '/msg': NOT_HERE, '/participants': WAITS },
+    atTheDoor,
+    'self',
+  ],
+  [
+    'inMeeting',
+    'the service refuses alone',
+    { '/msg': NOT_HERE, '/participants': people(SELF) },
+    inside,
+    'self',
+  ],
+  ['inMeeting', 'there is no network', {}, inside, 'self'],
+  ['waitingRoom', 'the person still waits', { '/participants': WAITS }, atTheDoor, 'self'],
+  ['waitingRoom', 'the person was let in', { ...ZONE, ...HERE }, inside, 'self'],
+] as const)('a silent push line is replaced, %s: %s', async (name, _, answers, stage, there) => {
+  const refresh = vi.spyOn(webSocketManager, 'refresh').mockReturnValue();
+  await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': WAITS }) });
+  // what was loaded on the way in is looked at once more
+  await time.advance(20_000);
   webSocketManager.events.emit('messages', []);
   answer(answers);
   await time.advance(29_999);
-  expect(renew).not.toHaveBeenCalled();
-  await time.advance(1);
-  expect(renew).toHaveBeenCalledTimes(connections);
+  expect(refresh).not.toHaveBeenCalled();
+  await time.advance(5001);
+  expect(refresh).toHaveBeenCalledTimes(1);
+  expect(here().stage.value).toEqual(stage);
+  expect(
+    here()
+      .members.memberList.value.map(({ memid }) => memid)
+      .join(''),
+  ).toBe(there);
 });
 
 test('a service that numbers nothing is not asked what was missed', async () => {
-  const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
-  webSocketManager.socketStatus.value = 'connected';
   await somebodyAt('inMeeting', { ...HERE, '/participants': data({ memlist: [SELF] }) });
   answer({ '/msg': missed });
   await time.advance(60_000);
-  expect(renew).not.toHaveBeenCalled();
+  expect(here().members.memberList.value).toHaveLength(1);
 });

@@ -15,7 +15,6 @@ import { deleteBeJoinMeeting } from '../core/localLists';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { sources } from '../media/sources';
 import { Chat } from './Chat';
 import { connect } from './connect';
 import { Groups } from './Groups';
@@ -36,14 +35,17 @@ import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
-import { placeIn, placeOf } from './whereabouts';
+import { bringToPlace, placeByRefusal } from './whereabouts';
 
 const QUALITY_PERIOD = 60_000;
 
-/** How somebody comes into a meeting. */
-export interface Entry {
+export interface Devices {
   muteOnJoin: boolean;
   videoOffOnJoin: boolean;
+}
+
+/** How somebody comes into a meeting. */
+export interface Entry extends Devices {
   /** What the way in looks like. */
   connecting: Connecting;
   /** Told as soon as the person is inside. */
@@ -123,11 +125,6 @@ export class Meeting {
     return this.reply.join_param?.join_type === JoinType.waitingRoom;
   }
 
-  /** Where the service has the person, if they are right here. */
-  get place() {
-    return this.isAtTheDoor ? 'waiting' : 'inside';
-  }
-
   /** Who asks what of which meeting. */
   get at() {
     return { uuid: this.uuid, operator: this.selfMember.memid };
@@ -156,8 +153,8 @@ export class Meeting {
       this.#stage.value = this.entry.connecting;
       return connect(this, wanted);
     }
-    void placeOf(this);
     this.#arrive('waitingRoom');
+    void bringToPlace(this);
     return undefined;
   }
 
@@ -167,8 +164,7 @@ export class Meeting {
     this.#arrive('inMeeting');
     announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
-    /** A share that ended with its room is over for others only when they are told. */
-    if (this.selfMember.share_status) void this.roomClient.engine.own.begin(sources.screen, true);
+    this.share.tellEnd();
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
 
@@ -203,11 +199,21 @@ export class Meeting {
     this.events.emit('notice', { text: text || '操作失败', icon });
   }
 
-  /** Takes over how the service describes the meeting. Whoever is muted with all others may since have got the word. */
+  /** Takes over how the service describes the meeting. */
   setInfo(info: CreateMeetModel) {
-    const wasMuted = this.settings.value.is_mute_all === 1;
     this.memory.details.value = info;
-    if (!wasMuted && info.settings?.is_mute_all === 1) this.own.onHostRequireMute();
+    this.heedMuteAll();
+  }
+
+  /**
+   * That all are muted counts once: whoever was may since have got the word. The host is passed over, and mutes as soon as
+   * a list has another one.
+   */
+  heedMuteAll() {
+    const isOn = this.settings.value.is_mute_all === 1;
+    const isHeeded = this.memory.isMuteAllHeeded;
+    if (isOn && !isHeeded) this.own.onHostRequireMute();
+    this.memory.isMuteAllHeeded = isOn && (isHeeded || !this.selfMember.isHost);
   }
 
   changeInfo(change: CreateMeetModel) {
@@ -222,7 +228,9 @@ export class Meeting {
     ...changed
   }: Settings) {
     this.changeInfo({ settings: { ...this.settings.value, ...changed } });
-    if (changed.is_mute_all === 1) this.own.onHostRequireMute();
+    if (changed.is_mute_all === undefined) return;
+    this.memory.isMuteAllHeeded = this.selfMember.isHost;
+    this.heedMuteAll();
   }
 
   /** The meeting's time is nearly up. */
@@ -255,12 +263,12 @@ export class Meeting {
   setOut(connecting: Connecting, type?: LeaveType) {
     this.#hasSetOut = true;
     this.#stage.value = connecting;
-    if (type) this.#leaveRoom(type);
+    if (type) this.roomClient.engine.leave(type);
   }
 
-  /** Another room has taken its place. */
+  /** Another room has taken its place: until then the service had the person here. */
   close() {
-    this.roomClient.engine.leave(LeaveType.betweenGroups);
+    this.#leaveRoom(LeaveType.betweenGroups);
     this.#life.abort();
   }
 
@@ -272,7 +280,7 @@ export class Meeting {
     else this.stay.way.turnBack();
   }
 
-  /** The host has let the person in from the waiting room. */
+  /** The person was let in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.#stage.value.name !== 'waitingRoom') return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
@@ -281,17 +289,21 @@ export class Meeting {
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
-    if (this.isAtTheDoor) return;
-    const entry = { ...this.entry, ...this.devicesNow, notice: '主持人将您移至等待室' };
-    const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
-    void this.stay.way.enter({ ...reply, join_param }, entry);
+    this.#goToTheDoor(reply, '主持人将您移至等待室');
   }
 
   /** The service has the person there: the waiting room is that of the main meeting. */
   goToTheDoor() {
     const { mainUuid: uuid = '' } = this.groups;
     const conf = { ...this.stay.room(uuid).details.value, uuid };
-    this.hostRequireJoinWaitingRoom({ ...this.replyAt(JoinType.waitingRoom), conf });
+    this.#goToTheDoor({ ...this.replyAt(JoinType.waitingRoom), conf });
+  }
+
+  #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
+    if (this.isAtTheDoor) return;
+    const entry = { ...this.entry, ...this.devicesNow, readyNotice: undefined, notice };
+    const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
+    void this.stay.way.enter({ ...reply, join_param }, entry);
   }
 
   leaveMeeting(message = '离开会议') {
@@ -307,6 +319,12 @@ export class Meeting {
     this.#end(LeaveType.end, 'ended', '会议已结束');
   }
 
+  /** The person is a member here, and has lost the media room. */
+  comeAnew(devices: Devices = this.devicesNow) {
+    const connecting = { name: 'connecting', to: 'meeting' } as const;
+    void this.stay.way.enter(this.replyAt(JoinType.join), { ...devices, connecting });
+  }
+
   /** The media room did not come back. */
   lost() {
     this.leaveMeeting('网络原因，已断开会议');
@@ -314,7 +332,7 @@ export class Meeting {
 
   /** No room of the meeting can be entered. */
   fail({ why, message, error }: Obstacle) {
-    const place = error && placeIn(error);
+    const place = error && placeByRefusal(error);
     if (place === 'over') this.ended();
     else if (place === 'removed') this.hostKickOutMeeting();
     else this.#end(LeaveType.leave, why, message);
@@ -328,7 +346,8 @@ export class Meeting {
   }
 
   /** What is on now, for the next room. */
-  get devicesNow() {
+  get devicesNow(): Devices {
+    if (this.isComing) return this.entry;
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 

@@ -34,8 +34,8 @@ function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Membe
 export class Members {
   /** The person at this device; here from the start, also before the others are known. */
   readonly selfMember: Member;
-  /** Where the latest list has them; nothing until one has named them. */
-  selfPlace?: 'inside' | 'waiting' | 'missing';
+  /** Where the latest list of this room has them; nothing until one has named them. */
+  listedAs?: 'inside' | 'waiting' | 'missing';
 
   /** In the order in which they came, or to which the person dragged them. */
   readonly #seats = signal<readonly Member[]>([]);
@@ -108,14 +108,15 @@ export class Members {
 
   constructor(self: MemberDataModel) {
     this.selfMember = new Member(self, true);
+    this.#seats.value = [this.selfMember];
   }
 
-  /** Takes note of where a list of the whole meeting has the person. */
-  findSelf(records: readonly MemberDataModel[]) {
+  /** Where a list has the person. Until one has named them, it proves nothing that another doesn't. */
+  findSelf(records: readonly MemberDataModel[], isOfThisRoom = true) {
     const own = records.find(({ memid }) => memid === this.selfMember.memid);
-    if (own) this.selfPlace = own.mem_type === MemType.waiting ? 'waiting' : 'inside';
-    else if (this.selfPlace) this.selfPlace = 'missing';
-    return this.selfPlace;
+    const place = own?.mem_type === MemType.waiting ? 'waiting' : own ? 'inside' : this.listedAs && 'missing';
+    if (isOfThisRoom) this.listedAs = place;
+    return place;
   }
 
   getMemberModel(memid: string | undefined): Member | undefined {
@@ -213,7 +214,7 @@ export class Members {
       const known = recognised.get(memid) ?? this.getMemberModel(memid);
       known?.set(record);
       const member = known ?? new Member(record);
-      if (member.isSelf) this.selfPlace = 'inside';
+      if (member.isSelf) this.listedAs = 'inside';
       recognised.set(memid, member);
       told.add(member);
     }
@@ -229,9 +230,10 @@ export class Members {
     );
   }
 
+  /** The person at this device has a seat in any case. */
   #seat(members: readonly Member[]) {
     batch(() => {
-      this.#seats.value = members;
+      this.#seats.value = members.includes(this.selfMember) ? members : [...members, this.selfMember];
       for (const choice of [this.#lockedMemid, this.#activeSpeakerId, this.#otherSpeakerId]) {
         if (!this.getMemberModel(choice.value)) choice.value = undefined;
       }

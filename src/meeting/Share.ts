@@ -4,6 +4,7 @@ import { SharePrivilege } from '../api/records/meeting';
 import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import { type ShareStatus, ShareType } from '../media/protocol';
+import { sources } from '../media/sources';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
 import { patiently } from './patiently';
@@ -71,6 +72,12 @@ export class Share {
     await this.#own.stopShare();
   }
 
+  /** A share that ended unheard, such as with its media room, is over for others only when they are told. */
+  tellEnd() {
+    const isTold = this.meeting.selfMember.share_status === 0 || this.isWanted.value;
+    if (!isTold) void this.#own.begin(sources.screen, true);
+  }
+
   /** Somebody else has ended the own share, which the person has to hear. */
   endByOthers() {
     if (!this.isWanted.value) return;
@@ -79,14 +86,15 @@ export class Share {
   }
 
   /**
-   * These have started: who may be taken over gives way if another of them still shares. Of two who start at one time
-   * the later one goes on.
+   * Who may be taken over gives way if one of those who have `started` still shares. Of two who start at one time the later
+   * one goes on. After a gap nobody knows who that was: then it is the other.
    */
-  giveWay(memids: readonly string[]) {
+  giveWay(started?: readonly string[]) {
     const { share_priviledge_type = 0 } = this.meeting.settings.value;
     const { share_status, shareNumber } = this.meeting.selfMember;
-    const isLater = (other: Member) => share_status !== 0 && other.shareNumber > shareNumber;
-    const isTaken = this.#others.value.some((other) => memids.includes(other.memid) && isLater(other));
+    const hasTaken = (other: Member) =>
+      !started || (started.includes(other.memid) && other.shareNumber > shareNumber);
+    const isTaken = share_status !== 0 && this.#others.value.some(hasTaken);
     if (isTaken && share_priviledge_type >= SharePrivilege.hostTakesOver) this.endByOthers();
   }
 
@@ -109,6 +117,10 @@ export class Share {
     if (authority === 'ask' && !(await confirm())) return false;
     const outcome = await start();
     if (!outcome.ok) this.meeting.tell(outcome.error, 'fail');
-    return this.#own.cscreen.value !== undefined;
+    const isOn = this.#own.cscreen.value !== undefined;
+    const { members, selfMember } = this.meeting;
+    // the push that tells it may get lost, and who has taken over depends on who was first
+    if (isOn) members.update([{ memid: selfMember.memid, share_status: 1 }]);
+    return isOn;
   }
 }

@@ -14,6 +14,8 @@ import { Way } from './Way';
 export class RoomMemory {
   /** The room as the service describes it. */
   readonly details = signal<CreateMeetModel>({});
+  /** The person has muted with all others, or needn't. */
+  isMuteAllHeeded = false;
   readonly written = signal<readonly ChatDataModel[]>([]);
   /** Who is called by phone into this room. */
   readonly invitees = signal<readonly Invitee[]>([]);

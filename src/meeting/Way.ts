@@ -1,5 +1,4 @@
 import { computed, signal } from '@preact/signals';
-import { isPassing } from '../api/failures';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
 import { Attempts, atEnd, endsWith } from '../core/lifetime';
@@ -7,15 +6,19 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { atHand, type Destination, otherRoom, waysBack } from './destinations';
-import { type Entry, Meeting } from './Meeting';
+import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
 import type { Connecting } from './stage';
-import { placeIn, placeOf, stays } from './whereabouts';
+import { askPlace, bringToPlace, type Place, placeByRefusal } from './whereabouts';
 
-/** How long somebody tries a room that does not answer, and the last one whatever it answers. */
+/** How long somebody tries a room that does not answer. */
 const PATIENCE = 30_000;
+/** And the last one, whatever it answers: as long as the media room waits for them. */
+const LAST_PATIENCE = 120_000;
+/** Where the service has them may take so long to find out. */
+const LOOK = 10_000;
 /** Between two tries. Whoever has waited for so long may turn back. */
 const PAUSE = 3000;
 
@@ -28,6 +31,8 @@ export class Way {
   readonly #journeys: Attempts;
   readonly #turns: Attempts;
   #turnBegan = 0;
+  /** The rooms of the latest journey. */
+  #rooms: readonly Destination[] = [];
 
   constructor(
     private readonly stay: Stay,
@@ -57,9 +62,15 @@ export class Way {
     if (clock.elapsed() - this.#turnBegan >= PAUSE) this.#turns.end();
   }
 
+  /** The host has turned something off. */
+  order(devices: Partial<Devices>) {
+    for (const { entry } of this.#rooms) Object.assign(entry, devices);
+  }
+
   /** Tries these rooms in turn. What fails on the way back needs no word. */
   async #go(rooms: readonly Destination[], type: LeaveType) {
     const journey = this.#journeys.next();
+    this.#rooms = rooms;
     let why: string | undefined;
     for (const [index, room] of rooms.entries()) {
       const isLast = index === rooms.length - 1;
@@ -69,26 +80,45 @@ export class Way {
       const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
       const obstacle = await Promise.race([this.#insist(room, why, isLast, turn), turnedBack]);
       if (!obstacle || journey.aborted) return;
-      const isOut = obstacle.error && placeIn(obstacle.error) === 'removed';
-      if (isLast || isOut) return this.#room.peek()?.fail(obstacle);
+      const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
+      if (isLast || isOut) return this.#fail(obstacle);
       if (room.entry.readyNotice) why = obstacle.notice;
     }
   }
 
+  /** No room lets them in. Who is a member of the last one all the same comes in there once more. */
+  async #fail(obstacle: Obstacle) {
+    const room = this.#room.peek();
+    const isMember =
+      this.stay.hasArrived && !obstacle.isPassing && room && (await askPlace(room)) === 'inside';
+    if (isMember) room.comeAnew();
+    else room?.fail(obstacle);
+  }
+
   /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
   async #insist(room: Destination, why: string | undefined, isLast: boolean, turn: AbortSignal) {
-    /** The first way into a meeting leads in at once or not at all. */
-    const end = clock.elapsed() + (this.stay.hasArrived ? PATIENCE : 0);
+    const start = clock.elapsed();
+    let before: Place | undefined;
     for (;;) {
+      const began = clock.elapsed();
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
-      const { error } = obstacle;
-      const isAnswered = !error || !isPassing(error);
-      if (isAnswered && !isLast) return obstacle;
-      if (isAnswered && !(await this.#isAwaited(turn))) return undefined;
-      if ((error && placeIn(error)) || clock.elapsed() >= end) return obstacle;
+      const { isPassing = false, error } = obstacle;
+      const place = error && placeByRefusal(error);
+      const isAnswered = !error || !isPassing;
+      if (isLast && isAnswered && !(await this.#isAwaited(turn))) return undefined;
+      const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
+      if (isOut || began - start >= this.#patience(isPassing, isLast)) return obstacle;
+      before = place;
       if (!(await clock.sleep(PAUSE, turn))) return undefined;
     }
+  }
+
+  /** How long one room is tried. The first way into a meeting leads in at once or not at all. */
+  #patience(isPassing: boolean, isLast: boolean) {
+    if (!this.stay.hasArrived) return 0;
+    if (isLast) return LAST_PATIENCE;
+    return isPassing ? PATIENCE : 0;
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
@@ -96,17 +126,26 @@ export class Way {
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
-    if (turn.aborted) return undefined;
+    const before = this.#room.peek();
+    if (turn.aborted) {
+      // whom the service has as somebody new by now is the former one no more
+      const isNew = reply.ok && reply.value.mem?.memid !== before?.selfMember.memid;
+      if (isNew && !this.stay.signal.aborted) void this.enter(reply.value, entry);
+      return undefined;
+    }
     if (!reply.ok) return refusal(reply.error);
-    return this.#open(reply.value, why === undefined ? entry : { ...entry, notice: why }).start(turn);
+    /** The same one in each try: whoever is muted meanwhile stays so. */
+    if (why !== undefined) entry.notice = why;
+    const meeting = this.#open(reply.value, entry);
+    const started = meeting.start(turn);
+    if (before) meeting.inbox.receive(before.inbox.rest);
+    return started;
   }
 
   /** The media room can't be entered: perhaps the meeting has just ended, or the person was sent to its door. */
   async #isAwaited(turn: AbortSignal): Promise<boolean> {
     const room = this.#room.peek();
-    if (!room || room.hasLeft) return true;
-    const place = await Promise.race([placeOf(room, room.groups.mainUuid), clock.sleep(PAUSE, turn)]);
-    return typeof place !== 'string' || place === 'missing' || stays(room, place);
+    return !room || room.hasLeft || Promise.race([bringToPlace(room), clock.sleep(LOOK, turn)]);
   }
 
   #open(reply: CreateMeetSucModel, entry: Entry): Meeting {

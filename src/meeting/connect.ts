@@ -8,13 +8,20 @@ import { atEnd } from '../core/lifetime';
 import { ok } from '../core/result';
 import { LeaveType } from '../media/protocol';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
-import type { Meeting } from './Meeting';
+import type { Devices, Meeting } from './Meeting';
 import { NO_WAY_IN, NOT_JOINED, type Obstacle, refusal } from './obstacles';
 import { PAUSE } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
 import { loadEarly, reloadAll } from './reload';
 import { watchVoices } from './watchVoices';
-import { isStillHere, outlivesRoom } from './whereabouts';
+import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
+
+/** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
+const LAST_WORD = 3000;
+/** So long somebody whose media room is lost may take to find out whether the service still has them. */
+const LAST_QUESTION = 30_000;
+/** Closed twice within this time: the person has joined on another device. */
+const STEADY = 60_000;
 
 /**
  * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. Answers
@@ -53,10 +60,7 @@ async function arrive(meeting: Meeting): Promise<Obstacle | undefined> {
   const { isKnown } = meeting;
   const obstacle = isKnown ? undefined : await reloadAll(meeting);
   if (obstacle || meeting.hasLeft) return obstacle;
-  if (meeting.members.selfPlace === 'waiting') {
-    meeting.goToTheDoor();
-    return undefined;
-  }
+  if (meeting.members.listedAs === 'waiting' && !(await bringToPlace(meeting))) return undefined;
   await meeting.connected();
   /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
   const isCreator = meeting.reply.join_param?.join_type === JoinType.create;
@@ -88,24 +92,35 @@ async function askZone({ reply, selfMember, uuid }: Meeting, join_type: JoinType
 function roomFinder(meeting: Meeting) {
   let closedAt = Number.NEGATIVE_INFINITY;
   return async (isClosed: boolean): Promise<string | undefined> => {
-    const before = closedAt;
+    const isTaken = isClosed && clock.elapsed() - closedAt < STEADY;
     if (isClosed) closedAt = clock.elapsed();
-    let isHere = await (isClosed ? outlivesRoom(meeting, closedAt - before) : isStillHere(meeting));
-    while (isHere) {
+    let goesOn = !isClosed || (await clock.sleep(LAST_WORD, meeting.signal));
+    while (goesOn && (await bringToPlace(meeting, isClosed ? 'media room closed' : undefined))) {
+      if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
       const room = await askZone(meeting, JoinType.join);
       if (room.ok) return signallingUrl(room.value);
-      isHere = (await clock.sleep(PAUSE, meeting.signal)) && (await isStillHere(meeting));
+      goesOn = await clock.sleep(PAUSE, meeting.signal);
     }
     return undefined;
   };
+}
+
+/** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
+async function comeAnew(meeting: Meeting, devices: Devices) {
+  if (!(await askPlace(meeting, meeting.uuid, LAST_QUESTION))) meeting.lost();
+  else if (await bringToPlace(meeting, 'media room closed')) meeting.comeAnew(devices);
 }
 
 /** Takes over what the media room tells, until the meeting is left. */
 function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
+  let devicesNow = meeting.devicesNow;
   const stops = [
-    connectionState.subscribe((state) => state === 'disconnected' && meeting.lost()),
+    effect(() => {
+      if (connectionState.value !== 'disconnected') devicesNow = meeting.devicesNow;
+      else void comeAnew(meeting, devicesNow);
+    }),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {
       const device = { ...names, memid: selfMember.memid, device: DEVICE, version: AppConfig.version };

@@ -4,7 +4,7 @@ import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { ok } from '../core/result';
 import { session } from '../core/session';
 import type { Entry, Meeting } from './Meeting';
-import { placeOf } from './whereabouts';
+import { askPlace } from './whereabouts';
 
 /** A room of the meeting, and how the person comes in. */
 export interface Destination {
@@ -47,7 +47,7 @@ export function waysBack(meeting: Meeting): Destination[] {
   /** The service may refuse to let in whom it has there all the while. */
   const ask = async () => {
     const reply = await again.ask();
-    if (reply.ok || (await placeOf(meeting)) !== 'inside') return reply;
+    if (reply.ok || (await askPlace(meeting)) !== 'inside') return reply;
     return ok(meeting.replyAt(JoinType.join));
   };
   const here = { ...again, ask };

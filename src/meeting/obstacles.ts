@@ -1,4 +1,4 @@
-import { failureText, type HttpErrorModel } from '../api/failures';
+import { failureText, type HttpErrorModel, isPassing } from '../api/failures';
 import type { Over } from './stage';
 
 /** What keeps somebody from coming into a room, and how they are told if no other lets them in. */
@@ -7,6 +7,8 @@ export interface Obstacle extends Pick<Over, 'why' | 'message'> {
   notice?: string;
   /** What the service, or the zone server, has answered. */
   error?: HttpErrorModel;
+  /** Nobody has refused for good: it may be gone in a moment. */
+  isPassing?: boolean;
 }
 
 /** `what` was refused. */
@@ -15,6 +17,7 @@ export const refusal = (error: HttpErrorModel, what = ''): Obstacle => ({
   message: `连接会议失败,${what}${failureText(error)}`,
   notice: error.msg,
   error,
+  isPassing: isPassing(error),
 });
 
 export const NO_WAY_IN: Obstacle = {
@@ -23,6 +26,11 @@ export const NO_WAY_IN: Obstacle = {
   notice: '',
 };
 /** The SFU does not let them in. */
-export const NOT_JOINED: Obstacle = { why: 'left', message: '会议断开连接,000003', notice: '' };
+export const NOT_JOINED: Obstacle = {
+  why: 'left',
+  message: '会议断开连接,000003',
+  notice: '',
+  isPassing: true,
+};
 /** They do not want to wait any longer. */
 export const TURNED_BACK: Obstacle = { why: 'left', message: '离开会议' };

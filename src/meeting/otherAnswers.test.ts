@@ -51,14 +51,14 @@ test.each<[string, Record<string, object>, Record<string, object>, object, strin
     { ...KNOWN, '/participants': people(OTHER) },
     { ...KNOWN, '/participants': people(OTHER) },
     inMeeting,
-    'B',
+    'selfB',
   ],
   [
     'no members, and later neither',
     { ...KNOWN, '/participants': REFUSED },
     { ...KNOWN, '/participants': REFUSED },
     { why: 'failed', message: '连接会议失败,获取成员数据失败, 1001,没有数据' },
-    '',
+    'self',
   ],
 ])('before the media room is open the service knows %s', async (_, before, after, stage, there) => {
   const meeting = await starts(before, after);
@@ -75,6 +75,12 @@ const ofMembers = (mem_seq: number, event: string, record: object): MessageDataM
 });
 const joined = (mem_seq: number, memid: string) => ofMembers(mem_seq, 'user.joined', { memid, mem_type: 1 });
 
+/** What is answered at first, and from then on. */
+const inTurn = (first: object, later: object) => {
+  const answers = [first];
+  return () => answers.pop() ?? later;
+};
+
 type Case = [
   what: string,
   Record<string, object>,
@@ -86,10 +92,10 @@ type Case = [
 test.each<Case>([
   [
     'refuses to tell what was lost',
-    { ...KNOWN, '/msg': REFUSED },
-    [joined(5, 'B'), joined(6, 'C')],
+    { ...KNOWN, '/participants': inTurn(people(SELF), people(SELF, OTHER)), '/msg': REFUSED },
+    [joined(5, 'C')],
     names,
-    'selfBC',
+    'selfB',
   ],
   [
     'leaves the number of the latest message out',

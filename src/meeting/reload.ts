@@ -10,7 +10,10 @@ import { type Obstacle, refusal } from './obstacles';
 import { PAUSE } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
-import { isStillHere, placeIn } from './whereabouts';
+import { bringToPlace, placeByRefusal } from './whereabouts';
+
+/** How long until the second look at what was loaded. */
+const SECOND_LOOK = 10_000;
 
 /** What was loaded; or what refused it, and nothing if the person went elsewhere. */
 type Loaded<T> = Result<T, Obstacle | undefined>;
@@ -19,20 +22,46 @@ type Loaded<T> = Result<T, Obstacle | undefined>;
  * Loads the meeting or its members anew, and takes over the number of the last message that this includes. On the way
  * in it answers what has refused that. Whoever is inside goes on asking.
  */
-export const reload = (meeting: Meeting, row: Row): Promise<Obstacle | undefined> =>
-  row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
+export function reload(meeting: Meeting, row: Row): Promise<Obstacle | undefined> {
+  lookAgain(meeting, () => keepUp(meeting));
+  return row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
+}
 
 /** The same for both. News that the meeting includes may have changed its members without a word: they come after it. */
-export const reloadAll = async (meeting: Meeting): Promise<Obstacle | undefined> =>
-  (await loadInfo(meeting)) ?? loadMembers(meeting);
+export function reloadAll(meeting: Meeting): Promise<Obstacle | undefined> {
+  lookAgain(meeting, () => keepUp(meeting));
+  return loadAll(meeting);
+}
+
+/** The service has changed members without a word, so that no number tells whether the answer was out of date. */
+export function reloadChanged(meeting: Meeting): Promise<Obstacle | undefined> {
+  lookAgain(meeting, () => meeting.inbox.run(() => loadAll(meeting)));
+  return loadAll(meeting);
+}
+
+const loadAll = async (meeting: Meeting) => (await loadInfo(meeting)) ?? loadMembers(meeting);
+
+/** One answer may be out of date. Not all who have asked at one time look again at one time. */
+const lookAgain = ({ signal }: Meeting, look: () => unknown) =>
+  clock.after(SECOND_LOOK * (1 + Math.random()), look, signal);
+
+/** Nothing was heard for a while, or an answer may have been old: takes what was missed. */
+export async function keepUp(meeting: Meeting) {
+  const isTold = !meeting.isAtTheDoor && (await meeting.inbox.catchUp());
+  // nothing but the push channel, or the answer to this, lets in those who wait
+  if (!isTold) await bringToPlace(meeting);
+  // a group that was replaced is told nothing any more
+  if (!meeting.groups.isMainMeeting.value) meeting.inbox.run(() => followGroups(meeting));
+}
 
 /** After a time in which nothing could be heard. Answers whether the person is still where they were. */
 export async function catchUp(meeting: Meeting): Promise<boolean> {
   if (meeting.isAtTheDoor) {
     await loadInfo(meeting);
-    return isStillHere(meeting);
+    return bringToPlace(meeting);
   }
   await reloadAll(meeting);
+  if (!meeting.hasLeft) meeting.share.giveWay();
   if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
   return !meeting.hasLeft;
 }
@@ -43,19 +72,27 @@ async function loadInfo(meeting: Meeting): Promise<Obstacle | undefined> {
   const { groups } = meeting;
   const wasRunning = groups.group.value.state === GroupState.running;
   meeting.setInfo(info.value);
-  meeting.inbox.last.seq = info.value.conf_seq ?? 0;
+  meeting.inbox.last.seq = info.value.conf_seq;
+  await followGroups(meeting, wasRunning);
+  return undefined;
+}
+
+/** Who is in a group hears only from the main meeting that the discussion is over. */
+export async function followGroups(
+  { groups }: Meeting,
+  wasRunning = groups.group.value.state === GroupState.running,
+) {
   await groups.reload();
   if (wasRunning && groups.group.value.state === GroupState.ended) groups.endDiscussion();
-  return undefined;
 }
 
 async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
   if (!list.ok) return list.error;
-  const { memlist = [], mem_seq = 0 } = list.value;
+  const { memlist = [], mem_seq } = list.value;
   const place = meeting.members.findSelf(memlist);
-  if (place && place !== meeting.place && !meeting.isComing) {
-    const goesOn = (await isStillHere(meeting)) && (await pause(meeting));
+  if (place && place !== (meeting.isAtTheDoor ? 'waiting' : 'inside') && !meeting.isComing) {
+    const goesOn = (await bringToPlace(meeting)) && (await clock.sleep(PAUSE, meeting.signal));
     return goesOn ? loadMembers(meeting) : undefined;
   }
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
@@ -63,9 +100,13 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
   meeting.invitations.here(inside);
   meeting.members.reload(inside);
+  // who has begun to share meanwhile has taken over
+  if (!meeting.isComing) meeting.share.giveWay(inside.flatMap(({ memid }) => memid ?? []));
+  meeting.heedMuteAll();
   followPhoneCameras(meeting, inside);
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   meeting.inbox.last.mem_seq = mem_seq;
+  if (!meeting.isComing) meeting.share.tellEnd();
   return undefined;
 }
 
@@ -74,17 +115,13 @@ async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcom
     const reply = await ask();
     if (meeting.hasLeft) return failed(undefined);
     if (reply.ok) return reply;
-    if (meeting.isComing) return failed(refusal(reply.error, what));
+    const isOut = !meeting.stay.hasArrived || placeByRefusal(reply.error) !== undefined;
+    if (meeting.isComing && isOut) return failed(refusal(reply.error, what));
     // the service may tell those who wait nothing
     if (meeting.isAtTheDoor && !isPassing(reply.error)) return failed(undefined);
-    if (placeIn(reply.error) && !(await isStillHere(meeting))) return failed(undefined);
-    if (!(await pause(meeting))) return failed(undefined);
+    if (placeByRefusal(reply.error) && !(await bringToPlace(meeting))) return failed(undefined);
+    if (!(await clock.sleep(PAUSE, meeting.signal))) return failed(undefined);
   }
-}
-
-function pause({ inbox, signal }: Meeting): Promise<boolean> {
-  inbox.letThrough();
-  return clock.sleep(PAUSE, signal);
 }
 
 /**
@@ -93,6 +130,6 @@ function pause({ inbox, signal }: Meeting): Promise<boolean> {
  */
 export async function loadEarly(meeting: Meeting): Promise<boolean> {
   const obstacle = await reloadAll(meeting);
-  meeting.isKnown = !obstacle && meeting.members.selfPlace === 'inside';
+  meeting.isKnown = !obstacle && meeting.members.listedAs === 'inside';
   return meeting.isKnown;
 }

@@ -4,116 +4,108 @@ import { JoinType } from '../api/records/meeting';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
+import { patiently } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
  * where the service has them.
  */
 
-/** Whoever is missed may just have been on the way: they are looked for once more. */
+/** Between two questions where somebody is. */
 const PAUSE = 3000;
+/** So long the answer may take. */
+const PATIENCE = 120_000;
 
-/** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
-const LAST_WORD = 3000;
-/** Whom it sends out a second time within this has come in at another device. */
-const STEADY = 60_000;
+export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
-const SENT_OUT = '您已在别处入会或被移出会议';
-
-/** Where the service has the person at this device. */
+/** Where the service has the person at this device, as one room of the meeting tells. */
 export type Place = 'inside' | 'waiting' | 'missing' | 'removed' | 'over';
+/** The same for all rooms of the meeting. */
+type Whereabouts = Place | 'mainMeeting' | 'group';
 
 /** What a refusal says of that; most say nothing. */
-export function placeIn(error: HttpErrorModel): Place | undefined {
+export function placeByRefusal(error: HttpErrorModel): Place | undefined {
   if (isResult(error, ResultCode.noSuchMeeting)) return 'over';
   if (isResult(error, ResultCode.removed)) return 'removed';
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Asks the service. Nobody is taken for gone whom it has never named. */
-export async function placeOf({ members, uuid }: Meeting, where = uuid): Promise<Place | undefined> {
-  const list = await httpGetAllMemberData(where);
-  if (list.ok) return members.findSelf(list.value.memlist ?? []);
-  const place = placeIn(list.error);
-  return place === 'missing' && !members.selfPlace ? undefined : place;
+/** Asks about one room. Until a list has named the person, `denied` proves nothing. */
+export async function askPlace(
+  { members, uuid, signal }: Meeting,
+  room = uuid,
+  patience = PATIENCE,
+): Promise<Place | undefined> {
+  const list = await patiently(signal, patience, () => httpGetAllMemberData(room));
+  if (list?.ok) return members.findSelf(list.value.memlist ?? [], room === uuid);
+  const place = list && placeByRefusal(list.error);
+  return place === 'missing' && !members.listedAs ? undefined : place;
 }
-
-/** The same for all rooms of the meeting. */
-type Found = Place | 'mainMeeting' | 'group';
 
 /**
  * Whoever is gone from a group may be in the main meeting, or at its door, and the other way round. A group may also end
  * before the meeting does.
  */
-async function look(meeting: Meeting, known?: Place): Promise<Found | undefined> {
+async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | undefined> {
   const { isMainMeeting, mainUuid, getSelfGroupInfo } = meeting.groups;
-  const place = known ?? (await placeOf(meeting));
+  const place = isOver ? 'over' : await askPlace(meeting);
   if (place === 'inside') return place;
   if (isMainMeeting.value) {
     const group = getSelfGroupInfo.value?.uuid;
     if (!group || place !== 'missing') return place;
-    const there = await placeOf(meeting, group);
+    const there = await askPlace(meeting, group);
     return there === 'inside' ? 'group' : there && place;
   }
-  const main = await placeOf(meeting, mainUuid);
+  const main = await askPlace(meeting, mainUuid);
   if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
   const mayReturn = main === 'inside' || (place === 'over' && (!main || main === 'missing'));
   return mayReturn ? 'mainMeeting' : main;
 }
 
-/** Looks where the person is, and goes on as `stays` does. */
-export const isStillHere = async (meeting: Meeting, before?: Found | 'closed') =>
-  stays(meeting, await look(meeting), before);
-
-/** The service says that this room is over. */
-export const roomEnded = async (meeting: Meeting) => stays(meeting, await look(meeting, 'over'), 'closed');
+/** What has told that the person is here no more. */
+type Sign = 'moved' | 'room ended' | 'media room closed';
 
 /**
- * Answers whether the person stays in this room. If not, they are on the way to where the service has them. That they
- * are missed here holds if it was found `before`, or the SFU has closed the media room on a line that held.
+ * Brings the person to where the service has them, and answers whether that is right here. One list may be old, or lack
+ * them: it counts once the next one says the same, or together with another `sign`.
  */
-export async function stays(meeting: Meeting, place?: Found, before?: Found | 'closed'): Promise<boolean> {
-  const { isAtTheDoor, isComing, signal } = meeting;
-  if (meeting.hasLeft) return false;
-  if (!place || place === meeting.place) return true;
-  const isMissed = place === 'missing' || place === 'mainMeeting' || place === 'group';
-  // whoever can't come in goes back to where they were
-  if (isMissed && isComing) return true;
-  if (isMissed && before !== place && before !== 'closed') {
-    meeting.inbox.letThrough();
-    return (await clock.sleep(PAUSE, signal)) && isStillHere(meeting, place);
+export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
+  const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
+  let before: Whereabouts | undefined;
+  for (;;) {
+    const found = await find(meeting, sign === 'room ended');
+    if (meeting.hasLeft) return false;
+    if (!found || found === here) return true;
+    const isElsewhere = found === 'missing' || found === 'mainMeeting' || found === 'group';
+    // whoever can't come in goes back to where they were
+    if (isElsewhere && meeting.isComing) return true;
+    const isSure = found === before || found === 'over' || found === 'removed';
+    if (isSure || (sign && found !== 'missing')) {
+      go(meeting, found, sign);
+      return false;
+    }
+    before = found;
+    if (!(await clock.sleep(PAUSE, meeting.signal))) return false;
   }
-  switch (place) {
-    case 'inside':
-      meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
-      break;
-    case 'mainMeeting':
-      void meeting.backMainMeeting();
-      break;
-    case 'group':
-      void meeting.joinMeetingGroupDiscussion(meeting.groups.getSelfGroupInfo.value!);
-      break;
-    case 'waiting':
-      meeting.goToTheDoor();
-      break;
-    case 'removed':
-      meeting.hostKickOutMeeting();
-      break;
-    case 'over':
-      meeting.ended();
-      break;
-    case 'missing':
-      if (isAtTheDoor) meeting.leaveMeeting('您已不在等待室中');
-      else if (before === 'closed') meeting.leaveMeeting(SENT_OUT);
-      else meeting.lost();
-  }
-  return false;
 }
 
-/** The SFU has closed the media room on a line that held, `ms` after it did so before. Answers whether to come anew. */
-export async function outlivesRoom(meeting: Meeting, ms: number): Promise<boolean> {
-  if (!(await clock.sleep(LAST_WORD, meeting.signal))) return false;
-  if (!(await isStillHere(meeting, 'closed'))) return false;
-  if (ms < STEADY) meeting.leaveMeeting(SENT_OUT);
-  return ms >= STEADY;
+function go(meeting: Meeting, place: Whereabouts, sign?: Sign) {
+  switch (place) {
+    case 'inside':
+      return meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));
+    case 'mainMeeting':
+      return void meeting.backMainMeeting();
+    case 'group':
+      return void meeting.joinMeetingGroupDiscussion(meeting.groups.getSelfGroupInfo.value!);
+    case 'waiting':
+      return meeting.goToTheDoor();
+    case 'removed':
+      return meeting.hostKickOutMeeting();
+    case 'over':
+      return meeting.ended();
+    case 'missing':
+      if (meeting.isAtTheDoor) meeting.leaveMeeting('您已不在等待室中');
+      else if (sign) meeting.leaveMeeting(JOINED_ELSEWHERE);
+      else meeting.lost();
+  }
 }

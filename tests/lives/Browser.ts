@@ -20,6 +20,19 @@ export class Browser {
   /** What is captured. */
   readonly tracks = new Set<Track>();
   readonly #players = new Set<Player>();
+  readonly #window = new EventTarget();
+  readonly #navigator = {
+    mediaDevices: {
+      addEventListener() {},
+      enumerateDevices: async () => DEVICES,
+      getUserMedia: ({ audio }: MediaStreamConstraints) =>
+        audio ? this.#capture('audio', 'mic') : this.#capture('video', 'camera'),
+      getDisplayMedia: () => this.#capture('video', 'screen'),
+    },
+    permissions: { query: async () => ({ state: 'granted' }) },
+    onLine: true,
+    userAgent: '',
+  };
 
   constructor(
     readonly network: Network,
@@ -33,6 +46,12 @@ export class Browser {
 
   plays = (track: Track) => this.players.some(({ srcObject }) => srcObject?.tracks.includes(track));
 
+  /** The system knows whether there is a network. */
+  setOnline(isOnline: boolean) {
+    this.#navigator.onLine = isOnline;
+    this.#window.dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
+  }
+
   async #capture(kind: 'audio' | 'video', what: string) {
     await this.network.time.sleep(50 + 400 * this.network.dice.next());
     const track = new Track(kind, what, this.tracks);
@@ -42,30 +61,18 @@ export class Browser {
   /** What the application finds in place of the browser's own. */
   globals(fetch: (url: string, init?: RequestInit) => Promise<unknown>) {
     const browser = this;
-    const window = new EventTarget();
     const location = { origin: 'http://localhost', search: '' };
     const stored = new Map<string, string>();
     return {
       fetch,
-      window: Object.assign(window, { location }),
+      window: Object.assign(this.#window, { location }),
       location,
       localStorage: {
         getItem: (key: string) => stored.get(key) ?? null,
         setItem: (key: string, value: string) => void stored.set(key, value),
         removeItem: (key: string) => void stored.delete(key),
       },
-      navigator: {
-        mediaDevices: {
-          addEventListener() {},
-          enumerateDevices: async () => DEVICES,
-          getUserMedia: ({ audio }: MediaStreamConstraints) =>
-            audio ? this.#capture('audio', 'mic') : this.#capture('video', 'camera'),
-          getDisplayMedia: () => this.#capture('video', 'screen'),
-        },
-        permissions: { query: async () => ({ state: 'granted' }) },
-        onLine: true,
-        userAgent: '',
-      },
+      navigator: this.#navigator,
       WebSocket: class extends Socket {
         constructor(url: string) {
           super(url, browser.network, browser.server);

@@ -111,10 +111,13 @@ export class Connection {
     return this.browser.network.time;
   }
 
-  addTransceiver = (track: Track | string, { sendEncodings = [{}] }: { sendEncodings?: object[] } = {}) =>
-    typeof track === 'string'
-      ? this.#add(track, null, null, (count += 2), 'sendonly', sendEncodings)
-      : this.#add(track.kind, track, null, (count += 2), 'sendonly', sendEncodings);
+  addTransceiver = (given: Track | string, { sendEncodings = [{}] }: { sendEncodings?: object[] } = {}) => {
+    const track = typeof given === 'string' ? null : given;
+    const kind = typeof given === 'string' ? given : given.kind;
+    // the next number is that of what is sent again
+    count += 2;
+    return this.#add(kind, track, null, count, 'sendonly', sendEncodings);
+  };
   getTransceivers = () => this.transceivers;
   createDataChannel = () => ({ close() {} });
   restartIce() {}

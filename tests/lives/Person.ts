@@ -1,7 +1,7 @@
 import { whereIs } from '../../service/rooms';
 import { readToken } from '../../service/tokens';
 import type { PushMessage } from '../../service/World';
-import { MemType } from '../../src/api/records/member';
+import { MemType, Role } from '../../src/api/records/member';
 import type { Meeting } from '../../src/meeting/Meeting';
 import type { Stage } from '../../src/meeting/stage';
 import { Browser } from './Browser';
@@ -15,6 +15,9 @@ import { OwnTime, type WorldTime } from './WorldTime';
 /** What can be on or off, and who else gets it. */
 export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
+
+/** Whom the service has not heard for so long is out. */
+const ABSENCE = 119_000;
 
 const LOST: Record<string, Media> = {
   麦克风已关闭: 'mic',
@@ -50,6 +53,9 @@ export class Person {
   readonly wishes = new Set<Media>();
   /** When the host has last muted them, and when they last wanted to be heard. */
   mutedAt = -1;
+  mutedWithAllAt = -1;
+  /** When they were last seen to have their media. */
+  #hadMediaAt = 0;
   spokeAt = 0;
 
   constructor(
@@ -59,7 +65,7 @@ export class Person {
     device = '',
   ) {
     const { seed, time, service, open } = world;
-    this.#machine = `machine ${user}${device}`;
+    this.#machine = `machine ${user}${device && 'b'}`;
     this.network = new Network(time, new Dice(seed, this.#machine));
     this.browser = new Browser(this.network, service.relay, service.server);
     this.time = new OwnTime(time);
@@ -87,7 +93,13 @@ export class Person {
       if (!meeting || meeting === shown) return;
       shown = meeting;
       meeting.events.on('notice', ({ text }) => this.#read(text), meeting.signal);
-      meeting.stage.subscribe((stage) => meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting));
+      const { connectionState } = meeting.roomClient.engine;
+      connectionState.subscribe(() => {
+        if (connectionState.peek() === 'reconnecting') this.#hadMediaAt = this.world.time.elapsed();
+      });
+      meeting.stage.subscribe(
+        (stage) => meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting),
+      );
     });
   }
 
@@ -134,13 +146,15 @@ export class Person {
     this.meeting?.leaveMeeting('');
   }
 
-  /** What the service tells this person, whether or not they hear it. */
-  isTold(session: string, { event, payload }: PushMessage) {
-    if (session !== this.#session) return;
+  /** What the service tells somebody, whether or not they hear it. */
+  hear(session: string, { event, payload }: PushMessage) {
     const { settings } = payload as { settings?: { is_mute_all?: number } };
+    const isHost = this.place?.member.role === Role.host;
+    // also for those at the door
+    if (settings?.is_mute_all && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
+    if (session !== this.#session) return;
     if (event === 'require.kickout' || event === 'conf.ended') this.#isSentOut = true;
-    const isMuted = event === 'require.mute' || settings?.is_mute_all === 1;
-    if (isMuted && this.place?.member.role !== 1) this.mutedAt = this.world.time.elapsed();
+    if (event === 'require.mute' && !isHost && !this.isJoining) this.mutedAt = this.world.time.elapsed();
   }
 
   #read(text: string) {
@@ -168,7 +182,8 @@ export class Person {
       if (this.place) this.#isSentOut = false;
     }
     if (stage.name !== 'over') return;
-    if (this.#hasArrived && !this.#isSentOut) story.wrong(`${this.name} is out: ${message}`);
+    const isGivenUp = !this.place && this.world.time.elapsed() - this.#hadMediaAt >= ABSENCE;
+    if (this.#hasArrived && !this.#isSentOut && !isGivenUp) story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }
 }

@@ -63,7 +63,14 @@ export class Relay {
     openTransport: (id: string) => {
       const way = { credentials: [this.#credentials()], isConnected: false };
       this.ways.set(id, way);
-      const candidate = { foundation: '1', priority: 1, type: 'host', protocol: 'udp', ip: '127.0.0.1', port: 1 };
+      const candidate = {
+        foundation: '1',
+        priority: 1,
+        type: 'host',
+        protocol: 'udp',
+        ip: '127.0.0.1',
+        port: 1,
+      };
       const dtlsParameters = { role: 'auto', fingerprints: [{ algorithm: 'sha-256', value: 'AA' }] };
       return { id, iceParameters: way.credentials[0], iceCandidates: [candidate], dtlsParameters };
     },

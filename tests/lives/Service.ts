@@ -71,24 +71,26 @@ export class Service {
   }
 
   /** In place of the browser's `fetch`. */
-  fetchOf = (person: string, network: Network) => async (url: string, init: RequestInit = {}) => {
-    const { signal, ...request } = init;
-    const cut = new Promise<never>((_, fail) =>
-      signal?.addEventListener('abort', () => fail(new Error('aborted'))),
-    );
-    cut.catch(() => {});
-    const answering = this.#answer(person, network, url, request, () => signal?.aborted === true);
-    answering.catch(() => {});
-    const { status, body } = await Promise.race([answering, cut]);
-    return {
-      ok: status < 400,
-      status,
-      headers: new Headers(),
-      body: null,
-      text: async () => body,
-      json: async () => JSON.parse(body),
+  fetchOf =
+    (person: string, network: Network) =>
+    async (url: string, init: RequestInit = {}) => {
+      const { signal, ...request } = init;
+      const cut = new Promise<never>((_, fail) =>
+        signal?.addEventListener('abort', () => fail(new Error('aborted'))),
+      );
+      cut.catch(() => {});
+      const answering = this.#answer(person, network, url, request, () => signal?.aborted === true);
+      answering.catch(() => {});
+      const { status, body } = await Promise.race([answering, cut]);
+      return {
+        ok: status < 400,
+        status,
+        headers: new Headers(),
+        body: null,
+        text: async () => body,
+        json: async () => JSON.parse(body),
+      };
     };
-  };
 
   async #answer(
     person: string,
@@ -152,8 +154,7 @@ export class Service {
     if (mood !== 'lacks' || now - this.#lackedAt < MINUTE) return answer;
     this.#lackedAt = now;
     const body = JSON.parse(answer.body);
-    for (const one of body.data ?? [])
-      one.memlist = one.memlist?.filter(({ userid = '' }) => userid !== who);
+    for (const one of body.data ?? []) one.memlist = one.memlist?.filter(({ userid = '' }) => userid !== who);
     return { ...answer, body: JSON.stringify(body) };
   }
 

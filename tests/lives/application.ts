@@ -5,18 +5,18 @@ import { AppConfig } from '../../src/core/AppConfig';
 import { clock, type TimeSource } from '../../src/core/clock';
 import { atEnd } from '../../src/core/lifetime';
 import { type LogSink, logTo } from '../../src/core/log';
+import { networkCheck } from '../../src/core/network';
 import { systemInfoModel } from '../../src/core/SystemTool';
 import { userDefault } from '../../src/core/UserDefault';
 import type { Meeting } from '../../src/meeting/Meeting';
 import { webSocketManager } from '../../src/meeting/push/WebSocketManager';
 import { NoticeCards } from '../../src/screens/meeting/room/cards/NoticeCards';
 
-export { isNetworkAvailable } from '../../src/core/network';
 export { session } from '../../src/core/session';
 export { meetingManager } from '../../src/meeting/MVMeetingManager';
 export { webSocketManager };
 
-const RELOAD = 3000;
+const REACTION = 3000;
 const unknownDevice = {
   cbrand: '',
   cversion: '',
@@ -36,7 +36,11 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
   userDefault.saveLoginInfo(LoginDataModel.read(user));
   userDefault.isFirstStart.value = false;
   systemInfoModel.value = { ...unknownDevice, machineid };
+  networkCheck();
   webSocketManager.openSocket();
+  // whoever reads that they are cut off presses 重新连接
+  const { isLost } = webSocketManager;
+  isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));
 }
 
 /** What the room's screens do for a meeting: everybody's camera is on them, and what is shared. */
@@ -71,7 +75,7 @@ export function show(meeting: Meeting) {
     while (sharer && !shown.aborted) {
       const view = new AbortController();
       atEnd(shown, () => view.abort());
-      if ((await shareViews.add(sharer, 0, view.signal)) || !(await clock.sleep(RELOAD, shown))) return;
+      if ((await shareViews.add(sharer, 0, view.signal)) || !(await clock.sleep(REACTION, shown))) return;
       view.abort();
     }
   }

@@ -1,6 +1,6 @@
 import { GroupMode, GroupState } from '../../src/api/records/meeting';
-import type { Member } from '../../src/meeting/Member';
 import type { Meeting } from '../../src/meeting/Meeting';
+import type { Member } from '../../src/meeting/Member';
 import type { Dice } from './Dice';
 import { type Media, media, type Person } from './Person';
 

@@ -1,5 +1,5 @@
-import { act } from './deeds';
 import { Dice, loadDice } from './Dice';
+import { act } from './deeds';
 import { strike } from './mishaps';
 import { Person, type World } from './Person';
 import { Service } from './Service';
@@ -8,7 +8,10 @@ import { leftOver, wrongs } from './truth';
 import { WorldTime } from './WorldTime';
 
 const MOODY = 180_000;
-const HEALTHY = 60_000;
+/** Long enough for those who are called back from a group, and take their time. */
+const HEALTHY = 95_000;
+/** Then the service misses also those whom it has not heard leave. */
+const ABSENCE = 125_000;
 /** How long the SFU may remember whom it has lost. */
 const MEMORIES = [0, 5000, 60_000, 120_000];
 
@@ -27,7 +30,13 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   const isMoody = () => dice.below(2) === 0;
   const climate = { requests: isMoody(), pushes: isMoody(), network: isMoody(), sfu: isMoody() };
   story.tell(`the SFU remembers for ${sfu.memory / 1000} s${sfu.isStrict ? ', and is strict' : ''}`);
-  story.tell(`moody: ${Object.entries(climate).flatMap(([what, is]) => (is ? what : [])).join(', ') || 'nothing'}`);
+  story.tell(
+    `moody: ${
+      Object.entries(climate)
+        .flatMap(([what, is]) => (is ? what : []))
+        .join(', ') || 'nothing'
+    }`,
+  );
 
   const password = dice.below(5) ? '' : '2468';
   const settings = {
@@ -58,7 +67,7 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   for (let user = 1; user <= count; user++) await come(user);
   if (!dice.below(4)) await come(2, '二');
   service.tells = (session, message) => {
-    for (const person of people) person.isTold(session, message);
+    for (const person of people) person.hear(session, message);
   };
 
   async function step(name: string, event: (dice: Dice) => string | undefined) {
@@ -84,7 +93,8 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
       const done = act(person, password, dice);
       return done && `${person.name}: ${done}`;
     });
-    if (!dice.below(6)) await step(`mishap ${turn}`, (dice) => strike(service, dice.pick(people), dice, climate));
+    if (!dice.below(6))
+      await step(`mishap ${turn}`, (dice) => strike(service, dice.pick(people), dice, climate));
     await time.advance(500 + own.below(3500));
   }
 
@@ -102,14 +112,16 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   for (const text of unread(people)) story.wrong(text);
 
   for (const person of people) person.leave();
-  await time.advance(5000);
+  await time.advance(ABSENCE);
   for (const text of leftOver(service, people)) story.wrong(text);
   return story;
 }
 
 /** Whoever hasn't read each last word of their room once. */
 function unread(people: readonly Person[]) {
-  const inside = people.filter(({ isInside, place, meeting }) => isInside && place?.room.uuid === meeting?.uuid);
+  const inside = people.filter(
+    ({ isInside, place, meeting }) => isInside && place?.room.uuid === meeting?.uuid,
+  );
   return inside.flatMap(({ name, meeting }) => {
     const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg);
     return inside.flatMap((other) => {

@@ -25,14 +25,12 @@ const REFUSABLE = [
 
 const outage =
   (...parts: Part[]): Mishap['strike'] =>
-  (_, { name, network, application }, dice) => {
+  (_, { name, network, browser }, dice) => {
     const seconds = 1 + dice.below(40);
     const breaks = dice.below(2) === 0;
     const isKnown = parts.length > 1 && dice.below(2) === 0;
-    application.isNetworkAvailable.value = !isKnown;
-    void network.cut(parts, seconds * 1000, breaks).then(() => {
-      application.isNetworkAvailable.value = true;
-    });
+    if (isKnown) browser.setOnline(false);
+    void network.cut(parts, seconds * 1000, breaks).then(() => isKnown && browser.setOnline(true));
     const what = parts.length > 1 ? 'network' : `way to the ${parts[0]}`;
     return `${name} has no ${what} for ${seconds} s${isKnown ? ', and knows' : ''}${breaks ? ', and then other connections' : ''}`;
   };

@@ -25,9 +25,18 @@ const NAMES = [...sampleWorld().users.values()].map(({ username }) => username).
 const kindOf = (wrong: string) =>
   wrong.replace(new RegExp(`(${NAMES})二?\\d*`, 'g'), 'N').replace(/\b[0-9a-f]{4}\b/g, 'X');
 
+/** What failed, and nobody waited for. */
+const strays: unknown[] = [];
+
+async function play(seed: number, open: World['open'], without?: ReadonlySet<string>) {
+  const story = await live(seed, open, without);
+  for (const error of strays.splice(0)) story.wrong(`nobody caught ${error}`);
+  return story;
+}
+
 /** Leaves out, in smaller and smaller parts, what the life doesn't need to go wrong in the same way. */
 async function shorten(seed: number, open: World['open']) {
-  const first = await live(seed, open);
+  const first = await play(seed, open);
   const kinds = new Set(first.wrongs.map(kindOf));
   let needed = first.happened;
   let story = first;
@@ -35,7 +44,7 @@ async function shorten(seed: number, open: World['open']) {
   for (let size = Math.ceil(needed.length / 2); size; size = size > 1 ? Math.ceil(size / 2) : 0) {
     for (let at = 0; at < needed.length; ) {
       const part = needed.slice(at, at + size);
-      const shorter = await live(seed, open, new Set([...without, ...part]));
+      const shorter = await play(seed, open, new Set([...without, ...part]));
       if (shorter.wrongs.some((wrong) => kinds.has(kindOf(wrong)))) {
         for (const name of part) without.add(name);
         needed = needed.filter((name) => !without.has(name));
@@ -50,12 +59,12 @@ async function work(isShort: boolean) {
   setMaxListeners(0);
   const open = load(await bundle());
   process.on('message', async (seed: number) => {
-    let story = await live(seed, open);
+    let story = await play(seed, open);
     if (isShort && story.wrongs.length) story = await shorten(seed, open);
     if (story.wrongs.length) writeFileSync(`${STORIES}/${seed}.log`, story.lines.join('\n'));
     process.send!({ seed, wrongs: story.wrongs } satisfies Result);
   });
-  process.on('unhandledRejection', (error) => console.error(String(error)));
+  process.on('unhandledRejection', (error) => strays.push(error));
   process.send!('ready');
 }
 

@@ -37,8 +37,7 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
   const { room, member } = place;
   const isWaiting = member.mem_type === MemType.waiting;
   if (stage === 'over') {
-    // nobody has told them that they were let in, or heard that they left
-    if (!person.isUnanswered && !isWaiting) say('is outside, and a member');
+    // whoever leaves while they are cut off is missed only after two minutes
     return undefined;
   }
   const isThere =
@@ -83,7 +82,7 @@ function lists({ meeting }: Person, { room, member: own }: Place, main: Room, sa
 }
 
 /** What is on and off for this person. */
-function switches(person: Person, { member }: Place, say: Say): Record<Media, boolean> {
+function switches(person: Person, { room, member }: Place, say: Say): Record<Media, boolean> {
   const { engine } = person.meeting!.roomClient;
   const { own, connectionState } = engine;
   if (connectionState.peek() !== 'connected') say(`has the media ${connectionState.peek()}`);
@@ -104,9 +103,13 @@ function switches(person: Person, { member }: Place, say: Say): Record<Media, bo
     if (isOn[what] !== isTold[what]) say(`has the ${what} ${state}, and others see that it isn't`);
     if (isOn[what] !== isWanted[what]) say(`has the ${what} ${state}, and wants that it isn't`);
   }
-  const isMuted = person.mutedAt > person.spokeAt;
+  const { spokeAt, mutedAt, mutedWithAllAt } = person;
+  const areAllMuted = room.settings.is_mute_all === 1;
+  const isMuted = mutedAt > spokeAt || (areAllMuted && mutedWithAllAt > spokeAt);
+  // whoever was muted with all others stays so afterwards, and who hears it late is from then on
+  const mayBeMuted = isMuted || areAllMuted || mutedWithAllAt > spokeAt;
   for (const what of ['mic', 'camera'] as const)
-    if (person.wishes.has(what) && !isOn[what] && !(what === 'mic' && isMuted))
+    if (person.wishes.has(what) && !isOn[what] && !(what === 'mic' && mayBeMuted))
       say(`has left the ${what} on, and it is off`);
   if (isMuted && isOn.mic && member.role !== Role.host) say('was muted by the host, and is heard');
   return isOn;
@@ -114,7 +117,8 @@ function switches(person: Person, { member }: Place, say: Say): Record<Media, bo
 
 /** Where on the way through the SFU something is missing. */
 function gap({ site, relay }: Service, room: string, from: string, to: string, what: Media) {
-  const now = (id: string) => site.sfu.peersOf(room, id).find((peer: Peer) => peer.room.peers.get(id) === peer);
+  const now = (id: string) =>
+    site.sfu.peersOf(room, id).find((peer: Peer) => peer.room.peers.get(id) === peer);
   const [sender, receiver] = [now(from), now(to)];
   if (!sender || !receiver) return `the SFU has no ${sender ? 'receiver' : 'sender'}`;
   const kindOf = { mic: 'audio', camera: 'video', screen: 'video' };
@@ -150,7 +154,9 @@ function arrives(
   for (const what of media) {
     const tracks = got.filter((one) => one.what === what);
     const reaches = tracks.some(({ track }) => isShown[what](track));
-    const why = tracks.length ? 'not shown' : gap(service, room.uuid, member.memid, to.place!.member.memid, what);
+    const why = tracks.length
+      ? 'not shown'
+      : gap(service, room.uuid, member.memid, to.place!.member.memid, what);
     if (reaches && !isOn[what]) say(`has the ${what} off, and ${to.name} gets it`);
     else if (tracks.length && !isOn[what]) say(`has the ${what} off, and it is passed on to ${to.name}`);
     if (!reaches && isOn[what]) say(`has the ${what} on, and ${to.name} doesn't get it: ${why}`);
@@ -173,8 +179,7 @@ export function wrongs(service: Service, main: Room, people: readonly Person[]):
     lists(person, place, main, say);
     const isOn = switches(person, place, say);
     for (const [other, there] of places)
-      if (other !== person && there?.room === place.room)
-        arrives(service, person, place, other, isOn, say);
+      if (other !== person && there?.room === place.room) arrives(service, person, place, other, isOn, say);
   }
   for (const one of people)
     for (const other of people)
@@ -184,14 +189,17 @@ export function wrongs(service: Service, main: Room, people: readonly Person[]):
   return all;
 }
 
-/** What is still there of those who have left. */
+/** What is still there two minutes after everybody has left. */
 export function leftOver({ relay }: Service, people: readonly Person[]): string[] {
-  const all = people.flatMap(({ name, browser, application }) => {
+  const all = people.flatMap(({ name, browser, application, place, isUnanswered }) => {
+    if (place && !isUnanswered) return `${name} is outside, and a member`;
     const { connections, tracks, players, network } = browser;
     application.webSocketManager.closeSocket();
     const media = [...network.sockets].filter(({ part }) => part === 'sfu');
     const left = { connections, tracks, players: new Set(players), sockets: new Set(media) };
-    return Object.entries(left).flatMap(([what, { size }]) => (size ? `${name} still has ${size} ${what}` : []));
+    return Object.entries(left).flatMap(([what, { size }]) =>
+      size ? `${name} still has ${size} ${what}` : [],
+    );
   });
   return relay.ways.size ? [...all, `the SFU still has ${relay.ways.size} transports`] : all;
 }

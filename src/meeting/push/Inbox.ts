@@ -11,12 +11,14 @@ export type Row = 'seq' | 'mem_seq';
 
 /** Where more is missing than this, everything is loaded anew. */
 const MOST_MISSING = 49;
+/** What has no number waits no longer than this for what is under way. */
+const LONGEST_WAIT = 1000;
 /** So many milliseconds at a time go into messages; then the screen has its turn. */
 const STRETCH = 16;
 
 /** What to do with message `number` when `last` was the latest one taken; 0 is none yet. */
-function nextStep(last: number, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
-  if (last === 0 || number === last + 1) return 'take';
+function nextStep(last: number | undefined, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
+  if (last === undefined || number === last + 1) return 'take';
   if (number <= last) return 'drop';
   return number - last <= MOST_MISSING ? 'fetch' : 'reload';
 }
@@ -46,7 +48,7 @@ function rowOf({ seq, mem_seq, uuid }: MessageDataModel): Row | undefined {
  */
 export class Inbox {
   /** The numbers that were taken last. */
-  readonly last: Record<Row, number> = { seq: 0, mem_seq: 0 };
+  readonly last: Record<Row, number | undefined> = { seq: undefined, mem_seq: undefined };
   #queue: Item[] = [];
   #isWorking = false;
   #isHeldUp = false;
@@ -58,7 +60,7 @@ export class Inbox {
 
   receive(messages: readonly MessageDataModel[]) {
     this.#queue.push(...messages);
-    if (this.#isHeldUp) this.letThrough();
+    if (this.#isHeldUp) this.#letThrough();
     void this.#work();
   }
 
@@ -68,22 +70,30 @@ export class Inbox {
     void this.#work();
   }
 
-  /** Whether the service has numbered messages that have not come, or refuses to tell. */
-  async missed(): Promise<'messages' | 'refused' | undefined> {
+  /** Takes numbered messages that have not come. Answers whether the service tells of them. */
+  async catchUp(): Promise<boolean> {
     // before the first number nothing can be missing
-    const rows = (['seq', 'mem_seq'] as const).filter((row) => this.last[row]);
-    const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row])));
-    if (replies.some((reply) => reply.ok && reply.value.length)) return 'messages';
-    return replies.some((reply) => !reply.ok && !isPassing(reply.error)) ? 'refused' : undefined;
+    const rows = (['seq', 'mem_seq'] as const).filter((row) => this.last[row] !== undefined);
+    const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row]!)));
+    for (const reply of replies) if (reply.ok) this.receive(readMessages(reply.value));
+    return replies.every((reply) => reply.ok || isPassing(reply.error));
+  }
+
+  /** What has no number and was not taken yet: it goes along to the next room. */
+  get rest(): MessageDataModel[] {
+    return this.#queue.filter(
+      (item) => typeof item === 'object' && rowOf(item) === undefined,
+    ) as MessageDataModel[];
   }
 
   /** What is under way takes long. Until it is done, what has no number waits no more. */
-  letThrough() {
+  #letThrough() {
     this.#isHeldUp = true;
-    const isWaiting = (item: Item) => typeof item === 'function' || rowOf(item) !== undefined;
-    const through = this.#queue.filter((item) => !isWaiting(item));
-    this.#queue = this.#queue.filter(isWaiting);
-    for (const message of through) if (!this.signal.aborted) void this.#do(message);
+    for (const message of this.rest) {
+      if (this.signal.aborted) return;
+      this.#queue.splice(this.#queue.indexOf(message), 1);
+      void this.#do(message);
+    }
   }
 
   async #work() {
@@ -92,7 +102,11 @@ export class Inbox {
     let began = clock.elapsed();
     while (this.#queue.length && !this.signal.aborted) {
       const working = this.#do(this.#queue.shift()!);
-      if (working instanceof Promise) await working;
+      if (working instanceof Promise) {
+        const done = clock.after(LONGEST_WAIT, () => this.#letThrough(), this.signal);
+        await working;
+        done();
+      }
       this.#isHeldUp = false;
       if (clock.elapsed() - began < STRETCH) continue;
       await clock.sleep(0, this.signal);
@@ -132,17 +146,17 @@ export class Inbox {
   }
 
   async #reload(row: Row, number: number) {
-    log.warning(`${number - this.last[row]} messages are missing, loading everything`);
+    log.warning(`${number - this.last[row]!} messages are missing, loading everything`);
     await this.receiver.reload(row);
-    if (row === 'seq') this.last.seq = Math.max(this.last.seq, number);
+    if (row === 'seq') this.last.seq = Math.max(this.last.seq ?? 0, number);
   }
 
   async #fetch(row: Row, message: MessageDataModel) {
-    const last = this.last[row];
+    const last = this.last[row]!;
     const reply = await this.receiver.fetchLost(row, last);
     if (!reply.ok && isPassing(reply.error)) throw new Error(`no answer about messages after ${last}`);
-    // a refusal tells as much as an empty list
-    const lost = readMessages(reply.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
+    if (!reply.ok) return this.#reload(row, message[row]!);
+    const lost = readMessages(reply.value).filter((fetched) => (fetched[row] ?? 0) > last);
     log.warning(`fetched ${lost.length} messages after ${last}`);
     this.last[row] = (lost[0] ?? message)[row]! - 1;
     this.#queue.unshift(...lost, message);

@@ -15,6 +15,8 @@ const log = logger('push');
 
 const RECONNECT_PERIOD = 9000;
 const MAX_RECONNECT_TIMES = 6;
+/** How long a line is still heard after the next one has taken its place. */
+const OVERLAP = 1000;
 
 /** In which room the own member is, or is no more. */
 interface RoomNotice {
@@ -39,7 +41,13 @@ class WebSocketManager {
   /** Each try, with the connection that comes of it, runs over one network. */
   readonly #tries = new Attempts();
   #life?: AbortController;
-  #socket?: WebSocket;
+  #line?: Line;
+  /** Opens a line in place of the one there is. */
+  #open = () => {};
+  /** That the person has left, until they have come in again: it may have got lost with a line. */
+  #farewell?: RoomNotice;
+  /** The ids of the latest messages: one may be pushed twice. */
+  #taken: string[] = [];
 
   /** Does nothing while there is a connection or one is being made. It ends with the sign-in. */
   openSocket() {
@@ -76,9 +84,18 @@ class WebSocketManager {
     else this.#tries.end();
   }
 
-  /** Tells where the own member is. Without a connection nobody hears it. */
+  /**
+   * A line can die without a word, and a browser can't ping: puts a new one in its place, with no gap between them. The
+   * channel is lost if that doesn't open.
+   */
+  refresh() {
+    if (this.socketStatus.value === 'connected') this.#open();
+  }
+
+  /** Tells where the own member is. */
   sendJoinMessage(notice: RoomNotice) {
-    if (this.socketStatus.value === 'connected') this.#socket?.send(JSON.stringify(notice));
+    this.#farewell = notice.minfo === 'leave' ? notice : undefined;
+    this.#line?.send(notice);
   }
 
   /** Tries begin 9 seconds apart, so a connection that held for longer is opened again at once. */
@@ -97,29 +114,85 @@ class WebSocketManager {
     this.isLost.value = true;
   }
 
-  /** One connection, from the attempt to its end. Answers whether it came about. */
+  /** From the attempt to the end of the channel, over as many lines as it takes. Answers whether it came about. */
   #connection(network: AbortSignal): Promise<boolean> {
-    const socket = new WebSocket(address());
-    return new Promise((ended) => {
-      const end = () => {
-        socket.onopen = socket.onmessage = socket.onclose = null;
-        socket.close();
-        tooLate();
+    const over = new AbortController();
+    const end = () => over.abort();
+    atEnd(network, end);
+    let wasOpen = false;
+    const open = () => {
+      const line = new Line({
+        opened: () => {
+          const before = this.#line;
+          this.#line = line;
+          if (this.#farewell) line.send(this.#farewell);
+          // what is still under way there arrives as well
+          if (before) return void clock.after(OVERLAP, () => before.close(), over.signal);
+          wasOpen = true;
+          this.socketStatus.value = 'connected';
+          log.info('connected');
+          this.events.emit('connected');
+        },
+        heard: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
+        ended: () => (line === this.#line || !line.wasOpen) && end(),
+      });
+      atEnd(over.signal, () => line.close());
+    };
+    this.#open = open;
+    open();
+    return new Promise((ended) =>
+      atEnd(over.signal, () => {
+        this.#line = undefined;
         if (this.socketStatus.value === 'connected') this.socketStatus.value = 'reconnecting';
-        ended(this.#socket === socket);
-      };
-      const tooLate = clock.after(RECONNECT_PERIOD, end, network);
-      atEnd(network, end);
-      socket.onclose = end;
-      socket.onmessage = ({ data }) => this.events.emit('messages', readFrame(data));
-      socket.onopen = () => {
-        tooLate();
-        this.#socket = socket;
-        this.socketStatus.value = 'connected';
-        log.info('connected');
-        this.events.emit('connected');
-      };
-    });
+        ended(wasOpen);
+      }),
+    );
+  }
+
+  #isNew = ({ sid }: MessageDataModel) => {
+    if (!sid) return true;
+    const isNew = !this.#taken.includes(sid);
+    if (isNew) this.#taken = [...this.#taken.slice(-99), sid];
+    return isNew;
+  };
+}
+
+interface Listener {
+  opened(): void;
+  heard(frame: unknown): void;
+  /** It was lost, or didn't open in time. */
+  ended(): void;
+}
+
+/** One socket of the channel. */
+class Line {
+  wasOpen = false;
+  readonly #socket = new WebSocket(address());
+  readonly #cancel: () => void;
+
+  constructor(listener: Listener) {
+    const end = () => {
+      this.close();
+      listener.ended();
+    };
+    this.#cancel = clock.after(RECONNECT_PERIOD, end);
+    this.#socket.onclose = end;
+    this.#socket.onmessage = ({ data }) => listener.heard(data);
+    this.#socket.onopen = () => {
+      this.#cancel();
+      this.wasOpen = true;
+      listener.opened();
+    };
+  }
+
+  send(notice: RoomNotice) {
+    this.#socket.send(JSON.stringify(notice));
+  }
+
+  close() {
+    this.#cancel();
+    this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
+    this.#socket.close();
   }
 }
 

@@ -3,9 +3,9 @@ import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
-import { reload, reloadAll } from '../reload';
+import { reloadChanged } from '../reload';
 import { changeRoles } from '../roles';
-import { isStillHere, roomEnded } from '../whereabouts';
+import { bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, Payload } from './message';
 
@@ -36,7 +36,7 @@ const moving =
   (meeting, payload) => {
     const { conf, mem, join_param } = payload;
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
-    return isWhole ? go(meeting, payload) : isStillHere(meeting);
+    return isWhole ? go(meeting, payload) : bringToPlace(meeting, 'moved');
   };
 
 const changeGroups =
@@ -54,7 +54,7 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
 };
 
 const openGroups: Handler = async (meeting) => {
-  await reloadAll(meeting);
+  await reloadChanged(meeting);
   meeting.events.emit('MeetingGroupOrGroupMemberChange');
 };
 
@@ -142,7 +142,7 @@ const ofMembers: Record<string, Handler> = {
     if (group) events.emit('MeetingGroupDiscussionStart', group);
   },
   'conf.group_load_mem': async (meeting) => {
-    await reload(meeting, 'mem_seq');
+    await reloadChanged(meeting);
     meeting.events.emit('MeetingGroupOrGroupMemberChange');
   },
   'require.join_live_room': nothing,
@@ -157,8 +157,8 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
   'conf.ended': (meeting, _, uuid) => {
-    if (meeting.stage.value.name === 'connecting') return isStillHere(meeting);
-    return uuid === meeting.groups.mainUuid ? meeting.ended() : roomEnded(meeting);
+    if (meeting.stage.value.name === 'connecting') return bringToPlace(meeting);
+    return uuid === meeting.groups.mainUuid ? meeting.ended() : bringToPlace(meeting, 'room ended');
   },
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
