@@ -140,10 +140,12 @@ test('a member follows the cards into a group and back', async () => {
 /** Which of the controls on top cover each other, or a name in the gallery; the stage lies below them all. */
 const covered = (page: Page) =>
   top(page).evaluate((scope) => {
-    const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏]), [data-size] p')].map((one) => ({
-      name: one.ariaLabel ?? one.textContent,
-      box: one.getBoundingClientRect(),
-    }));
+    const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏]), [data-size] p')].map(
+      (one) => ({
+        name: one.ariaLabel ?? one.textContent,
+        box: one.getBoundingClientRect(),
+      }),
+    );
     return shown.flatMap((one, at) =>
       shown
         .slice(at + 1)
