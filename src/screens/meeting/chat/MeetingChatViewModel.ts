@@ -14,7 +14,7 @@ export const writerIn = ({ selfMember, settings }: Meeting) => ({
   privilege: settings.value.chat_priviledge_type,
 });
 
-/** Who was there when somebody was chosen, by `memid`: a device of the same user that comes later is not another one. */
+/** By `memid`, who was there when somebody was chosen: a device on which that user joins later takes the place of theirs. */
 const thereBefore = new WeakMap<Member, ReadonlySet<string>>();
 
 /** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
@@ -90,8 +90,8 @@ export class MeetingChatViewModel {
   }
 
   /**
-   * The same person as they are there now: who has come back has another `memid`, and may stand there with the one before
-   * as well until the service misses that.
+   * The same person as they are there now: who has come back has another `memid`, and the one before may still stand in
+   * the list.
    */
   #whoIsHere(room: ChatRoom, receiver: Member): Member | undefined {
     const { memid, userid } = receiver;
