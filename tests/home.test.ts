@@ -352,7 +352,7 @@ test('on a TV the remote alone joins a meeting and leaves it', async () => {
   await expect.poll(() => focused(page)).toBe('请输入会议号');
   await keys(page, 'Enter', ...'10000001', 'Enter');
   await expect.poll(() => focused(page)).toBe('屏幕名称');
-  await keys(page, 'ArrowDown', 'ArrowDown');
+  await keys(page, 'Enter', 'Enter');
   await expect.poll(() => focused(page)).toBe('加入会议');
   await keys(page, 'Enter');
   await inRoom(page, '1000-0001');

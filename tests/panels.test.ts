@@ -84,6 +84,18 @@ test('on a TV the remote alone chooses a layout and the way to go', async () => 
   expect(await going.result).toBe('endingMeeting');
 });
 
+test('on a TV a panel lies below the title of the page, and a tap anywhere beside it closes it', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  await open(page, '/CreateMeetingSet');
+  await press(page, /^成员入会静音/);
+  const place = async () => (await panel(page).boundingBox())!;
+  await expect.poll(async () => (await place()).x).toBe(640);
+  const title = (await page.getByRole('heading', { name: '会议设置' }).boundingBox())!;
+  expect((await place()).y).toBeGreaterThan(title.y + title.height);
+  await page.mouse.click(1270, title.y);
+  await panel(page).waitFor({ state: 'detached' });
+});
+
 test('a sheet follows the meeting, and goes when its member moves into a group', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');

@@ -137,13 +137,15 @@ test('a member follows the cards into a group and back', async () => {
   await inRoom(li);
 });
 
-/** Which of the controls on top cover each other; the stage lies below them all. */
+/** Which of the controls on top cover each other, or a name in the gallery; the stage lies below them all. */
 const covered = (page: Page) =>
   top(page).evaluate((scope) => {
-    const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏])')].map((one) => ({
-      name: one.ariaLabel ?? one.textContent,
-      box: one.getBoundingClientRect(),
-    }));
+    const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏]), [data-size] p')].map(
+      (one) => ({
+        name: one.ariaLabel ?? one.textContent,
+        box: one.getBoundingClientRect(),
+      }),
+    );
     return shown.flatMap((one, at) =>
       shown
         .slice(at + 1)
@@ -165,7 +167,9 @@ test.each(['phone', 'tv'] as const)('on a %s nothing of the room covers another'
   const li = await Person.signIn(app, 2);
   await li.join('10000001');
   await li.act('PUT participants/handsup', { is_handsup: 1 });
-  await app.dev('crowd', { confid: '10000001', people: 0, waiting: 1 });
+  await app.dev('crowd', { confid: '10000001', people: 9, cameras: 9, waiting: 1, still: true });
+  if (device === 'tv') for (const name of ['更多', '会议布局', '九分屏', '确定']) await press(page, name);
+  await page.getByLabel('视频', { exact: true }).press('ArrowRight');
   await press(page, '更多');
   await press(page, '创建分组');
   await press(page, '创建');

@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, inject, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, control, onPage, press } from './support/steps';
+import { closed, control, onPage, open, press } from './support/steps';
 
 const app = useApp();
 
@@ -60,8 +60,11 @@ test('what one draws on a whiteboard all see in its place, and others draw along
   await press(zhang, '工具箱');
   await letThemDraw();
   await Promise.all([board(li).waitFor(), board(wang).waitFor()]);
+  // Who shares reads a message meanwhile.
+  await open(zhang, '/MeetingChat', {});
   await Promise.all([draw(li, 0.5), draw(wang, 0.8)]);
   for (const page of [li, wang]) await expect.poll(() => seen(page)).toEqual([0.2, 0.5, 0.8]);
+  await zhang.evaluate(() => window.host?.call('systemBack'));
 
   await letThemDraw();
   await board(li).waitFor({ state: 'detached' });

@@ -38,6 +38,8 @@ interface Look {
   isBlack?: boolean;
   /** Calls people: what opens meanwhile comes below it, and it stays when that goes. */
   isCall?: boolean;
+  /** Others are sent a film of it: it is drawn behind other pages as well. */
+  isFilmed?: boolean;
 }
 
 /** The host application speaks in texts: what it gives and gets is translated here. */
@@ -90,6 +92,7 @@ export class Page<Name extends string = string> {
     readonly overlay: boolean,
     readonly isBlack = false,
     readonly isCall = false,
+    readonly isFilmed = false,
   ) {}
 
   /** Closes this page and no other, once; the last one stays. */
@@ -134,11 +137,11 @@ async function fill(page: Page, load: Route['load']) {
 }
 
 function push<Name extends string>(
-  { name, load, transition = 'right', overlay = false, isBlack, isCall }: Route,
+  { name, load, transition = 'right', overlay = false, isBlack, isCall, isFilmed }: Route,
   given: unknown,
   put = (page: Page) => [...stack.value, page].sort((one, other) => +one.isCall - +other.isCall),
 ) {
-  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay, isBlack, isCall);
+  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay, isBlack, isCall, isFilmed);
   page.view.value = loaded.get(load) as PageView<Name> | undefined;
   stack.value = put(page as Page);
   if (!page.view.value) fill(page as Page, load);

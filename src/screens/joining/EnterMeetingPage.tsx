@@ -1,5 +1,5 @@
 import { ChevronDown } from 'lucide';
-import { useState } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import type { Setting } from '../../core/Setting';
 import { isTv } from '../../core/screen';
@@ -30,22 +30,21 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
   const { joinMeetVideoOpen, joinMeetMute, meetingHistory } = userDefault;
   usePreparedMeeting();
   const hasHistory = meetingHistory.value.length > 0;
-  const submit = () => {
-    if (isTv.value) moveFocus(hasHistory ? 'right' : 'down');
-    else model.join();
-  };
-  const field = {
-    class: styles.field,
-    isShowClear: isTv.value ? false : 'always',
-    onSubmit: submit,
-  } as const;
+  const joinButton = useRef<HTMLButtonElement>(null);
+  /** On a TV the keyboard's Enter leads on, and stays where that can't be pressed. */
+  const field = (leadOn: () => void) =>
+    ({
+      class: styles.field,
+      isShowClear: isTv.value ? false : 'always',
+      onSubmit: isTv.value ? leadOn : model.join,
+    }) as const;
   return (
     <TitledPage title="加入会议" back={false} left={<CancelButton onClick={() => page.close()} />}>
       <div class={styles.form}>
         <RowSection title="会议号码">
           <div class={styles.row}>
             <MyTextField
-              {...field}
+              {...field(() => moveFocus(hasHistory ? 'right' : 'down'))}
               text={model.confid}
               hintText="请输入会议号"
               mask={MASKS.meetingNumber}
@@ -58,13 +57,23 @@ export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'>
         </RowSection>
         <RowSection title="屏幕名称">
           <div class={styles.row}>
-            <MyTextField {...field} text={model.screenName} hintText="屏幕名称" maxL={20} />
+            <MyTextField
+              {...field(() => joinButton.current?.focus())}
+              text={model.screenName}
+              hintText="屏幕名称"
+              maxL={20}
+            />
           </div>
         </RowSection>
         <p class={styles.agreement}>
           点击"加入",即表示您同意我们的 <PrivacyPolicy>隐私政策</PrivacyPolicy>
         </p>
-        <MyTextButton class={styles.join} disabled={!model.isCanTouchJoin.value} onClick={model.join}>
+        <MyTextButton
+          ref={joinButton}
+          class={styles.join}
+          disabled={!model.isCanTouchJoin.value}
+          onClick={model.join}
+        >
           加入会议
         </MyTextButton>
         <RowSection

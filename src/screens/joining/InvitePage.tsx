@@ -4,6 +4,7 @@ import { groupedMeetingNumber } from '../../core/meetingNumber';
 import barrier from '../../ui/above/barrier.module.css';
 import { openLayer } from '../../ui/above/Layers';
 import { Scope } from '../../ui/focus/Scope';
+import { isUnread } from '../../ui/focus/sight';
 import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 import styles from './InvitePage.module.css';
@@ -23,7 +24,7 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: Ab
           <MVAvatar name={beginningOf(theme.trim(), 1)} size={64} />
           <h2 class={styles.theme}>{theme}</h2>
           <p>会议号码 {groupedMeetingNumber(confid)}</p>
-          <MyTextButton class={styles.join} onClick={() => close(true)}>
+          <MyTextButton class={styles.join} data-autofocus data-harm onClick={() => close(true)}>
             加入会议
           </MyTextButton>
           <MyOutlinedButton onClick={() => close()}>取消</MyOutlinedButton>
@@ -31,4 +32,5 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: Ab
       </Scope>
     ),
     life,
+    isUnread,
   );

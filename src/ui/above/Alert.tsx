@@ -18,12 +18,12 @@ const asked = new Map<string, AbortSignal | undefined>();
  */
 export async function openAlert<T>(
   question: object,
-  ...[draw, owner]: Parameters<typeof openLayer<T>>
+  ...[draw, owner, onBack]: Parameters<typeof openLayer<T>>
 ): Promise<T | undefined> {
   const key = JSON.stringify(question);
   if (asked.has(key) && !asked.get(key)?.aborted) return undefined;
   asked.set(key, owner);
-  const answer = await openLayer<T>(draw, owner);
+  const answer = await openLayer<T>(draw, owner, onBack);
   if (answer !== undefined) await clock.sleep(clock.pause(AFTER_CLOSING));
   if (asked.get(key) === owner) asked.delete(key);
   return answer;
@@ -78,6 +78,7 @@ export function Alert({ title, content, buttons, children }: Props) {
               class={main ? styles.main : undefined}
               style={{ color }}
               data-autofocus={main ? '' : undefined}
+              data-harm={(main && buttons.length > 1) || undefined}
               aria-disabled={idle}
               onClick={() => idle || press()}
             >

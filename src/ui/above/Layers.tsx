@@ -24,11 +24,12 @@ function put(list: typeof layers, drawn: ComponentChildren) {
 
 /**
  * Lays something over the pages. It closes once and closes nothing else: by its own `close`, by a step back, or
- * with `life`. Answers what it was closed with.
+ * with `life`. Answers what it was closed with. `onBack` answers true when it has dealt with that step itself.
  */
 export function openLayer<T>(
   draw: (close: (answer?: T) => void) => ComponentChildren,
   life?: AbortSignal,
+  onBack = () => false,
 ): Promise<T | undefined> {
   return new Promise((answer) => {
     if (life?.aborted) return answer(undefined);
@@ -42,7 +43,7 @@ export function openLayer<T>(
     const remove = put(layers, <Guard giveUp={close}>{draw(close)}</Guard>);
     life?.addEventListener('abort', () => close(), { signal: shown.signal });
     navigation.onBack(() => {
-      close();
+      if (!onBack()) close();
       return true;
     }, shown.signal);
   });

@@ -1,3 +1,4 @@
+import { isUnread } from '../focus/sight';
 import { Alert, openAlert } from './Alert';
 
 export interface Question {
@@ -11,11 +12,7 @@ export interface Question {
   cancelColor?: string;
 }
 
-/**
- * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
- * nothing when it was closed by a step back or with `life`.
- */
-export function showAlert(question: Question, life?: AbortSignal): Promise<boolean | undefined> {
+function ask(question: Question, life?: AbortSignal, onBack?: () => boolean): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
   return openAlert<boolean>(
     question,
@@ -26,5 +23,15 @@ export function showAlert(question: Question, life?: AbortSignal): Promise<boole
       return <Alert title={title} content={content} buttons={buttons} />;
     },
     life,
+    onBack,
   );
 }
+
+/**
+ * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
+ * nothing when it was closed by a step back or with `life`.
+ */
+export const showAlert = (question: Question, life?: AbortSignal) => ask(question, life);
+
+/** The same where nobody has pressed for it: a step back that was meant for the page below doesn't close it. */
+export const showSuddenAlert = (question: Question, life?: AbortSignal) => ask(question, life, isUnread);

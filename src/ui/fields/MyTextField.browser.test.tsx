@@ -63,16 +63,23 @@ test('a password that can be read is told at once', () => {
   expect([text.value, input().value]).toEqual(['mima', 'mima']);
 });
 
-test('a field of many lines tells everything at once, and shows what is put there meanwhile', async () => {
+test('a field of many lines tells everything at once; what comes back in front of it waits for the input method', async () => {
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLTextAreaElement;
+  const lines = () => [field.value, field.form?.dataset.text];
   compose('compositionstart', '', field);
-  compose('input', 'ni', field);
-  expect(text.value).toBe('ni');
-  text.value = '早\nni';
-  await expect.poll(() => field.value).toBe('早\nni');
-  compose('input', '早\nnihao', field);
-  expect(text.value).toBe('早\nnihao');
+  compose('input', 'ni啊', field);
+  expect(text.value).toBe('ni啊');
+  text.value = '早\nni啊';
+  compose('input', 'hao啊', field);
+  text.value = '早\n上\nhao啊';
+  await expect.poll(lines).toEqual(['hao啊', 'hao啊']);
+  field.setSelectionRange(3, 3);
+  compose('compositionend', 'hao啊', field);
+  await expect.poll(lines).toEqual(Array(2).fill('早\n上\nhao啊'));
+  expect([text.value, field.selectionStart]).toEqual([field.value, field.value.length - 1]);
+
+  compose('compositionstart', field.value, field);
   text.value = '';
   await expect.poll(() => field.value).toBe('');
 });

@@ -6,7 +6,7 @@ import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { showActionSheet } from '../above/actionSheet';
-import { showAlert } from '../above/alerts';
+import { showAlert, showSuddenAlert } from '../above/alerts';
 import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
 import { showPopMenu } from '../above/popMenu';
@@ -124,6 +124,23 @@ test('quick Enters do nothing to what the first has opened or closed, until peop
   await enterBlindly();
   await time.advance(500);
   expect([focused(), answers]).toEqual(['更多', [true]]);
+});
+
+test('a question that comes by itself is neither confirmed by quick Enters nor closed by a step back', async () => {
+  const time = new TestTime();
+  show(button('甲'));
+  const answer = showSuddenAlert({ content: '开启摄像头？', confirm: '开启', cancel: '保持关闭' });
+  await expect.poll(focused).toBe('开启');
+  for (let press = 0; press < 6; press++) {
+    await enterBlindly();
+    await time.advance(250);
+  }
+  await userEvent.keyboard('{Escape}');
+  expect(focused()).toBe('开启');
+  await time.advance(400);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(focused).toBe('甲');
+  expect(await answer).toBeUndefined();
 });
 
 test('an Enter is for nothing that has come under it by itself, and at once for what stands there still', async () => {

@@ -19,7 +19,7 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
   const transition = isLoaded && !stands ? styles[page.transition] : '';
   return (
     <Scope
-      class={`${styles.page} ${ground} ${transition}`}
+      class={`${styles.page} ${ground} ${transition} ${page.isFilmed ? styles.filmed : ''}`}
       hidden={hidden}
       aria-hidden={covered}
       aria-busy={!isLoaded}

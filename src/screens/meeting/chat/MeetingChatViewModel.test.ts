@@ -49,6 +49,25 @@ test('who has come back is written to as before, inside and at the door, but not
   expect(seen()).toEqual(['third', undefined]);
 });
 
+test('who has joined again gets what is written although the lost device still stands there, and two devices stay two', () => {
+  const { meeting, members } = open(Role.host);
+  const join = (memid: string, userid?: string) => members.add([{ memid, userid, username: '刘洋' }])[0];
+  const [phone, guest] = [join('phone', '6'), join('guest')];
+  join('pad', '6');
+  const writeTo = (sendToModel?: Member) => {
+    const { address } = new MeetingChatViewModel(meeting, { sendToModel });
+    return () => (address.value.receiver as Member).memid;
+  };
+  const toGuest = writeTo(guest);
+  join('other guest');
+  expect(toGuest()).toBe('guest');
+  const receiver = writeTo(phone);
+  expect(receiver()).toBe('phone');
+  join('tv', '6');
+  expect(receiver()).toBe('tv');
+  expect(writeTo(phone)()).toBe('phone');
+});
+
 test('the host stays in the chat with the waiting room when it has emptied, who is host no more does not', () => {
   const { meeting, members, model } = open(Role.host, { switchIndex: 1 });
   const seen = () => [model.haveSwitch.value, model.address.value.room, model.receiver.value.refusal];

@@ -14,6 +14,9 @@ export const writerIn = ({ selfMember, settings }: Meeting) => ({
   privilege: settings.value.chat_priviledge_type,
 });
 
+/** By `memid`, who was there when somebody was chosen: a device on which that user joins later takes the place of theirs. */
+const thereBefore = new WeakMap<Member, ReadonlySet<string>>();
+
 /** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
 export class MeetingChatViewModel {
   /** 0 the meeting's chat, 1 that with the waiting room, if the person may have that. */
@@ -56,8 +59,8 @@ export class MeetingChatViewModel {
   ) {
     this.switchIndex.value = switchIndex ?? 0;
     const { chat } = meeting;
-    if (sendToModel) chat.chosen.value = { [MemType.meeting]: sendToModel };
-    else if (!chat.draft.text.value) chat.chosen.value = {};
+    if (sendToModel || !chat.draft.text.value) chat.chosen.value = {};
+    if (sendToModel) this.#writeTo(MemType.meeting, sendToModel);
   }
 
   sendMessage = (text: string) => {
@@ -71,21 +74,35 @@ export class MeetingChatViewModel {
     const chosen = await navigation.open('/MeetChatSelect', { room, selected });
     this.isSelecting.value = false;
     if (!chosen) return;
-    const { chat } = this.meeting;
-    chat.chosen.value = { ...chat.chosen.value, [room]: chosen === 'everybody' ? undefined : chosen };
-    chat.draft.readdress(this.receiver.value.id);
+    this.#writeTo(room, chosen === 'everybody' ? undefined : chosen);
+    this.meeting.chat.draft.readdress(this.receiver.value.id);
   };
 
-  /** The same person as they are there now: who has left and come back has another `memid`. */
-  #whoIsHere(room: ChatRoom, { memid, userid }: Member): Member | undefined {
+  #writeTo(room: ChatRoom, receiver: Member | undefined) {
+    const { chat } = this.meeting;
+    if (receiver) thereBefore.set(receiver, new Set(this.#here(room).map(({ memid }) => memid)));
+    chat.chosen.value = { ...chat.chosen.value, [room]: receiver };
+  }
+
+  #here(room: ChatRoom): readonly Member[] {
     const { members, waitingRoom } = this.meeting;
-    const here = room === MemType.waiting ? waitingRoom.waitingMembers.value : members.find([], (all) => all);
+    return room === MemType.waiting ? waitingRoom.waitingMembers.value : members.find([], (all) => all);
+  }
+
+  /**
+   * The same person as they are there now: who has come back has another `memid`, and the one before may still stand in
+   * the list.
+   */
+  #whoIsHere(room: ChatRoom, receiver: Member): Member | undefined {
+    const { memid, userid } = receiver;
+    const here = this.#here(room);
     const writer = writerIn(this.meeting);
-    return untracked(
-      () =>
-        here.find((one) => one.memid === memid) ??
-        here.find((one) => userid && one.userid === userid && mayWriteTo(writer, one)),
-    );
+    return untracked(() => {
+      const devices = here.filter((one) => userid && one.userid === userid && mayWriteTo(writer, one));
+      const before = thereBefore.get(receiver);
+      const latest = devices.filter((one) => before && !before.has(one.memid)).pop();
+      return latest ?? here.find((one) => one.memid === memid) ?? devices[0];
+    });
   }
 
   #describe(receiver: Chosen | undefined): Receiver {

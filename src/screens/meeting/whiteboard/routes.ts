@@ -16,5 +16,8 @@ export default [
     transition: 'panel',
     overlay: true,
   }),
-  route('/ShareWhiteboardPage', () => import('./ShareWhiteboardPage'), { transition: 'none' }),
+  route('/ShareWhiteboardPage', () => import('./ShareWhiteboardPage'), {
+    transition: 'none',
+    isFilmed: true,
+  }),
 ];

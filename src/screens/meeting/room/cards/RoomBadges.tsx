@@ -2,7 +2,7 @@ import { type Signal, useSignal } from '@preact/signals';
 import { ChevronRight, Clock, Pause } from 'lucide';
 import { useRef } from 'preact/hooks';
 import { GroupState } from '../../../../api/records/meeting';
-import { designSize, isLandscape } from '../../../../core/screen';
+import { designSize, isLandscape, isTv } from '../../../../core/screen';
 import { Movable, type Place } from '../../../../ui/moving/Movable';
 import { Icon } from '../../../../ui/small/Icon';
 import { gotoCountDown } from '../../countDown/gotoCountDown';
@@ -63,7 +63,11 @@ export function CountDownWidget({ room }: Props) {
 
 /** The way to the groups, for whoever may go there. */
 export function GroupWidget({ room }: Props) {
-  const place = usePlace(() => firstPlace({ width: 44, height: 88 }, 0, isLandscape.peek() ? 148 : -266));
+  const place = usePlace(() => {
+    // On a TV it is between the names of the gallery's tiles, in two rows as in three.
+    const top = isTv.peek() ? 245 : isLandscape.peek() ? 148 : -266;
+    return firstPlace({ width: 44, height: 88 }, 0, top);
+  });
   const { isMainMeeting, group } = room.meeting.groups;
   const isMain = isMainMeeting.value;
   const { state } = group.value;
