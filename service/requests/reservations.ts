@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { keptCycle, movedDays, occurrences } from '../../src/api/records/recurrence';
+import { changedSeries, keptCycle, occurrences } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
@@ -79,14 +79,15 @@ export function plan(
   const [first] = before;
   requireOwnNumber(world, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
-  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first, first?.number);
-  const meetings = occurrences(given, first?.number, leftOut);
+  const { meetings, leftOut } = first
+    ? changedSeries(given, before, world.leftOut.get(cycle_id) ?? [])
+    : { meetings: occurrences(given), leftOut: [] };
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
   const meetingNumber = confid || first?.confid || freeNumber(world);
   const planned = meetings.map(
-    (meeting, index): Reservation => ({
+    (start_time, index): Reservation => ({
       ...given,
-      ...meeting,
+      start_time,
       theme: theme || `${user.username}的会议`,
       operator: String(user.id),
       username: user.username,
