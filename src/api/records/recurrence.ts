@@ -168,8 +168,8 @@ const endless = ({ cycle_info, ...series }: OrderModel) =>
 const dateOf = (start_time: string) => start_time.slice(0, 10);
 
 /**
- * The days that a changed series leaves out: also the new day of its third meeting, if that was cancelled. None is
- * forgotten, since the series may be moved back.
+ * The days that a changed series leaves out. None is forgotten, since it may be moved back. Where its third meeting was
+ * cancelled and the third comes to a new day, that is left out too.
  */
 function movedDays(leftOut: readonly string[], series: OrderModel, before: OrderModel): string[] {
   const [now, old] = [series, before].map((one) => endless(one).map(dateOf)) as [string[], string[]];
@@ -181,8 +181,8 @@ function movedDays(leftOut: readonly string[], series: OrderModel, before: Order
 }
 
 /**
- * The meetings of a series that is changed: as many as `before`, unless its end is another one, and none on the days that
- * it leaves out, but on the one that is chosen for its start.
+ * The meetings of a changed series, and the days that it leaves out, unless one is chosen for its start. There are as many
+ * as `before`, or what its end says if that was changed too.
  */
 export function changedSeries(series: OrderModel, before: readonly OrderModel[], leftOut: readonly string[]) {
   const [first = series] = before;
