@@ -63,8 +63,8 @@ test.each([
   ['a dark page that tells no ground', '<p style="color: #ddd">甲<b style="color: red">乙</b>丙</p>'],
   [
     'a white page that ends in a box',
-    '<p>甲乙丙<mark>丁</mark></p><div style="background: #fec">戊</div>',
-    '<p>甲乙丙<mark>丁</mark></p><div>戊</div>',
+    '<p>甲乙<b style="color: orange">丙</b><mark>丁</mark></p><div style="background: #123"><b style="color: #eee">戊</b></div>',
+    '<p>甲乙<b style="color: orange">丙</b><mark>丁</mark></p><div><b>戊</b></div>',
   ],
   [
     'a dark page with a table',

@@ -129,9 +129,13 @@ export function leavePage(text: Element) {
   const page = pageBelow(told.hasChildNodes() ? told : text);
   const isMark = (element: Element, { ground }: Look) =>
     ground && String(ground) !== page && !element.matches(BLOCK);
+  /** Letters that stood on white paper are no paler here. */
+  const onWhite = new Set<Element>();
   // on somebody's marks the letters stay as they are, also those that had their colour from the page
-  for (const [element, { ink }] of coloured(text)) {
+  for (const [element, { ink, ground }] of coloured(text)) {
     const own = lookOf(element);
+    const below = own.ground ?? ground;
+    if (below ? isWhite(below) : !page) onWhite.add(element);
     if (isMark(element, own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
   }
   for (const [element, around] of coloured(text)) {
@@ -139,7 +143,7 @@ export function leavePage(text: Element) {
     if (isMark(element, own)) continue;
     element.removeAttribute('bgcolor');
     removeStyles(element, 'background-color');
-    if (around.ground || !own.ink || !isPale(own.ink)) continue;
+    if (around.ground || onWhite.has(element) || !own.ink || !isPale(own.ink)) continue;
     element.removeAttribute('color');
     removeStyles(element, 'color');
   }
