@@ -7,7 +7,7 @@ import { serviceCommands } from './tests/support/serviceCommands.ts';
 import { sfuCommands } from './tests/support/sfuCommands.ts';
 
 /** Tests wait for events, and a machine with other things to do lets them wait. */
-const patient = { testTimeout: 120_000, hookTimeout: 60_000, expect: { poll: { timeout: 30_000 } } };
+const patient = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {

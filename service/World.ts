@@ -103,11 +103,8 @@ export type Reservation = With<
   | 'confid'
   | 'uuid'
   | 'settings'
-> & {
-  cycle_id: string;
-  /** Which meeting of its series it is, from 1 and with those that are over or left out. */
-  number: number;
-};
+  | 'cycle_id'
+>;
 
 export interface SignInTask {
   id: string;

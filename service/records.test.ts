@@ -97,6 +97,11 @@ it('changes a series without bringing back what was cancelled or changed alone',
     const planned = days.map((start_time, at) => ({ theme, start_time, reserve_id: ids[at] }));
     expect(await series()).toMatchObject(planned);
   }
+  // the form of the series is still open on another device
+  await zhang.call(`PUT /cc/v1/reserve/${made.reserve_id}`, { ...order, cycle_id: '', cycle_type: 0 });
+  const whole = { ...order, cycle_id: made.cycle_id };
+  expect(await zhang.call(`PUT /cc/v1/reserve/${made.reserve_id}`, whole)).toMatchObject({ result: 303061 });
+  expect(await series()).toHaveLength(3);
 });
 
 it('keeps who was in a meeting, its minutes and its recordings', async () => {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { GroupAction } from '../src/api/records/meeting';
 import { useApp } from './support/app';
-import { inRoom, keys, open, press } from './support/steps';
+import { closed, inRoom, keys, open, press } from './support/steps';
 
 const app = useApp();
 
@@ -50,6 +50,24 @@ test('on a phone the host application is told of the layout, and tells it', asyn
     );
   await press(page, '取消');
   expect(await choosing.result).toBeUndefined();
+});
+
+test('on a pad the gallery turns as often as was chosen', async () => {
+  await app.dev('crowd', { confid: '10000001', people: 5, cameras: 5, still: true });
+  const page = await app.enter(3, { device: 'pad' });
+  await press(page, '更多');
+  await press(page, '会议布局');
+  await press(page, /^会议巡检/);
+  await page.getByLabel('设置时长').fill('30');
+  await press(page, '确定');
+  await closed(page, '/MeetingLayout');
+  await page.clock.install();
+  await page.getByLabel('视频').click();
+  await press(page, '画廊');
+  const tiles = page.locator('[aria-hidden=false] > [data-together] > li');
+  await expect.poll(() => tiles.count()).toBe(4);
+  await page.clock.fastForward(30_000);
+  await expect.poll(() => tiles.count()).toBe(2);
 });
 
 test('the host application lets people choose what happens in its own meeting', async () => {

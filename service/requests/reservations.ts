@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { keptCycle, movedDays, occurrences } from '../../src/api/records/recurrence';
+import { changedSeries, keptCycle, occurrences } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
@@ -79,14 +79,15 @@ export function plan(
   const [first] = before;
   requireOwnNumber(world, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
-  const leftOut = movedDays(world.leftOut.get(cycle_id) ?? [], given, first, first?.number);
-  const meetings = occurrences(given, first?.number, leftOut);
+  const { meetings, leftOut } = first
+    ? changedSeries(given, before, world.leftOut.get(cycle_id) ?? [])
+    : { meetings: occurrences(given), leftOut: [] };
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
   const meetingNumber = confid || first?.confid || freeNumber(world);
   const planned = meetings.map(
-    (meeting, index): Reservation => ({
+    (start_time, index): Reservation => ({
       ...given,
-      ...meeting,
+      start_time,
       theme: theme || `${user.username}的会议`,
       operator: String(user.id),
       username: user.username,
@@ -106,11 +107,13 @@ export function plan(
   return planned[0]!;
 }
 
-function requireOwn({ site, user }: Call<unknown>, id = ''): Reservation {
+/** Whoever asks for a whole series names it beside one of its meetings, which may have left it meanwhile. */
+function requireOwn({ site, user }: Call<unknown>, id = '', cycle_id = ''): Reservation {
   const reservation = site.world.reservations.get(id);
   if (!reservation) throw new Refusal(303061, '预约会议不存在');
   if (reservation.operator !== String(user.id))
     throw new Refusal(ResultCode.denied, '只能操作自己预约的会议');
+  if (cycle_id && cycle_id !== reservation.cycle_id) throw new Refusal(303061, '该会议已不在周期中');
   return reservation;
 }
 
@@ -147,7 +150,7 @@ export const reservationRoutes = [
   // An order without its series' id takes one meeting out of it, any other changes all that is left.
   route('PUT /cc/v1/reserve/:id', order, (call) => {
     const { site, user, input } = call;
-    const before = requireOwn(call, call.params.id);
+    const before = requireOwn(call, call.params.id, input.cycle_id);
     if (site.world.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
     if (before.cycle_id && !input.cycle_id) {
       requireOwnNumber(site.world, user, input.confid);
@@ -166,8 +169,7 @@ export const reservationRoutes = [
   route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (call) => {
     const { reservations } = call.site.world;
     const { cycle_id } = call.input;
-    const reservation = requireOwn(call, call.params.id);
-    if (cycle_id && cycle_id !== reservation.cycle_id) throw new Refusal(303061, '该会议已不在周期中');
+    const reservation = requireOwn(call, call.params.id, cycle_id);
     if (!cycle_id) leaveOut(call.site.world, reservation);
     for (const one of cycle_id ? seriesOf(call.site.world, cycle_id) : [reservation]) {
       reservations.delete(one.reserve_id);

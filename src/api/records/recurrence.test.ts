@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 import { toWire } from '../../core/dates';
-import { CustomCycle, keptCycle, movedCycle, movedDays, occurrences } from './recurrence';
+import { CustomCycle, changedSeries, keptCycle, movedCycle, occurrences } from './recurrence';
 import {
   customCycleText,
   cycleNames,
@@ -33,6 +33,8 @@ interface Change {
   over?: number;
   /** Where the start is moved to. */
   to?: string;
+  /** And where in the end. */
+  last?: string;
   /** Where the device is. */
   zone?: string;
 }
@@ -228,8 +230,35 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     1,
     times(3),
     { leftOut: ['2026-03-05'], to: '2026-03-05' },
-    '03-05 03-06 03-07',
+    '03-05 03-06',
     '每天一场',
+  ],
+  [
+    'moved past one that was cancelled, and back',
+    '2026-03-04',
+    1,
+    until('2026-03-07'),
+    { leftOut: ['2026-03-05'], to: '2026-03-06', last: '2026-03-04' },
+    '03-04 03-06 03-07',
+    '每天一场',
+  ],
+  [
+    'moved to the day of one that was cancelled, and back',
+    '2026-03-04',
+    3,
+    times(4),
+    { leftOut: ['2026-03-11'], to: '2026-03-11', last: '2026-03-04' },
+    '03-04 03-18 03-25',
+    '每周周三一场',
+  ],
+  [
+    'cancelled, moved to other days, and back',
+    '2026-03-02',
+    5,
+    custom(2, 1, [1, 4], times(5)),
+    { leftOut: ['2026-03-05', '2026-03-09'], to: '2026-03-04', last: '2026-03-02' },
+    '03-02 03-12 03-16',
+    '每1周的周四、周一开会',
   ],
 
   ['another zone', '2026-03-07', 3, times(1), { zone: 'America/New_York' }, '03-07', '每周周五一场'],
@@ -252,25 +281,35 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '每月31号一场',
   ],
 ])('finds and names the meetings of a series: %s', (_, start, cycle_type, cycle_info, change, days, text) => {
-  const { leftOut = [], over = 0, to = start, zone = 'Asia/Shanghai' } = change;
+  const { leftOut = [], over = 0, to = start, last = to, zone = 'Asia/Shanghai' } = change;
   process.env.TZ = zone;
   const at = (day: string) => new Date(`${day}T00:30:00+08:00`);
   const planned = { start_time: toWire(at(start)), cycle_type, cycle_info };
-  const kept = { ...planned, cycle_info: keptCycle(planned) };
-  const series = { ...kept, start_time: toWire(at(to)), cycle_info: movedCycle(kept, at(start), at(to)) };
-  const found = occurrences(series, over + 1, movedDays(leftOut, series, kept, over + 1));
-  expect(found.map(({ start_time }) => start_time.slice(5))).toEqual(
+  let series = { ...planned, cycle_info: keptCycle(planned) };
+  const all = occurrences(series);
+  const meetings = all.slice(0, all.length - over).filter((one) => !leftOut.includes(one.slice(0, 10)));
+  let now = { meetings, leftOut };
+  let from = start;
+  for (const day of [to, last]) {
+    const before = now.meetings.map((start_time) => ({ ...series, start_time }));
+    series = { ...series, start_time: toWire(at(day)), cycle_info: movedCycle(series, at(from), at(day)) };
+    now = changedSeries(series, before, now.leftOut);
+    from = day;
+  }
+  expect(now.meetings.map((start_time) => start_time.slice(5))).toEqual(
     days.split(' ').map((day) => `${day} 00:30:00`),
   );
   expect(ruleText(series)).toBe(text);
 });
 
-it('counts meetings that are left out', () => {
-  const series = { start_time: '2026-03-04 09:00:00', cycle_type: 1, cycle_info: times(5) };
-  expect(occurrences(series, 3, ['2026-03-05'])).toEqual([
-    { number: 3, start_time: '2026-03-04 09:00:00' },
-    { number: 5, start_time: '2026-03-06 09:00:00' },
-  ]);
+it('ends a series where it is told to, without what was cancelled', () => {
+  const series = (count: number) => ({
+    start_time: '2026-03-04 09:00:00',
+    cycle_type: 1,
+    cycle_info: times(count),
+  });
+  const { meetings } = changedSeries(series(4), [series(3), {}], ['2026-03-05']);
+  expect(meetings).toEqual(['2026-03-04 09:00:00', '2026-03-06 09:00:00', '2026-03-07 09:00:00']);
 });
 
 it('offers what a start can recur by', () => {

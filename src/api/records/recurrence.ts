@@ -94,40 +94,22 @@ const rules: Record<number, Rule> = {
     (customRules[info.cycle_custom_type ?? CustomCycle.days] ?? always)(day, first, info),
 };
 
-/** One meeting of a series. */
-export interface Occurrence {
-  /** Which one it is, from 1 and with those that are over or left out. */
-  number: number;
-  start_time: string;
-}
-
-/** The day of a date-time on the service's calendar. */
-const dateOf = (start_time: string) => start_time.slice(0, 10);
-
-/**
- * The meetings of a series from its start on, where that is the one with `number`. On the days of `leftOut` there are
- * none, but an end by count counts them. Without a recurrence there is just the one.
- */
-export function occurrences(
-  { start_time = '', cycle_type = 0, cycle_info = {} }: OrderModel,
-  number = 1,
-  leftOut: readonly string[] = [],
-): Occurrence[] {
+/** When the meetings of a series start, from the first on; without a recurrence just the one. */
+export function occurrences({ start_time = '', cycle_type = 0, cycle_info = {} }: OrderModel): string[] {
   const start = fromWire(start_time);
   const rule = rules[cycle_type];
-  if (!start || !rule) return [{ number, start_time }];
+  if (!start || !rule) return [start_time];
   const [endsByCount, end] = (cycle_info.cycle_end ?? [CycleEnd.count, 7]) as number[];
-  const most = endsByCount ? Math.min((end ?? 1) - number + 1, mostMeetings) : mostMeetings;
+  const most = endsByCount ? Math.min(end ?? 1, mostMeetings) : mostMeetings;
   const until = endsByCount ? Number.POSITIVE_INFINITY : (end ?? 0) * 1000;
   const first = dayAfter(start);
-  const found: Occurrence[] = [];
+  const found: string[] = [];
   for (let days = 0; days < furthest && found.length < most; days++) {
     const at = start.getTime() + days * dayLength;
     if (at > until) break;
-    if (!rule(dayAfter(start, days), first, cycle_info)) continue;
-    found.push({ number: number + found.length, start_time: toWire(new Date(at)) });
+    if (rule(dayAfter(start, days), first, cycle_info)) found.push(toWire(new Date(at)));
   }
-  return found.filter((one) => !leftOut.includes(dateOf(one.start_time)));
+  return found;
 }
 
 /** The rule of a series as it is kept, a monthly one with its day: the next start may be the last of a shorter month. */
@@ -175,31 +157,40 @@ export function movedCycle(series: Series, from: Date, to: Date): CycleInfo | un
   if (kind !== CycleEnd.day) return moved;
   const meetings = occurrences({ ...series, start_time: toWire(from) }).length;
   const byCount = { ...moved, cycle_end: [CycleEnd.count, meetings] };
-  const last = fromWire(
-    occurrences({ start_time: toWire(to), cycle_type, cycle_info: byCount }).pop()?.start_time,
-  );
+  const last = fromWire(occurrences({ start_time: toWire(to), cycle_type, cycle_info: byCount }).pop());
   return { ...moved, cycle_end: [CycleEnd.day, last ? lastSecond(last) : end + (days * dayLength) / 1000] };
 }
 
+const endless = ({ cycle_info, ...series }: OrderModel) =>
+  occurrences({ ...series, cycle_info: { ...cycle_info, cycle_end: [CycleEnd.count, mostMeetings] } });
+
+/** The day of a date-time on the service's calendar. */
+const dateOf = (start_time: string) => start_time.slice(0, 10);
+
 /**
- * The days that a series leaves out once it starts on another one than `before`. A meeting whose day it still has stays
- * there; of the others the third becomes the third. For each one left out that has become none, it ends one earlier.
+ * The days that a changed series leaves out. None is forgotten, since it may be moved back. Where its third meeting was
+ * cancelled and the third comes to a new day, that is left out too.
  */
-export function movedDays(
-  leftOut: readonly string[],
-  series: OrderModel,
-  before = series,
-  number = 1,
-): string[] {
-  const [now = [], old = []] = [series, before].map((one) =>
-    occurrences(one, number).map(({ start_time }) => dateOf(start_time)),
-  );
-  if (now[0] === old[0]) return [...leftOut];
-  const stays = (day = '') => now.includes(day) && old.includes(day);
-  const formerly = now.map((day, at) => (stays(day) || stays(old[at]) ? day : (old[at] ?? day)));
-  const out = leftOut.filter((day) => day !== now[0]);
-  const lost = out.filter((day) => old.includes(day) && !formerly.includes(day));
-  const free = now.filter((_, at) => !out.includes(formerly[at] as string));
-  const met = free.slice(0, free.length - lost.length);
-  return [...out.filter((day) => !old.includes(day)), ...now.filter((day) => !met.includes(day))];
+function movedDays(leftOut: readonly string[], series: OrderModel, before: OrderModel): string[] {
+  const [now, old] = [series, before].map((one) => endless(one).map(dateOf)) as [string[], string[]];
+  const moved = now.filter((day, at) => {
+    const formerly = old[at] ?? day;
+    return leftOut.includes(formerly) && !now.includes(formerly) && !old.includes(day);
+  });
+  return [...leftOut, ...moved];
+}
+
+/**
+ * The meetings of a changed series, and the days that it leaves out, unless one is chosen for its start. There are as many
+ * as `before`, or what its end says if that was changed too.
+ */
+export function changedSeries(series: OrderModel, before: readonly OrderModel[], leftOut: readonly string[]) {
+  const [first = series] = before;
+  const days = movedDays(leftOut, series, first);
+  const isHeld = (start_time: string) =>
+    start_time === series.start_time || !days.includes(dateOf(start_time));
+  const all = occurrences(series);
+  const hasSameEnd = all.length === occurrences(first).length;
+  const meetings = hasSameEnd ? endless(series).filter(isHeld).slice(0, before.length) : all.filter(isHeld);
+  return { meetings, leftOut: days };
 }

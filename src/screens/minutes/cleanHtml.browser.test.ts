@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { cleanHtml, forOthers } from './cleanHtml';
 import { showReadably } from './colours';
+import styles from './minutesText.module.css';
 
 test.each([
   // what others wrote looks as it did
@@ -61,6 +62,16 @@ test.each([
   ],
   ['a dark page that tells no ground', '<p style="color: #ddd">甲<b style="color: red">乙</b>丙</p>'],
   [
+    'a white page that ends in a box',
+    '<p>甲乙<b style="color: orange">丙</b><mark>丁</mark></p><div style="background: #123"><b style="color: #eee">戊</b></div>',
+    '<p>甲乙<b style="color: orange">丙</b><mark>丁</mark></p><div><b>戊</b></div>',
+  ],
+  [
+    'a dark page with a table',
+    '<p style="color: #eee; background: #111">甲乙丙</p><table><tbody><tr style="color: #eee; background: #000"><td>丁</td></tr></tbody></table>',
+    '<p>甲乙丙</p><table><tbody><tr><td>丁</td></tr></tbody></table>',
+  ],
+  [
     'a bubble that names somebody',
     `<a style="color: rgb(0, 0, 99)">@张三丰</a>${bare('color: rgb(1, 1, 1); background-color: rgb(149, 236, 105)', '好')}`,
     '<a style="color: rgb(0, 0, 99)">@张三丰</a><span style="color: rgb(1, 1, 1)">好</span>',
@@ -119,4 +130,21 @@ test('a picture from elsewhere is not loaded, and is there again for others', ()
   expect(cleanHtml(html)).toBe('<img alt="图" data-src="https://example.com/x.png">');
   expect(cleanHtml(cleanHtml(html))).toBe(cleanHtml(html));
   expect(forOthers(cleanHtml(html))).toBe(html);
+});
+
+test.each([
+  ['is not stretched', 'width="600" height="300" src="data:,"', 150],
+  [
+    'leaves no empty screen where it is not loaded',
+    'width="600" height="1800" data-src="https://x.cn/"',
+    160,
+  ],
+])('a picture wider than the page %s', (_, attributes, height) => {
+  const text = document.createElement('div');
+  text.className = styles.text as string;
+  text.style.cssText = 'width: 300px; --dh: 1px';
+  text.innerHTML = `<img ${attributes}>`;
+  document.body.append(text);
+  expect(text.firstElementChild).toMatchObject({ clientWidth: 300, clientHeight: height });
+  text.remove();
 });

@@ -8,7 +8,7 @@ const COLOURED = '[color], [bgcolor], [style*="color"], [style*="background"], m
 /** What browsers put around copied letters that had no element of their own, with the ground on which they stood. */
 const BARE = '[style*="display: inline !important"]';
 /** People mark words and cells: what a page has below a block is its own. */
-const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, ul';
+const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, tbody, tfoot, thead, tr, ul';
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];
 const THEME_INKS = [BLACK, WHITE].map(String);
@@ -120,19 +120,22 @@ function pageBelow(text: Element): string {
 }
 
 /**
- * Takes a copied text off its page: the ground that stands below most letters, and letters too pale for white paper.
+ * Takes a copied text off its page: all grounds but people's marks, and letters too pale for white paper.
  * The text may still hold what runs or loads something, and never leaves its own document.
  */
 export function leavePage(text: Element) {
   const told = text.ownerDocument.createElement('div');
   told.append(...[...text.querySelectorAll(BARE)].map((each) => each.cloneNode(true)));
   const page = pageBelow(told.hasChildNodes() ? told : text);
-  if (!page) return;
   const isMark = (element: Element, { ground }: Look) =>
     ground && String(ground) !== page && !element.matches(BLOCK);
+  /** Letters that stood on white paper are no paler here. */
+  const onWhite = new Set<Element>();
   // on somebody's marks the letters stay as they are, also those that had their colour from the page
-  for (const [element, { ink }] of coloured(text)) {
+  for (const [element, { ink, ground }] of coloured(text)) {
     const own = lookOf(element);
+    const below = own.ground ?? ground;
+    if (below ? isWhite(below) : !page) onWhite.add(element);
     if (isMark(element, own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
   }
   for (const [element, around] of coloured(text)) {
@@ -140,7 +143,7 @@ export function leavePage(text: Element) {
     if (isMark(element, own)) continue;
     element.removeAttribute('bgcolor');
     removeStyles(element, 'background-color');
-    if (around.ground || !own.ink || !isPale(own.ink)) continue;
+    if (around.ground || onWhite.has(element) || !own.ink || !isPale(own.ink)) continue;
     element.removeAttribute('color');
     removeStyles(element, 'color');
   }

@@ -40,7 +40,7 @@ export class ContactSelectViewModel {
     const isNew = others.length === this.selectedList.value.length;
     if (!isNew) this.selectedList.value = others;
     else if (!isMobile(this.phoneOf(contact))) void showNotice('您选择的手机号格式不正确', 'warning');
-    else if (others.length === MOST) void showNotice('最多只能选择5人', 'warning');
+    else if (others.length === MOST) void showNotice(`最多只能选择${MOST}人`, 'warning');
     else this.selectedList.value = [...others, contact];
   };
 
