@@ -23,9 +23,11 @@ const importFetched: Plugin = {
   name: 'import-fetched',
   apply: 'build',
   enforce: 'pre',
-  load: {
+  transform: {
     filter: { id: /vite\/preload-helper/ },
-    handler: () => `export { importFetched as __vitePreload } from '/src/core/importing.ts';`,
+    handler: (code) =>
+      `import { importFetched } from '/src/core/importing.ts';
+      ${code.replace('const __vitePreload =', 'const __vitePreload = importFetched, unused =')}`,
   },
 };
 
