@@ -18,24 +18,43 @@ const launchFirst: Plugin = {
   },
 };
 
+/** Tells `index.html` what home needs beyond the start: it asks for both at once. */
+const homeAhead: Plugin = {
+  name: 'home-ahead',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { bundle }) {
+      const chunks = Object.values(bundle!).filter((one) => one.type === 'chunk');
+      const home = chunks.find(({ name }) => name === 'home')!;
+      const files = [home.fileName, ...home.imports].filter((file) => !html.includes(file));
+      return html.replace('<html', `$& data-home="${files.map((file) => `/${file}`).join(' ')}"`);
+    },
+  },
+};
+
 /** Puts a function of our own around every `import()`, where Vite has one that preloads. */
 const importFetched: Plugin = {
   name: 'import-fetched',
   apply: 'build',
   enforce: 'pre',
-  load: {
+  transform: {
     filter: { id: /vite\/preload-helper/ },
-    handler: () => `export { importFetched as __vitePreload } from '/src/core/importing.ts';`,
+    handler: (code) =>
+      `import { importFetched } from '/src/core/importing.ts';
+      ${code.replace('const __vitePreload =', 'const __vitePreload = importFetched, unused =')}`,
   },
 };
 
 export default defineConfig({
-  plugins: [preact(), launchFirst, importFetched, boardBridge, emblaLicense],
+  plugins: [preact(), launchFirst, homeAhead, importFetched, boardBridge, emblaLicense],
   css: { postcss: { plugins: [designLengths()] } },
   build: {
     // The oldest web view is that of a TV box nobody updates.
     target: 'chrome90',
     cssTarget: 'chrome90',
+    // One style sheet for all: no page can come without it.
+    cssCodeSplit: false,
     // Vite leaves out a file that needs no others.
     modulePreload: {
       polyfill: false,
@@ -43,15 +62,15 @@ export default defineConfig({
     },
     rolldownOptions: {
       output: {
-        // What many pages share comes in few files: dozens of tiny ones take a slow device longer.
+        // Each page comes in a handful of files: a slow line takes longer for many small ones than for a big one.
         codeSplitting: {
           groups: [
-            { name: 'start', tags: ['$initial'], priority: 1 },
-            { name: 'icons', test: /lucide/, minShareCount: 5 },
-            { name: 'kit', test: /src.ui.(above|small|pages|rows)/, minShareCount: 10 },
-            { name: 'core', test: /src.core/, minShareCount: 10 },
-            { name: 'api', test: /src.api/, minShareCount: 10 },
-            { name: 'platform', test: /src.platform/, minShareCount: 10 },
+            { name: 'start', tags: ['$initial'] },
+            // the pages of the first minute: each with all that it needs beyond those above it
+            { name: 'first', test: /start.PreviewPage\.tsx/ },
+            { name: 'login', test: /login.LoginPage\.tsx/ },
+            { name: 'home', test: /home.BottomTabbar\.tsx/ },
+            { name: 'shared', test: /src.(ui|core|api|platform)|lucide/, minShareCount: 3 },
           ],
         },
       },

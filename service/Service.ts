@@ -3,17 +3,12 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { getRequestListener } from '@hono/node-server';
-import { serveStatic } from '@hono/node-server/serve-static';
+import { serveApplication } from './application';
 import { createRouter } from './router';
 import { routes } from './routes';
 import { Site } from './Site';
 
 const built = fileURLToPath(new URL('../dist', import.meta.url));
-
-/** The names of these files change with what is in them. */
-const keepAssets: NonNullable<Parameters<typeof serveStatic>[0]>['onFound'] = (path, { header }) => {
-  if (/[\\/]assets[\\/]/.test(path)) header('Cache-Control', 'max-age=31536000, immutable');
-};
 
 export interface Service {
   url: string;
@@ -23,18 +18,19 @@ export interface Service {
 
 /**
  * Starts the local meeting service on the loopback address; port 0 takes a free one. `application` is the folder that
- * it serves to browsers.
+ * it serves to browsers, and `policy` says what its pages may do.
  */
 export async function startService({
   port = 0,
   log = (_: string) => {},
   application = built,
+  policy = '',
 } = {}): Promise<Service> {
   // Node's own 5 seconds would close connections under requests that are just being sent.
   const server = createServer({ keepAliveTimeout: 60_000 });
   const site = new Site(server, log);
   const app = createRouter(site, routes);
-  if (existsSync(application)) app.get('*', serveStatic({ root: application, onFound: keepAssets }));
+  if (existsSync(application)) app.route('/', serveApplication(application, policy));
   server.on('request', getRequestListener(app.fetch));
 
   await new Promise<void>((done, fail) => {

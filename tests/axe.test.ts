@@ -6,8 +6,13 @@ import { show, standing } from './support/openings';
 
 const app = useApp();
 let page: Page;
+/** What the policy of the application's server has kept from the pages. */
+const refused: string[] = [];
 beforeAll(async () => {
   page = await app.visit({ query: { as: '1', theme: 'light' } });
+  page.on('console', (message) => {
+    if (message.text().includes('Content Security Policy')) refused.push(message.text());
+  });
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.addInitScript(axe.source);
   await page.reload();
@@ -34,7 +39,7 @@ async function findings() {
 
 test.each(standing)('everybody can read and use %s', async (name) => {
   await show(page, name);
-  expect(await page.evaluate(findings)).toEqual([]);
+  expect([...(await page.evaluate(findings)), ...refused]).toEqual([]);
 });
 
 declare global {

@@ -1,3 +1,5 @@
+import { createServer, request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page, Route } from 'playwright-core';
 import { describe, expect, test } from 'vitest';
 import type { RouteName } from '../src/core/navigation';
@@ -40,6 +42,27 @@ async function openEach(page: Page, routes: Routes) {
   }
 }
 
+/**
+ * A server before that of the application. Its first answer for each file is wrong, and browsers may keep all that it
+ * answers for a year.
+ */
+async function serveWrongly(port: number): Promise<Server> {
+  const asked = new Set<string>();
+  const server = createServer(({ url = '', method, headers }, reply) => {
+    const kept = url.startsWith('/assets/') && { 'cache-control': 'max-age=31536000, immutable' };
+    if (kept && !asked.has(url)) {
+      const status = asked.add(url).size % 2 ? 404 : 200;
+      return reply.writeHead(status, { 'content-type': 'text/html', ...kept }).end('<!doctype html>');
+    }
+    request({ port, path: url, method, headers }, (answer) => {
+      reply.writeHead(answer.statusCode ?? 0, { ...answer.headers, ...kept });
+      answer.pipe(reply);
+    }).end();
+  });
+  await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
+  return server;
+}
+
 describe.each(engines)('in $engine', ({ open }) => {
   const app = useApp(open);
 
@@ -50,10 +73,6 @@ describe.each(engines)('in $engine', ({ open }) => {
       历史会议: '/HistoryHome',
     } as const;
     const page = await app.signIn(1);
-    const noFile = { contentType: 'text/html', body: '<!doctype html>' };
-    await page.route(/HistoryHome.*js/, (route) => route.fulfill(noFile), { times: 1 });
-    await press(page, '历史会议');
-    await closed(page, '/HistoryHome');
     await page.context().setOffline(true);
     await missEach(page, asked);
     await page.context().setOffline(false);
@@ -82,7 +101,7 @@ describe.each(engines)('in $engine', ({ open }) => {
       window.hostPort = { onmessage: null, postMessage: (text) => void sent.push(JSON.parse(text)) };
       Object.assign(window, { sent });
     });
-    const find = await lose(page, /(services|hostMethods)[^/]*\.js/);
+    const find = await lose(page, /hostMethods[^/]*\.js/);
     await Promise.all([page.waitForRequest(/hostMethods/), page.reload()]);
     await press(page, '同意');
     await page.getByRole('alertdialog').waitFor({ state: 'detached' });
@@ -111,21 +130,32 @@ describe.each(engines)('in $engine', ({ open }) => {
     await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
   });
 
+  test('a wrong answer that the browser has kept is got over, by the start and by a page', async () => {
+    const server = await serveWrongly(Number(new URL(app.url).port));
+    const page = await (await app.visit()).context().newPage();
+    await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/?as=1&hurry=blindly`);
+    await page.locator('body > main').waitFor({ state: 'detached' });
+    const home = page.locator('[data-page="/bottomTabbar"]');
+    expect(await home.evaluate((one) => getComputedStyle(one).position)).toBe('fixed');
+    await openEach(page, { 历史会议: '/HistoryHome' });
+    server.close();
+  });
+
   test('the first page comes as soon as it can be loaded', async () => {
     const page = await app.visit();
     const lost = (name: string) =>
       page.waitForEvent('requestfailed', (request) => request.url().includes(name));
     const findStart = await lose(page, /index.*js/);
     const findBrowser = await lose(page, /browser.*js/);
-    const findPage = await lose(page, /PreviewPage.*js/);
+    const findPage = await lose(page, /first.*js/);
     await Promise.all([lost('index'), page.reload()]);
     await Promise.all([lost('browser'), findStart()]);
-    await Promise.all([lost('PreviewPage'), findBrowser()]);
+    await Promise.all([lost('first'), findBrowser()]);
     findPage();
     const agree = page.getByRole('button', { name: '同意', exact: true });
     await agree.waitFor();
 
-    const findStyle = await lose(page, /index.*css/);
+    const findStyle = await lose(page, /style.*css/);
     await Promise.all([lost('css'), page.reload()]);
     await agree.waitFor({ state: 'attached' });
     expect(await page.locator('body > main').isVisible()).toBe(true);

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Service, startService } from '../service/Service';
 import { Person } from '../service/testing';
 import type { ApplicationMethods, HostChannels, PageMethods } from '../src/host/protocol';
-import { useApp } from './support/app';
+import { policyFor, useApp } from './support/app';
 import { closed, control, fill, inRoom, join, leave, onPage, press } from './support/steps';
 
 const app = useApp();
@@ -80,7 +80,7 @@ async function pack(): Promise<string> {
   execFileSync('npx', ['vite', 'build', '--outDir', files, '--logLevel', 'error'], {
     env: { ...process.env, NODE_ENV: 'production', ...addresses },
   });
-  served = await startService({ application: files });
+  served = await startService({ application: files, policy: policyFor(`${app.url} ${addresses.VITE_PUSH}`) });
   return `http://127.0.0.1:${served.port}`;
 }
 

@@ -17,13 +17,11 @@ const chunks: Record<string, Chunk> = JSON.parse(read('.vite/manifest.json'));
 const sizeOf = (file: string) =>
   gzipSync(read(file).replace(/^const __vite__mapDeps=.*\n/, '')).length / 1000;
 
-const start = ['browser', 'PreviewPage'];
-
 test.each([
-  ['the consent dialog', start, 47, 15],
-  ['the sign-in page', [...start, 'services', 'LoginPage'], 50, 20],
-  ['the home page', ['browser', 'services', 'BottomTabbar'], 65, 30],
-])('%s stands after little compressed script, in few files', (_, modules, kilobytes, files) => {
+  ['the consent dialog', 'first', 42, 6],
+  ['the sign-in page', 'login', 45, 7],
+  ['the home page', 'home', 64, 8],
+])('%s stands after little compressed script, in few files', (_, page, kilobytes, files) => {
   const loaded = new Set<string>();
   const load = (key: string) => {
     if (loaded.has(key)) return;
@@ -31,7 +29,7 @@ test.each([
     chunks[key]?.imports?.forEach(load);
   };
   const keyOf = (module: string) => Object.keys(chunks).find((key) => chunks[key]?.name === module) ?? module;
-  for (const module of ['index', ...modules]) load(keyOf(module));
+  for (const module of ['index', 'browser', page]) load(keyOf(module));
   const sizes = [...loaded].map((key) => [key, sizeOf(chunks[key]!.file)] as const);
   const total = sizes.reduce((sum, [, size]) => sum + size, 0);
   expect(total, sizes.map(([key, size]) => `${key} ${size.toFixed(1)}`).join('\n')).toBeLessThan(kilobytes);

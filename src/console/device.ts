@@ -1,4 +1,3 @@
-import { readJson } from '../core/json';
 import type { KeyValueStore } from '../core/Setting';
 import { hostChannel } from '../host/channels';
 import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../host/protocol';
@@ -27,7 +26,7 @@ const CALENDAR = 'calendar';
 const store = storeOfAddress();
 
 /** The entries of the device's calendar. */
-export const readCalendar = () => readJson<Entry[]>(store.getItem(CALENDAR) ?? '') ?? [];
+export const readCalendar = (): Entry[] => JSON.parse(store.getItem(CALENDAR) ?? '[]');
 
 /** Puts an entry in the place of those with its id. */
 function replace(id: string, ...entry: Entry[]) {

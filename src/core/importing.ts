@@ -1,27 +1,26 @@
 import { EventBus } from './EventBus';
 import { lazily } from './lazily';
 
-/** What a server or something before it may answer instead of a file, also with the status 200. */
-const isPage = ({ headers }: Response) => headers.get('content-type')?.startsWith('text/html');
+/**
+ * Fetches a file into the browser's cache. Answers whether it is one: a server or something before it may send a page
+ * instead, also with the status 200.
+ */
+async function hasFetched(address: string, cache: RequestCache): Promise<boolean> {
+  const reply = await fetch(address, { cache });
+  await reply.text();
+  return reply.ok && !reply.headers.get('content-type')?.startsWith('text/html');
+}
 
-/** Fetches a file into the browser's cache. Style sheets apply in the order in which they were asked for. */
+/** What is no file may lie in the cache since an earlier start: then it is asked for past that. */
 async function fetchFile(address: string) {
-  const style = address.endsWith('.css') && document.head.appendChild(document.createElement('style'));
-  try {
-    const reply = await fetch(address);
-    if (!reply.ok || isPage(reply)) throw new Error(`${address}: ${reply.status}`);
-    const text = await reply.text();
-    if (style) style.textContent = text;
-  } catch (error) {
-    if (style) style.remove();
-    throw error;
-  }
+  if (!(await hasFetched(address, 'default')) && !(await hasFetched(address, 'reload')))
+    throw new Error(`${address} is missing`);
 }
 
 /** By address. What `index.html` names is here already. */
 const files = new Map<string | null, () => Promise<void>>();
-for (const one of document.querySelectorAll('script, link'))
-  files.set(one.getAttribute('src') ?? one.getAttribute('href'), async () => {});
+for (const script of document.querySelectorAll('script[src]'))
+  files.set(script.getAttribute('src'), async () => {});
 
 function fileAt(address: string): Promise<void> {
   const file = files.get(address) ?? lazily(() => fetchFile(address));

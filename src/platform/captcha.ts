@@ -1,5 +1,6 @@
 import { AppConfig } from '../core/AppConfig';
 import { hostChannel } from '../host/channels';
+import { showAlert } from '../ui/above/alerts';
 
 const OPTIONS = {
   captcha_id: AppConfig.captchaId,
@@ -25,7 +26,6 @@ const OPTIONS = {
 
 /** The challenge of a plain browser: one button. */
 async function ask() {
-  const { showAlert } = await import('../ui/above/alerts');
   const question = { title: '安全验证', content: '验证后即可获取验证码', confirm: '验证', cancel: '取消' };
   return (await showAlert(question)) ? { validate: 'browser' } : null;
 }

@@ -1,29 +1,74 @@
+import type { Browser, BrowserContext, CDPSession } from 'playwright-core';
 import { startService } from '../../service/Service';
 import { launch } from '../support/browser';
 import type { Figure } from './run';
 
 const SLOWER = 6;
+/** 1 Mbit/s, and 300 ms until an answer begins. */
+const LINE = { offline: false, latency: 300, downloadThroughput: 125_000, uploadThroughput: 125_000 };
 const STARTS = 9;
 
-/** How soon somebody sees something on a processor six times slower, each time in a new browser window. */
+/** How soon something is seen, each time in a new browser window, which is made slow first. */
+async function measure(
+  name: string,
+  url: string,
+  open: () => Promise<BrowserContext>,
+  slow: (devTools: CDPSession) => Promise<unknown>,
+  seen: () => number | undefined,
+): Promise<Figure> {
+  const times: number[] = [];
+  for (let start = 0; start < STARTS; start++) {
+    const context = await open();
+    const page = await context.newPage();
+    await slow(await context.newCDPSession(page));
+    await page.goto(url);
+    times.push((await (await page.waitForFunction(seen)).jsonValue()) as number);
+    await context.close();
+  }
+  times.sort((one, other) => one - other);
+  return { name, value: `${times[STARTS >> 1]!.toFixed(0)} ms, ${times[0]!.toFixed(0)} ms at best` };
+}
+
+/** What a browser has stored in which sample user 1 has signed in, who is named by no address. */
+async function signedIn(browser: Browser, url: string) {
+  const context = await browser.newContext();
+  const page = await context.newPage();
+  await page.goto(`${url}/?as=1&hurry`);
+  await page.locator('[data-page="/bottomTabbar"] button').first().waitFor();
+  await page.evaluate(() => {
+    for (const [key, value] of Object.entries(localStorage))
+      localStorage.setItem(key.replace('tarsel.1.', 'tarsel..'), value);
+  });
+  const state = await context.storageState();
+  await context.close();
+  return state;
+}
+
+/** How soon somebody sees something on a slow processor, and can do something on a slow line. */
 export async function bench(): Promise<Figure[]> {
   const { url, close } = await startService();
   const browser = await launch();
-  const paints: number[] = [];
-  for (let start = 0; start < STARTS; start++) {
-    const page = await browser.newPage();
-    const devTools = await page.context().newCDPSession(page);
-    await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-    await page.goto(url);
-    const paint = await page.waitForFunction(
+  const storageState = await signedIn(browser, url);
+  const figures = [
+    await measure(
+      'until the launch page is painted',
+      url,
+      () => browser.newContext(),
+      (devTools) => devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER }),
       () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime,
-    );
-    paints.push((await paint.jsonValue()) as number);
-    await page.close();
-  }
+    ),
+    await measure(
+      'until home can be used on a slow line',
+      url,
+      () => browser.newContext({ storageState }),
+      (devTools) => devTools.send('Network.emulateNetworkConditions', LINE),
+      () => {
+        const isThere = document.querySelector('[data-page="/bottomTabbar"] button');
+        return isThere && !document.getElementById('launch') ? performance.now() : undefined;
+      },
+    ),
+  ];
   await browser.close();
   await close();
-  paints.sort((one, other) => one - other);
-  const value = `${paints[STARTS >> 1]!.toFixed(0)} ms, ${paints[0]!.toFixed(0)} ms at best`;
-  return [{ name: 'until the launch page is painted', value }];
+  return figures;
 }

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, inject } from 'vitest';
 import { type Service, startService } from '../../service/Service';
@@ -20,12 +21,22 @@ export interface Visit {
   context?: BrowserContext;
 }
 
+/** What `docs/real-servers.md` names as strict as can be, where all servers have this address. */
+export const policyFor = (servers: string) =>
+  /default-src .*?(?=\n\n)/s
+    .exec(readFileSync('docs/real-servers.md', 'utf8'))![0]
+    .replace(/SERVERS/g, servers)
+    .replace(/\s+/g, ' ');
+
 /** One service and one browser of a kind for all files that a worker tests, one after the other; they end with it. */
 const started = new Map<typeof launch, Promise<[Service, Browser]>>();
 function start(open: typeof launch) {
   const running =
     started.get(open) ??
-    Promise.all([startService({ application: inject('application') }), open('--enable-spatial-navigation')]);
+    Promise.all([
+      startService({ application: inject('application'), policy: policyFor("'self'") }),
+      open('--enable-spatial-navigation'),
+    ]);
   started.set(open, running);
   return running;
 }

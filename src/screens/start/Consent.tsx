@@ -1,15 +1,13 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useState } from 'preact/hooks';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
 import { Alert } from '../../ui/above/Alert';
 import { PrivacyPolicy } from '../login/privacyPolicy';
-import { prepareServices, startServices } from './startUp';
+import { startServices } from './startUp';
 
 /** Asks for the privacy terms, twice; whoever refuses both times leaves. */
 export function Consent() {
   const [refused, setRefused] = useState(false);
-
-  useEffect(prepareServices, []);
 
   /** What the consent allows begins by itself, as soon as network and host let it. */
   const agree = () => {

@@ -6,6 +6,12 @@ import { welcome } from '../login/pushToWelcomeLogin';
 
 const SHOWN = 1000;
 
+/** How long people have seen it. */
+function seen() {
+  const [paint] = performance.getEntriesByName('first-contentful-paint');
+  return paint ? clock.elapsed() - paint.startTime : 0;
+}
+
 function next() {
   if (userDefault.isFirstStart.value) return '/firstPreview';
   return userDefault.loginState.value ? '/bottomTabbar' : welcome();
@@ -18,7 +24,7 @@ function next() {
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {
     navigation.prepare(next());
-    clock.after(clock.pause(SHOWN), () => navigation.replace(page, next()), page.signal);
+    clock.after(clock.pause(SHOWN - seen()), () => navigation.replace(page, next()), page.signal);
   }, [page]);
   return null;
 }

@@ -2,7 +2,6 @@ import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { reportError } from '../../core/errors';
 import { acceptLink, acceptLinkOfAddress } from '../../core/invitation';
-import { untilLoaded } from '../../core/loading';
 import { logger } from '../../core/log';
 import { navigation } from '../../core/navigation';
 import { networkCheck } from '../../core/network';
@@ -13,6 +12,7 @@ import { application } from '../../host/channels';
 import { allowOrientation } from '../../platform/orientation';
 import { watchSession } from '../../platform/servedMedia';
 import { watchTheme } from '../../platform/theme';
+import { start } from './services';
 
 const PATIENCE = 2000;
 /** A host that does not answer keeps nobody from the first page; what it says later still counts. */
@@ -50,15 +50,10 @@ export async function startUp(store: KeyValueStore) {
   if (!userDefault.isFirstStart.value) await inTime(startServices().catch(reportError));
 }
 
-const loadServices = () => import('./services');
-
-/** Loads what `startServices` needs: later there may be no network. */
-export const prepareServices = () => void loadServices().catch(() => {});
-
 let started: Promise<void> | undefined;
 
 /** Once the privacy terms were agreed to: crash reports, the log, the captcha, what the service asks of a device. */
 export function startServices(): Promise<void> {
-  started ??= untilLoaded(loadServices).then(({ start }) => start());
+  started ??= start();
   return started;
 }
