@@ -1,9 +1,10 @@
-import { isPassing } from '../api/failures';
+import { isPassing, NO_CONNECTION } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
+import { endsWith } from '../core/lifetime';
 import { failed, type Result } from '../core/result';
 import type { Meeting } from './Meeting';
 import { type Obstacle, refusal } from './obstacles';
@@ -12,6 +13,7 @@ import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
+const LONGEST_ANSWER = 5000;
 /** How long until the second look at what was loaded. */
 const SECOND_LOOK = 10_000;
 
@@ -110,9 +112,19 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   return undefined;
 }
 
+/** On the first way into a meeting nobody waits long for one answer: the next try may get it. */
+export async function inTime<T>({ stay, signal }: Meeting, answer: Promise<Outcome<T>>): Promise<Outcome<T>> {
+  if (stay.hasArrived) return answer;
+  const answered = new AbortController();
+  const tooLate = clock.sleep(LONGEST_ANSWER, endsWith(signal, answered.signal));
+  const reply = await Promise.race([answer, tooLate]);
+  answered.abort();
+  return typeof reply === 'boolean' ? failed(NO_CONNECTION) : reply;
+}
+
 async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
   for (;;) {
-    const reply = await ask();
+    const reply = await inTime(meeting, ask());
     if (meeting.hasLeft) return failed(undefined);
     if (reply.ok) return reply;
     const isOut = !meeting.stay.hasArrived || placeByRefusal(reply.error) !== undefined;
