@@ -1,14 +1,13 @@
-import { isPassing, NO_CONNECTION } from '../api/failures';
+import { isPassing } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
-import { endsWith } from '../core/lifetime';
 import { failed, type Result } from '../core/result';
 import type { Meeting } from './Meeting';
 import { type Obstacle, refusal } from './obstacles';
-import { PAUSE } from './patiently';
+import { PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, placeByRefusal } from './whereabouts';
@@ -104,7 +103,7 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   meeting.members.reload(inside);
   // who has begun to share meanwhile has taken over
   if (!meeting.isComing) meeting.share.giveWay(inside.flatMap(({ memid }) => memid ?? []));
-  meeting.heedMuteAll();
+  meeting.heedMuteAll(true);
   followPhoneCameras(meeting, inside);
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   meeting.inbox.last.mem_seq = mem_seq;
@@ -112,15 +111,9 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   return undefined;
 }
 
-/** On the first way into a meeting nobody waits long for one answer: the next try may get it. */
-export async function inTime<T>({ stay, signal }: Meeting, answer: Promise<Outcome<T>>): Promise<Outcome<T>> {
-  if (stay.hasArrived) return answer;
-  const answered = new AbortController();
-  const tooLate = clock.sleep(LONGEST_ANSWER, endsWith(signal, answered.signal));
-  const reply = await Promise.race([answer, tooLate]);
-  answered.abort();
-  return typeof reply === 'boolean' ? failed(NO_CONNECTION) : reply;
-}
+/** On the first way into a meeting nobody waits long for one answer. */
+export const inTime = <T>({ stay, signal }: Meeting, answer: Promise<Outcome<T>>) =>
+  stay.hasArrived ? answer : within(LONGEST_ANSWER, signal, answer);
 
 async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
   for (;;) {
