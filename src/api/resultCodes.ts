@@ -1,5 +1,6 @@
 /** Why the service refused, as far as somebody acts on it. */
 export enum ResultCode {
+  busy = 500,
   badParameters = 100400,
   noSuchMeeting = 303001,
   hostIsAway = 303003,

@@ -479,7 +479,8 @@ test('with all muted whoever comes is muted, but not who was given the word sinc
   const mute = vi.spyOn(here().roomClient.engine.own, 'muteMyAudio');
   const reloads = async (details: CreateMeetModel) => {
     answer({ ...HERE, '/U': data(details) });
-    await reload(here(), 'seq');
+    void reload(here(), 'seq');
+    await time.advance(0);
     return mute.mock.calls.length;
   };
   expect([await reloads(CONF), await reloads(muted), await reloads(muted)]).toEqual([0, 1, 1]);
@@ -565,8 +566,9 @@ test('who is in a group learns from any reload which groups there are, and that 
   here().events.on('MeetingGroupOrGroupMemberChange', told);
   for (const state of [GroupState.running, GroupState.ended, GroupState.ended]) {
     const group = { state, group_list_info: [{ uuid: 'G', name: '一组' }] };
-    answer({ '/G': data(inGroup), '/U': data({ ...CONF, group }) });
-    await reload(here(), 'seq');
+    answer({ ...HERE, '/G': data(inGroup), '/U': data({ ...CONF, group }) });
+    void reload(here(), 'seq');
+    await time.advance(0);
   }
   expect(here().groups.getGroupInfo('G')?.name).toBe('一组');
   expect(told).toHaveBeenCalledTimes(1);
@@ -664,8 +666,9 @@ test('who was away learns that the meeting is recorded, once for each recording'
   const { recording } = here();
   const shown: boolean[] = [];
   for (const cloud_recording_status of [0, 1, 1, 0, 1, 0, 1]) {
-    answer({ '/U': data({ uuid: 'U', cloud_recording_status }) });
-    await reload(here(), 'seq');
+    answer({ ...HERE, '/U': data({ uuid: 'U', cloud_recording_status }) });
+    void reload(here(), 'seq');
+    await time.advance(0);
     shown.push(recording.isNoticeOpen.value);
     // the second time nothing is recorded in the cloud
     if (shown.length === 2 || shown.length === 6) recording.closeNotice();

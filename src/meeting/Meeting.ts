@@ -17,6 +17,7 @@ import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
 import { connect } from './connect';
+import { keepingDevices } from './destinations';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
@@ -322,7 +323,7 @@ export class Meeting {
   /** The person is a member here, and has lost the media room. */
   comeAnew(devices: Devices = this.devicesNow) {
     const connecting = { name: 'connecting', to: 'meeting' } as const;
-    void this.stay.way.enter(this.replyAt(JoinType.join), { ...devices, connecting });
+    void this.stay.way.enter(keepingDevices(this.replyAt(JoinType.join)), { ...devices, connecting });
   }
 
   /** The media room did not come back. */

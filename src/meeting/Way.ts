@@ -91,8 +91,7 @@ export class Way {
   /** No room lets them in. Who is a member of the last one all the same comes in there once more. */
   async #fail(obstacle: Obstacle) {
     const room = this.#room.peek();
-    const isMember =
-      this.stay.hasArrived && obstacle.refusedBy && room && (await askPlace(room)) === 'inside';
+    const isMember = this.stay.hasArrived && room && (await askPlace(room)) === 'inside';
     if (isMember) room.comeAnew();
     else room?.fail(obstacle);
   }

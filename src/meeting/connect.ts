@@ -17,8 +17,6 @@ import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
-/** So long somebody whose media room is lost may take to find out whether the service still has them. */
-const LAST_QUESTION = 30_000;
 /** Closed twice within this time: the person has joined on another device. */
 const STEADY = 60_000;
 
@@ -106,7 +104,7 @@ function roomFinder(meeting: Meeting) {
 
 /** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
 async function comeAnew(meeting: Meeting, devices: Devices) {
-  if (!(await askPlace(meeting, meeting.uuid, LAST_QUESTION))) meeting.lost();
+  if (!(await askPlace(meeting))) meeting.lost();
   else if (await bringToPlace(meeting, 'media room closed')) meeting.comeAnew(devices);
 }
 

@@ -52,18 +52,17 @@ export function waysBack(meeting: Meeting): Destination[] {
   };
   const here = { ...again, ask };
   const anew = { entry: { ...devicesNow, connecting: toMain }, ask: joinAnew };
-  return [here, anew].map(keepingDevices);
+  return [here, anew].map(({ entry, ask }) => ({
+    entry,
+    async ask() {
+      const reply = await ask();
+      return reply.ok ? ok(keepingDevices(reply.value)) : reply;
+    },
+  }));
 }
 
 /** Whoever had a device on was allowed to. */
-const keepingDevices = ({ entry, ask }: Destination): Destination => ({
-  entry,
-  async ask() {
-    const reply = await ask();
-    if (!reply.ok) return reply;
-    return ok({
-      ...reply.value,
-      join_param: { ...reply.value.join_param, is_audio_off: 0, is_video_off: 0 },
-    });
-  },
+export const keepingDevices = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
+  ...reply,
+  join_param: { ...reply.join_param, is_audio_off: 0, is_video_off: 0 },
 });

@@ -20,12 +20,12 @@ const SECOND_LOOK = 10_000;
 type Loaded<T> = Result<T, Obstacle | undefined>;
 
 /**
- * Loads the meeting or its members anew, and takes over the number of the last message that this includes. On the way
+ * Loads the meeting with its members anew, or them alone, and takes over the number of the last message that this includes. On the way
  * in it answers what has refused that. Whoever is inside goes on asking.
  */
 export function reload(meeting: Meeting, row: Row): Promise<Obstacle | undefined> {
   lookAgain(meeting, () => keepUp(meeting));
-  return row === 'seq' ? loadInfo(meeting) : loadMembers(meeting);
+  return row === 'seq' ? loadAll(meeting) : loadMembers(meeting);
 }
 
 /** The same for both. News that the meeting includes may have changed its members without a word: they come after it. */

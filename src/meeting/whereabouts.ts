@@ -1,10 +1,10 @@
-import type { HttpErrorModel } from '../api/failures';
+import { type HttpErrorModel, isPassing } from '../api/failures';
 import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
-import { patiently, within } from './patiently';
+import { within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -14,7 +14,7 @@ import { patiently, within } from './patiently';
 /** Between two questions where somebody is. */
 const PAUSE = 3000;
 /** How long to go on asking. */
-const PATIENCE = 120_000;
+const PATIENCE = 30_000;
 const LONGEST_ANSWER = 10_000;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
@@ -31,23 +31,24 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Asks about one room. Until a list has named the person, `denied` proves nothing. */
-export async function askPlace(
-  { members, uuid, signal, stay, inbox }: Meeting,
-  room = uuid,
-  patience = PATIENCE,
-): Promise<Place | undefined> {
-  const ask = () => within(LONGEST_ANSWER, signal, httpGetAllMemberData(room));
-  const list = await patiently(signal, patience, ask);
-  if (list?.ok) {
-    const { memlist = [], mem_seq } = list.value;
-    const memory = stay.room(room);
-    if (room === uuid) memory.heard = Math.max(memory.heard, inbox.last.mem_seq ?? 0);
-    if (mem_seq !== undefined && mem_seq < memory.heard) return undefined;
-    return members.findSelf(memlist, room === uuid);
-  }
-  const place = list && placeByRefusal(list.error);
-  return place === 'missing' && !members.listedAs ? undefined : place;
+/** Asks about one room, until there is an answer. Until a list has named the person, `denied` proves nothing. */
+export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
+  const { members, uuid, signal, stay, inbox } = meeting;
+  const end = clock.elapsed() + PATIENCE;
+  do {
+    const list = await within(LONGEST_ANSWER, signal, httpGetAllMemberData(room));
+    if (list.ok) {
+      const { memlist = [], mem_seq } = list.value;
+      const memory = stay.room(room);
+      if (room === uuid) memory.heard = Math.max(memory.heard, inbox.last.mem_seq ?? 0);
+      if (mem_seq !== undefined && mem_seq < memory.heard) return undefined;
+      return members.findSelf(memlist, room === uuid);
+    }
+    const place = placeByRefusal(list.error);
+    if (place === 'missing' && !members.listedAs) return undefined;
+    if (place || !(isPassing(list.error) || isResult(list.error, ResultCode.busy))) return place;
+  } while (clock.elapsed() < end && (await clock.sleep(PAUSE, signal)));
+  return undefined;
 }
 
 /**

@@ -1,3 +1,4 @@
+import { signToken } from '../../service/tokens';
 import { Dice, loadDice } from './Dice';
 import { act } from './deeds';
 import { strike } from './mishaps';
@@ -6,6 +7,9 @@ import { Service } from './Service';
 import { Story } from './Story';
 import { leftOver, wrongs } from './truth';
 import { WorldTime } from './WorldTime';
+
+/** The key of all tokens is made by true chance, before the dice of the first life are loaded. */
+signToken({ user: 0, session: '' });
 
 const MOODY = 180_000;
 /** Long enough for those who are called back from a group, and take their time. */

@@ -12,6 +12,9 @@ import type { Service } from './Service';
  * arrives.
  */
 
+/** An order may come so late. */
+const LATEST_PUSH = 15_000;
+
 type Say = (text: string) => void;
 interface Place {
   room: Room;
@@ -107,7 +110,7 @@ function switches(person: Person, { room, member }: Place, say: Say): Record<Med
   const areAllMuted = room.settings.is_mute_all === 1;
   const isMuted = mutedAt > spokeAt || (areAllMuted && mutedWithAllAt > spokeAt);
   // whoever was muted with all others stays so afterwards, and who hears it late is from then on
-  const mayBeMuted = isMuted || areAllMuted || mutedWithAllAt > spokeAt;
+  const mayBeMuted = areAllMuted || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > spokeAt;
   for (const what of ['mic', 'camera'] as const)
     if (person.wishes.has(what) && !isOn[what] && !(what === 'mic' && mayBeMuted))
       say(`has left the ${what} on, and it is off`);

@@ -1,0 +1,57 @@
+import { setMaxListeners } from 'node:events';
+import { writeFileSync } from 'node:fs';
+import { bundle, load } from './bundle';
+import { kindOf } from './kinds';
+import { live } from './life';
+import type { Story } from './Story';
+
+/*
+ * Plays one life after the other, as `run.ts` tells it, and leaves the stories of those that went wrong in a folder.
+ * `--short` leaves out of them what they don't need to go wrong.
+ */
+
+export interface Result {
+  seed: number;
+  wrongs: string[];
+}
+
+const [folder, ...options] = process.argv.slice(2);
+const open = load(await bundle());
+/** What failed, and nobody waited for. */
+const strays: unknown[] = [];
+process.on('unhandledRejection', (error) => strays.push(error));
+setMaxListeners(0);
+
+async function play(seed: number, without?: ReadonlySet<string>) {
+  const story = await live(seed, open, without);
+  for (const error of strays.splice(0)) story.wrong(`nobody caught ${error}`);
+  return story;
+}
+
+/** Leaves out smaller and smaller parts, as long as the life goes wrong in the same way. */
+async function shorten(seed: number, whole: Story): Promise<Story> {
+  const kinds = new Set(whole.wrongs.map(kindOf));
+  const without = new Set<string>();
+  let needed = whole.happened;
+  let story = whole;
+  for (let size = Math.ceil(needed.length / 2); size; size = size > 1 ? Math.ceil(size / 2) : 0) {
+    for (let at = 0; at < needed.length; ) {
+      const part = needed.slice(at, at + size);
+      const shorter = await play(seed, new Set([...without, ...part]));
+      if (shorter.wrongs.some((wrong) => kinds.has(kindOf(wrong)))) {
+        for (const name of part) without.add(name);
+        needed = needed.filter((name) => !without.has(name));
+        story = shorter;
+      } else at += size;
+    }
+  }
+  return story;
+}
+
+process.on('message', async (seed: number) => {
+  let story = await play(seed);
+  if (story.wrongs.length && options.includes('--short')) story = await shorten(seed, story);
+  if (story.wrongs.length) writeFileSync(`${folder}/${seed}.log`, `${story.lines.join('\n')}\n`);
+  process.send!({ seed, wrongs: story.wrongs } satisfies Result);
+});
+process.send!('ready');
