@@ -367,6 +367,14 @@ test.each<[string, Rooms]>([
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
 
+test('whom the host mutes between two rooms returns muted', async () => {
+  await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined), {}, 3000);
+  here().own.onHostRequireMute();
+  here().turnBack();
+  await time.advance(1000);
+  expect([where(), entered]).toMatchObject([['U', inside], [{ microphoneOn: false }]]);
+});
+
 test('a meeting that ends while somebody is between its rooms is over', async () => {
   await movesToG(() => GONE, { '/participants': GONE });
   expect(here().stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
