@@ -118,6 +118,16 @@ test('what the host says to all is kept in every room until it is put away', () 
   expect(aMeeting({}, undefined, next.stay).groups.broadcast.value).toBeUndefined();
 });
 
+test('a host inside a group speaks to all rooms, and ends the discussion of all', () => {
+  meeting = aMeeting({ conf: { uuid: 'G1', conf_type: 5, group: { master_uuid: 'U' } } });
+  void meeting.groups.meetingGroupSendBroadcast('三点前回来');
+  void meeting.groups.endMeetingGroup();
+  expect(asked.map(({ path }) => path.split('/').slice(-2))).toEqual([
+    ['U', 'broadcast'],
+    ['U', 'set'],
+  ]);
+});
+
 test('a group calls until it was visited, is gone, or the host ignores all calls', () => {
   const { groups } = discussing();
   const names = () => groups.groupInviteList.value.map(({ name }) => name).join();

@@ -1,9 +1,10 @@
-import type { Signal } from '@preact/signals';
+import { batch, type Signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type CreateMeetModel, GroupState, JoinType } from '../api/records/meeting';
-import { MemType } from '../api/records/member';
+import { DeviceStatus, DeviceType, MemType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
+import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import type { ConnectionState, JoinMeetingOptions } from '../media/Engine';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
@@ -28,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   here().leaveMeeting();
-  expect(time.waiting).toBe(0);
+  expect([time.waiting, session.meetingToken]).toEqual([0, '']);
   clock.use();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
@@ -56,6 +57,8 @@ const WAITS = people({ ...SELF, mem_type: 3 });
 const OTHERS = people({ memid: 'B', mem_type: 1 });
 const CONF = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
 const HERE = { '/participants': people(SELF), '/U': data(CONF) };
+/** The meeting leaves it to people what is on when they come. */
+const UNMUTED = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
 const ZONE = { '/create-conference': data({ wss_url: 'W' }), '/join-conference': data({ wss_url: 'W' }) };
 
 /** Somebody is in the meeting with an open microphone, or waits to be let in. */
@@ -152,12 +155,13 @@ async function sitsInGroup(answers: object) {
       conf: uuid === 'G' ? { ...CONF, ...inGroup } : CONF,
       mem: SELF,
       join_param: { join_type: JoinType.join },
+      token: `for ${uuid}`,
     });
   const all = { ...ZONE, '/conferences/join': lets, ...HERE, '/G': data(inGroup) };
   answer(all);
   void here().joinMeetingGroupDiscussion(G);
   await time.advance(1000);
-  expect(where()).toEqual(['G', inside]);
+  expect([where(), session.meetingToken]).toEqual([['G', inside], 'for G']);
   answer({ ...answers, ...all });
 }
 
@@ -363,6 +367,14 @@ test.each<[string, Rooms]>([
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
 
+test('whom the host mutes between two rooms returns muted', async () => {
+  await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined), {}, 3000);
+  here().own.onHostRequireMute();
+  here().turnBack();
+  await time.advance(1000);
+  expect([where(), entered]).toMatchObject([['U', inside], [{ microphoneOn: false }]]);
+});
+
 test('a meeting that ends while somebody is between its rooms is over', async () => {
   await movesToG(() => GONE, { '/participants': GONE });
   expect(here().stage.value).toMatchObject({ why: 'ended', message: '会议已结束' });
@@ -380,11 +392,36 @@ test('who leaves while the next room lets them in is not there either', async ()
 test('who comes back from a group into a main meeting that has forgotten them joins it by its password', async () => {
   await sitsInGroup({});
   stay.room('U').details.value = { ...CONF, password: '123' };
-  const rooms: Rooms = ({ password }) => (password === '123' ? lets('U') : ELSEWHERE);
+  const rooms: Rooms = ({ password }) =>
+    password === '123' && !session.meetingToken ? lets('U') : ELSEWHERE;
   answer({ ...ZONE, ...HERE, '/conferences/join': rooms, '/participants': OTHERS });
   void here().backMainMeeting();
   await time.advance(1000);
   expect(where()).toEqual(['U', inside]);
+});
+
+test('who ends the meeting from inside a group ends all of it, unless that is refused', async () => {
+  await sitsInGroup({ '/G/dismiss': data() });
+  const end = () => {
+    void here().endMeeting();
+    return time.advance(1000);
+  };
+  await end();
+  expect(where()).toEqual(['G', inside]);
+  answer({ '/U/dismiss': data() });
+  await end();
+  expect(here().stage.value).toMatchObject({ why: 'ended' });
+});
+
+test('a group calls the host until they have come, or the discussion is over', async () => {
+  await somebodyAt('inMeeting');
+  stay.groupCalls.value = ['G', 'K'];
+  answer({ ...ZONE, ...HERE, '/G': data(inGroup), '/conferences/join': letsAll });
+  void here().joinMeetingGroupDiscussion(G);
+  await time.advance(1000);
+  expect(stay.groupCalls.value).toEqual(['K']);
+  here().groups.endDiscussion();
+  expect(stay.groupCalls.value).toEqual([]);
 });
 
 test('who is between two rooms is not missed in the one they have left', async () => {
@@ -393,15 +430,19 @@ test('who is between two rooms is not missed in the one they have left', async (
   expect(here().stage.value).toEqual(toG);
 });
 
-test('whom the host mutes on the way in arrives muted, and with the camera off', async () => {
-  for (const [order, expected] of [
-    ['onHostRequireMute', { microphoneOn: false, cameraOn: true }],
-    ['onHostRequireOffVideo', { microphoneOn: true, cameraOn: false }],
+test('whom the meeting lets in muted, or the host mutes on the way, arrives so, and with the camera off', async () => {
+  const muted = { microphoneOn: false, cameraOn: true };
+  const unseen = { microphoneOn: true, cameraOn: false };
+  for (const [rule, order, expected] of [
+    [{ is_audio_off: 1 }, undefined, muted],
+    [{ is_video_off: 1 }, undefined, unseen],
+    [{}, 'onHostRequireMute', muted],
+    [{}, 'onHostRequireOffVideo', unseen],
   ] as const) {
     answer({ ...ZONE, ...HERE });
-    const join_param = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
+    const join_param = { ...UNMUTED, ...rule };
     stay = comesIn({ conf: CONF, join_param }, openRoom, { muteOnJoin: false, videoOffOnJoin: false });
-    here().own[order]();
+    if (order) here().own[order]();
     await time.advance(1000);
     expect(entered.at(-1)).toMatchObject(expected);
     here().leaveMeeting();
@@ -473,6 +514,38 @@ test.each<[string, number, object, object]>([
   expect(here().stage.value).toMatchObject(stage);
 });
 
+test('whose media room does not come back enters it anew, with what was on', async () => {
+  answer({ ...ZONE, ...HERE });
+  stay = comesIn({ conf: CONF, join_param: UNMUTED }, openRoom);
+  await time.advance(1000);
+  const { own, connectionState } = here().roomClient.engine;
+  const isMuted = own.isMyAudioMuted as Signal<boolean>;
+  isMuted.value = false;
+  batch(() => {
+    (connectionState as Signal<string>).value = 'disconnected';
+    isMuted.value = true;
+  });
+  await time.advance(1000);
+  expect(where()).toEqual(['U', inside]);
+  expect(entered).toMatchObject([{}, { microphoneOn: true, cameraOn: false }]);
+});
+
+test('after an outage the push channel is renewed, what was lost is told, and who is not heard is fetched', async () => {
+  const speaker = { memid: 'B', mem_type: 1, mem_device_type: DeviceType.application };
+  const list = people(SELF, { ...speaker, audio_status: DeviceStatus.on });
+  await somebodyAt('inMeeting', { ...HERE, '/participants': list });
+  const { engine } = here().roomClient;
+  const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
+  const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
+  const told: string[] = [];
+  here().events.on('notice', ({ text }) => told.push(text));
+  engine.own.events.emit('lost', '摄像头已关闭，请重新打开');
+  engine.events.emit('reconnected');
+  expect([renew.mock.calls.length, told]).toEqual([1, ['摄像头已关闭，请重新打开']]);
+  await time.advance(15_000);
+  expect(enterAgain).toHaveBeenCalledTimes(1);
+});
+
 test('with all muted whoever comes is muted, but not who was given the word since', async () => {
   const muted: CreateMeetModel = { ...CONF, settings: { is_mute_all: 1 } };
   await somebodyAt('inMeeting');
@@ -495,7 +568,7 @@ test('with all muted whoever comes is muted, but not who was given the word sinc
 
 test('who is sent to the waiting room waits there, and will return with what was on last', async () => {
   await somebodyAt('inMeeting');
-  const payload = { conf: CONF, mem: SELF, join_param: { join_type: JoinType.join, is_audio_off: 0 } };
+  const payload = { conf: CONF, mem: SELF, join_param: UNMUTED };
   here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
   await time.advance(0);
   expect(here().stage.value).toEqual(atTheDoor);
@@ -534,16 +607,24 @@ test('the own record follows the own camera, whatever the push channel tells', a
   expect(isSeen).toEqual([true, false]);
 });
 
-test('a guest on the phone whom the SFU announces first is told with their name', async () => {
+test('a guest on the phone whom the SFU announces first is told with their name, and there until they hang up', async () => {
   await somebodyAt('inMeeting');
   const joined: string[] = [];
   here().events.on('memberJoined', ({ username }) => joined.push(username));
-  here().roomClient.engine.signalClient.events.emit('newPhone', { memid: 'P' });
-  expect([here().members.getMemberModel('P')?.username, joined]).toEqual(['P', []]);
+  const { events } = here().roomClient.engine.signalClient;
+  const name = () => here().members.getMemberModel('P')?.username;
+  events.emit('newPhone', { memid: 'P' });
+  expect([name(), joined]).toEqual(['P', []]);
   const memlist = [{ memid: 'P', mem_type: 1, mem_device_type: 2, username: '王五' }];
   for (const mem_seq of [2, 3])
     here().inbox.receive([{ event: 'user.joined', uuid: 'U', mem_seq, payload: { memlist } }]);
   expect(joined).toEqual(['王五']);
+  events.emit('newPhone', { memid: 'P' });
+  const names = [1, 2].map((status) => {
+    events.emit('phoneStatus', { memid: 'P', status });
+    return name();
+  });
+  expect(names).toEqual(['王五', undefined]);
 });
 
 test('while nothing can be loaded, only what has a number waits', async () => {

@@ -19,6 +19,8 @@ const TYPING = 2000;
 const READING = 1000;
 const ROUNDS = 20;
 const SHARES = 200;
+/** The file of the last page that a meeting loads ahead. */
+const LAST_AHEAD = /\/ShareWhiteboardPage[^/]*\.js$/;
 
 /** Somebody who is about to press 加入会议, as its window and the tools of its developers. */
 export async function atTheDoor(browser: Browser, url: string, as: number): Promise<[Page, CDPSession]> {
@@ -146,8 +148,10 @@ async function steadiness(browser: Browser, url: string): Promise<Figure[]> {
   await host.join(NUMBER);
   const [page, devTools] = await atTheDoor(browser, url, 2);
   await devTools.send('Performance.enable');
+  const loadedAhead = page.waitForResponse(LAST_AHEAD, { timeout: 120_000 });
   await goIn(page);
   await comeAndGo(url, host);
+  await loadedAhead;
   await page.waitForTimeout(1000);
   const figures = [{ name: 'held at first', value: await held(devTools) }];
   for (let round = 0; round < ROUNDS; round++) await comeAndGo(url, host);

@@ -28,6 +28,7 @@ test('who has left the room gets nothing any more, and nobody else gets it', () 
   const model = new MeetingChatViewModel(meeting, { sendToModel: li });
   expect(model.receiver.value.refusal).toBeUndefined();
   members.remove(['li']);
+  members.add([{ memid: 'another guest' }]);
   meeting.waitingRoom.add([LI]);
   expect(model.receiver.value).toMatchObject({ id: 'li', refusal: '李四不在会议中' });
 });
