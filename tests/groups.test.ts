@@ -90,7 +90,7 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   await expect.poll(async () => (await pages(li)).pop()).toBe('/MeetingGroup');
 });
 
-test('who can not come into their group is back in the main meeting, whoever refuses, and may try again', async () => {
+test('who can not come into their group is back in the main meeting, and may try again; an SFU is asked twice', async () => {
   const zhang = await Person.signIn(app, 1);
   await zhang.join('10000002');
   const li = await app.signIn(2);
@@ -110,9 +110,6 @@ test('who can not come into their group is back in the main meeting, whoever ref
   await inRoom(li, '1000-0002');
 
   await app.dev('sfu', { method: 'join' });
-  await press(li, '加入');
-  await li.getByText('操作失败').waitFor();
-  await inRoom(li, '1000-0002');
   await press(li, '加入');
   await inRoom(li, '讨论组1');
 });

@@ -31,8 +31,6 @@ export interface JoinMeetingOptions {
   displayName: string;
   microphoneOn: boolean;
   cameraOn: boolean;
-  /** What the SFU is told of somebody who can't come in after all; otherwise that they have left. */
-  ifNotJoined?: LeaveType;
   /**
    * The whole signalling address of the room as it is now, for whom the SFU has forgotten; nothing if there is none, or
    * the person is out. `isClosed`: the SFU has just closed the room on a line that held.
@@ -65,7 +63,8 @@ export class Engine {
     if (this.signal.aborted) return;
     this.#options = options;
     this.connectionState.value = 'connecting';
-    const giveUp = () => this.#end('disconnected', options.ifNotJoined ?? LeaveType.leave);
+    /** They may try once more, and tell the service when they don't. */
+    const giveUp = () => this.#end('disconnected', LeaveType.betweenGroups);
     const inTime = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     this.#watch();

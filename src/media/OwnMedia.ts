@@ -23,7 +23,7 @@ const log = logger('OwnMedia');
 const STEADY = 3000;
 /** One outage may follow another. A connection that breaks more often does so for what it is to carry. */
 const TRIES = 5;
-const AFTER_REFUSAL = 2000;
+const AFTER_REFUSAL = 1000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -305,7 +305,7 @@ export class OwnMedia {
         const isCutOff = sending.closed || !this.signalClient.connected.value;
         if (outcome.ok || (!isCutOff && outcome.error !== source.texts.failed)) return outcome;
         /** An SFU that has only just started may refuse at first. */
-        if (!isCutOff) await clock.sleep(AFTER_REFUSAL, wanted);
+        if (!isCutOff) await clock.sleep(AFTER_REFUSAL * 2 ** (TRIES - tries), wanted);
       }
       return failed('');
     });

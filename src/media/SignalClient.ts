@@ -18,8 +18,8 @@ import { type SignalFailure, SignalSocket, UNANSWERED } from './SignalSocket';
 const log = logger('SignalClient');
 
 const PING_INTERVAL = 20_000;
-/** So long somebody may take to get into the room: then an answer has got lost, and another line is better than more patience. */
-const LONGEST_WAY_IN = 10_000;
+/** On the way into the room: then an answer has got lost, and another line is better than more patience. */
+const LONGEST_ANSWER = 5000;
 
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
@@ -38,6 +38,8 @@ export class SignalClient {
   /** The line is open, and the SFU has this member in the room. */
   readonly connected = signal(false);
   readonly events = new Events<SignalEvents>();
+  /** The SFU has answered the latest try to get into the room, and not let them in. */
+  isRefused = false;
   #socket?: SignalSocket;
 
   constructor(private life: AbortSignal) {
@@ -50,6 +52,7 @@ export class SignalClient {
    */
   async connect(url: string, ms: number, enter: (need: Need) => Promise<unknown>): Promise<boolean> {
     this.close();
+    this.isRefused = false;
     if (this.life.aborted || !isSafe(url)) return false;
     let goIn = () => {};
     const inside = new Promise<void>((done) => {
@@ -72,18 +75,18 @@ export class SignalClient {
     cancel();
     if (!opened) return false;
     const need: Need = async (method, data) => {
+      const tooLate = clock.after(LONGEST_ANSWER, () => socket.close());
       const answer = await this.#ask(socket, method, data);
+      tooLate();
+      this.isRefused ||= !answer.ok && answer.error.code !== UNANSWERED;
       if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
       return answer.value;
     };
-    const giveUp = clock.after(Math.max(ms, LONGEST_WAY_IN), () => socket.close());
     try {
       await enter(need);
     } catch (error) {
       log.error(`not in the room: ${error}`);
       return false;
-    } finally {
-      giveUp();
     }
     if (!socket.isOpen) return false;
     this.connected.value = true;

@@ -62,9 +62,9 @@ test('an SFU that closes at once what it has opened is tried again after a pause
   await patiently(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
 });
 
-test('whoever is refused tells the SFU where they go', async () => {
+test('whoever is refused gives their place back, and may come again', async () => {
   await commands.failSfu(port, { method: 'join', silent: false, delay: 0, times: 1 });
-  const li = await enter('li', { ifNotJoined: LeaveType.betweenGroups });
+  const li = await enter('li');
   expect(li.engine.connectionState.value).toBe('disconnected');
   const last = JSON.parse(sentBy('li').at(-1)!.text);
   expect(last).toMatchObject({ method: 'leave', data: { status: LeaveType.betweenGroups } });

@@ -41,7 +41,9 @@ function openRoom(): RoomClientRepository {
   const room = emptyRoom();
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     entered.push(options);
-    (room.engine.connectionState as Signal<string>).value = await sfu();
+    const state = await sfu();
+    room.engine.signalClient.isRefused = state === 'disconnected';
+    (room.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(room, { joinMeetingWithParams });
 }
@@ -328,6 +330,23 @@ test.each<[string, object, object, object]>([
   stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
   await time.advance(0);
   expect(here().stage.value).toMatchObject(stage);
+});
+
+test('the first way into a meeting is tried again for a quarter of a minute where nobody answers', async () => {
+  const waiting = { ...ZONE, ...HERE, '/join-conference': () => undefined };
+  const enter = async (ms: number) => {
+    stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+    await time.advance(ms);
+  };
+  answer(waiting);
+  await enter(4000);
+  answer({ ...ZONE, ...HERE });
+  await time.advance(3000);
+  expect(here().stage.value).toEqual(inside);
+  here().leaveMeeting();
+  answer(waiting);
+  await enter(20_000);
+  expect(here().stage.value).toMatchObject(out('连接会议失败,0000001,网络请求出错，请稍后重试'));
 });
 
 test.each<[string, Rooms]>([

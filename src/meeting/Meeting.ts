@@ -206,14 +206,14 @@ export class Meeting {
   }
 
   /**
-   * That all are muted counts once: whoever was may since have got the word. The host is passed over, and mutes as soon as
-   * a list has another one.
+   * That all are muted counts once: whoever was may since have got the word. It is nothing to the host, once it `isSure`
+   * who that is.
    */
-  heedMuteAll() {
+  heedMuteAll(isSure = false) {
     const isOn = this.settings.value.is_mute_all === 1;
     const isHeeded = this.memory.isMuteAllHeeded;
     if (isOn && !isHeeded) this.own.onHostRequireMute();
-    this.memory.isMuteAllHeeded = isOn && (isHeeded || !this.selfMember.isHost);
+    this.memory.isMuteAllHeeded = isOn && (isHeeded || isSure || !this.selfMember.isHost);
   }
 
   changeInfo(change: CreateMeetModel) {
@@ -229,8 +229,8 @@ export class Meeting {
   }: Settings) {
     this.changeInfo({ settings: { ...this.settings.value, ...changed } });
     if (changed.is_mute_all === undefined) return;
-    this.memory.isMuteAllHeeded = this.selfMember.isHost;
-    this.heedMuteAll();
+    this.memory.isMuteAllHeeded = false;
+    this.heedMuteAll(true);
   }
 
   /** The meeting's time is nearly up. */

@@ -14,6 +14,8 @@ import { Way } from './Way';
 export class RoomMemory {
   /** The room as the service describes it. */
   readonly details = signal<CreateMeetModel>({});
+  /** The number of the latest news of its members: a list with a lower one is out of date. */
+  heard = 0;
   /** The person has muted with all others, or needn't. */
   isMuteAllHeeded = false;
   readonly written = signal<readonly ChatDataModel[]>([]);

@@ -13,10 +13,12 @@ import type { Stay } from './Stay';
 import type { Connecting } from './stage';
 import { askPlace, bringToPlace, type Place, placeByRefusal } from './whereabouts';
 
-/** How long somebody tries a room that does not answer. */
-const PATIENCE = 30_000;
-/** And the last one, whatever it answers: as long as the media room waits for them. */
-const LAST_PATIENCE = 120_000;
+/** How long somebody tries a room that refuses them, or doesn't answer: the last one as long as the media room waits. */
+const PATIENCE = {
+  first: { silence: 15_000, SFU: 0, service: 0 },
+  other: { silence: 30_000, SFU: 10_000, service: 0 },
+  last: { silence: 120_000, SFU: 120_000, service: 120_000 },
+};
 /** Where the service has them may take so long to find out. */
 const LOOK = 10_000;
 /** Between two tries. Whoever has waited for so long may turn back. */
@@ -90,35 +92,28 @@ export class Way {
   async #fail(obstacle: Obstacle) {
     const room = this.#room.peek();
     const isMember =
-      this.stay.hasArrived && !obstacle.isPassing && room && (await askPlace(room)) === 'inside';
+      this.stay.hasArrived && obstacle.refusedBy && room && (await askPlace(room)) === 'inside';
     if (isMember) room.comeAnew();
     else room?.fail(obstacle);
   }
 
   /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
   async #insist(room: Destination, why: string | undefined, isLast: boolean, turn: AbortSignal) {
+    const patience = PATIENCE[!this.stay.hasArrived ? 'first' : isLast ? 'last' : 'other'];
     const start = clock.elapsed();
     let before: Place | undefined;
     for (;;) {
       const began = clock.elapsed();
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
-      const { isPassing = false, error } = obstacle;
+      const { refusedBy, error } = obstacle;
       const place = error && placeByRefusal(error);
-      const isAnswered = !error || !isPassing;
-      if (isLast && isAnswered && !(await this.#isAwaited(turn))) return undefined;
+      if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
       const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
-      if (isOut || began - start >= this.#patience(isPassing, isLast)) return obstacle;
+      if (isOut || began - start >= patience[refusedBy ?? 'silence']) return obstacle;
       before = place;
       if (!(await clock.sleep(PAUSE, turn))) return undefined;
     }
-  }
-
-  /** How long one room is tried. The first way into a meeting leads in at once or not at all. */
-  #patience(isPassing: boolean, isLast: boolean) {
-    if (!this.stay.hasArrived) return 0;
-    if (isLast) return LAST_PATIENCE;
-    return isPassing ? PATIENCE : 0;
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {

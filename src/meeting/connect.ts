@@ -6,13 +6,12 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
 import { ok } from '../core/result';
-import { LeaveType } from '../media/protocol';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
 import type { Devices, Meeting } from './Meeting';
-import { NO_WAY_IN, NOT_JOINED, type Obstacle, refusal } from './obstacles';
+import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
 import { PAUSE } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
-import { loadEarly, reloadAll } from './reload';
+import { inTime, loadEarly, reloadAll } from './reload';
 import { watchVoices } from './watchVoices';
 import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
 
@@ -36,7 +35,7 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   const coming = clock.sleep(0, wanted);
   inbox.run(async () => (await coming) && loadEarly(meeting));
   if (!(await coming)) return undefined;
-  const room = await askZone(meeting, join_type);
+  const room = await inTime(meeting, askZone(meeting, join_type));
   if (wanted.aborted) return undefined;
   if (!room.ok) return refusal(room.error);
 
@@ -45,13 +44,13 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
       displayName: selfMember.username,
       microphoneOn: is_audio_off === 0 && !entry.muteOnJoin,
       cameraOn: is_video_off === 0 && !entry.videoOffOnJoin,
-      ifNotJoined: meeting.stay.hasArrived ? LeaveType.betweenGroups : undefined,
       findRoom: roomFinder(meeting),
     },
     room.value,
   );
   if (wanted.aborted) return undefined;
-  if (roomClient.engine.connectionState.value === 'disconnected') return NOT_JOINED;
+  const { connectionState, signalClient } = roomClient.engine;
+  if (connectionState.value === 'disconnected') return notJoined(signalClient.isRefused);
   follow(meeting);
   return new Promise((done) => inbox.run(async () => done(await arrive(meeting))));
 }

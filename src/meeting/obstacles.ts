@@ -7,30 +7,31 @@ export interface Obstacle extends Pick<Over, 'why' | 'message'> {
   notice?: string;
   /** What the service, or the zone server, has answered. */
   error?: HttpErrorModel;
-  /** Nobody has refused for good: it may be gone in a moment. */
-  isPassing?: boolean;
+  /** Nobody where there was no answer. */
+  refusedBy?: 'service' | 'SFU';
 }
 
-/** `what` was refused. */
+/** `what` was refused, or not answered. */
 export const refusal = (error: HttpErrorModel, what = ''): Obstacle => ({
   why: 'failed',
   message: `连接会议失败,${what}${failureText(error)}`,
   notice: error.msg,
   error,
-  isPassing: isPassing(error),
+  refusedBy: isPassing(error) ? undefined : 'service',
 });
 
 export const NO_WAY_IN: Obstacle = {
   why: 'failed',
   message: '连接会议失败,连接会议参数不正确',
   notice: '',
+  refusedBy: 'service',
 };
-/** The SFU does not let them in. */
-export const NOT_JOINED: Obstacle = {
+/** The SFU does not let them in, or can't be reached. */
+export const notJoined = (isRefused: boolean): Obstacle => ({
   why: 'left',
   message: '会议断开连接,000003',
   notice: '',
-  isPassing: true,
-};
+  refusedBy: isRefused ? 'SFU' : undefined,
+});
 /** They do not want to wait any longer. */
 export const TURNED_BACK: Obstacle = { why: 'left', message: '离开会议' };

@@ -1,7 +1,8 @@
-import { isPassing } from '../api/failures';
+import { isPassing, NO_CONNECTION } from '../api/failures';
 import type { Outcome } from '../api/operation';
 import { clock } from '../core/clock';
-import { ifWanted } from '../core/lifetime';
+import { endsWith, ifWanted } from '../core/lifetime';
+import { failed } from '../core/result';
 
 /** How long until the service is asked again. */
 export const PAUSE = 3000;
@@ -21,4 +22,17 @@ export async function patiently<T>(
     if (!reply || reply.ok || !isPassing(reply.error) || clock.elapsed() >= end) return reply;
     if (!(await clock.sleep(PAUSE, life))) return undefined;
   }
+}
+
+/** Waits no longer than `ms` for an answer: the next try may get one. */
+export async function within<T>(
+  ms: number,
+  life: AbortSignal,
+  answer: Promise<Outcome<T>>,
+): Promise<Outcome<T>> {
+  const answered = new AbortController();
+  const isTooLate = clock.sleep(ms, endsWith(life, answered.signal));
+  const reply = await Promise.race([answer, isTooLate]);
+  answered.abort();
+  return typeof reply === 'boolean' ? failed(NO_CONNECTION) : reply;
 }

@@ -7,11 +7,12 @@ import { clock } from '../core/clock';
 import { failed, type Result } from '../core/result';
 import type { Meeting } from './Meeting';
 import { type Obstacle, refusal } from './obstacles';
-import { PAUSE } from './patiently';
+import { PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
+const LONGEST_ANSWER = 5000;
 /** How long until the second look at what was loaded. */
 const SECOND_LOOK = 10_000;
 
@@ -102,7 +103,7 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   meeting.members.reload(inside);
   // who has begun to share meanwhile has taken over
   if (!meeting.isComing) meeting.share.giveWay(inside.flatMap(({ memid }) => memid ?? []));
-  meeting.heedMuteAll();
+  meeting.heedMuteAll(true);
   followPhoneCameras(meeting, inside);
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   meeting.inbox.last.mem_seq = mem_seq;
@@ -110,9 +111,13 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   return undefined;
 }
 
+/** On the first way into a meeting nobody waits long for one answer. */
+export const inTime = <T>({ stay, signal }: Meeting, answer: Promise<Outcome<T>>) =>
+  stay.hasArrived ? answer : within(LONGEST_ANSWER, signal, answer);
+
 async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
   for (;;) {
-    const reply = await ask();
+    const reply = await inTime(meeting, ask());
     if (meeting.hasLeft) return failed(undefined);
     if (reply.ok) return reply;
     const isOut = !meeting.stay.hasArrived || placeByRefusal(reply.error) !== undefined;

@@ -4,7 +4,7 @@ import { JoinType } from '../api/records/meeting';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
-import { patiently } from './patiently';
+import { patiently, within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -13,8 +13,9 @@ import { patiently } from './patiently';
 
 /** Between two questions where somebody is. */
 const PAUSE = 3000;
-/** So long the answer may take. */
+/** How long to go on asking. */
 const PATIENCE = 120_000;
+const LONGEST_ANSWER = 10_000;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
@@ -32,12 +33,19 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
 
 /** Asks about one room. Until a list has named the person, `denied` proves nothing. */
 export async function askPlace(
-  { members, uuid, signal }: Meeting,
+  { members, uuid, signal, stay, inbox }: Meeting,
   room = uuid,
   patience = PATIENCE,
 ): Promise<Place | undefined> {
-  const list = await patiently(signal, patience, () => httpGetAllMemberData(room));
-  if (list?.ok) return members.findSelf(list.value.memlist ?? [], room === uuid);
+  const ask = () => within(LONGEST_ANSWER, signal, httpGetAllMemberData(room));
+  const list = await patiently(signal, patience, ask);
+  if (list?.ok) {
+    const { memlist = [], mem_seq } = list.value;
+    const memory = stay.room(room);
+    if (room === uuid) memory.heard = Math.max(memory.heard, inbox.last.mem_seq ?? 0);
+    if (mem_seq !== undefined && mem_seq < memory.heard) return undefined;
+    return members.findSelf(memlist, room === uuid);
+  }
   const place = list && placeByRefusal(list.error);
   return place === 'missing' && !members.listedAs ? undefined : place;
 }

@@ -147,11 +147,12 @@ export class Person {
   }
 
   /** What the service tells somebody, whether or not they hear it. */
-  hear(session: string, { event, payload }: PushMessage) {
+  hear(session: string, { event, payload, uuid }: PushMessage) {
     const { settings } = payload as { settings?: { is_mute_all?: number } };
     const isHost = this.place?.member.role === Role.host;
-    // also for those at the door
-    if (settings?.is_mute_all && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
+    // also for those at the door, and whoever hears late that all are muted is so until that ends
+    const isOfAll = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
+    if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout' || event === 'conf.ended') this.#isSentOut = true;
     if (event === 'require.mute' && !isHost && !this.isJoining) this.mutedAt = this.world.time.elapsed();
