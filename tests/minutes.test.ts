@@ -87,19 +87,21 @@ test('what is brought from elsewhere loads nothing, and what is too long is not 
   await page.getByText('会议纪要内容超出1000字数限制，无法发布').waitFor();
 });
 
-test('below a pasted table one writes on', async () => {
+test.each([
+  ['a table', '<table><tbody><tr><td>格</td></tr></tbody></table>'],
+  ['code', '<p>见</p><pre>格</pre>'],
+])('below %s that was pasted one writes on', async (_, html) => {
   const page = await app.signIn(1);
   const summary = JSON.stringify({ content: '<p>任务</p>', publisher: '张三', number: '12' });
   await open(page, '/CreateMeetingSummary', { detailModel: { summary } });
   await text(page).click();
-  await page.evaluate(async () => {
-    const html = '<table><tbody><tr><td>格</td></tr></tbody></table>';
+  await page.evaluate(async (html) => {
     const brought = new ClipboardItem({ 'text/html': new Blob([html], { type: 'text/html' }) });
     await navigator.clipboard.write([brought]);
-  });
+  }, html);
   await keys(page, 'Control+End', 'Control+v');
   await page.keyboard.insertText('完');
-  await expect.poll(() => text(page).innerHTML()).toMatch(/^<p>任务<\/p><table.*格.*<\/table><p>完<\/p>$/);
+  await expect.poll(() => text(page).innerHTML()).toMatch(/^<p>任务.*格.*<\/(table|pre)><p>完<\/p>$/);
 });
 
 test('a pasted photo is made small while one writes on, and too much of them is called so', async () => {

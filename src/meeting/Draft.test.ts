@@ -71,3 +71,16 @@ test.each([
   expect(draft.text.value).toBe('一\n二\n三\n新');
   expect(press('B')).toBe(false);
 });
+
+test('who sends what an input method composed sends that alone: what failed comes back afterwards', async () => {
+  type('一');
+  press('A', async () => false);
+  draft.composes(true);
+  await time.advance(2000);
+  type('er');
+  draft.composes(false);
+  press();
+  expect(sent).toEqual(['A:er']);
+  await time.advance(600);
+  expect(draft.text.value).toBe('一');
+});

@@ -7,6 +7,7 @@ const FAST = 600;
 interface Sent {
   number: number;
   text: string;
+  receiver: string;
 }
 
 /** What somebody is writing. It goes only to whom the person meant, and comes back when it could not be sent. */
@@ -20,6 +21,10 @@ export class Draft {
   #count = 0;
   /** What has come back, in the order in which it was sent: the text begins with it until somebody changes that. */
   #back: readonly Sent[] = [];
+  /** What is to come back as soon as that spoils nothing. */
+  #failed: Sent[] = [];
+  #isComposing = false;
+  #stopWaiting = () => {};
 
   /** The text has changed while it was to go to this receiver. */
   writtenFor(receiver: string) {
@@ -31,6 +36,16 @@ export class Draft {
   readdress(receiver: string) {
     this.#receivers.clear();
     this.writtenFor(receiver);
+  }
+
+  /**
+   * An input method composes, or has finished. Until then nothing comes back, and a moment longer: the press that ends a
+   * composition may be that of 发送, and sends only what was seen.
+   */
+  composes(now: boolean) {
+    this.#stopWaiting();
+    if (now) this.#isComposing = true;
+    else this.#stopWaiting = clock.after(clock.pause(FAST), () => this.#giveBack());
   }
 
   /**
@@ -48,16 +63,25 @@ export class Draft {
   }
 
   async #send(receiver: string, post: (text: string) => Promise<boolean>) {
-    const sent = { number: this.#count++, text: this.text.value };
+    const sent = { number: this.#count++, text: this.text.value, receiver };
     this.text.value = '';
     this.#back = [];
     this.#receivers.clear();
+    if (this.#isComposing) this.composes(false); // there is nothing left of that
     this.underWay.value++;
     const isSent = await post(sent.text);
     this.underWay.value--;
     if (isSent) return;
-    this.#takeBack(sent);
-    this.writtenFor(receiver);
+    this.#failed.push(sent);
+    if (!this.#isComposing) this.#giveBack();
+  }
+
+  #giveBack() {
+    this.#isComposing = false;
+    for (const sent of this.#failed.splice(0)) {
+      this.#takeBack(sent);
+      this.writtenFor(sent.receiver);
+    }
   }
 
   #takeBack(sent: Sent) {

@@ -27,7 +27,7 @@ function buildApplication(): string {
   const place = join(BUILDS, hash.digest('hex'));
   if (existsSync(place)) return place;
   const draft = `${place}.${process.pid}`;
-  execFileSync('npx', ['vite', 'build', '--outDir', draft, '--logLevel', 'warn'], {
+  execFileSync('npx', ['vite', 'build', '--outDir', draft, '--bypass-lock', '--logLevel', 'warn'], {
     stdio: 'inherit',
     env: { ...process.env, NODE_ENV: 'production' },
   });

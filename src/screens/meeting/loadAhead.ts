@@ -7,8 +7,15 @@ const RETRY = 3000;
 
 const panels = Object.values(import.meta.glob<Route[]>('./*/routes.ts', { eager: true, import: 'default' }));
 
-/** The room itself comes first, then how to leave it, and who is there. */
-const names = new Set(['/InMeeting', '/EndMeeting', '/MeetingMember', '/MeetingMemberHandle'] as RouteName[]);
+/** The room itself comes first, then how to leave it, and what its toolbar opens. */
+const names = new Set<RouteName>([
+  '/InMeeting',
+  '/EndMeeting',
+  '/MeetingMember',
+  '/MeetingHomeMoreSet',
+  '/MeetingShartStart',
+  '/MeetingMemberHandle',
+]);
 for (const { name } of panels.flat()) names.add(name as RouteName);
 
 /** Loads one by one whatever a meeting may open: once somebody wants it, the network may be bad or away. */

@@ -14,6 +14,7 @@ import { factsOf, SummaryHead } from './SummaryHead';
 
 /** No browser draws a picture that is longer; it gets smaller instead. */
 const LONGEST_PICTURE = 16_384;
+const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
 
 async function pictureOf(sheet: HTMLElement): Promise<Blob> {
   const { domToBlob } = await import('modern-screenshot');
@@ -24,6 +25,10 @@ async function pictureOf(sheet: HTMLElement): Promise<Blob> {
     backgroundColor: getComputedStyle(sheet).backgroundColor,
     maximumCanvasSize: LONGEST_PICTURE,
     font: false,
+    // one that was not loaded would be drawn as broken
+    onCloneEachNode: (one) => {
+      if (one instanceof HTMLImageElement && !one.getAttribute('src')) one.src = NOTHING;
+    },
   }).finally(() => {
     sheet.style.minWidth = '';
   });

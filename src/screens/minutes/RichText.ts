@@ -37,15 +37,15 @@ function broughtBy(data: DataTransfer): string {
   return pictures.map((picture) => `<img src="${URL.createObjectURL(picture)}">`).join('');
 }
 
-/** What a text needs below a table that ends it, for people to go on there. */
+/** What a text needs below a table or code that ends it, for people to go on there. */
 const LINE = '<p><br></p>';
 
-function endsWithTable(text: Element): boolean {
-  const table = [...text.querySelectorAll('table')].pop();
-  if (!table) return false;
+function endsWithBox(text: Element): boolean {
+  const box = [...text.querySelectorAll('table, pre')].pop();
+  if (!box) return false;
   const below = new Range();
   below.selectNodeContents(text);
-  below.setStartAfter(table);
+  below.setStartAfter(box);
   const rest = below.cloneContents();
   return !rest.textContent?.trim() && !rest.querySelector('br, img');
 }
@@ -70,7 +70,7 @@ export class RichText {
     life: AbortSignal,
   ) {
     element.innerHTML = cleanHtml(html);
-    if (endsWithTable(element)) element.insertAdjacentHTML('beforeend', LINE);
+    if (endsWithBox(element)) element.insertAdjacentHTML('beforeend', LINE);
     showReadably(element);
     const kind = {
       contenteditable: 'true',
@@ -140,7 +140,7 @@ export class RichText {
   #insert(html: string) {
     const before = new Set(this.element.querySelectorAll('img'));
     const { body } = new DOMParser().parseFromString(html, 'text/html');
-    document.execCommand('insertHTML', false, endsWithTable(body) ? html + LINE : html);
+    document.execCommand('insertHTML', false, endsWithBox(body) ? html + LINE : html);
     showReadably(this.element);
     for (const picture of this.element.querySelectorAll('img'))
       if (picture.src && !before.has(picture)) void this.#shrink(picture);

@@ -52,8 +52,8 @@ const bare = (colours: string, text: string) =>
 test.each([
   [
     'a dark page with marks',
-    '<p style="color: #eee; background-color: #111">甲乙丙<mark style="color: black">丁</mark><i style="background: #500">戊</i></p>',
-    '<p>甲乙丙<mark style="color: black">丁</mark><i style="background-color: rgb(85, 0, 0); color: rgb(238, 238, 238)">戊</i></p>',
+    '<p style="color: #eee; background-color: #111">甲乙丙<mark>丁</mark><i style="background: #500">戊</i></p>',
+    '<p>甲乙丙<mark>丁</mark><i style="background-color: rgb(85, 0, 0); color: rgb(238, 238, 238)">戊</i></p>',
   ],
   [
     'a dark page with more letters in its code',

@@ -39,10 +39,10 @@ function colourOf(written: string): Colour | undefined {
 
 function lookOf(element: HTMLElement): Look {
   const { color, backgroundColor } = element.style;
-  const usual = element.matches('mark') ? 'yellow' : '';
+  const [usualInk, usualGround] = element.matches('mark') ? ['black', 'yellow'] : ['', ''];
   return {
-    ink: colourOf(color || element.getAttribute('color') || ''),
-    ground: colourOf(backgroundColor || element.getAttribute('bgcolor') || usual),
+    ink: colourOf(color || element.getAttribute('color') || usualInk),
+    ground: colourOf(backgroundColor || element.getAttribute('bgcolor') || usualGround),
   };
 }
 

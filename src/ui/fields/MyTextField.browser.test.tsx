@@ -63,25 +63,20 @@ test('a password that can be read is told at once', () => {
   expect([text.value, input().value]).toEqual(['mima', 'mima']);
 });
 
-test('a field of many lines tells everything at once; what comes back in front of it waits for the input method', async () => {
+test('a field of many lines tells everything at once; what is put there keeps the caret where it was', async () => {
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLTextAreaElement;
-  const lines = () => [field.value, field.form?.dataset.text];
   compose('compositionstart', '', field);
   compose('input', 'ni啊', field);
   expect(text.value).toBe('ni啊');
-  text.value = '早\nni啊';
-  compose('input', 'hao啊', field);
-  text.value = '早\n上\nhao啊';
-  await expect.poll(lines).toEqual(['hao啊', 'hao啊']);
-  field.setSelectionRange(3, 3);
-  compose('compositionend', 'hao啊', field);
-  await expect.poll(lines).toEqual(Array(2).fill('早\n上\nhao啊'));
-  expect([text.value, field.selectionStart]).toEqual([field.value, field.value.length - 1]);
-
-  compose('compositionstart', field.value, field);
   text.value = '';
   await expect.poll(() => field.value).toBe('');
+
+  compose('compositionend', '你啊', field);
+  field.setSelectionRange(1, 1);
+  text.value = '早\n你啊';
+  await expect.poll(() => field.value).toBe(text.value);
+  expect(field.selectionStart).toBe(3);
 });
 
 test('the keyboard sends where the owner wants that; with the shift key it begins a new line', async () => {

@@ -1,6 +1,6 @@
 import { type Signal, useSignal } from '@preact/signals';
 import { Eye, EyeOff, X } from 'lucide';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { focusOn } from '../focus/controls';
 import { Icon } from '../small/Icon';
 import styles from './MyTextField.module.css';
@@ -62,36 +62,23 @@ function put(field: Field, text: string) {
 export function MyTextField(props: TextFieldProps) {
   const { text, hintText, maxL, mask, maxLines = 1, isPassword, isShowClear, onSubmit, onFocus } = props;
   const field = useRef<Field>(null);
-  /** While an input method composes: what the field held when that was last told. */
-  const composing = useSignal<string | undefined>(undefined);
+  /** While an input method composes: the text as it was last told. */
+  const composing = useRef<string | undefined>(undefined);
   const hidden = useSignal(isPassword === true);
   const grows = maxLines > 1;
 
-  /**
-   * What somebody else has put in front of that waits until the input method has finished. Any other text takes its
-   * place at once: then there is nothing to wait for.
-   */
-  const waiting = () => {
-    const own = composing.value;
-    const stands = own ? text.value.endsWith(own) : !text.value;
-    return own !== undefined && stands ? text.value.slice(0, text.value.length - own.length) : undefined;
-  };
-  const read = (isOver = composing.value === undefined) => {
-    if (!isOver && !grows && !isPassword) return;
+  const read = () => {
+    const isComposing = composing.current !== undefined;
+    if (isComposing && !grows && !isPassword) return;
     const input = field.current as Field;
-    const own = mask ? rewrite(input, mask, maxL) : input.value;
-    text.value = (waiting() ?? '') + own;
-    composing.value = isOver ? undefined : own;
+    text.value = mask ? rewrite(input, mask, maxL) : input.value;
+    if (isComposing) composing.current = text.value;
   };
+  // What an input method is still composing stays as it is, unless somebody else has changed the text.
+  if (composing.current !== text.value) composing.current = undefined;
   const shown = mask ? masked(mask, text.value) : text.value;
-  const value = waiting() === undefined ? shown : field.current?.value;
+  const value = composing.current === undefined ? shown : field.current?.value;
   useLayoutEffect(() => put(field.current as Field, value ?? ''));
-  // Who presses a button that leaves the focus here, such as 发送, has to see all of the text.
-  useEffect(() => {
-    const show = () => waiting() && read(true);
-    document.addEventListener('pointerdown', show);
-    return () => document.removeEventListener('pointerdown', show);
-  }, [text]);
   const common = {
     placeholder: hintText,
     'aria-label': props.label ?? hintText,
@@ -101,11 +88,14 @@ export function MyTextField(props: TextFieldProps) {
     spellcheck: false,
     // else a phone begins passwords and addresses with a capital letter
     autocapitalize: 'off' as const,
-    onInput: () => read(),
+    onInput: read,
     onCompositionStart: () => {
-      composing.value = text.value;
+      composing.current = text.value;
     },
-    onCompositionEnd: () => read(true),
+    onCompositionEnd: () => {
+      composing.current = undefined;
+      read();
+    },
     onFocus: () => onFocus?.(true),
     onBlur: () => onFocus?.(false),
   };

@@ -1,4 +1,5 @@
 import { Lock, SendHorizontal, Users } from 'lucide';
+import { useEffect } from 'preact/hooks';
 import type { Draft } from '../../../meeting/Draft';
 import { showNotice } from '../../../ui/above/notice';
 import { MyTextField } from '../../../ui/fields/MyTextField';
@@ -37,6 +38,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
     if (!draft.press(receiver.id, send))
       void showNotice(`消息将发送给${receiver.name}，再次点击即可发送`, 'warning');
   };
+  useEffect(() => () => draft.composes(false), [draft]);
   const line = (
     <>
       发送消息给 <b>{receiver.name}</b>
@@ -46,7 +48,12 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
   return (
     <div class={styles.bar}>
       <div class={styles.row}>
-        <div class={styles.box} onInput={() => draft.writtenFor(receiver.id)}>
+        <div
+          class={styles.box}
+          onInput={() => draft.writtenFor(receiver.id)}
+          onCompositionStart={() => draft.composes(true)}
+          onCompositionEnd={() => draft.composes(false)}
+        >
           <Icon icon={receiver.isAlone ? Lock : Users} />
           <MyTextField
             text={draft.text}

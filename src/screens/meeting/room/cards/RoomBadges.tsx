@@ -64,8 +64,8 @@ export function CountDownWidget({ room }: Props) {
 /** The way to the groups, for whoever may go there. */
 export function GroupWidget({ room }: Props) {
   const place = usePlace(() => {
-    // On a TV it is between the names of the gallery's tiles, in two rows as in three.
-    const top = isTv.peek() ? 245 : isLandscape.peek() ? 148 : -266;
+    // It is between the names of the people, on a TV in two rows of tiles as in three.
+    const top = isTv.peek() ? 245 : isLandscape.peek() ? 148 : -290;
     return firstPlace({ width: 44, height: 88 }, 0, top);
   });
   const { isMainMeeting, group } = room.meeting.groups;
