@@ -3,6 +3,7 @@ import { DeviceStatus } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd, whenever } from '../core/lifetime';
+import { logger } from '../core/log';
 import { isNetworkAvailable } from '../core/network';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
@@ -15,10 +16,10 @@ import { RemoteMedia } from './RemoteMedia';
 import { type Need, SignalClient } from './SignalClient';
 import { type Source, sources } from './sources';
 import { Transports } from './Transports';
-import { until } from './waiting';
+import { LONGEST_ABSENCE, until } from './waiting';
 
-/** Whoever is not back in the room by then has lost it. */
-const LONGEST_ABSENCE = 120_000;
+const log = logger('Engine');
+
 /** An SFU that still can't be reached after so long, when it is tried again, may have handed the room over to another. */
 const LONGEST_SILENCE = 5000;
 const PAUSE = 8000;
@@ -173,6 +174,7 @@ export class Engine {
   }
 
   async #comeBack(isClosed: boolean) {
+    log.warning(isClosed ? 'the SFU has closed the room' : 'reconnecting');
     this.connectionState.value = 'reconnecting';
     const inTime = clock.after(LONGEST_ABSENCE, () => this.#end('disconnected'), this.signal);
     const began = clock.elapsed();
@@ -184,6 +186,7 @@ export class Engine {
       if (this.signal.aborted) return;
     }
     inTime();
+    log.warning(`back after ${Math.round((clock.elapsed() - began) / 1000)} s`);
     this.connectionState.value = 'connected';
     this.events.emit('reconnected');
   }

@@ -6,12 +6,14 @@ import type { Producer } from '../sfu/Producer';
 import { off, type ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { type SignalFailure, UNANSWERED } from './SignalSocket';
-import { until } from './waiting';
+import { LONGEST_ABSENCE, until } from './waiting';
 
 /** The SFU is asked again after longer and longer pauses, up to this one. */
 export const LONGEST_PAUSE = 30_000;
+/** An SFU that goes on refusing doesn't know it any more. */
+const MOST_REFUSALS = 12;
 /** By then the engine has given up. */
-export const LONGEST_OUTAGE = 180_000;
+export const LONGEST_OUTAGE = 1.5 * LONGEST_ABSENCE;
 
 /** One of the three things that a member can send, and what the SFU is told of it. */
 export class Slot {
@@ -42,10 +44,14 @@ export class Slot {
 
   /** Tells the SFU that something is off until it has heard that, it is on again, or the SFU no longer knows it. */
   async tellOff(producer: Producer, signalClient: SignalClient, membership: AbortSignal) {
-    for (let pause = 500; pause < LONGEST_PAUSE && !membership.aborted; ) {
+    let pause = 500;
+    for (let refusals = 0; refusals < MOST_REFUSALS && !membership.aborted; ) {
       const answer = await this.line(() => this.#tellOffOnce(producer, signalClient));
       if (answer.ok && !answer.value.status) return;
-      if (answer.ok || answer.error.code !== UNANSWERED) pause *= 2;
+      if (answer.ok || answer.error.code !== UNANSWERED) {
+        refusals++;
+        pause = Math.min(2 * pause, LONGEST_PAUSE);
+      }
       await clock.sleep(pause, membership);
       if (!(await until(() => signalClient.connected.value, LONGEST_OUTAGE, membership))) return;
     }

@@ -2,6 +2,9 @@ import { effect } from '@preact/signals';
 import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
 
+/** Whoever is not back in the media room by then has lost it. */
+export const LONGEST_ABSENCE = 120_000;
+
 /** Waits until `find`, which reads signals, finds something. Answers nothing after `ms` or when `life` ends. */
 export async function until<T>(find: () => T, ms: number, life: AbortSignal): Promise<T | undefined> {
   const met = new AbortController();

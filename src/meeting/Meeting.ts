@@ -12,6 +12,7 @@ import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { deleteBeJoinMeeting } from '../core/localLists';
+import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
@@ -37,6 +38,8 @@ import type { RoomMemory, Stay } from './Stay';
 import type { Connecting, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
 import { bringToPlace, placeByRefusal } from './whereabouts';
+
+const log = logger('Meeting');
 
 const QUALITY_PERIOD = 60_000;
 
@@ -359,6 +362,7 @@ export class Meeting {
 
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
+    log.warning(`over: ${why}, ${message}`);
     const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
     this.#leaveRoom(type);
     this.#life.abort();

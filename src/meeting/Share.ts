@@ -5,6 +5,7 @@ import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import { type ShareStatus, ShareType } from '../media/protocol';
 import { sources } from '../media/sources';
+import { LONGEST_ABSENCE } from '../media/waiting';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
 import { patiently } from './patiently';
@@ -15,9 +16,6 @@ export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'lo
 
 const isScreen = (appData: object) =>
   (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === ShareType.screen;
-
-/** How long a drawing waits for the network, on either side: who is away for longer has left. */
-const PATIENCE = 120_000;
 
 /** What is shared, and who may draw on it. */
 export class Share {
@@ -102,12 +100,12 @@ export class Share {
   viewersEditAnnotation = (isAllowed: boolean) =>
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.at, isAllowed });
 
-  /** Relays a drawing to the share of this member, or to its author. Answers nothing when the meeting has ended. */
+  /** Relays a drawing to the share of this member, or to its author: it waits for the network as long as they can. Answers nothing when the meeting has ended. */
   spectatorEditorAnnotation(data: string, target_memid: string) {
     const inTurn = this.#drawings.get(target_memid) ?? queue();
     this.#drawings.set(target_memid, inTurn);
     const send = () => httpMeetingSharePainting({ ...this.meeting.at, target_memid, data });
-    return inTurn(() => patiently(this.meeting.signal, PATIENCE, send));
+    return inTurn(() => patiently(this.meeting.signal, LONGEST_ABSENCE, send));
   }
 
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {

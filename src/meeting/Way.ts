@@ -2,9 +2,11 @@ import { computed, signal } from '@preact/signals';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
 import { Attempts, atEnd, endsWith } from '../core/lifetime';
+import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { LONGEST_ABSENCE } from '../media/waiting';
 import { atHand, type Destination, otherRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
@@ -13,11 +15,13 @@ import type { Stay } from './Stay';
 import type { Connecting } from './stage';
 import { askPlace, bringToPlace, type Place, placeByRefusal } from './whereabouts';
 
+const log = logger('Way');
+
 /** How long somebody tries a room that refuses them, or doesn't answer: the last one as long as the media room waits. */
 const PATIENCE = {
   first: { silence: 15_000, SFU: 0, service: 0 },
   other: { silence: 30_000, SFU: 10_000, service: 0 },
-  last: { silence: 120_000, SFU: 120_000, service: 120_000 },
+  last: { silence: LONGEST_ABSENCE, SFU: LONGEST_ABSENCE, service: LONGEST_ABSENCE },
 };
 /** Where the service has them may take so long to find out. */
 const LOOK = 10_000;
@@ -106,6 +110,7 @@ export class Way {
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
       const { refusedBy, error } = obstacle;
+      log.warning(`not in: ${obstacle.message}`);
       const place = error && placeByRefusal(error);
       if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
       const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);

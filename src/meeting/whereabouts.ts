@@ -3,6 +3,7 @@ import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
+import { logger } from '../core/log';
 import type { Meeting } from './Meeting';
 import { within } from './patiently';
 
@@ -10,6 +11,8 @@ import { within } from './patiently';
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
  * where the service has them.
  */
+
+const log = logger('Whereabouts');
 
 /** Between two questions where somebody is. */
 const PAUSE = 3000;
@@ -41,7 +44,7 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
       const { memlist = [], mem_seq } = list.value;
       const memory = stay.room(room);
       if (room === uuid) memory.heard = Math.max(memory.heard, inbox.last.mem_seq ?? 0);
-      if (mem_seq !== undefined && mem_seq < memory.heard) return undefined;
+      if (mem_seq !== undefined && mem_seq < memory.heard) continue;
       return members.findSelf(memlist, room === uuid);
     }
     const place = placeByRefusal(list.error);
@@ -79,6 +82,7 @@ type Sign = 'moved' | 'room ended' | 'media room closed';
  * them: it counts once the next one says the same, or together with another `sign`.
  */
 export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
+  const { uuid } = meeting;
   const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
   let before: Whereabouts | undefined;
   for (;;) {
@@ -89,6 +93,7 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boole
     // whoever can't come in goes back to where they were
     if (isElsewhere && meeting.isComing) return true;
     const isSure = found === before || found === 'over' || found === 'removed';
+    log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
     if (isSure || (sign && found !== 'missing')) {
       go(meeting, found, sign);
       return false;
