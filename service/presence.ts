@@ -120,7 +120,7 @@ export const sfuHost = (site: Site): SfuHost => ({
     return !!room && !!member && mayPublish(site.world, { room, member }, source);
   },
   isToBeSilent: (_, memid) => site.world.presence.get(memid)?.isToBeSilent === true,
-  isSilent(_, memid) {
+  saysSilent(_, memid) {
     delete site.world.presence.get(memid)?.isToBeSilent;
   },
   left(uuid, memid, status) {

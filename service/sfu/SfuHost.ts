@@ -24,7 +24,7 @@ export interface SfuHost {
   /** Whether the host has muted a peer that hasn't been silent since. */
   isToBeSilent?(roomId: string, peerId: string): boolean;
   /** A peer says itself that its microphone is off. */
-  isSilent?(roomId: string, peerId: string): void;
+  saysSilent?(roomId: string, peerId: string): void;
   /** `status` is that of the client's "leave", or 0 when its connection stayed lost. */
   left(roomId: string, peerId: string, status: number): void;
 }

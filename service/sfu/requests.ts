@@ -44,7 +44,7 @@ export function silence({ peer, relay, host }: Call) {
 
 /** What a peer says of its own media. */
 function listen({ peer, host }: Call, status: MediaStatus) {
-  if (status.audio_status === off.mic.audio_status) host.isSilent?.(peer.room.id, peer.id);
+  if (status.audio_status === off.mic.audio_status) host.saysSilent?.(peer.room.id, peer.id);
   host.mediaStatus(peer.room.id, peer.id, status);
 }
 

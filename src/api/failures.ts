@@ -1,4 +1,5 @@
 import type { JsonObject } from './records/record';
+import { isResult, ResultCode } from './resultCodes';
 
 /** Why an operation failed: the service's result code or one of the codes below, and a text for people. */
 export interface HttpErrorModel {
@@ -23,6 +24,9 @@ export const SESSION_EXPIRED = failure('401', '您的账号登录状态已过期
 
 /** Nobody has refused: the same request may succeed in a moment. */
 export const isPassing = (error: HttpErrorModel) => error === NO_CONNECTION || error === UNREADABLE;
+
+/** A busy service has done nothing, so that it can be asked once more without harm. */
+export const isTemporary = (error: HttpErrorModel) => isPassing(error) || isResult(error, ResultCode.busy);
 
 /** A failure as notices show it. A number alone tells people nothing. */
 export const failureText = ({ result, msg }: HttpErrorModel) =>

@@ -305,7 +305,7 @@ export class OwnMedia {
         const isCutOff = sending.closed || !this.signalClient.connected.value;
         if (outcome.ok || (!isCutOff && outcome.error !== source.texts.failed)) return outcome;
         /** An SFU that has only just started may refuse at first. */
-        if (!isCutOff) await clock.sleep(AFTER_REFUSAL * 2 ** (TRIES - tries), wanted);
+        if (!isCutOff && tries > 1) await clock.sleep(AFTER_REFUSAL * 2 ** (TRIES - tries), wanted);
       }
       return failed('');
     });

@@ -19,7 +19,7 @@ const log = logger('SignalClient');
 
 const PING_INTERVAL = 20_000;
 /** On the way into the room: then an answer has got lost, and another line is better than more patience. */
-const LONGEST_ANSWER = 5000;
+const LONGEST_ANSWER = 10_000;
 
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };

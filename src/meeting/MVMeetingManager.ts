@@ -15,11 +15,9 @@ import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { Engine } from '../media/Engine';
 import { RoomClientRepository } from '../media/RoomClientRepository';
-import type { Entry } from './Meeting';
+import type { Devices } from './Meeting';
 import { announce, webSocketManager } from './push/WebSocketManager';
 import { Stay } from './Stay';
-
-type Media = Pick<Entry, 'muteOnJoin' | 'videoOffOnJoin'>;
 
 /** The join reply, or nothing when the person has given up meanwhile. */
 type Joined = Promise<Outcome<CreateMeetSucModel> | undefined>;
@@ -39,14 +37,14 @@ class MVMeetingManager {
   );
 
   /** Joins by number. */
-  joinMeeting(who: Parameters<typeof httpJoinMeeting>[0], media: Media, life?: AbortSignal): Joined {
+  joinMeeting(who: Parameters<typeof httpJoinMeeting>[0], media: Devices, life?: AbortSignal): Joined {
     return this.#join(httpJoinMeeting(who), media, life);
   }
 
   /** Joins a scheduled meeting that is running. */
   joinBeHostMeeting(
     who: Parameters<typeof httpJoinBeHostMeeting>[0],
-    media: Media,
+    media: Devices,
     life?: AbortSignal,
   ): Joined {
     return this.#join(httpJoinBeHostMeeting(who), media, life);
@@ -62,7 +60,7 @@ class MVMeetingManager {
     return this.#begin(httpStartOrderMeeting({ reserve_id }), life);
   }
 
-  async #join(coming: ReturnType<typeof httpJoinMeeting>, media: Media, life?: AbortSignal): Joined {
+  async #join(coming: ReturnType<typeof httpJoinMeeting>, media: Devices, life?: AbortSignal): Joined {
     const reply = await this.#wanted(coming, life);
     if (reply?.ok && awaitsHost(reply.value)) {
       const data = CreateMeetSucModel.write(reply.value);
@@ -92,7 +90,7 @@ class MVMeetingManager {
     );
   }
 
-  #enter(reply: CreateMeetSucModel, media: Media) {
+  #enter(reply: CreateMeetSucModel, media: Devices) {
     this.current.value?.leaveMeeting('');
     const stay = new Stay(() => new RoomClientRepository(new Engine()));
     const leave = () => stay.way.room.value?.leaveMeeting('');

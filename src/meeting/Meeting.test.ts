@@ -283,7 +283,7 @@ test.each<[string, object, Rooms]>([
   await movesToG(rooms, answers, 10_000);
   expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
   answer({ ...ZONE, ...HERE, '/conferences/join': letsAll });
-  await time.advance(3000);
+  await time.advance(10_000);
   expect(where()).toEqual(['U', inside]);
 });
 
@@ -345,7 +345,7 @@ test('the first way into a meeting is tried again for a quarter of a minute wher
   answer(waiting);
   await enter(4000);
   answer({ ...ZONE, ...HERE });
-  await time.advance(3000);
+  await time.advance(4000);
   expect(here().stage.value).toEqual(inside);
   here().leaveMeeting();
   answer(waiting);
@@ -782,6 +782,7 @@ test.each([
   ['waitingRoom', 'the person was let in', { ...ZONE, ...HERE }, inside, 'self'],
 ] as const)('a silent push line is replaced, %s: %s', async (name, _, answers, stage, there) => {
   const refresh = vi.spyOn(webSocketManager, 'refresh').mockReturnValue();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
   await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': WAITS }) });
   // what was loaded on the way in is looked at once more
   await time.advance(20_000);

@@ -324,7 +324,9 @@ export class Meeting {
   }
 
   /** The person is a member here, and has lost the media room. */
-  comeAnew(devices: Devices = this.devicesNow) {
+  comeAnew() {
+    const { muteOnJoin, videoOffOnJoin } = this.entry;
+    const devices = { muteOnJoin, videoOffOnJoin };
     const connecting = { name: 'connecting', to: 'meeting' } as const;
     void this.stay.way.enter(keepingDevices(this.replyAt(JoinType.join)), { ...devices, connecting });
   }

@@ -84,14 +84,13 @@ export class Share {
   }
 
   /**
-   * Who may be taken over gives way if one of those who have `started` still shares. Of two who start at one time the later
-   * one goes on. After a gap nobody knows who that was: then it is the other.
+   * These have started: who may be taken over gives way if another of them still shares. Of two who start at one time
+   * the later one goes on.
    */
-  giveWay(started?: readonly string[]) {
+  giveWay(memids: readonly string[]) {
     const { share_priviledge_type = 0 } = this.meeting.settings.value;
     const { share_status, shareNumber } = this.meeting.selfMember;
-    const hasTaken = (other: Member) =>
-      !started || (started.includes(other.memid) && other.shareNumber > shareNumber);
+    const hasTaken = (other: Member) => memids.includes(other.memid) && other.shareNumber > shareNumber;
     const isTaken = share_status !== 0 && this.#others.value.some(hasTaken);
     if (isTaken && share_priviledge_type >= SharePrivilege.hostTakesOver) this.endByOthers();
   }

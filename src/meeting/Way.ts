@@ -10,6 +10,7 @@ import { LONGEST_ABSENCE } from '../media/waiting';
 import { atHand, type Destination, otherRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
+import { PAUSE } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
 import type { Connecting } from './stage';
@@ -25,8 +26,8 @@ const PATIENCE = {
 };
 /** Where the service has them may take so long to find out. */
 const LOOK = 10_000;
-/** Between two tries. Whoever has waited for so long may turn back. */
-const PAUSE = 3000;
+/** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
+const LONGEST_PAUSE = 10_000;
 
 /** Leads somebody into a meeting, and from room to room in it. Whoever can't come into the next one returns. */
 export class Way {
@@ -87,15 +88,15 @@ export class Way {
       const obstacle = await Promise.race([this.#insist(room, why, isLast, turn), turnedBack]);
       if (!obstacle || journey.aborted) return;
       const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isOut) return this.#fail(obstacle);
+      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1);
       if (room.entry.readyNotice) why = obstacle.notice;
     }
   }
 
-  /** No room lets them in. Who is a member of the last one all the same comes in there once more. */
-  async #fail(obstacle: Obstacle) {
+  /** No room lets them in. Whoever has `moved` may be a member of the last one all the same, and comes in there. */
+  async #fail(obstacle: Obstacle, hasMoved: boolean) {
     const room = this.#room.peek();
-    const isMember = this.stay.hasArrived && room && (await askPlace(room)) === 'inside';
+    const isMember = hasMoved && obstacle !== TURNED_BACK && room && (await askPlace(room)) === 'inside';
     if (isMember) room.comeAnew();
     else room?.fail(obstacle);
   }
@@ -105,8 +106,7 @@ export class Way {
     const patience = PATIENCE[!this.stay.hasArrived ? 'first' : isLast ? 'last' : 'other'];
     const start = clock.elapsed();
     let before: Place | undefined;
-    for (;;) {
-      const began = clock.elapsed();
+    for (let pause = PAUSE; ; pause = Math.min(1.5 * pause, LONGEST_PAUSE)) {
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
       const { refusedBy, error } = obstacle;
@@ -114,9 +114,9 @@ export class Way {
       const place = error && placeByRefusal(error);
       if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
       const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
-      if (isOut || began - start >= patience[refusedBy ?? 'silence']) return obstacle;
+      if (isOut || clock.elapsed() + pause > start + patience[refusedBy ?? 'silence']) return obstacle;
       before = place;
-      if (!(await clock.sleep(PAUSE, turn))) return undefined;
+      if (!(await clock.sleep(pause, turn))) return undefined;
     }
   }
 

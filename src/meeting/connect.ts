@@ -7,7 +7,7 @@ import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
 import { ok } from '../core/result';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
-import type { Devices, Meeting } from './Meeting';
+import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
 import { PAUSE } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
@@ -17,6 +17,7 @@ import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
+const LONGEST_ANSWER = 5000;
 /** Closed twice within this time: the person has joined on another device. */
 const STEADY = 60_000;
 
@@ -33,7 +34,7 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   const coming = clock.sleep(0, wanted);
   inbox.run(async () => (await coming) && loadEarly(meeting));
   if (!(await coming)) return undefined;
-  const room = await inTime(meeting, askZone(meeting, join_type));
+  const room = await inTime(meeting, LONGEST_ANSWER, askZone(meeting, join_type));
   if (wanted.aborted) return undefined;
   if (!room.ok) return refusal(room.error);
 
@@ -103,20 +104,21 @@ function roomFinder(meeting: Meeting) {
 }
 
 /** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
-async function comeAnew(meeting: Meeting, devices: Devices) {
+async function comeAnew(meeting: Meeting) {
   if (!(await askPlace(meeting))) meeting.lost();
-  else if (await bringToPlace(meeting, 'media room closed')) meeting.comeAnew(devices);
+  else if (await bringToPlace(meeting, 'media room closed')) meeting.comeAnew();
 }
 
 /** Takes over what the media room tells, until the meeting is left. */
 function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
-  let devicesNow = meeting.devicesNow;
   const stops = [
+    connectionState.subscribe((state) => state === 'disconnected' && void comeAnew(meeting)),
+    /** With these they come in anew. */
     effect(() => {
-      if (connectionState.value !== 'disconnected') devicesNow = meeting.devicesNow;
-      else void comeAnew(meeting, devicesNow);
+      if (/^(connected|reconnecting)$/.test(connectionState.value))
+        Object.assign(meeting.entry, meeting.devicesNow);
     }),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {

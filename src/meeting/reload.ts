@@ -1,4 +1,4 @@
-import { isPassing } from '../api/failures';
+import { isPassing, isTemporary } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { GroupState } from '../api/records/meeting';
@@ -12,7 +12,8 @@ import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
-const LONGEST_ANSWER = 5000;
+/** The list of a thousand members takes its time on a slow line. */
+const LONGEST_LIST = 10_000;
 /** How long until the second look at what was loaded. */
 const SECOND_LOOK = 10_000;
 
@@ -62,7 +63,6 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
     return bringToPlace(meeting);
   }
   await reloadAll(meeting);
-  if (!meeting.hasLeft) meeting.share.giveWay();
   if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
   return !meeting.hasLeft;
 }
@@ -112,16 +112,16 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
 }
 
 /** On the first way into a meeting nobody waits long for one answer. */
-export const inTime = <T>({ stay, signal }: Meeting, answer: Promise<Outcome<T>>) =>
-  stay.hasArrived ? answer : within(LONGEST_ANSWER, signal, answer);
+export const inTime = <T>({ stay, signal }: Meeting, ms: number, answer: Promise<Outcome<T>>) =>
+  stay.hasArrived ? answer : within(ms, signal, answer);
 
 async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
   for (;;) {
-    const reply = await inTime(meeting, ask());
+    const reply = await inTime(meeting, LONGEST_LIST, ask());
     if (meeting.hasLeft) return failed(undefined);
     if (reply.ok) return reply;
-    const isOut = !meeting.stay.hasArrived || placeByRefusal(reply.error) !== undefined;
-    if (meeting.isComing && isOut) return failed(refusal(reply.error, what));
+    const mayWait = meeting.stay.hasArrived && isTemporary(reply.error);
+    if (meeting.isComing && !mayWait) return failed(refusal(reply.error, what));
     // the service may tell those who wait nothing
     if (meeting.isAtTheDoor && !isPassing(reply.error)) return failed(undefined);
     if (placeByRefusal(reply.error) && !(await bringToPlace(meeting))) return failed(undefined);

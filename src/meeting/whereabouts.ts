@@ -1,11 +1,11 @@
-import { type HttpErrorModel, isPassing } from '../api/failures';
+import { type HttpErrorModel, isTemporary } from '../api/failures';
 import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { Meeting } from './Meeting';
-import { within } from './patiently';
+import { PAUSE, within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -14,8 +14,6 @@ import { within } from './patiently';
 
 const log = logger('Whereabouts');
 
-/** Between two questions where somebody is. */
-const PAUSE = 3000;
 /** How long to go on asking. */
 const PATIENCE = 30_000;
 const LONGEST_ANSWER = 10_000;
@@ -49,7 +47,7 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
     }
     const place = placeByRefusal(list.error);
     if (place === 'missing' && !members.listedAs) return undefined;
-    if (place || !(isPassing(list.error) || isResult(list.error, ResultCode.busy))) return place;
+    if (place || !isTemporary(list.error)) return place;
   } while (clock.elapsed() < end && (await clock.sleep(PAUSE, signal)));
   return undefined;
 }

@@ -1,4 +1,4 @@
-import { isPassing } from '../../api/failures';
+import { isTemporary } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
@@ -16,7 +16,7 @@ const LONGEST_WAIT = 1000;
 /** So many milliseconds at a time go into messages; then the screen has its turn. */
 const STRETCH = 16;
 
-/** What to do with message `number` when `last` was the latest one taken; 0 is none yet. */
+/** What to do with message `number` when `last` was the latest one taken; without one it is the first. */
 function nextStep(last: number | undefined, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
   if (last === undefined || number === last + 1) return 'take';
   if (number <= last) return 'drop';
@@ -76,7 +76,7 @@ export class Inbox {
     const rows = (['seq', 'mem_seq'] as const).filter((row) => this.last[row] !== undefined);
     const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row]!)));
     for (const reply of replies) if (reply.ok) this.receive(readMessages(reply.value));
-    return replies.every((reply) => reply.ok || isPassing(reply.error));
+    return replies.every((reply) => reply.ok || isTemporary(reply.error));
   }
 
   /** What has no number and was not taken yet: it goes along to the next room. */
@@ -154,7 +154,7 @@ export class Inbox {
   async #fetch(row: Row, message: MessageDataModel) {
     const last = this.last[row]!;
     const reply = await this.receiver.fetchLost(row, last);
-    if (!reply.ok && isPassing(reply.error)) throw new Error(`no answer about messages after ${last}`);
+    if (!reply.ok && isTemporary(reply.error)) throw new Error(`no answer about messages after ${last}`);
     if (!reply.ok) return this.#reload(row, message[row]!);
     const lost = readMessages(reply.value).filter((fetched) => (fetched[row] ?? 0) > last);
     log.warning(`fetched ${lost.length} messages after ${last}`);

@@ -86,7 +86,7 @@ class WebSocketManager {
 
   /**
    * A line can die without a word, and a browser can't ping: puts a new one in its place, with no gap between them. The
-   * channel is lost if that doesn't open.
+   * channel is lost if there is no answer to that.
    */
   refresh() {
     if (this.socketStatus.value === 'connected') this.#open();
@@ -116,9 +116,11 @@ class WebSocketManager {
 
   /** From the attempt to the end of the channel, over as many lines as it takes. Answers whether it came about. */
   #connection(network: AbortSignal): Promise<boolean> {
+    const manager = this;
     const over = new AbortController();
     const end = () => over.abort();
     atEnd(network, end);
+    const lines = new Set<Line>();
     let wasOpen = false;
     const open = () => {
       const line = new Line({
@@ -126,22 +128,32 @@ class WebSocketManager {
           const before = this.#line;
           this.#line = line;
           if (this.#farewell) line.send(this.#farewell);
+          this.#farewell = undefined;
           // what is still under way there arrives as well
-          if (before) return void clock.after(OVERLAP, () => before.close(), over.signal);
+          if (before) return void clock.after(OVERLAP, () => close(before), over.signal);
           wasOpen = true;
           this.socketStatus.value = 'connected';
           log.info('connected');
           this.events.emit('connected');
         },
         heard: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
-        ended: () => (line === this.#line || !line.wasOpen) && end(),
+        ended(isTooLate) {
+          lines.delete(line);
+          // one that is refused says nothing of the one that there is
+          if (line === manager.#line || !manager.#line || isTooLate) end();
+        },
       });
-      atEnd(over.signal, () => line.close());
+      lines.add(line);
+    };
+    const close = (line: Line) => {
+      line.close();
+      lines.delete(line);
     };
     this.#open = open;
     open();
     return new Promise((ended) =>
       atEnd(over.signal, () => {
+        lines.forEach(close);
         this.#line = undefined;
         if (this.socketStatus.value === 'connected') this.socketStatus.value = 'reconnecting';
         ended(wasOpen);
@@ -160,8 +172,8 @@ class WebSocketManager {
 interface Listener {
   opened(): void;
   heard(frame: unknown): void;
-  /** It was lost, or didn't open in time. */
-  ended(): void;
+  /** It was lost or refused, or didn't open in time. */
+  ended(isTooLate: boolean): void;
 }
 
 /** One socket of the channel. */
@@ -171,12 +183,12 @@ class Line {
   readonly #cancel: () => void;
 
   constructor(listener: Listener) {
-    const end = () => {
+    const end = (isTooLate: boolean) => {
       this.close();
-      listener.ended();
+      listener.ended(isTooLate);
     };
-    this.#cancel = clock.after(RECONNECT_PERIOD, end);
-    this.#socket.onclose = end;
+    this.#cancel = clock.after(RECONNECT_PERIOD, () => end(true));
+    this.#socket.onclose = () => end(false);
     this.#socket.onmessage = ({ data }) => listener.heard(data);
     this.#socket.onopen = () => {
       this.#cancel();

@@ -4,7 +4,8 @@ import type { Meeting } from '../Meeting';
 import { keepUp } from '../reload';
 import { webSocketManager } from './WebSocketManager';
 
-const SILENCE = 30_000;
+/** Or up to twice as long: the latest push has reached everybody at one time. */
+const SILENCE = 20_000;
 
 /**
  * A push line can die without a word. After each silence a new one takes its place, and the service is asked whether
@@ -14,7 +15,7 @@ export function watchSilence(meeting: Meeting) {
   const silences = new Attempts(meeting.signal);
   const listen = async () => {
     const silence = silences.next();
-    while (await clock.sleep(SILENCE, silence)) {
+    while (await clock.sleep(SILENCE * (1 + Math.random()), silence)) {
       if (meeting.isComing) continue;
       webSocketManager.refresh();
       await keepUp(meeting);

@@ -10,6 +10,6 @@ export const Word = ({ children, isLate }: { children: string; isLate?: boolean 
 
 /** Says so while the others neither see nor hear the person. The room also closes when the meeting simply ends. */
 export const Reconnecting = ({ meeting }: { meeting: Meeting }) =>
-  meeting.roomClient.engine.connectionState.value === 'reconnecting' ? (
+  /reconnecting|disconnected/.test(meeting.roomClient.engine.connectionState.value) ? (
     <Word isLate>重新连接中，请等待...</Word>
   ) : null;
