@@ -93,7 +93,8 @@ export class Groups {
   async reload() {
     if (this.isMainMeeting.value) return;
     const main = await httpGetMeetingInfo(this.mainUuid);
-    if (main.ok && main.value.group) this.#setRecord(main.value.group);
+    // in the main meeting they have since heard more
+    if (main.ok && main.value.group && !this.meeting.hasLeft) this.#setRecord(main.value.group);
   }
 
   get mainUuid(): string | undefined {

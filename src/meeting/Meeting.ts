@@ -366,7 +366,10 @@ export class Meeting {
     if (this.signal.aborted) return;
     log.warning(`over: ${why}, ${message}`);
     const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
+    const isToldAlone = this.#stage.value.name !== 'inMeeting';
     this.#leaveRoom(type);
+    // the SFU can't tell that they have left, and the line may be dead
+    if (isToldAlone) webSocketManager.refresh();
     this.#life.abort();
     this.stay.end();
     session.meetingToken = '';

@@ -106,6 +106,7 @@ export class Way {
     const patience = PATIENCE[!this.stay.hasArrived ? 'first' : isLast ? 'last' : 'other'];
     const start = clock.elapsed();
     let before: Place | undefined;
+    let isUnanswered = false;
     for (let pause = PAUSE; ; pause = Math.min(1.5 * pause, LONGEST_PAUSE)) {
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
@@ -113,8 +114,11 @@ export class Way {
       log.warning(`not in: ${obstacle.message}`);
       const place = error && placeByRefusal(error);
       if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
+      isUnanswered ||= !refusedBy;
+      // it may refuse them because it has let them in before, and its answer was lost
+      const kind = isUnanswered && refusedBy !== 'service' ? 'silence' : refusedBy!;
       const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
-      if (isOut || clock.elapsed() + pause > start + patience[refusedBy ?? 'silence']) return obstacle;
+      if (isOut || clock.elapsed() + pause > start + patience[kind]) return obstacle;
       before = place;
       if (!(await clock.sleep(pause, turn))) return undefined;
     }

@@ -17,7 +17,7 @@ export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
 /** Whom the service has not heard for so long is out. */
-const ABSENCE = 119_000;
+const ABSENCE = 110_000;
 
 const LOST: Record<string, Media> = {
   麦克风已关闭: 'mic',
