@@ -134,7 +134,7 @@ test('who waits is let in also while there is no push channel', async () => {
   await somebodyAt('waitingRoom', { '/participants': WAITS });
   webSocketManager.socketStatus.value = 'reconnecting';
   answer({ ...ZONE, ...HERE });
-  await time.advance(35_000);
+  await time.advance(45_000);
   expect(here().stage.value).toEqual(inside);
 });
 

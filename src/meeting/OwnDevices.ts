@@ -1,7 +1,7 @@
 import { computed } from '@preact/signals';
 import { failed } from '../core/result';
 import type { Outcome } from '../media/OwnMedia';
-import type { Devices, Meeting } from './Meeting';
+import type { Meeting } from './Meeting';
 import { outputName, speakerButton } from './rules/speaker';
 
 /** The own microphone and camera, under the rules of the meeting, and where the sound goes. */
@@ -61,13 +61,13 @@ export class OwnDevices {
   /** The host mutes, also what is only just being opened, or would be on arrival. Nobody mutes the host. */
   onHostRequireMute() {
     if (this.#isHost) return;
-    this.#order({ muteOnJoin: true });
+    this.meeting.stay.way.order({ muteOnJoin: true });
     void this.controlMyMic(false);
   }
 
   onHostRequireOffVideo() {
     if (this.#isHost) return;
-    this.#order({ videoOffOnJoin: true });
+    this.meeting.stay.way.order({ videoOffOnJoin: true });
     void this.controlMyVideo(false);
   }
 
@@ -77,12 +77,6 @@ export class OwnDevices {
 
   onHostRequestOpenVideo() {
     if (!this.isCameraWanted.value && !this.#isHost) this.meeting.events.emit('HostRequest', 'camera');
-  }
-
-  /** It holds here, and in whatever room the person is on the way to. */
-  #order(devices: Partial<Devices>) {
-    Object.assign(this.meeting.entry, devices);
-    this.meeting.stay.way.order(devices);
   }
 
   get #isHost() {

@@ -69,7 +69,7 @@ export class Way {
     if (clock.elapsed() - this.#turnBegan >= PAUSE) this.#turns.end();
   }
 
-  /** The host has turned something off. */
+  /** The host has turned something off: it stays so in whatever room the person comes into. */
   order(devices: Partial<Devices>) {
     for (const { entry } of this.#rooms) Object.assign(entry, devices);
   }
@@ -114,11 +114,11 @@ export class Way {
       log.warning(`not in: ${obstacle.message}`);
       const place = error && placeByRefusal(error);
       if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
-      isUnanswered ||= !refusedBy;
+      isUnanswered ||= refusedBy === undefined;
       // it may refuse them because it has let them in before, and its answer was lost
-      const kind = isUnanswered && refusedBy !== 'service' ? 'silence' : refusedBy!;
+      const refused = isUnanswered && refusedBy === 'SFU' ? undefined : refusedBy;
       const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
-      if (isOut || clock.elapsed() + pause > start + patience[kind]) return obstacle;
+      if (isOut || clock.elapsed() + pause > start + patience[refused ?? 'silence']) return obstacle;
       before = place;
       if (!(await clock.sleep(pause, turn))) return undefined;
     }

@@ -21,19 +21,15 @@ const SECOND_LOOK = 10_000;
 type Loaded<T> = Result<T, Obstacle | undefined>;
 
 /**
- * Loads the meeting with its members anew, or them alone, and takes over the number of the last message that this includes. On the way
- * in it answers what has refused that. Whoever is inside goes on asking.
+ * Loads the meeting with its members anew, or them alone, and takes over the number of the last message that this
+ * includes. On the way in it answers what has refused that. Whoever is inside goes on asking.
  */
 export function reload(meeting: Meeting, row: Row): Promise<Obstacle | undefined> {
   lookAgain(meeting, () => keepUp(meeting));
   return row === 'seq' ? loadAll(meeting) : loadMembers(meeting);
 }
 
-/** The same for both. News that the meeting includes may have changed its members without a word: they come after it. */
-export function reloadAll(meeting: Meeting): Promise<Obstacle | undefined> {
-  lookAgain(meeting, () => keepUp(meeting));
-  return loadAll(meeting);
-}
+export const reloadAll = (meeting: Meeting) => reload(meeting, 'seq');
 
 /** The service has changed members without a word, so that no number tells whether the answer was out of date. */
 export function reloadChanged(meeting: Meeting): Promise<Obstacle | undefined> {
@@ -41,6 +37,7 @@ export function reloadChanged(meeting: Meeting): Promise<Obstacle | undefined> {
   return loadAll(meeting);
 }
 
+/** News that the meeting includes may have changed its members without a word: they come after it. */
 const loadAll = async (meeting: Meeting) => (await loadInfo(meeting)) ?? loadMembers(meeting);
 
 /** One answer may be out of date. Not all who have asked at one time look again at one time. */
