@@ -535,6 +535,7 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   const list = people(SELF, { ...speaker, audio_status: DeviceStatus.on });
   await somebodyAt('inMeeting', { ...HERE, '/participants': list });
   const { engine } = here().roomClient;
+  here().roomClient.getMember('B').present.value = true;
   const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
   const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
   const told: string[] = [];

@@ -16,27 +16,31 @@ export function watchVoices(meeting: Meeting) {
   const { members, roomClient, signal } = meeting;
   const { connectionState, events } = roomClient.engine;
   const returns = new Attempts(signal);
-  /** Who spoke when the line was cut: if they aren't heard, that has another reason. */
-  let before: readonly string[] | undefined;
-  const speaking = () =>
+  /** Who wasn't heard already when the line was cut: that has another reason. */
+  let before: readonly string[] = [];
+  /** Whom the SFU doesn't have is on the way, and nobody hears them. */
+  const isUnheard = (id: string) => {
+    const { present, audioConsumer } = roomClient.getMember(id);
+    return present.value && !audioConsumer.value;
+  };
+  const unheard = () =>
     members.memberList.value
       .filter((one) => one.isMicOpen && !one.isSelf && one.mem_device_type === DeviceType.application)
-      .map(({ memid }) => memid);
-  const unheard = () =>
-    speaking().filter((id) => !before?.includes(id) && !roomClient.getMember(id).audioConsumer.value);
+      .map(({ memid }) => memid)
+      .filter((id) => isUnheard(id) && !before.includes(id));
 
   const look = async (meanwhile: AbortSignal) => {
     if (!(await clock.sleep(RETURN_TIME, meanwhile))) return;
     const suspects = unheard();
     if (!(await clock.sleep(PATIENCE, meanwhile))) return;
     const isSomebodyLost = unheard().some((id) => suspects.includes(id));
-    before = undefined;
+    before = [];
     if (isSomebodyLost) roomClient.engine.enterAgain();
   };
   const stop = connectionState.subscribe((state) => {
     if (state !== 'reconnecting') return;
     returns.end();
-    before ??= speaking();
+    before = [...before, ...unheard()];
   });
   atEnd(signal, stop);
   events.on('reconnected', () => void look(returns.next()), signal);
