@@ -71,7 +71,15 @@ export function admit(call: Call<unknown>, meeting: Meeting, username: string) {
     mem_type: returns?.mem_type ?? (mustWait ? MemType.waiting : MemType.meeting),
     group_uuid: returns?.group_uuid ?? '',
   });
-  const presence = { session: claims.session, machine: machineOf(call), media: false, arrived: false };
+  const { muted, isToBeSilent } = (returns && site.world.presence.get(returns.memid)) ?? {};
+  const presence = {
+    session: claims.session,
+    machine: machineOf(call),
+    media: false,
+    arrived: false,
+    muted,
+    isToBeSilent,
+  };
   enter(site, meeting, member, presence);
   if (returns?.role === Role.host) makeHost(site, meeting, member);
   if (returns?.role === Role.coHost) setRole(site, meeting, { member, role: Role.coHost });

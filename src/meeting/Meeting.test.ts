@@ -41,7 +41,7 @@ const where = () => [here().uuid, here().stage.value];
 function openRoom(): RoomClientRepository {
   const room = emptyRoom();
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
-    entered.push(options);
+    entered.push({ ...options });
     const state = await sfu();
     room.engine.signalClient.isRefused = state === 'disconnected';
     (room.engine.connectionState as Signal<string>).value = state;
@@ -510,7 +510,7 @@ test.each<[string, number, object, object]>([
   expect(first.address).not.toBe('');
   answer({ ...ZONE, ...HERE, '/participants': list });
   findsRoom(true);
-  await time.advance(6000);
+  await time.advance(9000);
   expect(here().stage.value).toMatchObject(stage);
 });
 

@@ -22,7 +22,7 @@ const log = logger('Way');
 const PATIENCE = {
   first: { silence: 15_000, SFU: 0, service: 0 },
   other: { silence: 30_000, SFU: 10_000, service: 0 },
-  last: { silence: LONGEST_ABSENCE, SFU: LONGEST_ABSENCE, service: LONGEST_ABSENCE },
+  last: { silence: 2 * LONGEST_ABSENCE, SFU: 2 * LONGEST_ABSENCE, service: LONGEST_ABSENCE },
 };
 /** Where the service has them may take so long to find out. */
 const LOOK = 10_000;

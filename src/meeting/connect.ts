@@ -9,14 +9,15 @@ import { ok } from '../core/result';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
-import { PAUSE } from './patiently';
+import { PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
-import { inTime, loadEarly, reloadAll } from './reload';
+import { loadEarly, reloadAll } from './reload';
 import { watchVoices } from './watchVoices';
 import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
+/** An answer that takes longer has got lost. */
 const LONGEST_ANSWER = 5000;
 /** Closed twice within this time: the person has joined on another device. */
 const STEADY = 60_000;
@@ -34,15 +35,20 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   const coming = clock.sleep(0, wanted);
   inbox.run(async () => (await coming) && loadEarly(meeting));
   if (!(await coming)) return undefined;
-  const room = await inTime(meeting, LONGEST_ANSWER, askZone(meeting, join_type));
+  const room = await within(LONGEST_ANSWER, wanted, askZone(meeting, join_type));
   if (wanted.aborted) return undefined;
   if (!room.ok) return refusal(room.error);
 
   await roomClient.joinMeetingWithParams(
     {
       displayName: selfMember.username,
-      microphoneOn: is_audio_off === 0 && !entry.muteOnJoin,
-      cameraOn: is_video_off === 0 && !entry.videoOffOnJoin,
+      /** The host may have a word until it is switched on. */
+      get microphoneOn() {
+        return is_audio_off === 0 && !entry.muteOnJoin;
+      },
+      get cameraOn() {
+        return is_video_off === 0 && !entry.videoOffOnJoin;
+      },
       findRoom: roomFinder(meeting),
     },
     room.value,

@@ -12,7 +12,7 @@ import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
-/** The list of a thousand members takes its time on a slow line. */
+/** On the first way in: the list of a thousand members takes its time on a slow line. */
 const LONGEST_LIST = 10_000;
 /** How long until the second look at what was loaded. */
 const SECOND_LOOK = 10_000;
@@ -108,13 +108,10 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   return undefined;
 }
 
-/** On the first way into a meeting nobody waits long for one answer. */
-export const inTime = <T>({ stay, signal }: Meeting, ms: number, answer: Promise<Outcome<T>>) =>
-  stay.hasArrived ? answer : within(ms, signal, answer);
-
 async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
   for (;;) {
-    const reply = await inTime(meeting, LONGEST_LIST, ask());
+    const { hasArrived } = meeting.stay;
+    const reply = await (hasArrived ? ask() : within(LONGEST_LIST, meeting.signal, ask()));
     if (meeting.hasLeft) return failed(undefined);
     if (reply.ok) return reply;
     const mayWait = meeting.stay.hasArrived && isTemporary(reply.error);

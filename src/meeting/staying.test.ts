@@ -116,6 +116,8 @@ class MoodyService {
 /** What happens to somebody in a meeting, for a number of turns; answers where they are, and where they belong. */
 async function livesThrough(seed: number) {
   const random = dice(seed);
+  const pauses = dice(seed + 1);
+  vi.spyOn(Math, 'random').mockImplementation(() => pauses(1000) / 1000);
   const service = new MoodyService(random, () => here().uuid);
   service.listen();
   let options: JoinMeetingOptions;

@@ -77,12 +77,13 @@ type Sign = 'moved' | 'room ended' | 'media room closed';
 
 /**
  * Brings the person to where the service has them, and answers whether that is right here. One list may be old, or lack
- * them: it counts once the next one says the same, or together with another `sign`.
+ * them: it counts once the next one says the same, or together with another `sign`. That they are nowhere takes a third.
  */
 export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
   const { uuid } = meeting;
   const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
   let before: Whereabouts | undefined;
+  let times = 1;
   for (;;) {
     const found = await find(meeting, sign === 'room ended');
     if (meeting.hasLeft) return false;
@@ -90,7 +91,8 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boole
     const isElsewhere = found === 'missing' || found === 'mainMeeting' || found === 'group';
     // whoever can't come in goes back to where they were
     if (isElsewhere && meeting.isComing) return true;
-    const isSure = found === before || found === 'over' || found === 'removed';
+    times = found === before ? times + 1 : 1;
+    const isSure = times === (found === 'missing' ? 3 : 2) || found === 'over' || found === 'removed';
     log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
     if (isSure || (sign && found !== 'missing')) {
       go(meeting, found, sign);
