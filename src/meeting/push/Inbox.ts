@@ -155,10 +155,14 @@ export class Inbox {
     const last = this.last[row]!;
     const reply = await this.receiver.fetchLost(row, last);
     if (!reply.ok && isTemporary(reply.error)) throw new Error(`no answer about messages after ${last}`);
-    if (!reply.ok) return this.#reload(row, message[row]!);
-    const lost = readMessages(reply.value).filter((fetched) => (fetched[row] ?? 0) > last);
+    const lost = readMessages(reply.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
+    if (!lost.length) {
+      // the service doesn't tell what was missing, but how everything is now
+      await this.receiver.take(message, row);
+      return this.#reload(row, message[row]!);
+    }
     log.warning(`fetched ${lost.length} messages after ${last}`);
-    this.last[row] = (lost[0] ?? message)[row]! - 1;
+    this.last[row] = lost[0]![row]! - 1;
     this.#queue.unshift(...lost, message);
   }
 }
