@@ -125,15 +125,16 @@ export class Way {
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
+    const before = this.#room.peek();
     const answer = ask();
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
-    const before = this.#room.peek();
     if (turn.aborted) {
-      // whom the service has as somebody new by now is the former one no more
+      // whom the service has as somebody new by now is the former one no more, unless they have come in again since
       const isNew = reply.ok && reply.value.mem?.memid !== before?.selfMember.memid;
-      if (isNew && !this.stay.signal.aborted) void this.enter(reply.value, entry);
+      if (isNew && before === this.#room.peek() && !this.stay.signal.aborted)
+        void this.enter(reply.value, entry);
       return undefined;
     }
     if (!reply.ok) return refusal(reply.error);

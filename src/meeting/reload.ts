@@ -33,9 +33,12 @@ export const reloadAll = (meeting: Meeting) => reload(meeting, 'seq');
 
 /** The service has changed members without a word, so that no number tells whether the answer was out of date. */
 export function reloadChanged(meeting: Meeting): Promise<Obstacle | undefined> {
-  lookAgain(meeting, () => meeting.inbox.run(() => loadAll(meeting)));
+  lookAtAllAgain(meeting);
   return loadAll(meeting);
 }
+
+const lookAtAllAgain = (meeting: Meeting) =>
+  lookAgain(meeting, () => meeting.inbox.run(() => loadAll(meeting)));
 
 /** News that the meeting includes may have changed its members without a word: they come after it. */
 const loadAll = async (meeting: Meeting) => (await loadInfo(meeting)) ?? loadMembers(meeting);
@@ -60,6 +63,8 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
     return bringToPlace(meeting);
   }
   await reloadAll(meeting);
+  // they may have been made meanwhile, which changes members without a word
+  if (meeting.groups.group.value.group_list_info.length) lookAtAllAgain(meeting);
   if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
   return !meeting.hasLeft;
 }
