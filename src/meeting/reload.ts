@@ -52,6 +52,10 @@ export async function keepUp(meeting: Meeting) {
   const isTold = !meeting.isAtTheDoor && (await meeting.inbox.catchUp());
   // nothing but the push channel, or the answer to this, lets in those who wait
   if (!isTold) await bringToPlace(meeting);
+  // a list may have lacked somebody whom the SFU has
+  const { members, roomClient } = meeting;
+  const isListed = ({ id }: { id: string }) => members.getMemberModel(id) !== undefined;
+  if (!roomClient.engine.remote.peers.every(isListed)) meeting.inbox.run(() => loadMembers(meeting));
   // a group that was replaced is told nothing any more
   if (!meeting.groups.isMainMeeting.value) meeting.inbox.run(() => followGroups(meeting));
 }
