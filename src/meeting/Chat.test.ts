@@ -27,6 +27,7 @@ test('each room has its chat, which is there again on the return; nothing read p
   const main = goTo('M');
   say(main, '一');
   say(main, '等', MemType.waiting);
+  say(main, '致观众', MemType.viewer);
   main.chat.draft.text.value = '没写完';
   const group = goTo('G', main);
   say(group, '二');

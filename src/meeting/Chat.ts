@@ -43,8 +43,13 @@ export class Chat {
 
   #show(message: ChatDataModel) {
     const { memory, stay, events } = this.meeting;
-    const written = message.msg_to_type === MemType.waiting ? stay.writtenAtTheDoor : memory.written;
-    written.value = [...written.value, message];
+    // what is written to a webinar's viewers is read nowhere here
+    const chats = new Map([
+      [MemType.meeting, memory.written],
+      [MemType.waiting, stay.writtenAtTheDoor],
+    ]);
+    const written = chats.get(message.msg_to_type ?? MemType.viewer);
+    if (written) written.value = [...written.value, message];
     events.emit('ReceiveChat', message);
   }
 
