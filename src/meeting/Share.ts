@@ -99,7 +99,10 @@ export class Share {
   viewersEditAnnotation = (isAllowed: boolean) =>
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.at, isAllowed });
 
-  /** Relays a drawing to the share of this member, or to its author: it waits for the network as long as they can. Answers nothing when the meeting has ended. */
+  /**
+   * Relays a drawing to the share of this member, or to its author: it waits for the network as long as they can.
+   * Answers nothing when the meeting has ended.
+   */
   spectatorEditorAnnotation(data: string, target_memid: string) {
     const inTurn = this.#drawings.get(target_memid) ?? queue();
     this.#drawings.set(target_memid, inTurn);

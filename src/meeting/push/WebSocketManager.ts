@@ -116,7 +116,6 @@ class WebSocketManager {
 
   /** From the attempt to the end of the channel, over as many lines as it takes. Answers whether it came about. */
   #connection(network: AbortSignal): Promise<boolean> {
-    const manager = this;
     const over = new AbortController();
     const end = () => over.abort();
     atEnd(network, end);
@@ -137,10 +136,10 @@ class WebSocketManager {
           this.events.emit('connected');
         },
         heard: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
-        ended(isTooLate) {
+        ended: (isTooLate) => {
           lines.delete(line);
           // one that is refused says nothing of the one that there is
-          if (line === manager.#line || !manager.#line || isTooLate) end();
+          if (line === this.#line || !this.#line || isTooLate) end();
         },
       });
       lines.add(line);
@@ -178,7 +177,6 @@ interface Listener {
 
 /** One socket of the channel. */
 class Line {
-  wasOpen = false;
   readonly #socket = new WebSocket(address());
   readonly #cancel: () => void;
 
@@ -192,7 +190,6 @@ class Line {
     this.#socket.onmessage = ({ data }) => listener.heard(data);
     this.#socket.onopen = () => {
       this.#cancel();
-      this.wasOpen = true;
       listener.opened();
     };
   }
