@@ -86,7 +86,11 @@ export function changeSettings(site: Site, meeting: Meeting, changes: Settings) 
     const settings: Settings = Object.fromEntries(held);
     Object.assign(room.settings, settings);
     if ('is_mute_all' in settings) {
-      for (const memid of room.members.keys()) delete site.world.presence.get(memid)?.muted;
+      for (const memid of room.members.keys()) {
+        const presence = site.world.presence.get(memid);
+        delete presence?.muted;
+        if (!settings.is_mute_all) delete presence?.isToBeSilent;
+      }
     }
     tellMeeting(site, room, 'conf.setting_changed', { settings });
   }

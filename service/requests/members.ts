@@ -59,7 +59,7 @@ export const memberRoutes = [
     const places = managed(call, call.input.mems);
     for (const { room, member } of places) {
       const presence = call.site.world.presence.get(member.memid);
-      const isToBeSilent = muted && (member.audio_status === DeviceStatus.on || !presence?.arrived);
+      const isToBeSilent = muted && (member.audio_status === DeviceStatus.on || !presence?.media);
       Object.assign(presence ?? {}, { muted, isToBeSilent });
       if (isToBeSilent) call.site.sfu.silence(room.uuid, member.memid);
     }

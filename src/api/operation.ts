@@ -1,4 +1,5 @@
 import { clock } from '../core/clock';
+import { endsWith } from '../core/lifetime';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import {
@@ -129,10 +130,11 @@ async function exchange(
   request: Request,
   life: AbortSignal,
   saysExpired: (reply: Reply) => boolean,
+  wanted?: AbortSignal,
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
   const { token } = session;
-  const reply = await send(request, life);
+  const reply = await send(request, wanted ? endsWith(life, wanted) : life);
   // without a token nothing can expire, and one that was replaced says nothing about the one in use
   if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();
   if (life.aborted) return failed(SESSION_EXPIRED);
@@ -142,18 +144,19 @@ async function exchange(
 
 /**
  * An operation of the service: what is sent for given arguments, and what is read from the reply. When the
- * session has expired it never answers: the user is asked to sign in again instead.
+ * session has expired it never answers: the user is asked to sign in again instead. What is no longer `wanted` is given
+ * up.
  */
 export function operation<Args = void, T = Envelope>(
   request: (args: Args) => Request,
   { check, read = (reply) => reply as T, isHurried }: Rules<NoInfer<Args>, T> = {},
-): (args: Args) => Promise<Outcome<T>> {
-  return async (args) => {
+): (args: Args, wanted?: AbortSignal) => Promise<Outcome<T>> {
+  return async (args, wanted) => {
     const refused = check?.(args);
     if (refused) return failed(refused);
     const { signal } = session;
     const asked = request(args);
-    const reply = await exchange(asked, signal, saysLogout);
+    const reply = await exchange(asked, signal, saysLogout, wanted);
     if (reply.ok && asked.method !== 'GET' && !isHurried)
       await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
     if (signal.aborted) return new Promise(() => {});

@@ -11,6 +11,7 @@ import {
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
+import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { logger } from '../core/log';
 import { session } from '../core/session';
@@ -26,8 +27,9 @@ import type { Moments } from './moments';
 import { OwnDevices } from './OwnDevices';
 import type { Obstacle } from './obstacles';
 import { operationsOf } from './operations';
+import { LONGEST_ANSWER, within } from './patiently';
 import { applyEvent } from './push/events';
-import { Inbox } from './push/Inbox';
+import { Inbox, type Row } from './push/Inbox';
 import { announce, webSocketManager } from './push/WebSocketManager';
 import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
@@ -94,12 +96,13 @@ export class Meeting {
     {
       isHere: (uuid) => uuid === this.uuid,
       take: (message, row) => applyEvent(this, message, row),
-      fetchLost: (row, seq) =>
-        api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid }),
+      fetchLost: (row, last) => this.newsAfter(row, last),
       reload: (row) => reload(this, row),
     },
     this.signal,
   );
+  /** At what was loaded last. */
+  readonly looks = new Attempts(this.signal);
   /** Details and members are known, the person among them. */
   isKnown = false;
   #hasSetOut = false;
@@ -185,6 +188,12 @@ export class Meeting {
   async #resume() {
     if (this.hasLeft) return;
     if (await (this.isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
+  }
+
+  /** Asks for the messages after the one with the number `seq`. */
+  newsAfter(row: Row, seq: number) {
+    const news = api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid });
+    return within(LONGEST_ANSWER, this.signal, news);
   }
 
   /** The join reply at hand, for the same member in the room or its waiting room as it is now. */

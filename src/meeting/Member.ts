@@ -45,7 +45,7 @@ export class Member extends live(nobody) {
   ) {
     super(record);
     this.memid = record.memid ?? '';
-    if (record.share_status) this.shareNumber = ++shares;
+    if (record.share_status) this.startsSharing();
   }
 
   /** The service has told of them, and not only the SFU. */
@@ -76,6 +76,10 @@ export class Member extends live(nobody) {
     return this.role !== Role.attendee;
   }
 
+  startsSharing() {
+    this.shareNumber = ++shares;
+  }
+
   /** Takes over a whole record of the service: what it leaves out is as with somebody new. */
   set(record: MemberDataModel) {
     this.#change({ ...record, isTop: this.isTop });
@@ -90,7 +94,7 @@ export class Member extends live(nobody) {
   #change(after: Known) {
     const before = this.record.peek();
     if (keys.every((key) => after[key] === before[key])) return;
-    if (after.share_status && !before.share_status) this.shareNumber = ++shares;
+    if (after.share_status && !before.share_status) this.startsSharing();
     this.record.value = after;
   }
 }

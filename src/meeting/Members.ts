@@ -123,6 +123,11 @@ export class Members {
     return memid === undefined ? undefined : this.#byMemid.value.get(memid);
   }
 
+  /** All that is known of everybody. A record stays the same one as long as nothing changes. */
+  get records(): ReadonlySet<object> {
+    return new Set(this.#seats.peek().map(({ record }) => record.peek()));
+  }
+
   /** Takes in who came, and answers of whom nothing was known before but perhaps their number. */
   add(records: readonly MemberDataModel[]): Member[] {
     const known = records.map(({ memid }) => this.getMemberModel(memid)).filter((one) => one?.isKnown);
@@ -153,6 +158,16 @@ export class Members {
           if (this.#changes[field]) this.#changes[field].value++;
       }
     });
+  }
+
+  /** Those of them who share have begun after all others. */
+  shareLast(memids: readonly string[]) {
+    for (const memid of memids) {
+      const member = this.getMemberModel(memid);
+      if (!member?.share_status) continue;
+      member.startsSharing();
+      this.update([{ memid, share_status: member.share_status }]);
+    }
   }
 
   /** Pins a member to the front of the gallery on this device, or lets it go. */

@@ -9,10 +9,13 @@ import { LONGEST_ABSENCE } from '../media/waiting';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
 import { patiently } from './patiently';
+import { memidsOf, Payload, readMessages } from './push/message';
 import { shareAuthority } from './rules/share';
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
+
+const LONGEST_NEWS = 30_000;
 
 const isScreen = (appData: object) =>
   (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === ShareType.screen;
@@ -81,6 +84,19 @@ export class Share {
     if (!this.isWanted.value) return;
     void this.stopSharing();
     this.meeting.tell('共享已结束');
+  }
+
+  /**
+   * Of two who share at one time the later one goes on. No list tells who that is, but the news after number `last` do.
+   */
+  async settle(last: number) {
+    const { members, signal } = this.meeting;
+    const sharing = members.sharingMembers.peek().map(({ memid }) => memid);
+    if (sharing.length < 2) return;
+    const news = await patiently(signal, LONGEST_NEWS, () => this.meeting.newsAfter('mem_seq', last));
+    for (const { event, payload = {} } of news?.ok ? readMessages(news.value) : [])
+      if (event === 'user.share_started') members.shareLast(memidsOf(Payload.read(payload)));
+    this.giveWay(sharing);
   }
 
   /**

@@ -113,7 +113,7 @@ export class Way {
       const { refusedBy, error } = obstacle;
       log.warning(`not in: ${obstacle.message}`);
       const place = error && placeByRefusal(error);
-      if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
+      if (isLast && refusedBy && !(await this.#isAwaited(turn, place === 'missing'))) return undefined;
       isUnanswered ||= refusedBy === undefined;
       // it may refuse them because it has let them in before, and its answer was lost
       const refused = isUnanswered && refusedBy === 'SFU' ? undefined : refusedBy;
@@ -126,7 +126,7 @@ export class Way {
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
     const before = this.#room.peek();
-    const answer = ask();
+    const answer = ask(turn);
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
@@ -147,9 +147,13 @@ export class Way {
   }
 
   /** The media room can't be entered: perhaps the meeting has just ended, or the person was sent to its door. */
-  async #isAwaited(turn: AbortSignal): Promise<boolean> {
+  async #isAwaited(turn: AbortSignal, isDenied: boolean): Promise<boolean> {
     const room = this.#room.peek();
-    return !room || room.hasLeft || Promise.race([bringToPlace(room), clock.sleep(LOOK, turn)]);
+    return (
+      !room ||
+      room.hasLeft ||
+      Promise.race([bringToPlace(room, isDenied ? 'refused' : undefined), clock.sleep(LOOK, turn)])
+    );
   }
 
   #open(reply: CreateMeetSucModel, entry: Entry): Meeting {

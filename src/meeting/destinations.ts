@@ -9,7 +9,8 @@ import { askPlace } from './whereabouts';
 /** A room of the meeting, and how the person comes in. */
 export interface Destination {
   entry: Entry;
-  ask(): Promise<Outcome<CreateMeetSucModel>> | Outcome<CreateMeetSucModel>;
+  /** What is no longer `wanted` should not be done: late, it would lead away from where they are by then. */
+  ask(wanted: AbortSignal): Promise<Outcome<CreateMeetSucModel>> | Outcome<CreateMeetSucModel>;
 }
 
 /** Where the person was let in already. */
@@ -21,7 +22,7 @@ export const atHand = (reply: CreateMeetSucModel, entry: Entry): Destination => 
 /** As the same member. */
 export function otherRoom({ selfMember }: Meeting, uuid: string, entry: Entry): Destination {
   const { memid, username } = selfMember;
-  return { entry, ask: () => httpJoinMeetingGroupDiscussion({ uuid, memid, username }) };
+  return { entry, ask: (wanted) => httpJoinMeetingGroupDiscussion({ uuid, memid, username }, wanted) };
 }
 
 /**
@@ -45,8 +46,8 @@ export function waysBack(meeting: Meeting): Destination[] {
   const connecting = groups.isMainMeeting.value ? toMain : toGroup;
   const again = otherRoom(meeting, uuid, { ...devicesNow, connecting });
   /** The service may refuse to let in whom it has there all the while. */
-  const ask = async () => {
-    const reply = await again.ask();
+  const ask = async (wanted: AbortSignal) => {
+    const reply = await again.ask(wanted);
     if (reply.ok || (await askPlace(meeting)) !== 'inside') return reply;
     return ok(meeting.replyAt(JoinType.join));
   };
@@ -54,8 +55,8 @@ export function waysBack(meeting: Meeting): Destination[] {
   const anew = { entry: { ...devicesNow, connecting: toMain }, ask: joinAnew };
   return [here, anew].map(({ entry, ask }) => ({
     entry,
-    async ask() {
-      const reply = await ask();
+    async ask(wanted) {
+      const reply = await ask(wanted);
       return reply.ok ? ok(keepingDevices(reply.value)) : reply;
     },
   }));

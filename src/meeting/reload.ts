@@ -14,8 +14,8 @@ import { bringToPlace, placeByRefusal } from './whereabouts';
 
 /** On the first way in: the list of a thousand members takes its time on a slow line. */
 const LONGEST_LIST = 10_000;
-/** How long until the second look at what was loaded. */
-const SECOND_LOOK = 10_000;
+/** How long until the next look at what was loaded. */
+const LOOK = 10_000;
 
 /** What was loaded; or what refused it, and nothing if the person went elsewhere. */
 type Loaded<T> = Result<T, Obstacle | undefined>;
@@ -25,37 +25,36 @@ type Loaded<T> = Result<T, Obstacle | undefined>;
  * includes. On the way in it answers what has refused that. Whoever is inside goes on asking.
  */
 export function reload(meeting: Meeting, row: Row): Promise<Obstacle | undefined> {
-  lookAgain(meeting, () => keepUp(meeting));
+  lookAgain(meeting);
   return row === 'seq' ? loadAll(meeting) : loadMembers(meeting);
 }
 
 export const reloadAll = (meeting: Meeting) => reload(meeting, 'seq');
 
-/** The service has changed members without a word, so that no number tells whether the answer was out of date. */
-export function reloadChanged(meeting: Meeting): Promise<Obstacle | undefined> {
-  lookAtAllAgain(meeting);
-  return loadAll(meeting);
-}
-
-const lookAtAllAgain = (meeting: Meeting) =>
-  lookAgain(meeting, () => meeting.inbox.run(() => loadAll(meeting)));
-
 /** News that the meeting includes may have changed its members without a word: they come after it. */
 const loadAll = async (meeting: Meeting) => (await loadInfo(meeting)) ?? loadMembers(meeting);
 
-/** One answer may be out of date. Not all who have asked at one time look again at one time. */
-const lookAgain = ({ signal }: Meeting, look: () => unknown) =>
-  clock.after(SECOND_LOOK * (1 + Math.random()), look, signal);
+/**
+ * One answer may be out of date, or lack somebody: everything is looked at again, later and later, until that brings no
+ * news. Not all who have asked at one time do so at one time.
+ */
+function lookAgain(meeting: Meeting, pause = LOOK) {
+  const { inbox, members, looks } = meeting;
+  const look = async () => {
+    const before = members.records;
+    await loadAll(meeting);
+    const after = members.records;
+    if (after.size !== before.size || [...after].some((record) => !before.has(record)))
+      lookAgain(meeting, 2 * pause);
+  };
+  clock.after(pause * (1 + Math.random()), () => inbox.run(look), looks.next());
+}
 
-/** Nothing was heard for a while, or an answer may have been old: takes what was missed. */
+/** Nothing was heard for a while: takes what was missed. */
 export async function keepUp(meeting: Meeting) {
   const isTold = !meeting.isAtTheDoor && (await meeting.inbox.catchUp());
   // nothing but the push channel, or the answer to this, lets in those who wait
   if (!isTold) await bringToPlace(meeting);
-  // a list may have lacked somebody whom the SFU has
-  const { members, roomClient } = meeting;
-  const isListed = ({ id }: { id: string }) => members.getMemberModel(id) !== undefined;
-  if (!roomClient.engine.remote.peers.every(isListed)) meeting.inbox.run(() => loadMembers(meeting));
   // a group that was replaced is told nothing any more
   if (!meeting.groups.isMainMeeting.value) meeting.inbox.run(() => followGroups(meeting));
 }
@@ -67,8 +66,6 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
     return bringToPlace(meeting);
   }
   await reloadAll(meeting);
-  // they may have been made meanwhile, which changes members without a word
-  if (meeting.groups.group.value.group_list_info.length) lookAtAllAgain(meeting);
   if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
   return !meeting.hasLeft;
 }
@@ -106,14 +103,17 @@ async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
   if (!(await clock.sleep(0, meeting.signal))) return undefined;
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
   meeting.invitations.here(inside);
+  const { last } = meeting.inbox;
+  const before = last.mem_seq;
   meeting.members.reload(inside);
-  // who has begun to share meanwhile has taken over
-  if (!meeting.isComing) meeting.share.giveWay(inside.flatMap(({ memid }) => memid ?? []));
   meeting.heedMuteAll(true);
   followPhoneCameras(meeting, inside);
   meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
-  meeting.inbox.last.mem_seq = mem_seq;
-  if (!meeting.isComing) meeting.share.tellEnd();
+  last.mem_seq = mem_seq;
+  if (meeting.isComing) return undefined;
+  // who has begun to share meanwhile has taken over
+  if (before !== undefined) await meeting.share.settle(before);
+  meeting.share.tellEnd();
   return undefined;
 }
 

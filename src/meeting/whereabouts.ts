@@ -5,7 +5,7 @@ import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { Meeting } from './Meeting';
-import { PAUSE, within } from './patiently';
+import { LONGEST_ANSWER, PAUSE, within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -16,7 +16,6 @@ const log = logger('Whereabouts');
 
 /** How long to go on asking. */
 const PATIENCE = 30_000;
-const LONGEST_ANSWER = 10_000;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
@@ -73,7 +72,7 @@ async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | un
 }
 
 /** What has told that the person is here no more. */
-type Sign = 'moved' | 'room ended' | 'media room closed';
+type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
 /**
  * Brings the person to where the service has them, and answers whether that is right here. One list may be old, or lack

@@ -119,6 +119,12 @@ export class Person {
     return memid === undefined ? undefined : whereIs(world, memid);
   }
 
+  /** They may have heard of it only from the SFU, which keeps them silent. */
+  get isMutedByHost() {
+    const memid = this.place?.member.memid ?? '';
+    return this.world.service.site.world.presence.get(memid)?.muted === true;
+  }
+
   get whereabouts() {
     const { place } = this;
     if (!place) return 'nowhere';
@@ -155,6 +161,11 @@ export class Person {
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout' || event === 'conf.ended') this.#isSentOut = true;
+    // nobody mutes the host: whether whoever becomes one is muted depends on what they have heard before
+    if (isHost && Math.max(this.mutedAt, this.mutedWithAllAt) >= 0) {
+      this.wishes.delete('mic');
+      this.mutedAt = this.mutedWithAllAt = -1;
+    }
     if (event === 'require.mute' && !isHost && !this.isJoining) this.mutedAt = this.world.time.elapsed();
   }
 
@@ -184,7 +195,9 @@ export class Person {
     }
     if (stage.name !== 'over') return;
     const isGivenUp = !this.place && this.world.time.elapsed() - this.#hadMediaAt >= ABSENCE;
-    if (this.#hasArrived && !this.#isSentOut && !isGivenUp) story.wrong(`${this.name} is out: ${message}`);
+    const hasTurnedBack = message === '离开会议';
+    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !hasTurnedBack)
+      story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }
 }

@@ -23,7 +23,8 @@ type Mood = keyof typeof LISTS;
 const MINUTE = 60_000;
 /** How old an answer may be. */
 const STALE = 15_000;
-const never = new Promise<never>(() => {});
+/** One promise for all would keep in memory who waits for it. */
+const never = () => new Promise<never>(() => {});
 
 interface Answer {
   status: number;
@@ -113,20 +114,20 @@ export class Service {
       await time.sleep(dice.below(2000));
       throw new Error('no network');
     }
-    if (isApi && this.silentUntil > time.elapsed()) return never;
+    if (isApi && this.silentUntil > time.elapsed()) return never();
     const mood = isApi ? this.#mood(name, dice, method, pathname) : undefined;
     if (mood === 'busy') return busy;
     if (mood === 'broken') return { status: 503, body: '{}' };
     const late = mood === 'late' ? 1000 + dice.below(34_000) : 0;
     if (late && dice.below(2)) await time.sleep(Math.min(late, 3000));
     // what its sender has given up before it was begun is not begun any more
-    if (isGivenUp()) return never;
+    if (isGivenUp()) return never();
     const answer = await this.#ask(url, request);
     await time.sleep(late);
     await pause();
     if (network.isAway('service') || (mood === 'lost' && dice.below(2))) throw new Error('line cut');
-    if (mood === 'lost') return never;
-    return this.#worn(mood, url, new Headers(request.headers).get('userid') ?? '', answer);
+    if (mood === 'lost') return never();
+    return this.#worn(mood, `${person} ${url}`, new Headers(request.headers).get('userid') ?? '', answer);
   }
 
   #mood(name: string, dice: Dice, method: string, path: string): Mood | undefined {
@@ -145,9 +146,8 @@ export class Service {
     });
 
   /** An answer that is out of date, or a list without the person. */
-  #worn(mood: Mood | undefined, url: string, who: string, answer: Answer): Answer {
+  #worn(mood: Mood | undefined, key: string, who: string, answer: Answer): Answer {
     const now = this.time.elapsed();
-    const key = `${who} ${url}`;
     const old = this.#answers.get(key);
     if (mood === 'old' && old && now - old.at < STALE) return old.answer;
     this.#answers.set(key, { at: now, answer });

@@ -90,6 +90,20 @@ const deeds: Record<string, Deed> = {
       return `joins ${group.name}`;
     },
   },
+  move: {
+    weight: 8,
+    ofHost: true,
+    do(meeting, person, dice) {
+      const { groups } = meeting;
+      const { state, group_list_info } = groups.group.peek();
+      if (state !== GroupState.running || !group_list_info.length) return undefined;
+      const { uuid: to, name } = dice.pick(group_list_info);
+      const move = withSomebody(`moves to ${name}`, (_, { memid, group_uuid }) =>
+        groups.moveMeetingGroupMembers([memid], { from: group_uuid || undefined, to }),
+      );
+      return move(meeting, person, dice);
+    },
+  },
   takeBack: {
     weight: 2,
     do({ operations, selfMember, meetingInfo }) {
@@ -182,6 +196,11 @@ export function act(person: Person, password: string, dice: Dice): string | unde
     const wishes: Media[] = media.filter((what) => what !== 'screen' && dice.below(2));
     person.join(password, wishes);
     return `joins with ${wishes.join(' and ') || 'nothing'} on`;
+  }
+  if (meeting.stage.peek().name === 'connecting') {
+    if (dice.below(3)) return undefined;
+    meeting.turnBack();
+    return 'turns back';
   }
   const deed = deeds[dice.among(weights) ?? ''];
   if (!person.isInside || !deed || (deed.ofHost && !meeting.selfMember.isHost)) return undefined;

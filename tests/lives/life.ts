@@ -14,6 +14,8 @@ signToken({ user: 0, session: '' });
 const MOODY = 180_000;
 /** Long enough for those who are called back from a group, and take their time. */
 const HEALTHY = 95_000;
+/** What is wrong for a moment only was just changing. */
+const UNDER_WAY = 2000;
 /** Then the service misses also those whom it has not heard leave. */
 const ABSENCE = 125_000;
 /** How long the SFU may remember whom it has lost. */
@@ -108,7 +110,9 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   service.site.sfu.failures = [];
   for (const { network } of people) network.mend();
   await time.advance(HEALTHY);
-  for (const text of wrongs(service, main(), people)) story.wrong(text);
+  const before = wrongs(service, main(), people);
+  await time.advance(UNDER_WAY);
+  for (const text of wrongs(service, main(), people)) if (before.includes(text)) story.wrong(text);
 
   for (const { meeting, name, isInside } of people)
     if (isInside) void meeting!.chat.sendChatMessage(`the last word of ${name}`, 1);

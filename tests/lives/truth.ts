@@ -110,7 +110,8 @@ function switches(person: Person, { room, member }: Place, say: Say): Record<Med
   const areAllMuted = room.settings.is_mute_all === 1;
   const isMuted = mutedAt > spokeAt || (areAllMuted && mutedWithAllAt > spokeAt);
   // whoever was muted with all others stays so afterwards, and who hears it late is from then on
-  const mayBeMuted = areAllMuted || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > spokeAt;
+  const mayBeMuted =
+    areAllMuted || person.isMutedByHost || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > spokeAt;
   for (const what of ['mic', 'camera'] as const)
     if (person.wishes.has(what) && !isOn[what] && !(what === 'mic' && mayBeMuted))
       say(`has left the ${what} on, and it is off`);

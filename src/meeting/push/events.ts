@@ -3,11 +3,11 @@ import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
-import { reloadChanged } from '../reload';
+import { reloadAll } from '../reload';
 import { changeRoles } from '../roles';
 import { bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
-import { type MessageDataModel, Payload } from './message';
+import { type MessageDataModel, memidsOf, Payload } from './message';
 
 const log = logger('push');
 
@@ -15,8 +15,6 @@ const log = logger('push');
 type Handler = (meeting: Meeting, payload: Payload, uuid?: string) => unknown;
 
 const nothing = () => {};
-
-const memidsOf = ({ memlist = [] }: Payload) => memlist.map(({ memid = '' }) => memid);
 
 /** Changes those members who are here; what stays undefined is kept. */
 const changing =
@@ -54,7 +52,7 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
 };
 
 const openGroups: Handler = async (meeting) => {
-  await reloadChanged(meeting);
+  await reloadAll(meeting);
   meeting.events.emit('MeetingGroupOrGroupMemberChange');
 };
 
@@ -121,6 +119,7 @@ const ofMembers: Record<string, Handler> = {
   },
   'user.share_started': (meeting, payload) => {
     changing(shareChange)(meeting, payload);
+    meeting.members.shareLast(memidsOf(payload));
     // what was fetched late may tell next that they have stopped
     meeting.inbox.run(async () => meeting.share.giveWay(memidsOf(payload)));
   },
@@ -142,7 +141,7 @@ const ofMembers: Record<string, Handler> = {
     if (group) events.emit('MeetingGroupDiscussionStart', group);
   },
   'conf.group_load_mem': async (meeting) => {
-    await reloadChanged(meeting);
+    await reloadAll(meeting);
     meeting.events.emit('MeetingGroupOrGroupMemberChange');
   },
   'require.join_live_room': nothing,

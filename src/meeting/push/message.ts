@@ -40,6 +40,8 @@ export const Payload = record({
 });
 export type Payload = TypeOf<typeof Payload>;
 
+export const memidsOf = ({ memlist = [] }: Payload) => memlist.map(({ memid = '' }) => memid);
+
 const log = logger('push');
 
 /** The messages that can be read; the others are left out and named in the log. */
