@@ -708,6 +708,21 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   expect(stop).toHaveBeenCalledTimes(1);
 });
 
+test.each([
+  ['A', 1],
+  ['self', 0],
+])('of two who share the later one goes on, though no list tells who that is: %s', async (later, stops) => {
+  await somebodyAt('inMeeting');
+  const stop = vi.spyOn(here().share, 'endByOthers').mockImplementation(() => {});
+  const takesOver = data({ ...CONF, settings: { share_priviledge_type: 3 } });
+  const sharing = people({ ...SELF, share_status: 1 }, { memid: 'A', mem_type: 1, share_status: 1 });
+  const payload = { memlist: [{ memid: later, share_status: 1 }] };
+  const told = data({ content: { event: 'user.share_started', mem_seq: 1, uuid: 'U', payload } });
+  answer({ '/U': takesOver, '/participants': sharing, '/msg': told });
+  await returns();
+  expect(stop).toHaveBeenCalledTimes(stops);
+});
+
 test('who is in which group is known also when they were made while the meeting was loaded', async () => {
   await somebodyAt('inMeeting');
   answer({ ...HERE, '/U': BUSY });
