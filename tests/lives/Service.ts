@@ -120,8 +120,8 @@ export class Service {
     if (mood === 'broken') return { status: 503, body: '{}' };
     const late = mood === 'late' ? 1000 + dice.below(34_000) : 0;
     if (late && dice.below(2)) await time.sleep(Math.min(late, 3000));
-    // what its sender has given up before it was begun is not begun any more
-    if (isGivenUp()) return never();
+    // what its sender has given up may be done all the same
+    if (isGivenUp() && dice.below(2)) return never();
     const answer = await this.#ask(url, request);
     await time.sleep(late);
     await pause();

@@ -1,4 +1,5 @@
 import { signToken } from '../../service/tokens';
+import { GroupMode } from '../../src/api/records/meeting';
 import { Dice, loadDice } from './Dice';
 import { act } from './deeds';
 import { strike } from './mishaps';
@@ -89,6 +90,12 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
     });
     await time.advance(2500);
   }
+  await step('groups', (dice) => {
+    const host = people.find(({ isInside, meeting }) => isInside && meeting!.selfMember.isHost);
+    if (!host || dice.below(2)) return undefined;
+    void host.meeting!.groups.createMeetingGroup(2, GroupMode.automatic, true);
+    return `${host.name} creates groups`;
+  });
 
   story.tell('==== moody');
   service.climate = climate;

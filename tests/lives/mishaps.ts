@@ -1,3 +1,9 @@
+import { tell } from '../../service/announce';
+import { putInto, takeFrom } from '../../service/attendance';
+import { tellRooms, updateGroup } from '../../service/groups';
+import { mainOf } from '../../service/rooms';
+import { GroupState } from '../../src/api/records/meeting';
+import { MemType } from '../../src/api/records/member';
 import type { Dice } from './Dice';
 import type { Part } from './Network';
 import type { Person } from './Person';
@@ -6,7 +12,8 @@ import type { Service } from './Service';
 /** What befalls networks and the SFU, and how often out of a hundred. */
 interface Mishap {
   weight: number;
-  strike(service: Service, person: Person, dice: Dice): string;
+  /** Answers what has happened, and nothing where it can't. */
+  strike(service: Service, person: Person, dice: Dice): string | undefined;
 }
 
 const REFUSABLE = [
@@ -60,6 +67,38 @@ const ofNetworks: Record<string, Mishap> = {
   },
 };
 
+/** A service may close a group's room whose members are still there: it has them in the meeting from then on. */
+const closedGroup: Mishap['strike'] = ({ site }) => {
+  const room = [...site.world.meetings.values()].find(
+    ({ group, members }) => group.master_uuid && members.size,
+  );
+  if (!room) return undefined;
+  const members = [...room.members.values()];
+  const main = mainOf(site.world, room);
+  takeFrom(site, room, members);
+  putInto(site, main, members);
+  tell(site, room, members, 'conf.ended');
+  const { group_list_info = [] } = main.group;
+  site.world.meetings.delete(room.uuid);
+  updateGroup(site.world, main, {
+    group_list_info: group_list_info.filter(({ uuid }) => uuid !== room.uuid),
+  });
+  tellRooms(site, main, 'conf.group_info_del', { uuid: room.uuid });
+  return `the service closes ${room.theme}`;
+};
+
+/** An earlier request may arrive only now. */
+const strayed: Mishap['strike'] = ({ site }, { name, place }) => {
+  if (!place || place.member.mem_type === MemType.waiting) return undefined;
+  const { room, member } = place;
+  const main = mainOf(site.world, room);
+  const next = room === main ? site.world.meetings.get(member.group_uuid) : main;
+  if (!next || main.group.state !== GroupState.running) return undefined;
+  takeFrom(site, room, [member]);
+  putInto(site, next, [member]);
+  return `the service has ${name} in ${next.theme} now`;
+};
+
 const ofTheSfu: Record<string, Mishap> = {
   restart: {
     weight: 10,
@@ -71,6 +110,8 @@ const ofTheSfu: Record<string, Mishap> = {
   refusal: { weight: 40, strike: failure('refuses', {}) },
   delay: { weight: 30, strike: failure('is late with', { isLate: true }) },
   silence: { weight: 15, strike: failure("doesn't answer", { silent: true }) },
+  closedGroup: { weight: 15, strike: closedGroup },
+  strayed: { weight: 15, strike: strayed },
   outage: {
     weight: 5,
     strike(service, { time }) {
