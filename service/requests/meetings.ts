@@ -30,6 +30,8 @@ export const meetingRoutes = [
       const place = isMine ? whereIs(world, memid) : undefined;
       if (uuid && place && mainOf(world, place.room) === mainOf(world, meeting))
         return moveOn(call, place, meeting);
+      // late, it would put somebody new in place of whom they are by now
+      if (memid) throw new Refusal(ResultCode.denied, '您不在该会议中');
       if (mainOf(world, meeting) !== meeting) throw new Refusal(ResultCode.otherGroup, '请先加入主会场');
       checkEntry(call, meeting, password);
       return admit(call, meeting, username);
