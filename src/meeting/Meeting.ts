@@ -258,7 +258,11 @@ export class Meeting {
   }
 
   /** Enters a breakout group. */
-  async joinMeetingGroupDiscussion({ uuid, name: groupName = '' }: MeetGroupInfo) {
+  async joinMeetingGroupDiscussion({
+    uuid = '',
+    name = this.groups.getGroupInfo(uuid)?.name,
+  }: MeetGroupInfo) {
+    const groupName = name ?? '讨论组';
     await this.#move(uuid, { name: 'connecting', to: 'group', groupName }, '您已加入一个讨论组');
   }
 
@@ -375,10 +379,10 @@ export class Meeting {
     if (this.signal.aborted) return;
     log.warning(`over: ${why}, ${message}`);
     const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
-    const isToldAlone = this.#stage.value.name !== 'inMeeting';
+    const isHeardBySfu = this.roomClient.engine.connectionState.value === 'connected';
     this.#leaveRoom(type);
-    // the SFU can't tell that they have left, and the line may be dead
-    if (isToldAlone) webSocketManager.refresh();
+    // otherwise only the push channel tells that they have left, and its line may be dead
+    if (!isHeardBySfu) webSocketManager.refresh();
     this.#life.abort();
     this.stay.end();
     session.meetingToken = '';

@@ -143,6 +143,8 @@ function follow(meeting: Meeting) {
   events.on('reconnected', () => webSocketManager.renew(), signal);
   watchVoices(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
+  /** The host has muted them, which may have gone unheard. */
+  signalClient.events.on('producerPaused', () => meeting.stay.way.order({ muteOnJoin: true }), signal);
 
   /** People on the phone network are announced by the SFU, and later with their names by the push channel. */
   signalClient.events.on(

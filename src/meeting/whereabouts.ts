@@ -56,12 +56,12 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
  * before the meeting does.
  */
 async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | undefined> {
-  const { isMainMeeting, mainUuid, getSelfGroupInfo } = meeting.groups;
+  const { isMainMeeting, mainUuid } = meeting.groups;
   const place = isOver ? 'over' : await askPlace(meeting);
   if (place === 'inside') return place;
   if (isMainMeeting.value) {
-    const group = getSelfGroupInfo.value?.uuid;
-    if (!group || place !== 'missing') return place;
+    const group = place === 'missing' && (await groupNow(meeting));
+    if (!group) return place;
     const there = await askPlace(meeting, group);
     return there === 'inside' ? 'group' : there && place;
   }
@@ -69,6 +69,14 @@ async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | un
   if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
   const mayReturn = main === 'inside' || (place === 'over' && (!main || main === 'missing'));
   return mayReturn ? 'mainMeeting' : main;
+}
+
+/** To which group the person belongs: it may have been made, and they moved, without a word that was heard. */
+async function groupNow({ groups, members, selfMember, signal }: Meeting): Promise<string> {
+  const everybody = await within(LONGEST_ANSWER, signal, groups.getGroupMeetingAllMember());
+  const self = everybody.ok && everybody.value.find(({ memid }) => memid === selfMember.memid);
+  if (self) members.update([{ memid: self.memid, group_uuid: self.group_uuid }]);
+  return selfMember.group_uuid;
 }
 
 /** What has told that the person is here no more. */
@@ -109,7 +117,7 @@ function go(meeting: Meeting, place: Whereabouts, sign?: Sign) {
     case 'mainMeeting':
       return void meeting.backMainMeeting();
     case 'group':
-      return void meeting.joinMeetingGroupDiscussion(meeting.groups.getSelfGroupInfo.value!);
+      return void meeting.joinMeetingGroupDiscussion({ uuid: meeting.selfMember.group_uuid });
     case 'waiting':
       return meeting.goToTheDoor();
     case 'removed':

@@ -101,16 +101,16 @@ const strayed: Mishap['strike'] = ({ site }, { name, place }) => {
 
 const ofTheSfu: Record<string, Mishap> = {
   restart: {
-    weight: 10,
+    weight: 8,
     strike({ site }) {
       site.sfu.restart();
       return 'the SFU restarts';
     },
   },
-  refusal: { weight: 40, strike: failure('refuses', {}) },
-  delay: { weight: 30, strike: failure('is late with', { isLate: true }) },
-  silence: { weight: 15, strike: failure("doesn't answer", { silent: true }) },
-  closedGroup: { weight: 15, strike: closedGroup },
+  refusal: { weight: 30, strike: failure('refuses', {}) },
+  delay: { weight: 22, strike: failure('is late with', { isLate: true }) },
+  silence: { weight: 10, strike: failure("doesn't answer", { silent: true }) },
+  closedGroup: { weight: 10, strike: closedGroup },
   strayed: { weight: 15, strike: strayed },
   outage: {
     weight: 5,

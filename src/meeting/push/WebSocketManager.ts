@@ -44,7 +44,7 @@ class WebSocketManager {
   #line?: Line;
   /** Opens a line in place of the one there is. */
   #open = () => {};
-  /** That the person has left, until they have come in again: it may have got lost with a line. */
+  /** That the person has left, until they have come in again: it may get lost with any line, or pass for a return. */
   #farewell?: RoomNotice;
   /** The ids of the latest messages: one may be pushed twice. */
   #taken: string[] = [];
@@ -127,7 +127,6 @@ class WebSocketManager {
           const before = this.#line;
           this.#line = line;
           if (this.#farewell) line.send(this.#farewell);
-          this.#farewell = undefined;
           // what is still under way there arrives as well
           if (before) return void clock.after(OVERLAP, () => close(before), over.signal);
           wasOpen = true;
