@@ -59,7 +59,11 @@ const CONF = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
 const HERE = { '/participants': people(SELF), '/U': data(CONF) };
 /** The meeting leaves it to people what is on when they come. */
 const UNMUTED = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
-const ZONE = { '/create-conference': data({ wss_url: 'W' }), '/join-conference': data({ wss_url: 'W' }) };
+const ZONE = {
+  '/create-conference': data({ wss_url: 'W' }),
+  '/join-conference': data({ wss_url: 'W' }),
+  '/U/get': data(),
+};
 
 /** Somebody is in the meeting with an open microphone, or waits to be let in. */
 async function somebodyAt(name: 'inMeeting' | 'waitingRoom', answers: object = HERE) {
@@ -179,7 +183,7 @@ test('who is gone from the main meeting may be in their group', async () => {
   const self = { ...SELF, group_uuid: 'G' };
   const split = { ...CONF, group: { state: GroupState.running, group_list_info: [G] } };
   await somebodyAt('inMeeting', { '/participants': people(self), '/U': data(split) });
-  const lists = { '/U/participants': OTHERS, '/G/participants': people(self) };
+  const lists = { '/U/participants': OTHERS, '/U/get': data(self), '/G/participants': people(self) };
   answer({ ...ZONE, ...lists, '/conferences/join': lets('G'), '/U': data(split), '/G': data(inGroup) });
   await returns(10_000);
   expect(where()).toEqual(['G', inside]);

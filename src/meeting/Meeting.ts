@@ -272,7 +272,7 @@ export class Meeting {
   }
 
   async #move(uuid: string | undefined, connecting: Connecting, readyNotice: string) {
-    if (!uuid || uuid === this.uuid || this.#stage.value.name !== 'inMeeting') return;
+    if (!uuid || uuid === this.uuid || this.hasLeft) return;
     await this.stay.way.move(this, uuid, connecting, readyNotice);
   }
 
@@ -379,10 +379,9 @@ export class Meeting {
     if (this.signal.aborted) return;
     log.warning(`over: ${why}, ${message}`);
     const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
-    const isHeardBySfu = this.roomClient.engine.connectionState.value === 'connected';
     this.#leaveRoom(type);
-    // otherwise only the push channel tells that they have left, and its line may be dead
-    if (!isHeardBySfu) webSocketManager.refresh();
+    // only the push channel may tell the service that they have left, and its line may be dead
+    if (type === LeaveType.leave) webSocketManager.refresh();
     this.#life.abort();
     this.stay.end();
     session.meetingToken = '';

@@ -39,7 +39,7 @@ async function starts(before: Record<string, object>, after: Record<string, obje
   return way.room.value!;
 }
 
-const KNOWN = { '/participants': people(SELF), '/U': DETAILS };
+const KNOWN = { '/participants': people(SELF), '/U/get': data(), '/U': DETAILS };
 const inMeeting = { name: 'inMeeting' };
 
 test.each<[string, Record<string, object>, Record<string, object>, object, string]>([

@@ -10,6 +10,7 @@ import { type Obstacle, refusal } from './obstacles';
 import { PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
+import { Payload, readMessages } from './push/message';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
 /** On the first way in: the list of a thousand members takes its time on a slow line. */
@@ -73,12 +74,22 @@ export async function catchUp(meeting: Meeting): Promise<boolean> {
 async function loadInfo(meeting: Meeting): Promise<Obstacle | undefined> {
   const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
   if (!info.ok) return info.error;
-  const { groups } = meeting;
+  const { groups, inbox } = meeting;
   const wasRunning = groups.group.value.state === GroupState.running;
+  if (inbox.last.seq !== info.value.conf_seq) await hearSettings(meeting);
   meeting.setInfo(info.value);
-  meeting.inbox.last.seq = info.value.conf_seq;
+  inbox.last.seq = info.value.conf_seq;
   await followGroups(meeting, wasRunning);
   return undefined;
+}
+
+/** That all are muted may have ended and begun again meanwhile, and then counts once more. */
+async function hearSettings(meeting: Meeting) {
+  const { memory, inbox } = meeting;
+  if (!memory.isMuteAllHeeded || inbox.last.seq === undefined) return;
+  const news = await meeting.newsAfter('seq', inbox.last.seq);
+  for (const { event, payload = {} } of news.ok ? readMessages(news.value) : [])
+    if (event === 'conf.setting_changed') meeting.changeSettings(Payload.read(payload).settings ?? {});
 }
 
 /** Who is in a group hears only from the main meeting that the discussion is over. */

@@ -104,6 +104,7 @@ class MoodyService {
       '/join-conference': moody(false, () => data({ wss_url: 'W' })),
       '/U/participants': moody(true, listOf('U')),
       '/G/participants': moody(true, () => (this.hasGroup ? listOf('G')() : GONE)),
+      '/U/get': moody(true, () => (this.room ? data(ME) : data())),
       '/U': moody(false, () => data(this.details('U'))),
       '/G': moody(false, () => (this.hasGroup ? data(this.details('G')) : GONE)),
       '/msg': moody(false, () =>

@@ -5,7 +5,7 @@ import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { Meeting } from './Meeting';
-import { LONGEST_ANSWER, PAUSE, within } from './patiently';
+import { LONGEST_ANSWER, PAUSE, patiently, within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -60,10 +60,9 @@ async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | un
   const place = isOver ? 'over' : await askPlace(meeting);
   if (place === 'inside') return place;
   if (isMainMeeting.value) {
-    const group = place === 'missing' && (await groupNow(meeting));
-    if (!group) return place;
-    const there = await askPlace(meeting, group);
-    return there === 'inside' ? 'group' : there && place;
+    // whom no list has named here may be in a group all the same
+    const isGone = place === 'missing' || !(place || meeting.members.listedAs);
+    return isGone ? findInGroups(meeting, place) : place;
   }
   const main = await askPlace(meeting, mainUuid);
   if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
@@ -71,12 +70,14 @@ async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | un
   return mayReturn ? 'mainMeeting' : main;
 }
 
-/** To which group the person belongs: it may have been made, and they moved, without a word that was heard. */
-async function groupNow({ groups, members, selfMember, signal }: Meeting): Promise<string> {
-  const everybody = await within(LONGEST_ANSWER, signal, groups.getGroupMeetingAllMember());
-  const self = everybody.ok && everybody.value.find(({ memid }) => memid === selfMember.memid);
-  if (self) members.update([{ memid: self.memid, group_uuid: self.group_uuid }]);
-  return selfMember.group_uuid;
+/** They may have been moved to a group without a word that was heard, even before they knew of any. */
+async function findInGroups({ groups, members, selfMember, signal }: Meeting, place?: Place) {
+  const everybody = await patiently(signal, PATIENCE, groups.getGroupMeetingAllMember);
+  const list = everybody?.ok ? everybody.value : [];
+  const self = list.find(({ memid }) => memid === selfMember.memid);
+  if (!self?.group_uuid) return place;
+  members.update([self]);
+  return 'group';
 }
 
 /** What has told that the person is here no more. */
@@ -95,13 +96,12 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boole
     const found = await find(meeting, sign === 'room ended');
     if (meeting.hasLeft) return false;
     if (!found || found === here) return true;
-    const isElsewhere = found === 'missing' || found === 'mainMeeting' || found === 'group';
-    // whoever can't come in goes back to where they were
-    if (isElsewhere && meeting.isComing) return true;
+    // on the way in a list may not have them yet
+    if (found === 'missing' && meeting.isComing) return true;
     times = found === before ? times + 1 : 1;
     const isSure = times === (found === 'missing' ? 3 : 2) || found === 'over' || found === 'removed';
     log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
-    if (isSure || (sign && found !== 'missing')) {
+    if (isSure || (sign && found !== 'missing' && found !== 'group')) {
       go(meeting, found, sign);
       return false;
     }

@@ -108,7 +108,8 @@ function switches(person: Person, { room, member }: Place, say: Say): Record<Med
   }
   const { spokeAt, mutedAt, mutedWithAllAt } = person;
   const areAllMuted = room.settings.is_mute_all === 1;
-  const isMuted = mutedAt > spokeAt || (areAllMuted && mutedWithAllAt > spokeAt);
+  // that all may speak again holds for whoever hasn't heard of their own mute yet
+  const isMuted = (person.isMutedByHost && mutedAt > spokeAt) || (areAllMuted && mutedWithAllAt > spokeAt);
   // whoever was muted with all others stays so afterwards, and who hears it late is from then on
   const mayBeMuted =
     areAllMuted || person.isMutedByHost || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > spokeAt;

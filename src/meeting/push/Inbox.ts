@@ -72,8 +72,8 @@ export class Inbox {
 
   /** Takes numbered messages that have not come. Answers whether the service tells of them. */
   async catchUp(): Promise<boolean> {
-    // before the first number nothing can be missing
-    const rows = (['seq', 'mem_seq'] as const).filter((row) => this.last[row] !== undefined);
+    // who is who first, as what is settled may depend on it; before the first number nothing can be missing
+    const rows = (['mem_seq', 'seq'] as const).filter((row) => this.last[row] !== undefined);
     const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row]!)));
     for (const reply of replies) if (reply.ok) this.receive(readMessages(reply.value));
     return replies.every((reply) => reply.ok || isTemporary(reply.error));
