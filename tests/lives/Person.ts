@@ -160,7 +160,7 @@ export class Person {
     const isOfAll = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     if (session !== this.#session) return;
-    if (event === 'require.kickout' || event === 'conf.ended') this.#isSentOut = true;
+    if (event === 'require.kickout') this.#isSentOut = true;
     // nobody mutes the host: whether whoever becomes one is muted depends on what they have heard before
     if (isHost && Math.max(this.mutedAt, this.mutedWithAllAt) >= 0) {
       this.wishes.delete('mic');
@@ -195,8 +195,9 @@ export class Person {
     }
     if (stage.name !== 'over') return;
     const isGivenUp = !this.place && this.world.time.elapsed() - this.#hadMediaAt >= ABSENCE;
+    const isOver = !this.world.service.site.world.meetings.has(meeting.groups.mainUuid ?? '');
     const hasTurnedBack = message === '离开会议';
-    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !hasTurnedBack)
+    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !isOver && !hasTurnedBack)
       story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }

@@ -1,5 +1,5 @@
 import { tell } from '../../service/announce';
-import { putInto, takeFrom } from '../../service/attendance';
+import { putInto, remove, takeFrom } from '../../service/attendance';
 import { tellRooms, updateGroup } from '../../service/groups';
 import { mainOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
@@ -9,7 +9,7 @@ import type { Part } from './Network';
 import type { Person } from './Person';
 import type { Service } from './Service';
 
-/** What befalls networks and the SFU, and how often out of a hundred. */
+/** What befalls networks, the SFU and the rooms of the service, and how often out of a hundred. */
 interface Mishap {
   weight: number;
   /** Answers what has happened, and nothing where it can't. */
@@ -67,24 +67,26 @@ const ofNetworks: Record<string, Mishap> = {
   },
 };
 
-/** A service may close a group's room whose members are still there: it has them in the meeting from then on. */
-const closedGroup: Mishap['strike'] = ({ site }) => {
-  const room = [...site.world.meetings.values()].find(
-    ({ group, members }) => group.master_uuid && members.size,
-  );
+/** A service may close a group's room whose members are still there, and has them in the meeting from then on. */
+const closedGroup: Mishap['strike'] = ({ site }, { name, meeting, place }, dice) => {
+  const rooms = [...site.world.meetings.values()];
+  const room = rooms.find(({ group, members }) => group.master_uuid && members.size);
   if (!room) return undefined;
-  const members = [...room.members.values()];
   const main = mainOf(site.world, room);
+  tell(site, room, room.members.values(), 'conf.ended');
+  // or has forgotten somebody, who can only join anew
+  const isForgotten = place?.room === room && meeting?.uuid === room.uuid && dice.below(2) === 0;
+  if (isForgotten) remove(site, place.member.memid);
+  const members = [...room.members.values()];
   takeFrom(site, room, members);
   putInto(site, main, members);
-  tell(site, room, members, 'conf.ended');
   const { group_list_info = [] } = main.group;
   site.world.meetings.delete(room.uuid);
   updateGroup(site.world, main, {
     group_list_info: group_list_info.filter(({ uuid }) => uuid !== room.uuid),
   });
   tellRooms(site, main, 'conf.group_info_del', { uuid: room.uuid });
-  return `the service closes ${room.theme}`;
+  return `the service closes ${room.theme}${isForgotten ? `, and has forgotten ${name}` : ''}`;
 };
 
 /** An earlier request may arrive only now. */
@@ -107,13 +109,16 @@ const ofTheSfu: Record<string, Mishap> = {
       return 'the SFU restarts';
     },
   },
-  refusal: { weight: 30, strike: failure('refuses', {}) },
-  delay: { weight: 22, strike: failure('is late with', { isLate: true }) },
-  silence: { weight: 10, strike: failure("doesn't answer", { silent: true }) },
-  closedGroup: { weight: 10, strike: closedGroup },
-  strayed: { weight: 15, strike: strayed },
+  refusal: { weight: 45, strike: failure('refuses', {}) },
+  delay: { weight: 32, strike: failure('is late with', { isLate: true }) },
+  silence: { weight: 15, strike: failure("doesn't answer", { silent: true }) },
+};
+
+const ofTheService: Record<string, Mishap> = {
+  closedGroup: { weight: 40, strike: closedGroup },
+  strayed: { weight: 40, strike: strayed },
   outage: {
-    weight: 5,
+    weight: 20,
     strike(service, { time }) {
       service.silentUntil = time.elapsed() + 20_000;
       return 'the service answers nobody for 20 s';
@@ -121,14 +126,24 @@ const ofTheSfu: Record<string, Mishap> = {
   },
 };
 
+/** By the climate in which they happen; networks have the most. */
+const tables = [
+  ['network', ofNetworks],
+  ['network', ofNetworks],
+  ['sfu', ofTheSfu],
+  ['requests', ofTheService],
+] as const;
+
 /** Something happens to this person, or to all. */
 export function strike(
   service: Service,
   person: Person,
   dice: Dice,
-  { network, sfu }: { network: boolean; sfu: boolean },
+  climate: Record<(typeof tables)[number][0], boolean>,
 ): string | undefined {
-  const table = network && (!sfu || dice.below(3)) ? ofNetworks : sfu ? ofTheSfu : {};
+  const possible = tables.filter(([of]) => climate[of]);
+  if (!possible.length) return undefined;
+  const [, table] = dice.pick(possible);
   const mishap = dice.among(
     Object.fromEntries(Object.entries(table).map(([name, { weight }]) => [name, weight])),
   );
