@@ -193,10 +193,12 @@ test('one outage may follow another', async () => {
 
 test('a share that ends while the SFU forgets it ends for everybody', async () => {
   const { zhang, li } = await watched();
-  const { own } = zhang.engine;
+  const { own, connectionState } = zhang.engine;
+  const stopped = new Promise((done) =>
+    connectionState.subscribe((state) => state === 'reconnecting' && done(own.stopShare())),
+  );
   void commands.restartSfu(port);
-  await patiently(() => expect(zhang.engine.connectionState.value).toBe('reconnecting'));
-  await own.stopShare();
+  await stopped;
   await patiently(async () =>
     expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ share_status: 0 }),
   );
