@@ -213,6 +213,18 @@ test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
   },
 );
 
+test.each<[string, object, object]>([
+  ['stays, if it means who they were before', people(SELF), inside],
+  ['goes there, if they are no longer here', OTHERS, atTheDoor],
+])('who is sent to the door as another member %s', async (_, list, stage) => {
+  await somebodyAt('inMeeting');
+  answer({ ...ZONE, ...HERE, '/participants': list });
+  const payload = { conf: CONF, mem: { ...SELF, memid: 'former' }, join_param: { join_type: JoinType.join } };
+  here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
+  await time.advance(1000);
+  expect(here().stage.value).toEqual(stage);
+});
+
 test('who waits and hears of groups asks once who is there', async () => {
   await somebodyAt('waitingRoom', { '/participants': WAITS });
   const lists = [WAITS, WAITS, WAITS];
@@ -504,9 +516,9 @@ test('the push channel has three seconds to say why the media room was closed', 
 });
 
 test.each<[string, number, object, object]>([
-  ['once a minute', 60_000, people(SELF), inside],
-  ['and not sooner', 57_000, people(SELF), out('您已在别处入会或被移出会议')],
-  ['if one list still has them', 60_000, OTHERS, out('您已在别处入会或被移出会议')],
+  ['now and then', 20_000, people(SELF), inside],
+  ['but not twice in a row', 17_000, people(SELF), out('您已在别处入会或被移出会议')],
+  ['if one list still has them', 20_000, OTHERS, out('您已在别处入会或被移出会议')],
 ])('whose media room is closed comes in anew, %s', async (_, ms, list, stage) => {
   await somebodyAt('inMeeting');
   const first = findsRoom(true);

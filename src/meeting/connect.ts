@@ -20,7 +20,7 @@ const LAST_WORD = 3000;
 /** An answer that takes longer has got lost. */
 const LONGEST_ANSWER = 5000;
 /** Closed twice within this time: the person has joined on another device. */
-const STEADY = 60_000;
+const STEADY = 20_000;
 
 /**
  * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. Answers

@@ -1,4 +1,4 @@
-import { isPassing, NO_CONNECTION } from '../api/failures';
+import { isTemporary, NO_CONNECTION } from '../api/failures';
 import type { Outcome } from '../api/operation';
 import { clock } from '../core/clock';
 import { endsWith, ifWanted } from '../core/lifetime';
@@ -21,7 +21,7 @@ export async function patiently<T>(
   const end = clock.elapsed() + ms;
   for (;;) {
     const reply = await ifWanted(life, ask());
-    if (!reply || reply.ok || !isPassing(reply.error) || clock.elapsed() >= end) return reply;
+    if (!reply || reply.ok || !isTemporary(reply.error) || clock.elapsed() >= end) return reply;
     if (!(await clock.sleep(PAUSE, life))) return undefined;
   }
 }

@@ -51,6 +51,9 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
   return undefined;
 }
 
+const hereIn = (meeting: Meeting): Place => (meeting.isAtTheDoor ? 'waiting' : 'inside');
+export const isHere = async (meeting: Meeting) => (await askPlace(meeting)) === hereIn(meeting);
+
 /**
  * Whoever is gone from a group may be in the main meeting, or at its door, and the other way round. A group may also end
  * before the meeting does.
@@ -89,7 +92,7 @@ type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
  */
 export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
   const { uuid } = meeting;
-  const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
+  const here = hereIn(meeting);
   let before: Whereabouts | undefined;
   let times = 1;
   for (;;) {

@@ -5,7 +5,7 @@ import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadAll } from '../reload';
 import { changeRoles } from '../roles';
-import { bringToPlace } from '../whereabouts';
+import { bringToPlace, isHere } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
 
@@ -28,13 +28,18 @@ const ofMeeting =
   (meeting, payload, uuid) =>
     uuid === meeting.uuid && handler(meeting, payload);
 
-/** The host has moved the person. If the message doesn't say where to, the service does. */
+/**
+ * The host has moved the person. If the message doesn't say where to, the service does. It may also be late, and mean
+ * the member who they were before.
+ */
 const moving =
   (go: Handler): Handler =>
-  (meeting, payload) => {
+  async (meeting, payload) => {
     const { conf, mem, join_param } = payload;
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
-    return isWhole ? go(meeting, payload) : bringToPlace(meeting, 'moved');
+    if (!isWhole) return bringToPlace(meeting, 'moved');
+    const isSame = mem.memid === meeting.selfMember.memid;
+    if (isSame || !(await isHere(meeting))) go(meeting, payload);
   };
 
 const changeGroups =
