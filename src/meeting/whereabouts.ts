@@ -86,10 +86,10 @@ async function findInGroups({ groups, members, selfMember, signal }: Meeting, pl
 /** What has told that the person is here no more. */
 type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
-/**
- * Brings the person to where the service has them, and answers whether that is right here. One list may be old, or lack
- * them: it counts once the next one says the same, or together with another `sign`. That they are nowhere takes a third.
- */
+/** How many answers in a row have to say so: one may be old, or lack the person. For the others a sign counts as one. */
+const PROOFS: Partial<Record<Whereabouts, number>> = { over: 1, removed: 1, group: 2, missing: 3 };
+
+/** Brings the person to where the service has them, and answers whether that is right here. */
 export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
   const { uuid } = meeting;
   const here = hereIn(meeting);
@@ -102,9 +102,9 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boole
     // on the way in a list may not have them yet
     if (found === 'missing' && meeting.isComing) return true;
     times = found === before ? times + 1 : 1;
-    const isSure = times === (found === 'missing' ? 3 : 2) || found === 'over' || found === 'removed';
+    const isSure = times === (PROOFS[found] ?? (sign ? 1 : 2));
     log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
-    if (isSure || (sign && found !== 'missing' && found !== 'group')) {
+    if (isSure) {
       go(meeting, found, sign);
       return false;
     }
