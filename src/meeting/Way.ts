@@ -77,6 +77,7 @@ export class Way {
   /** Tries these rooms in turn. What fails on the way back needs no word. */
   async #go(rooms: readonly Destination[], type: LeaveType) {
     const journey = this.#journeys.next();
+    if (journey.aborted) return;
     this.#rooms = rooms;
     let why: string | undefined;
     for (const [index, room] of rooms.entries()) {

@@ -51,9 +51,6 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
   return undefined;
 }
 
-const hereIn = (meeting: Meeting): Place => (meeting.isAtTheDoor ? 'waiting' : 'inside');
-export const isHere = async (meeting: Meeting) => (await askPlace(meeting)) === hereIn(meeting);
-
 /**
  * Whoever is gone from a group may be in the main meeting, or at its door, and the other way round. A group may also end
  * before the meeting does.
@@ -92,7 +89,7 @@ const PROOFS: Partial<Record<Whereabouts, number>> = { over: 1, removed: 1, grou
 /** Brings the person to where the service has them, and answers whether that is right here. */
 export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
   const { uuid } = meeting;
-  const here = hereIn(meeting);
+  const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
   let before: Whereabouts | undefined;
   let times = 1;
   for (;;) {

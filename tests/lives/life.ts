@@ -121,10 +121,13 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   await time.advance(UNDER_WAY);
   for (const text of wrongs(service, main(), people)) if (before.includes(text)) story.wrong(text);
 
+  const rooms = people.map(({ meeting }) => meeting);
   for (const { meeting, name, isInside } of people)
     if (isInside) void meeting!.chat.sendChatMessage(`the last word of ${name}`, 1);
   await time.advance(10_000);
-  for (const text of unread(people)) story.wrong(text);
+  // who goes elsewhere meanwhile, as when a discussion has ended, writes and reads in two rooms
+  const listening = people.filter(({ meeting }, at) => meeting === rooms[at]);
+  for (const text of unread(listening)) story.wrong(text);
 
   for (const person of people) person.leave();
   await time.advance(ABSENCE);

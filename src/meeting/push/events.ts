@@ -5,7 +5,7 @@ import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadAll } from '../reload';
 import { changeRoles } from '../roles';
-import { bringToPlace, isHere } from '../whereabouts';
+import { askPlace, bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
 
@@ -39,7 +39,7 @@ const moving =
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
     if (!isWhole) return bringToPlace(meeting, 'moved');
     const isSame = mem.memid === meeting.selfMember.memid;
-    if (isSame || !(await isHere(meeting))) go(meeting, payload);
+    if (isSame || (await askPlace(meeting)) === 'missing') go(meeting, payload);
   };
 
 const changeGroups =

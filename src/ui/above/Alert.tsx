@@ -44,13 +44,14 @@ interface Props {
   content?: ComponentChildren;
   buttons: AlertButton[];
   children?: ComponentChildren;
+  isSudden?: boolean;
 }
 
 /**
  * The box of all alerts: a title, a message, what the kind adds, and the buttons, two side by side, more below each
  * other. The main button has the focus unless a field above asks for it.
  */
-export function Alert({ title, content, buttons, children }: Props) {
+export function Alert({ title, content, buttons, children, isSudden }: Props) {
   const id = useId();
   return (
     <Scope
@@ -59,6 +60,7 @@ export function Alert({ title, content, buttons, children }: Props) {
       aria-modal
       aria-labelledby={title ? `${id}-title` : `${id}-text`}
       aria-describedby={`${id}-text`}
+      data-sudden={isSudden || undefined}
     >
       <div class={styles.alert}>
         <div class={styles.body}>

@@ -4,7 +4,8 @@ import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { TestTime } from '../../core/TestTime';
 import { showActionSheet } from './actionSheet';
-import { showAlert } from './alerts';
+import '../theme.css';
+import { showAlert, showSuddenAlert } from './alerts';
 import { showBusy } from './busy';
 import { Layers } from './Layers';
 import { showNotice } from './notice';
@@ -84,4 +85,18 @@ test('a sheet goes with the page that opened it', async () => {
   expect(await text()).toBe('更换头像拍照取消');
   page.close();
   expect(await text()).toBe('');
+});
+
+test('a tap that was meant for what lay there before presses nothing in a question that comes by itself', async () => {
+  showSuddenAlert({ content: '开启麦克风？', confirm: '开启' });
+  await drawn();
+  const button = root.querySelector('button')!;
+  const { x, y } = button.getBoundingClientRect();
+  const isReached = () => document.elementFromPoint(x + 5, y + 5) === button;
+  const [unseen] = button.getAnimations() as [Animation];
+  unseen.pause();
+  unseen.currentTime = 399;
+  expect(isReached()).toBe(false);
+  unseen.finish();
+  expect(isReached()).toBe(true);
 });

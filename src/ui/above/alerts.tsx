@@ -12,7 +12,7 @@ export interface Question {
   cancelColor?: string;
 }
 
-function ask(question: Question, life?: AbortSignal, onBack?: () => boolean): Promise<boolean | undefined> {
+function ask(question: Question, isSudden: boolean, life?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
   return openAlert<boolean>(
     question,
@@ -20,10 +20,10 @@ function ask(question: Question, life?: AbortSignal, onBack?: () => boolean): Pr
       const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
       if (cancel)
         buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
-      return <Alert title={title} content={content} buttons={buttons} />;
+      return <Alert title={title} content={content} buttons={buttons} isSudden={isSudden} />;
     },
     life,
-    onBack,
+    isSudden ? isUnread : undefined,
   );
 }
 
@@ -31,7 +31,7 @@ function ask(question: Question, life?: AbortSignal, onBack?: () => boolean): Pr
  * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
  * nothing when it was closed by a step back or with `life`.
  */
-export const showAlert = (question: Question, life?: AbortSignal) => ask(question, life);
+export const showAlert = (question: Question, life?: AbortSignal) => ask(question, false, life);
 
-/** The same where nobody has pressed for it: a step back that was meant for the page below doesn't close it. */
-export const showSuddenAlert = (question: Question, life?: AbortSignal) => ask(question, life, isUnread);
+/** The same where nobody has pressed for it: a step back or a tap that was meant for the page below is nothing to it. */
+export const showSuddenAlert = (question: Question, life?: AbortSignal) => ask(question, true, life);
