@@ -1,5 +1,5 @@
 import { tell } from '../../service/announce';
-import { putInto, remove, takeFrom } from '../../service/attendance';
+import { moveTo, remove } from '../../service/attendance';
 import { tellRooms, updateGroup } from '../../service/groups';
 import { mainOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
@@ -77,9 +77,7 @@ const closedGroup: Mishap['strike'] = ({ site }, { name, meeting, place }, dice)
   // or has forgotten somebody, who can only join anew
   const isForgotten = place?.room === room && meeting?.uuid === room.uuid && dice.below(2) === 0;
   if (isForgotten) remove(site, place.member.memid);
-  const members = [...room.members.values()];
-  takeFrom(site, room, members);
-  putInto(site, main, members);
+  for (const member of [...room.members.values()]) moveTo(site, { room, member }, main);
   const { group_list_info = [] } = main.group;
   site.world.meetings.delete(room.uuid);
   updateGroup(site.world, main, {
@@ -96,8 +94,7 @@ const strayed: Mishap['strike'] = ({ site }, { name, place }) => {
   const main = mainOf(site.world, room);
   const next = room === main ? site.world.meetings.get(member.group_uuid) : main;
   if (!next || main.group.state !== GroupState.running) return undefined;
-  takeFrom(site, room, [member]);
-  putInto(site, next, [member]);
+  moveTo(site, place, next);
   return `the service has ${name} in ${next.theme} now`;
 };
 
