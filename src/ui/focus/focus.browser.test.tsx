@@ -26,6 +26,7 @@ beforeEach(() => {
   life = new AbortController();
 });
 afterEach(() => {
+  vi.restoreAllMocks();
   clock.use();
   life.abort();
   render(null, root);
@@ -471,4 +472,17 @@ test('a double tap is for what it was aimed at, not for what that opens or close
   expect(open).toHaveBeenCalledOnce();
   await userEvent.click(more);
   expect(open).toHaveBeenCalledTimes(2);
+});
+
+test('on a phone, which counts no taps, the second is the one that comes soon after at the same place', async () => {
+  vi.spyOn(clock, 'pause').mockReturnValue(60_000);
+  show(button('甲'));
+  const touch = { bubbles: true, cancelable: true, detail: 1, pointerType: 'touch' };
+  const tap = (place: Element, clientX: number) =>
+    place.dispatchEvent(new PointerEvent('click', { ...touch, clientX }));
+  expect(tap(root.querySelector('button')!, 500)).toBe(true);
+  showAlert({ content: '结束会议？', confirm: '结束' });
+  const confirm = () => root.querySelector('[role=alertdialog] button');
+  await expect.poll(confirm).not.toBeNull();
+  expect([tap(confirm()!, 510), tap(confirm()!, 600)]).toEqual([false, true]);
 });

@@ -159,15 +159,26 @@ export function stayHere() {
   provisional = false;
 }
 
-/** The scope that the last tap was for. */
+/** How long after a tap, and how far from it, the next one makes it a double tap. */
+const DOUBLE = { time: 350, distance: 50 };
+/** The scope that the last tap was for, if it was no second one. */
 let tapped: HTMLElement | undefined;
+let lastTap: PointerEvent | undefined;
+
+/** A mouse's clicks are counted; on a phone each tap is the first. */
+function isSecond(tap: PointerEvent, before = lastTap): boolean {
+  if (tap.detail !== 1 || tap.pointerType === 'mouse' || !before) return tap.detail > 1;
+  const distance = Math.hypot(tap.clientX - before.clientX, tap.clientY - before.clientY);
+  return distance < DOUBLE.distance && tap.timeStamp - before.timeStamp < clock.pause(DOUBLE.time);
+}
 
 /** The second of a double tap does nothing to what the first one has opened, or has brought back to sight. */
-export function onClick(event: MouseEvent) {
+export function onClick(event: PointerEvent) {
   const scope = activeScope();
-  if (event.detail < 2) tapped = scope;
+  if (!isSecond(event)) tapped = scope;
   else if (scope !== tapped) {
     event.stopImmediatePropagation();
     event.preventDefault();
   }
+  lastTap = event;
 }
