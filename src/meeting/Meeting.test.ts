@@ -518,7 +518,7 @@ test('the push channel has three seconds to say why the media room was closed', 
 test.each<[string, number, object, object]>([
   ['now and then', 20_000, people(SELF), inside],
   ['but not twice in a row', 17_000, people(SELF), out('您已在别处入会或被移出会议')],
-  ['if one list still has them', 20_000, OTHERS, out('您已在别处入会或被移出会议')],
+  ['unless the lists lack them', 20_000, OTHERS, out('您已在别处入会或被移出会议')],
 ])('whose media room is closed comes in anew, %s', async (_, ms, list, stage) => {
   await somebodyAt('inMeeting');
   const first = findsRoom(true);

@@ -9,7 +9,7 @@ import { LONGEST_ABSENCE } from '../media/waiting';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
 import { patiently } from './patiently';
-import { memidsOf, Payload, readMessages } from './push/message';
+import { memidsOf, payloadsOf } from './push/message';
 import { shareAuthority } from './rules/share';
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
@@ -94,8 +94,8 @@ export class Share {
     const sharing = members.sharingMembers.peek().map(({ memid }) => memid);
     if (sharing.length < 2) return;
     const news = await patiently(signal, LONGEST_NEWS, () => this.meeting.newsAfter('mem_seq', last));
-    for (const { event, payload = {} } of news?.ok ? readMessages(news.value) : [])
-      if (event === 'user.share_started') members.shareLast(memidsOf(Payload.read(payload)));
+    const started = news?.ok ? payloadsOf('user.share_started', news.value) : [];
+    for (const payload of started) members.shareLast(memidsOf(payload));
     this.giveWay(sharing);
   }
 

@@ -10,7 +10,7 @@ import { type Obstacle, refusal } from './obstacles';
 import { PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
-import { Payload, readMessages } from './push/message';
+import { payloadsOf } from './push/message';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
 /** On the first way in: the list of a thousand members takes its time on a slow line. */
@@ -88,8 +88,8 @@ async function hearSettings(meeting: Meeting) {
   const { memory, inbox } = meeting;
   if (!memory.isMuteAllHeeded || inbox.last.seq === undefined) return;
   const news = await meeting.newsAfter('seq', inbox.last.seq);
-  for (const { event, payload = {} } of news.ok ? readMessages(news.value) : [])
-    if (event === 'conf.setting_changed') meeting.changeSettings(Payload.read(payload).settings ?? {});
+  const changes = news.ok ? payloadsOf('conf.setting_changed', news.value) : [];
+  for (const { settings = {} } of changes) meeting.changeSettings(settings);
 }
 
 /** Who is in a group hears only from the main meeting that the discussion is over. */
