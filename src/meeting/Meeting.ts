@@ -11,7 +11,6 @@ import {
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { logger } from '../core/log';
 import { session } from '../core/session';
@@ -29,12 +28,12 @@ import type { Obstacle } from './obstacles';
 import { operationsOf } from './operations';
 import { LONGEST_ANSWER, within } from './patiently';
 import { applyEvent } from './push/events';
-import { Inbox, type Row } from './push/Inbox';
+import { Inbox } from './push/Inbox';
+import { keepListening } from './push/keepListening';
 import { announce, webSocketManager } from './push/WebSocketManager';
-import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { catchUp, loadEarly, reload } from './reload';
+import { catchUp, reload } from './reload';
 import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
 import type { Connecting, Over, Stage } from './stage';
@@ -96,15 +95,14 @@ export class Meeting {
     {
       isHere: (uuid) => uuid === this.uuid,
       take: (message, row) => applyEvent(this, message, row),
-      fetchLost: (row, last) => this.newsAfter(row, last),
-      reload: (row) => reload(this, row),
+      fetchLost: (row, seq) => {
+        const lost = api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid });
+        return within(LONGEST_ANSWER, this.signal, lost);
+      },
+      reload: (row) => void reload(this, row),
     },
     this.signal,
   );
-  /** At what was loaded last. */
-  readonly looks = new Attempts(this.signal);
-  /** Details and members are known, the person among them. */
-  isKnown = false;
   #hasSetOut = false;
 
   constructor(
@@ -117,6 +115,7 @@ export class Meeting {
     this.uuid = conf.uuid ?? '';
     this.memory = stay.room(this.uuid);
     this.members = new Members(mem);
+    this.inbox.last.seq = this.memory.lastSeq;
     this.setInfo({ ...this.meetingInfo.value, ...conf });
     const { devices } = roomClient.engine;
     if (stay.camera) devices.keepCamera(stay.camera);
@@ -153,8 +152,8 @@ export class Meeting {
    */
   async start(wanted: AbortSignal): Promise<Obstacle | undefined> {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
-    webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
-    watchSilence(this);
+    webSocketManager.events.on('connected', () => void this.#resume(), this.signal);
+    void keepListening(this);
     announce(this.reply, 'join');
     if (!this.isAtTheDoor) {
       this.#stage.value = this.entry.connecting;
@@ -169,7 +168,6 @@ export class Meeting {
   async connected() {
     if (!(await clock.sleep(0, this.signal))) return;
     this.#arrive('inMeeting');
-    announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
     this.share.tellEnd();
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
@@ -187,13 +185,7 @@ export class Meeting {
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
     if (this.hasLeft) return;
-    if (await (this.isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
-  }
-
-  /** Asks for the messages after the one with the number `seq`. */
-  newsAfter(row: Row, seq: number) {
-    const news = api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid });
-    return within(LONGEST_ANSWER, this.signal, news);
+    if (this.isComing || (await catchUp(this, true))) announce(this.reply, 'join');
   }
 
   /** The join reply at hand, for the same member in the room or its waiting room as it is now. */
@@ -219,8 +211,8 @@ export class Meeting {
   }
 
   /**
-   * That all are muted counts once: whoever was may since have got the word. It is nothing to the host, once it `isSure`
-   * who that is.
+   * That all are muted counts once: whoever was may since have got the word. Nobody mutes the host; as long as it isn't
+   * `isSure` who that is, it counts again.
    */
   heedMuteAll(isSure = false) {
     const isOn = this.settings.value.is_mute_all === 1;
@@ -285,6 +277,7 @@ export class Meeting {
 
   /** Another room has taken its place: until then the service had the person here. */
   close() {
+    this.memory.lastSeq = this.inbox.last.seq;
     this.#leaveRoom(LeaveType.betweenGroups);
     this.#life.abort();
   }
@@ -318,7 +311,7 @@ export class Meeting {
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
     if (this.isAtTheDoor) return;
-    const entry = { ...this.entry, ...this.devicesNow, readyNotice: undefined, notice };
+    const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);
   }

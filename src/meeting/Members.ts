@@ -123,11 +123,6 @@ export class Members {
     return memid === undefined ? undefined : this.#byMemid.value.get(memid);
   }
 
-  /** All that is known of everybody. A record stays the same one as long as nothing changes. */
-  get records(): ReadonlySet<object> {
-    return new Set(this.#seats.peek().map(({ record }) => record.peek()));
-  }
-
   /** Takes in who came, and answers of whom nothing was known before but perhaps their number. */
   add(records: readonly MemberDataModel[]): Member[] {
     const known = records.map(({ memid }) => this.getMemberModel(memid)).filter((one) => one?.isKnown);

@@ -14,8 +14,8 @@ import { Way } from './Way';
 export class RoomMemory {
   /** The room as the service describes it. */
   readonly details = signal<CreateMeetModel>({});
-  /** The number of the latest news of its members: a list with a lower one is out of date. */
-  heard = 0;
+  /** The number of the latest news that was taken here: what has ended and begun again since is news, too. */
+  lastSeq?: number;
   /** The person has muted with all others, or needn't. */
   isMuteAllHeeded = false;
   readonly written = signal<readonly ChatDataModel[]>([]);

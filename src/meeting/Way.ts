@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { isTemporary } from '../api/failures';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
 import { Attempts, atEnd, endsWith } from '../core/lifetime';
@@ -14,7 +15,7 @@ import { PAUSE } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
 import type { Connecting } from './stage';
-import { askPlace, bringToPlace, type Place, placeByRefusal } from './whereabouts';
+import { askPlace, bringToPlace, placeByRefusal } from './whereabouts';
 
 const log = logger('Way');
 
@@ -25,7 +26,7 @@ const PATIENCE = {
   last: { silence: 2 * LONGEST_ABSENCE, SFU: 2 * LONGEST_ABSENCE, service: LONGEST_ABSENCE },
 };
 /** Where the service has them may take so long to find out. */
-const LOOK = 10_000;
+const LONGEST_SEARCH = 10_000;
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
 
@@ -106,54 +107,45 @@ export class Way {
   async #insist(room: Destination, why: string | undefined, isLast: boolean, turn: AbortSignal) {
     const patience = PATIENCE[!this.stay.hasArrived ? 'first' : isLast ? 'last' : 'other'];
     const start = clock.elapsed();
-    let before: Place | undefined;
-    let isUnanswered = false;
     for (let pause = PAUSE; ; pause = Math.min(1.5 * pause, LONGEST_PAUSE)) {
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
       const { refusedBy, error } = obstacle;
       log.warning(`not in: ${obstacle.message}`);
-      const place = error && placeByRefusal(error);
-      if (isLast && refusedBy && !(await this.#isAwaited(turn, place === 'missing'))) return undefined;
-      isUnanswered ||= refusedBy === undefined;
-      // it may refuse them because it has let them in before, and its answer was lost
-      const refused = isUnanswered && refusedBy === 'SFU' ? undefined : refusedBy;
-      const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
-      if (isOut || clock.elapsed() + pause > start + patience[refused ?? 'silence']) return obstacle;
-      before = place;
+      if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
+      // whom no busy service but a rule keeps out need not try again
+      const isFinal = error !== undefined && !isTemporary(error);
+      if (isFinal || clock.elapsed() + pause > start + patience[refusedBy ?? 'silence']) return obstacle;
       if (!(await clock.sleep(pause, turn))) return undefined;
     }
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
-    const before = this.#room.peek();
+    const memid = () => this.#room.peek()?.selfMember.memid;
+    const former = memid();
     const answer = ask(turn);
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
     if (turn.aborted) {
-      // whom the service has as somebody new by now is the former one no more, unless they have come in again since
-      const isNew = reply.ok && reply.value.mem?.memid !== before?.selfMember.memid;
-      if (isNew && before === this.#room.peek() && !this.stay.signal.aborted)
-        void this.enter(reply.value, entry);
+      // the service may have them as somebody new by now, wherever they have gone as the former one
+      const isNew = reply.ok && reply.value.mem?.memid !== former && memid() === former;
+      if (isNew && !this.stay.signal.aborted) void this.enter(reply.value, entry);
       return undefined;
     }
     if (!reply.ok) return refusal(reply.error);
     /** The same one in each try: whoever is muted meanwhile stays so. */
     if (why !== undefined) entry.notice = why;
-    const meeting = this.#open(reply.value, entry);
-    const started = meeting.start(turn);
-    if (before) meeting.inbox.receive(before.inbox.rest);
-    return started;
+    return this.#open(reply.value, entry).start(turn);
   }
 
   /** The media room can't be entered: perhaps the meeting has just ended, or the person was sent to its door. */
-  async #isAwaited(turn: AbortSignal, isDenied: boolean): Promise<boolean> {
+  async #isAwaited(turn: AbortSignal): Promise<boolean> {
     const room = this.#room.peek();
     return (
       !room ||
       room.hasLeft ||
-      Promise.race([bringToPlace(room, isDenied ? 'refused' : undefined), clock.sleep(LOOK, turn)])
+      Promise.race([bringToPlace(room, 'refused'), clock.sleep(LONGEST_SEARCH, turn)])
     );
   }
 

@@ -9,16 +9,14 @@ import { ok } from '../core/result';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
-import { PAUSE, within } from './patiently';
+import { LONGEST_ANSWER, PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
-import { loadEarly, reloadAll } from './reload';
+import { reload } from './reload';
 import { watchVoices } from './watchVoices';
 import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
-/** An answer that takes longer has got lost. */
-const LONGEST_ANSWER = 5000;
 /** Closed twice within this time: the person has joined on another device. */
 const STEADY = 20_000;
 
@@ -27,14 +25,13 @@ const STEADY = 20_000;
  * what stands in the way; `wanted` ends when the person goes elsewhere.
  */
 export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Obstacle | undefined> {
-  const { reply, entry, roomClient, selfMember, inbox } = meeting;
+  const { reply, entry, roomClient, selfMember } = meeting;
   const { join_type, is_audio_off, is_video_off } = reply.join_param ?? {};
   if (join_type !== JoinType.join && join_type !== JoinType.create) return NO_WAY_IN;
 
   // The screen goes on before the requests.
-  const coming = clock.sleep(0, wanted);
-  inbox.run(async () => (await coming) && loadEarly(meeting));
-  if (!(await coming)) return undefined;
+  if (!(await clock.sleep(0, wanted))) return undefined;
+  const loading = meeting.inbox.fetchMissed().then(() => reload(meeting));
   const room = await within(LONGEST_ANSWER, wanted, askZone(meeting, join_type));
   if (wanted.aborted) return undefined;
   if (!room.ok) return refusal(room.error);
@@ -57,18 +54,18 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   const { connectionState, signalClient } = roomClient.engine;
   if (connectionState.value === 'disconnected') return notJoined(signalClient.isRefused);
   follow(meeting);
-  return new Promise((done) => inbox.run(async () => done(await arrive(meeting))));
+  return arrive(meeting, !(await loading) && meeting.members.listedAs === 'inside');
 }
 
-async function arrive(meeting: Meeting): Promise<Obstacle | undefined> {
-  const { isKnown } = meeting;
-  const obstacle = isKnown ? undefined : await reloadAll(meeting);
+/** The service may know the meeting and its members only once the media room is open: until then a refusal means nothing. */
+async function arrive(meeting: Meeting, isKnown: boolean): Promise<Obstacle | undefined> {
+  const obstacle = isKnown ? undefined : await reload(meeting);
   if (obstacle || meeting.hasLeft) return obstacle;
   if (meeting.members.listedAs === 'waiting' && !(await bringToPlace(meeting))) return undefined;
   await meeting.connected();
   /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
   const isCreator = meeting.reply.join_param?.join_type === JoinType.create;
-  if (isKnown && isCreator) meeting.inbox.run(() => reloadAll(meeting));
+  if (isKnown && isCreator) void reload(meeting);
   return undefined;
 }
 
@@ -110,7 +107,7 @@ function roomFinder(meeting: Meeting) {
 }
 
 /** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
-async function comeAnew(meeting: Meeting) {
+async function mediaLost(meeting: Meeting) {
   if (!(await askPlace(meeting))) meeting.lost();
   else if (await bringToPlace(meeting, 'media room closed')) meeting.comeAnew();
 }
@@ -120,7 +117,7 @@ function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
-    connectionState.subscribe((state) => state === 'disconnected' && void comeAnew(meeting)),
+    connectionState.subscribe((state) => state === 'disconnected' && void mediaLost(meeting)),
     /** With these they come in anew. */
     effect(() => {
       if (/^(connected|reconnecting)$/.test(connectionState.value))

@@ -5,7 +5,7 @@ import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { Meeting } from './Meeting';
-import { LONGEST_ANSWER, PAUSE, patiently, within } from './patiently';
+import { LONGEST_LIST, PAUSE, patiently, within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -31,19 +31,13 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Asks about one room, until there is an answer. Until a list has named the person, `denied` proves nothing. */
+/** Asks about one room until there is an answer. Nothing: it tells nothing, or only refuses whom no list has named yet. */
 export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
-  const { members, uuid, signal, stay, inbox } = meeting;
+  const { members, uuid, signal } = meeting;
   const end = clock.elapsed() + PATIENCE;
   do {
-    const list = await within(LONGEST_ANSWER, signal, httpGetAllMemberData(room));
-    if (list.ok) {
-      const { memlist = [], mem_seq } = list.value;
-      const memory = stay.room(room);
-      if (room === uuid) memory.heard = Math.max(memory.heard, inbox.last.mem_seq ?? 0);
-      if (mem_seq !== undefined && mem_seq < memory.heard) continue;
-      return members.findSelf(memlist, room === uuid);
-    }
+    const list = await within(LONGEST_LIST, signal, httpGetAllMemberData(room));
+    if (list.ok) return members.findSelf(list.value.memlist ?? [], room === uuid);
     const place = placeByRefusal(list.error);
     if (place === 'missing' && !members.listedAs) return undefined;
     if (place || !isTemporary(list.error)) return place;
@@ -52,30 +46,27 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
 }
 
 /**
- * Whoever is gone from a group may be in the main meeting, or at its door, and the other way round. A group may also end
- * before the meeting does.
+ * Whoever is gone from one room may be in another, or at the door of the main meeting. A group may also end before the
+ * meeting does: then they return.
  */
 async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
   const place = isOver ? 'over' : await askPlace(meeting);
-  if (place === 'inside') return place;
-  if (isMainMeeting.value) {
-    // whom no list has named here may be in a group all the same
-    const isGone = place === 'missing' || !(place || meeting.members.listedAs);
-    return isGone ? findInGroups(meeting, place) : place;
-  }
-  const main = await askPlace(meeting, mainUuid);
-  if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
-  const mayReturn = main === 'inside' || (place === 'over' && (!main || main === 'missing'));
-  return mayReturn ? 'mainMeeting' : main;
+  // whom no list has named here may be in a group all the same
+  const isGone = place === 'missing' || place === 'over' || !(place || meeting.members.listedAs);
+  if (!isGone || (isMainMeeting.value && place === 'over')) return place;
+  const main = isMainMeeting.value ? place : await askPlace(meeting, mainUuid);
+  if (main === 'inside') return 'mainMeeting';
+  if (main && main !== 'missing') return main;
+  return (await findInGroups(meeting)) ?? (place === 'over' ? 'mainMeeting' : main);
 }
 
 /** They may have been moved to a group without a word that was heard, even before they knew of any. */
-async function findInGroups({ groups, members, selfMember, signal }: Meeting, place?: Place) {
+async function findInGroups({ uuid, groups, members, selfMember, signal }: Meeting) {
   const everybody = await patiently(signal, PATIENCE, groups.getGroupMeetingAllMember);
   const list = everybody?.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
-  if (!self?.group_uuid) return place;
+  if (!self?.group_uuid || self.group_uuid === uuid) return undefined;
   members.update([self]);
   return 'group';
 }
@@ -83,10 +74,13 @@ async function findInGroups({ groups, members, selfMember, signal }: Meeting, pl
 /** What has told that the person is here no more. */
 type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
-/** How many answers in a row have to say so: one may be old, or lack the person. For the others a sign counts as one. */
+/**
+ * How many answers in a row have to say so, as one may be old, or lack the person. Where nothing stands here two have to,
+ * or one if there was a sign before.
+ */
 const PROOFS: Partial<Record<Whereabouts, number>> = { over: 1, removed: 1, group: 2, missing: 3 };
 
-/** Brings the person to where the service has them, and answers whether that is right here. */
+/** Brings the person to where the service has them. Answers whether they stay here: also as long as nobody knows better. */
 export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
   const { uuid } = meeting;
   const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
