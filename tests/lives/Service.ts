@@ -48,6 +48,8 @@ export class Service {
   silentUntil = 0;
   /** What the service tells somebody, whether or not it arrives. */
   tells = (_session: string, _message: PushMessage) => {};
+  /** When the latest recording of each room has begun. */
+  readonly recordedSince = new Map<string, number>();
   readonly #app;
   readonly #answers = new Map<string, { at: number; answer: Answer }>();
   #lackedAt = -MINUTE;
@@ -66,6 +68,8 @@ export class Service {
     const { push } = this.site;
     const send = push.send.bind(push);
     push.send = (sessions, message) => {
+      if (message.event === 'conf.cloud_recording_started')
+        this.recordedSince.set(message.uuid!, time.elapsed());
       for (const session of sessions) this.tells(session, message);
       send(sessions, message);
     };

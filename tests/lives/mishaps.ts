@@ -9,7 +9,7 @@ import type { Part } from './Network';
 import type { Person } from './Person';
 import type { Service } from './Service';
 
-/** What befalls networks, the SFU and the rooms of the service, and how often out of a hundred. */
+/** What befalls networks, the SFU and the rooms of the service, and how often beside the others of its table. */
 interface Mishap {
   weight: number;
   /** Answers what has happened, and nothing where it can't. */
@@ -141,8 +141,5 @@ export function strike(
   const possible = tables.filter(([of]) => climate[of]);
   if (!possible.length) return undefined;
   const [, table] = dice.pick(possible);
-  const mishap = dice.among(
-    Object.fromEntries(Object.entries(table).map(([name, { weight }]) => [name, weight])),
-  );
-  return mishap && table[mishap]!.strike(service, person, dice);
+  return dice.row(table).strike(service, person, dice);
 }

@@ -27,7 +27,8 @@ function keepPlaying(): Promise<void> {
     });
   });
 }
-await Promise.all(Array.from({ length: Math.min(count, availableParallelism()) }, keepPlaying));
+const players = Math.min(count, Number(process.env.CORES) || availableParallelism());
+await Promise.all(Array.from({ length: players }, keepPlaying));
 
 const kinds = new Map<string, Set<number>>();
 for (const [seed, texts] of wrongs)
