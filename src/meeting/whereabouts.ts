@@ -1,6 +1,7 @@
 import { type HttpErrorModel, isTemporary } from '../api/failures';
 import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
+import { type MemberDataModel, MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
@@ -31,18 +32,30 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Asks about one room until there is an answer. Nothing: it tells nothing, or only refuses whom no list has named yet. */
+/** Nobody needs to ask again. */
+export const isOut = (error: HttpErrorModel) => /over|removed/.test(placeByRefusal(error) ?? '');
+
+/** Asks about one room until there is an answer; nothing if that tells nothing. */
 export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
-  const { members, uuid, signal } = meeting;
+  const { selfMember, waitingRoom, isAtTheDoor, signal } = meeting;
   const end = clock.elapsed() + PATIENCE;
   do {
     const list = await within(LONGEST_LIST, signal, httpGetAllMemberData(room));
-    if (list.ok) return members.findSelf(list.value.memlist ?? [], room === uuid);
-    const place = placeByRefusal(list.error);
-    if (place === 'missing' && !members.listedAs) return undefined;
-    if (place || !isTemporary(list.error)) return place;
+    if (!list.ok && isTemporary(list.error)) continue;
+    if (!list.ok) return placeByRefusal(list.error);
+    const { memlist = [] } = list.value;
+    const place = placeIn(memlist, selfMember.memid);
+    if (isAtTheDoor && place === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
+    return place;
   } while (clock.elapsed() < end && (await clock.sleep(PAUSE, signal)));
   return undefined;
+}
+
+/** Where a list has somebody. */
+export function placeIn(records: readonly MemberDataModel[], memid: string): Place {
+  const record = records.find((one) => one.memid === memid);
+  if (!record) return 'missing';
+  return record.mem_type === MemType.waiting ? 'waiting' : 'inside';
 }
 
 /**
@@ -52,12 +65,11 @@ export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<P
 async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
   const place = isOver ? 'over' : await askPlace(meeting);
-  // whom no list has named here may be in a group all the same
-  const isGone = place === 'missing' || place === 'over' || !(place || meeting.members.listedAs);
-  if (!isGone || (isMainMeeting.value && place === 'over')) return place;
+  const isGone = place === 'missing' || (place === 'over' && !isMainMeeting.value);
+  if (!isGone) return place;
   const main = isMainMeeting.value ? place : await askPlace(meeting, mainUuid);
   if (main === 'inside') return 'mainMeeting';
-  if (main && main !== 'missing') return main;
+  if (main !== 'missing') return main;
   return (await findInGroups(meeting)) ?? (place === 'over' ? 'mainMeeting' : main);
 }
 
@@ -80,28 +92,45 @@ type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
  */
 const PROOFS: Partial<Record<Whereabouts, number>> = { over: 1, removed: 1, group: 2, missing: 3 };
 
-/** Brings the person to where the service has them. Answers whether they stay here: also as long as nobody knows better. */
-export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
-  const { uuid } = meeting;
-  const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
+/** Where the service has the person, once that is sure; nothing as long as nobody knows better than that they are here. */
+async function locate(meeting: Meeting, sign?: Sign): Promise<Whereabouts | undefined> {
+  const { uuid, waitingRoom, selfMember } = meeting;
+  const here = hereOf(meeting);
   let before: Whereabouts | undefined;
   let times = 1;
   for (;;) {
     const found = await find(meeting, sign === 'room ended');
-    if (meeting.hasLeft) return false;
-    if (!found || found === here) return true;
-    // on the way in a list may not have them yet
-    if (found === 'missing' && meeting.isComing) return true;
+    if (meeting.hasLeft || !found || found === here) return found;
+    // on the way in a list may not have them yet, and those who wait may be told nothing at all
+    const isListed = waitingRoom.waitingMembers.value.some(({ memid }) => memid === selfMember.memid);
+    if (found === 'missing' && (meeting.isComing || (meeting.isAtTheDoor && !isListed))) return undefined;
     times = found === before ? times + 1 : 1;
     const isSure = times === (PROOFS[found] ?? (sign ? 1 : 2));
     log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
-    if (isSure) {
-      go(meeting, found, sign);
-      return false;
-    }
+    if (isSure) return found;
     before = found;
-    if (!(await clock.sleep(PAUSE, meeting.signal))) return false;
+    if (!(await clock.sleep(PAUSE, meeting.signal))) return undefined;
   }
+}
+
+const hereOf = ({ isAtTheDoor }: Meeting): Place => (isAtTheDoor ? 'waiting' : 'inside');
+
+/** Brings the person to where the service has them. Answers whether they stay here: also as long as nobody knows better. */
+export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
+  const place = await locate(meeting, sign);
+  if (meeting.hasLeft) return false;
+  if (!place || place === hereOf(meeting)) return true;
+  go(meeting, place, sign);
+  return false;
+}
+
+/** The media room was lost, or lets nobody in. Whom the service still has there comes in once more, if they `may`. */
+export async function comeBack(meeting: Meeting, sign: Sign, giveUp: () => void, may = true) {
+  const place = await locate(meeting, sign);
+  if (meeting.hasLeft) return;
+  if (place === 'inside' && may) meeting.comeAnew();
+  else if (!place || place === 'inside') giveUp();
+  else go(meeting, place, sign);
 }
 
 function go(meeting: Meeting, place: Whereabouts, sign?: Sign) {
