@@ -7,7 +7,7 @@ import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { LONGEST_ABSENCE } from '../media/waiting';
+import { PATIENCE, type Patience } from './belief';
 import { atHand, type Destination, otherRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
@@ -15,17 +15,10 @@ import { PAUSE } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
 import type { Goal } from './stage';
-import { comeBack, placeByRefusal } from './whereabouts';
+import { bringToPlace, placeByRefusal } from './whereabouts';
 
 const log = logger('Way');
 
-/** How long somebody tries a room that refuses them, or doesn't answer: the last one as long as the media room waits. */
-const PATIENCE = {
-  first: { silence: 15_000, SFU: 0, service: 0 },
-  other: { silence: 30_000, SFU: 10_000, service: 0 },
-  last: { silence: 2 * LONGEST_ABSENCE, SFU: 2 * LONGEST_ABSENCE, service: LONGEST_ABSENCE },
-};
-type Patience = (typeof PATIENCE)['first'];
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
 
@@ -99,10 +92,10 @@ export class Way {
   /** No room lets them in. The service may have them in one all the same. */
   async #fail(obstacle: Obstacle, hasMoved: boolean) {
     const room = this.#room.peek()!;
-    const giveUp = () => room.fail(obstacle);
-    if (!obstacle.refusedBy) return giveUp();
     room.turnRound();
-    await comeBack(room, 'refused', giveUp, hasMoved);
+    const place = obstacle.refusedBy && (await bringToPlace(room, 'refused'));
+    if (place === 'here' && hasMoved) room.comeAnew();
+    else if (place !== 'gone') room.fail(obstacle);
   }
 
   /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */

@@ -13,7 +13,7 @@ import { LONGEST_ANSWER, PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload, UNLISTED } from './reload';
 import { watchVoices } from './watchVoices';
-import { bringToPlace, comeBack, isOut, JOINED_ELSEWHERE } from './whereabouts';
+import { bringToPlace, isOut, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
@@ -101,7 +101,8 @@ function roomFinder(meeting: Meeting) {
     const isTaken = isClosed && clock.elapsed() - closedAt < STEADY;
     if (isClosed) closedAt = clock.elapsed();
     let goesOn = !isClosed || (await clock.sleep(LAST_WORD, meeting.signal));
-    while (goesOn && (await bringToPlace(meeting, isClosed ? 'media room closed' : undefined))) {
+    const sign = isClosed ? 'media room closed' : undefined;
+    while (goesOn && (await bringToPlace(meeting, sign)) !== 'gone') {
       if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
       const room = await askZone(meeting, JoinType.join);
       if (room.ok) return signallingUrl(room.value);
@@ -111,15 +112,19 @@ function roomFinder(meeting: Meeting) {
   };
 }
 
+/** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
+async function comeBack(meeting: Meeting) {
+  const place = await bringToPlace(meeting, 'media room closed');
+  if (place === 'here') meeting.comeAnew();
+  else if (!place) meeting.lost();
+}
+
 /** Takes over what the media room tells, until the meeting is left. */
 function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
-    connectionState.subscribe(
-      (state) =>
-        state === 'disconnected' && void comeBack(meeting, 'media room closed', () => meeting.lost()),
-    ),
+    connectionState.subscribe((state) => state === 'disconnected' && void comeBack(meeting)),
     /** With these they come in anew. */
     effect(() => {
       if (/^(connected|reconnecting)$/.test(connectionState.value))

@@ -25,9 +25,9 @@ export const UNLISTED: Obstacle = { why: 'failed', message: '' };
  */
 export async function catchUp(meeting: Meeting, wasAway = false): Promise<boolean> {
   // nothing but the push channel, or the answer to this, lets in those who wait
-  if (meeting.isAtTheDoor) return bringToPlace(meeting);
+  if (meeting.isAtTheDoor) return (await bringToPlace(meeting)) !== 'gone';
   const isTold = await meeting.inbox.fetchMissed(LONGEST_NEWS);
-  if (!isTold && !(await bringToPlace(meeting))) return false;
+  if (!isTold && (await bringToPlace(meeting)) === 'gone') return false;
   if (wasAway || !isTold) await reload(meeting);
   else await meeting.groups.follow();
   return !meeting.hasLeft;
@@ -74,7 +74,7 @@ async function load<T>(
       if (!reply.ok && !isPassing) return refusal(reply.error, what);
     }
     const isElsewhere = reply.ok || placeByRefusal(reply.error);
-    if (isElsewhere && !(await bringToPlace(meeting))) return undefined;
+    if (isElsewhere && (await bringToPlace(meeting)) === 'gone') return undefined;
     if (!(await clock.sleep(PAUSE, signal))) return undefined;
     // much may have happened meanwhile of which no list tells
     await inbox.fetchMissed(meeting.isComing ? 0 : LONGEST_NEWS);
