@@ -58,7 +58,7 @@ export class Service {
     private readonly seed: number,
     private readonly time: WorldTime,
     private readonly story: Story,
-    sfu: Pick<Means, 'memory' | 'isStrict'>,
+    sfu: Pick<Means, 'memory' | 'otherwise'>,
   ) {
     this.relay = new Relay(new Dice(seed, 'relay'));
     const means = { ...sfu, WebSocketServer: SocketServer, startRelay: this.relay.start };

@@ -1,3 +1,4 @@
+import { type Choice, choices } from '../../service/choices';
 import { signToken } from '../../service/tokens';
 import { GroupMode } from '../../src/api/records/meeting';
 import { Dice, loadDice } from './Dice';
@@ -37,12 +38,14 @@ export async function live(
   loadDice(seed);
   const time = new WorldTime();
   const story = new Story(time, without);
-  const sfu = { memory: dice.pick(MEMORIES), isStrict: dice.below(3) === 0 };
-  const service = new Service(seed, time, story, sfu);
+  const memory = dice.pick(MEMORIES);
+  const otherwise = new Set<Choice>(dice.below(3) ? [] : ['keptPeer']);
+  const service = new Service(seed, time, story, { memory, otherwise });
   const world: World = { seed, time, story, service, open };
   const isMoody = () => dice.below(2) === 0 && !isCalm;
   const climate = { requests: isMoody(), pushes: isMoody(), network: isMoody(), sfu: isMoody() };
-  story.tell(`the SFU remembers for ${sfu.memory / 1000} s${sfu.isStrict ? ', and is strict' : ''}`);
+  story.tell(`the SFU remembers for ${memory / 1000} s`);
+  for (const choice of otherwise) story.tell(choices[choice]);
   story.tell(
     `moody: ${
       Object.entries(climate)
