@@ -154,7 +154,8 @@ export class Service {
     const now = this.time.elapsed();
     const old = this.#answers.get(key);
     if (mood === 'old' && old && now - old.at < STALE) return old.answer;
-    this.#answers.set(key, { at: now, answer });
+    // nobody keeps for later that a token is refused
+    if (answer.status === 200) this.#answers.set(key, { at: now, answer });
     if (mood !== 'lacks' || now - this.#lackedAt < MINUTE) return answer;
     this.#lackedAt = now;
     const body = JSON.parse(answer.body);
