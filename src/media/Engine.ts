@@ -66,17 +66,15 @@ export class Engine {
     this.#options = options;
     this.connectionState.value = 'connecting';
     /** They may try once more, and tell the service when they don't. */
-    const giveUp = () => {
-      void this.#stepOut();
-      this.#end('disconnected');
-    };
+    const giveUp = () => this.#end('disconnected');
     const inTime = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     this.#watch();
-    const isIn = await this.#enter(url, 30_000, () => {
+    const prepare = () => {
       if (options.microphoneOn) this.own.prepare(sources.microphone);
       if (options.cameraOn) this.own.prepare(sources.camera);
-    });
+    };
+    const isIn = (await this.#enter(url, 30_000, prepare)) || (await this.#leaveAndEnter());
     inTime();
     if (!isIn) return giveUp();
     this.connectionState.value = 'connected';
@@ -203,7 +201,7 @@ export class Engine {
   async #tryAgain(isClosed: boolean) {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;
-    return (await this.#enterAnew(isClosed)) || ((await this.#stepOut()) && this.#enterAnew(false, true));
+    return (await this.#enterAnew(isClosed)) || this.#leaveAndEnter();
   }
 
   async #enterAnew(isClosed: boolean, hasLeft = false) {
@@ -211,11 +209,11 @@ export class Engine {
     return url !== undefined && this.#enter(url, PATIENCE);
   }
 
-  /** An SFU that still has this member lets them in only once they have left. Answers whether they had to. */
-  async #stepOut() {
-    if (!this.signalClient.isRefused) return false;
+  /** An SFU that still has this member may let them in only once they have left. */
+  async #leaveAndEnter() {
+    if (this.signalClient.refused !== 'join') return false;
     await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
-    return !this.signal.aborted;
+    return !this.signal.aborted && this.#enterAnew(false, true);
   }
 
   async #resume(url: string) {
