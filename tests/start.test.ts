@@ -162,6 +162,13 @@ test('a newer build comes by itself to a TV that nobody has used for an hour', a
   await onPage(page, '/bottomTabbar');
 });
 
+test('where nothing can be stored, the launch page says what is missing', async () => {
+  const page = await app.visit();
+  await page.addInitScript(() => Object.defineProperty(window, 'localStorage', { value: null }));
+  await page.reload();
+  await page.getByText('请允许本应用在此设备上保存数据').waitFor();
+});
+
 test('the launch page is painted in the chosen theme before any script or style sheet has come', async () => {
   const page = await app.visit();
   await page.evaluate(() => localStorage.setItem('tarsel..isDarkTheme', 'true'));
