@@ -401,12 +401,16 @@ test('the first way into a meeting is tried again for a quarter of a minute wher
     stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
     await time.advance(ms);
   };
-  answer(waiting);
-  await enter(4000);
-  answer({ ...ZONE, ...HERE });
-  await time.advance(4000);
-  expect(here().stage.value).toEqual(inside);
-  here().leaveMeeting();
+  for (const silent of [waiting, {}]) {
+    for (const cut of [4000, 10_000, 14_000]) {
+      answer(silent);
+      await enter(cut);
+      answer({ ...ZONE, ...HERE });
+      await time.advance(6000);
+      expect(here().stage.value).toEqual(inside);
+      here().leaveMeeting();
+    }
+  }
   answer(waiting);
   await enter(20_000);
   expect(here().stage.value).toMatchObject(out('连接会议失败,0000001,网络请求出错，请稍后重试'));

@@ -29,6 +29,7 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   if (!(await clock.sleep(0, wanted))) return undefined;
   const loading = meeting.inbox.fetchMissed().then(() => reload(meeting));
   const obstacle = await enterMediaRoom(meeting, wanted);
+  if (obstacle && !obstacle.refusedBy) return obstacle;
   const refusal = await loading;
   if (wanted.aborted || meeting.hasLeft) return undefined;
   // the service may know better why: the meeting has just ended
