@@ -59,6 +59,8 @@ export class Person {
   mutedAt = -1;
   mutedWithAllAt = -1;
   cameraEndedAt = -1;
+  /** As the service has told it last. */
+  #areAllMuted?: number;
   /** When they last wanted to be heard and seen. */
   readonly turnedOnAt = { mic: 0, camera: 0 };
   /** When they last saw that the meeting is recorded. */
@@ -176,16 +178,18 @@ export class Person {
 
   /** What the service tells somebody, whether or not they hear it. */
   hear(session: string, { event, payload, uuid }: PushMessage) {
+    const { otherwise } = this.world.service.site;
     const { settings } = payload as { settings?: { is_mute_all?: number } };
     const isHost = this.place?.member.role === Role.host;
     // also for those at the door, and whoever hears late that all are muted is so until that ends
-    const isOfAll = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
+    const isTold = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
+    const isOfAll = isTold && !(otherwise.has('wholeSettings') && settings.is_mute_all === this.#areAllMuted);
+    if (isTold) this.#areAllMuted = settings.is_mute_all;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     const isOwn = (payload as { memid?: string }).memid === this.place?.member.memid;
     if (event === 'conf.cloud_recording_started' && isOwn) this.toldOfRecordingAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
-    const { otherwise } = this.world.service.site;
     if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
     if (event === 'require.off_video') {
       this.cameraEndedAt = this.world.time.elapsed();

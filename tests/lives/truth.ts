@@ -59,7 +59,8 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
     stage === (isWaiting ? 'waitingRoom' : 'inMeeting') &&
     meeting!.uuid === room.uuid &&
     meeting!.selfMember.memid === member.memid;
-  if (!isThere && !person.isUntold) say(`sees ${stage} ${short(meeting!.uuid)}, and is ${person.whereabouts}`);
+  if (!isThere && !person.isUntold)
+    say(`sees ${stage} ${short(meeting!.uuid)}, and is ${person.whereabouts}`);
   return isThere && !isWaiting ? place : undefined;
 }
 
