@@ -197,6 +197,27 @@ test('a remote writes in a format that it chose', async () => {
   expect(await text(page).innerHTML()).toBe('<p>旧的<u>新的</u></p>');
 });
 
+test('newer minutes of another device are replaced only if the person wants that', async () => {
+  const page = await app.signIn(1);
+  const elsewhere = await Person.signIn(app, 1);
+  const meeting = await newest(elsewhere);
+  const publish = (content: string) => {
+    const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
+    return elsewhere.call('PUT /mtc/v1/confsummarys', { confseqid: meeting.seqid, summary });
+  };
+  await publish('旧');
+  await open(page, '/CreateMeetingSummary', { detailModel: await newest(elsewhere) });
+  await text(page).fill('我的');
+  await publish('新');
+  await press(page, '发布');
+  await press(page, '返回');
+  expect(contentOf(await newest(elsewhere))).toBe('新');
+  await press(page, '发布');
+  await press(page, '替换');
+  await closed(page, '/CreateMeetingSummary');
+  expect(contentOf(await newest(elsewhere))).toBe('我的');
+});
+
 /** The colour at a place of a picture, counted from its lower left corner, and the picture's size. */
 const look = (page: Page, png: Buffer, x: number, y: number) =>
   page.evaluate(

@@ -180,6 +180,42 @@ test('what another device of the same person has planned, changed and cancelled 
   await page.getByRole('button', { name: /另一台设备/ }).waitFor();
 });
 
+test('what another device has changed since the form was opened is replaced only if the person wants that', async () => {
+  const page = await app.signIn(3);
+  const elsewhere = await Person.signIn(app, 3);
+  const interview = async () => {
+    const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+    return days.flatMap(({ list }) => list).find(({ theme }) => theme === '候选人面试')!;
+  };
+  const change = async (duration: number) => {
+    const { reserve_id, ...order } = await interview();
+    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, duration });
+  };
+  const edit = async () => {
+    await page.getByRole('button', { name: /候选人面试/ }).click();
+    await press(page, '更多');
+    await press(page, '编辑');
+    await onPage(page, '/CreatOrderMeeting');
+    return (await interview()).duration;
+  };
+  const before = await edit();
+  await change(600);
+  await press(page, '完成');
+  await press(page, '返回');
+  expect((await interview()).duration).toBe(600);
+  await press(page, '完成');
+  await press(page, '替换');
+  await onPage(page, '/bottomTabbar');
+  expect((await interview()).duration).toBe(before);
+
+  await edit();
+  await change(900);
+  await app.dev('reply', { path: '/reserve/list', status: 500 });
+  await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+  expect((await interview()).duration).toBe(before);
+});
+
 test('a series that did not come is asked for again, and one that is over leads home', async () => {
   const page = await app.signIn(4);
   const list = '**/cc/v1/reserve/cycle/**';
