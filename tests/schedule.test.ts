@@ -216,6 +216,30 @@ test('what another device has changed since the form was opened is replaced only
   expect((await interview()).duration).toBe(before);
 });
 
+test('a meeting of which the service tells neither time nor theme is shown, and can be cancelled', async () => {
+  const page = await app.signIn(4);
+  const faults: string[] = [];
+  page.on('pageerror', ({ message }) => faults.push(message));
+  await page.route('**/cc/v1/reserve/cycle/**', async (route) => {
+    const reply = await (await route.fetch()).json();
+    const data = reply.data.map(({ start_time, theme, ...rest }: OrderModel) => rest);
+    await route.fulfill({ json: { ...reply, data } });
+  });
+  await page.getByRole('button', { name: /每日站会/ }).click();
+  await press(page, /剩余15场/);
+  await page
+    .getByRole('button', { name: /时间未知/ })
+    .first()
+    .click();
+  await top(page).getByText('主题:无').waitFor();
+  await press(page, '更多');
+  await press(page, '删除');
+  expect(await top(page).textContent()).toMatch(/^提示确定删除“\d+”？/);
+  await press(page, '删除');
+  await page.getByText(/剩余14场/).waitFor();
+  expect(faults).toEqual([]);
+});
+
 test('a series that did not come is asked for again, and one that is over leads home', async () => {
   const page = await app.signIn(4);
   const list = '**/cc/v1/reserve/cycle/**';

@@ -149,7 +149,8 @@ export class CreatOrderMeetingViewModel {
   /** The device's calendar follows what was saved. */
   #follow(order: OrderModel) {
     const { reserve_id = '', theme = '', confid = '' } = order;
-    if (this.isSaveCalendar.value) void putInCalendar(reserve_id, { theme, confid, ...timesOf(order) });
+    const times = timesOf(order);
+    if (this.isSaveCalendar.value && times) void putInCalendar(reserve_id, { theme, confid, ...times });
     else void removeFromCalendar(reserve_id);
   }
 }
