@@ -48,6 +48,8 @@ test.each([
   [['phone', 'phone,call', 'call'], AWAY],
   [['phone', 'phone,tv'], UNCLEAR],
   [['phone', 'phone,tv', 'tv'], UNCLEAR],
+  [['phone', 'phone,tv', ''], AWAY],
+  [['phone', 'phone,tv', '', 'again'], UNCLEAR],
   [['phone', 'tv'], UNCLEAR],
   [['phone,tv', 'tv'], UNCLEAR],
   [['phone,tv', '', 'tv'], UNCLEAR],

@@ -1,4 +1,4 @@
-import { computed, signal } from '@preact/signals';
+import { computed, signal, untracked } from '@preact/signals';
 import { MemType } from '../../../api/records/member';
 import { type ArgsOf, navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
@@ -6,7 +6,7 @@ import { Member } from '../../../meeting/Member';
 import { type ChatRoom, chatAddress } from '../../../meeting/rules/chat';
 import { nameAndRole } from '../members/nameSuffix';
 import type { Receiver } from './ChatInputBar';
-import { OnSeveralDevices } from './keepReceivers';
+import { isDeviceOf, membersOf, OnSeveralDevices } from './keepReceivers';
 import type { Chosen } from './routes';
 
 /** What decides to whom the person may write. */
@@ -31,7 +31,9 @@ export class MeetingChatViewModel {
     });
     const { room, receiver } = address;
     if (!(receiver instanceof Member) || receiver instanceof OnSeveralDevices) return address;
-    return { ...address, receiver: this.#whoIsHere(room, receiver) ?? receiver };
+    // a room that they have left and entered again has another record of them
+    const here = membersOf(this.meeting, room).find(({ memid }) => memid === receiver.memid);
+    return { ...address, receiver: here ?? receiver };
   });
   readonly isWaitingRoom = computed(() => this.address.value.room === MemType.waiting);
   readonly messages = computed(() => {
@@ -81,18 +83,12 @@ export class MeetingChatViewModel {
     chat.chosen.value = { ...chat.chosen.value, [room]: receiver };
   }
 
-  /** A room that somebody has left and entered again has another record of them. */
-  #whoIsHere(room: ChatRoom, { memid }: Member): Member | undefined {
-    const { members, waitingRoom } = this.meeting;
-    if (room === MemType.meeting) return members.getMemberModel(memid);
-    return waitingRoom.waitingMembers.value.find((one) => one.memid === memid);
-  }
-
   #refusalTo(receiver: Member): string | undefined {
-    if (receiver instanceof OnSeveralDevices) return '对方有多台设备，请重新选择';
     const { room } = this.address.value;
     const isUnknown = room === MemType.waiting && !this.#waiting.value;
-    if (isUnknown || this.#whoIsHere(room, receiver)) return undefined;
+    const here = membersOf(this.meeting, room);
+    if (isUnknown || untracked(() => here.some((one) => isDeviceOf(receiver, one))))
+      return receiver instanceof OnSeveralDevices ? '对方有多台设备，请重新选择' : undefined;
     return `${receiver.username}不在${room === MemType.waiting ? '等待室' : '会议'}中`;
   }
 

@@ -3,12 +3,17 @@ import { DeviceType, MemType } from '../../../api/records/member';
 import { atEnd } from '../../../core/lifetime';
 import type { Meeting } from '../../../meeting/Meeting';
 import { Member } from '../../../meeting/Member';
+import type { ChatRoom } from '../../../meeting/rules/chat';
 
 /** Somebody who was chosen, and of whom it isn't clear any more on which of their devices. */
 export class OnSeveralDevices extends Member {}
 
+/** Who is on the other side of a chat. */
+export const membersOf = ({ members, waitingRoom }: Meeting, room: ChatRoom): readonly Member[] =>
+  room === MemType.waiting ? waitingRoom.waitingMembers.value : members.find([], (all) => all);
+
 /** Phones and room systems show no messages. */
-const isDeviceOf = ({ memid, userid }: Member, one: Member) =>
+export const isDeviceOf = ({ memid, userid }: Member, one: Member) =>
   one.memid === memid ||
   (userid !== '' && one.userid === userid && !one.isSelf && one.mem_device_type === DeviceType.application);
 
@@ -39,16 +44,14 @@ function follow(chosen: Member, here: () => readonly Member[], change: (to: Memb
 }
 
 /** Keeps to whoever was chosen in the chats of a meeting, also while no chat is open. */
-export function keepReceivers({ chat, members, waitingRoom }: Meeting, life: AbortSignal) {
-  const rooms = [
-    [MemType.meeting, () => members.find([], (all) => all)],
-    [MemType.waiting, () => waitingRoom.waitingMembers.value],
-  ] as const;
-  for (const [room, here] of rooms) {
+export function keepReceivers(meeting: Meeting, life: AbortSignal) {
+  const { chat } = meeting;
+  for (const room of [MemType.meeting, MemType.waiting] as const) {
     const chosen = computed(() => chat.chosen.value[room]);
     const stop = effect(() => {
       const receiver = chosen.value;
       if (!receiver || receiver instanceof OnSeveralDevices) return undefined;
+      const here = () => membersOf(meeting, room);
       return follow(receiver, here, (to) => {
         chat.chosen.value = { ...chat.chosen.value, [room]: to };
       });
