@@ -44,8 +44,8 @@ class WebSocketManager {
   #line?: Line;
   /** Opens a line in place of the one there is. */
   #open = () => {};
-  /** That the person has left, until they have come in again: it may get lost with any line, or pass for a return. */
-  #farewell?: RoomNotice;
+  /** Where the person is, or that they have left: it may get lost with any line, and hold for that line alone. */
+  #latest?: RoomNotice;
   /** The ids of the latest messages: one may be pushed twice. */
   #taken: string[] = [];
 
@@ -94,7 +94,7 @@ class WebSocketManager {
 
   /** Tells where the own member is. */
   sendJoinMessage(notice: RoomNotice) {
-    this.#farewell = notice.minfo === 'leave' ? notice : undefined;
+    this.#latest = notice;
     this.#line?.send(notice);
   }
 
@@ -126,7 +126,8 @@ class WebSocketManager {
         opened: () => {
           const before = this.#line;
           this.#line = line;
-          if (this.#farewell) line.send(this.#farewell);
+          // after an outage they may be elsewhere by now
+          if (this.#latest && (before || this.#latest.minfo === 'leave')) line.send(this.#latest);
           // what is still under way there arrives as well
           if (before) return void clock.after(OVERLAP, () => close(before), over.signal);
           wasOpen = true;

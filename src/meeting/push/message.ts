@@ -53,10 +53,6 @@ export function readMessages(list: readonly unknown[]): MessageDataModel[] {
   });
 }
 
-/** What the news of one kind say, in their order. */
-export const payloadsOf = (kind: string, news: readonly unknown[]): Payload[] =>
-  readMessages(news).flatMap(({ event, payload = {} }) => (event === kind ? Payload.read(payload) : []));
-
 /** A frame holds a list of messages. */
 export function readFrame(frame: unknown): MessageDataModel[] {
   try {
