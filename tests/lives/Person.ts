@@ -27,6 +27,8 @@ const LOST: Record<string, Media> = {
   共享已中断: 'screen',
 };
 
+const isMove = (event = '') => /^require\.join_/.test(event);
+
 /** What a person has in common with all others. */
 export interface World {
   seed: number;
@@ -61,6 +63,11 @@ export class Person {
   readonly turnedOnAt = { mic: 0, camera: 0 };
   /** When they last saw that the meeting is recorded. */
   toldOfRecordingAt = -1;
+  /**
+   * The service has let them in, or sent them to its door, and they haven't heard. Where those who wait are told nothing
+   * else, nobody can find out.
+   */
+  isUntold = false;
   /** When they were last seen to have their media. */
   #hadMediaAt = 0;
 
@@ -93,7 +100,10 @@ export class Person {
     this.name = `${user.username}${device}`;
     this.#session = readToken(user.token)!.session;
     this.network.push = service.pushTo(this.name);
-    const { start, session, meetingManager } = this.application;
+    const { start, session, meetingManager, webSocketManager } = this.application;
+    webSocketManager.events.on('messages', (messages) => {
+      if (messages.some(({ event }) => isMove(event))) this.isUntold = false;
+    });
     start(user, this.#machine, this.time, (_, module, text) =>
       story.tell(`      ${this.name} · ${module}: ${text}`),
     );
@@ -149,6 +159,7 @@ export class Person {
     for (const wish of wishes) this.wishes.add(wish);
     Object.assign(this.turnedOnAt, { mic: time.elapsed(), camera: time.elapsed() });
     this.isJoining = true;
+    this.isUntold = false;
     const devices = { muteOnJoin: !this.wishes.has('mic'), videoOffOnJoin: !this.wishes.has('camera') };
     const who = { confid: '10000001', password, username: this.name };
     void this.application.meetingManager.joinMeeting(who, devices).then((reply) => {
@@ -174,6 +185,8 @@ export class Person {
     if (event === 'conf.cloud_recording_started' && isOwn) this.toldOfRecordingAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
+    const { otherwise } = this.world.service.site;
+    if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
     if (event === 'require.off_video') {
       this.cameraEndedAt = this.world.time.elapsed();
       this.wishes.delete('camera');
@@ -252,7 +265,7 @@ export class Person {
     // whom the service has forgotten can't come back through a locked door
     const isClosed = !main || (!this.place && main.settings.is_lock === 1);
     const hasTurnedBack = message === '离开会议';
-    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
+    if (!this.isUntold && this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
       story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }
