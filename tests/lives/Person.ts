@@ -27,6 +27,9 @@ const LOST: Record<string, Media> = {
   共享已中断: 'screen',
 };
 
+/** What whoever has begun a recording reads in place of a notice. */
+const RECORDED = '本场会议已开启云录制';
+
 /** What a person has in common with all others. */
 export interface World {
   seed: number;
@@ -71,7 +74,7 @@ export class Person {
     device = '',
   ) {
     const { seed, time, service, open } = world;
-    this.#machine = `machine ${user}${device && 'b'}`;
+    this.#machine = `machine ${user}${device}`;
     this.network = new Network(time, new Dice(seed, this.#machine));
     this.browser = new Browser(this.network, service.relay, service.server);
     this.time = this.network.device;
@@ -170,8 +173,6 @@ export class Person {
     // also for those at the door, and whoever hears late that all are muted is so until that ends
     const isOfAll = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
-    const isOwn = (payload as { memid?: string }).memid === this.place?.member.memid;
-    if (event === 'conf.cloud_recording_started' && isOwn) this.toldOfRecordingAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
     if (event === 'require.off_video') {
@@ -215,6 +216,7 @@ export class Person {
   #read(text: string) {
     const { story } = this.world;
     story.tell(`${this.name} reads ${text}`);
+    if (text === RECORDED) this.toldOfRecordingAt = this.world.time.elapsed();
     const lost = LOST[text.split('，')[0]!];
     if (!lost) return;
     this.wishes.delete(lost);
