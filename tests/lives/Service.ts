@@ -61,7 +61,7 @@ export class Service {
     private readonly seed: number,
     private readonly time: WorldTime,
     private readonly story: Story,
-    sfu: Pick<Means, 'memory' | 'isStrict'>,
+    sfu: Pick<Means, 'memory' | 'otherwise'>,
   ) {
     this.relay = new Relay(new Dice(seed, 'relay'));
     const means = { ...sfu, WebSocketServer: SocketServer, startRelay: this.relay.start };
@@ -158,7 +158,8 @@ export class Service {
     const now = this.time.elapsed();
     const old = this.#answers.get(key);
     if (mood === 'old' && old && now - old.at < STALE) return old.answer;
-    this.#answers.set(key, { at: now, answer });
+    // nobody keeps for later that a token is refused
+    if (answer.status === 200) this.#answers.set(key, { at: now, answer });
     if (mood !== 'lacks' || now - this.#lackedAt < MINUTE) return answer;
     this.#lackedAt = now;
     const body = JSON.parse(answer.body);

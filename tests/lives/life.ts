@@ -1,3 +1,4 @@
+import { type Choice, choices } from '../../service/choices';
 import { signToken } from '../../service/tokens';
 import { GroupMode } from '../../src/api/records/meeting';
 import { Dice, loadDice } from './Dice';
@@ -25,24 +26,31 @@ const MEMORIES = [0, 5000, 60_000, 120_000];
 
 /**
  * Some people live in a meeting while the service, its SFU and the networks have their moods, unless it `isCalm`; then
- * all is well for a minute. Answers their story, with what was wrong then. `without` leaves out what is named there.
+ * all is well for a minute. Answers their story, with what was wrong then. `without` leaves out what is named there, and
+ * the service has `chosen` to do so much otherwise.
  */
 export async function live(
   seed: number,
   open: World['open'],
   isCalm = false,
   without: ReadonlySet<string> = new Set(),
+  chosen: readonly Choice[] | 'by lot' = [],
 ) {
   const dice = new Dice(seed, 'life');
   loadDice(seed);
   const time = new WorldTime();
   const story = new Story(time, without);
-  const sfu = { memory: dice.pick(MEMORIES), isStrict: dice.below(3) === 0 };
-  const service = new Service(seed, time, story, sfu);
+  const memory = dice.pick(MEMORIES);
+  const usual: Choice[] = dice.below(3) ? [] : ['keptPeer'];
+  const lot = new Dice(seed, 'choices');
+  const all = Object.keys(choices) as Choice[];
+  const otherwise = new Set([...usual, ...(chosen === 'by lot' ? all.filter(() => !lot.below(4)) : chosen)]);
+  const service = new Service(seed, time, story, { memory, otherwise });
   const world: World = { seed, time, story, service, open };
   const isMoody = () => dice.below(2) === 0 && !isCalm;
   const climate = { requests: isMoody(), pushes: isMoody(), network: isMoody(), sfu: isMoody() };
-  story.tell(`the SFU remembers for ${sfu.memory / 1000} s${sfu.isStrict ? ', and is strict' : ''}`);
+  story.tell(`the SFU remembers for ${memory / 1000} s`);
+  for (const choice of otherwise) story.tell(choices[choice]);
   story.tell(
     `moody: ${
       Object.entries(climate)
@@ -157,7 +165,7 @@ function unread(people: readonly Person[]) {
     ({ isInside, place, meeting }) => isInside && place?.room.uuid === meeting?.uuid,
   );
   return inside.flatMap(({ name, meeting }) => {
-    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg ?? '');
+    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg?.trim() ?? '');
     const { userid } = meeting!.selfMember;
     const foreign = texts.filter((text) => text.startsWith('only for') && !text.includes(userid));
     const wrong = inside.flatMap((other) => {
