@@ -74,7 +74,7 @@ export class Person {
     device = '',
   ) {
     const { seed, time, service, open } = world;
-    this.#machine = `machine ${user}${device}`;
+    this.#machine = `machine ${user}${encodeURIComponent(device)}`;
     this.network = new Network(time, new Dice(seed, this.#machine));
     this.browser = new Browser(this.network, service.relay, service.server);
     this.time = this.network.device;
