@@ -43,7 +43,7 @@ function openRoom(): RoomClientRepository {
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     entered.push({ ...options });
     const state = await sfu();
-    room.engine.signalClient.isRefused = state === 'disconnected';
+    Object.assign(room.engine.signalClient, { isRefused: state === 'disconnected' });
     (room.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(room, { joinMeetingWithParams });
@@ -532,7 +532,7 @@ function findsRoom(isClosed: boolean) {
   const found = { address: '' };
   void entered
     .at(-1)!
-    .findRoom(isClosed)
+    .findRoom(isClosed, false)
     .then((address = '') => Object.assign(found, { address }));
   return found;
 }
@@ -598,7 +598,7 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   const list = people(SELF, { ...speaker, audio_status: DeviceStatus.on });
   await somebodyAt('inMeeting', { ...HERE, '/participants': list });
   const { engine } = here().roomClient;
-  here().roomClient.getMember('B').present.value = true;
+  here().roomClient.getMember('B').stays.value = 1;
   const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
   const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
   const told: string[] = [];
