@@ -205,7 +205,7 @@ export class Person {
         await time.sleep(REACTION);
         if (signal.aborted) return;
         this.wishes.add(what);
-        this.turnedOnAt[what] = time.elapsed();
+        this.turnedOnAt[what] = this.world.time.elapsed();
         const { ok } = await (what === 'mic' ? own.controlMyMic(true, true) : own.controlMyVideo(true, true));
         if (!ok) this.wishes.delete(what);
       },
