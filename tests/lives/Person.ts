@@ -18,6 +18,8 @@ export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
 const REACTION = 2000;
+/** Nobody needs more in a minute, whatever happens: half of that is rare. */
+const MOST_REQUESTS = 200;
 /** Whom the service has not heard for so long is out. */
 const ABSENCE = 110_000;
 
@@ -48,6 +50,8 @@ export class Person {
   readonly time: OwnTime;
   readonly #machine: string;
   #session = '';
+  /** When the latest requests were sent. */
+  #askedAt: number[] = [];
   isJoining = false;
   /** The service may have let them in, and they can't know. */
   isUnanswered = false;
@@ -82,11 +86,21 @@ export class Person {
   }
 
   #fetch = async (url: string, init?: RequestInit) => {
+    this.#watchHaste();
     const asking = this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
     await asking.catch(() => {});
     await new Promise<void>(this.time.take);
     return asking;
   };
+
+  /** An application that goes round in a circle asks without end. */
+  #watchHaste() {
+    const { time, story } = this.world;
+    if (this.#askedAt.push(time.elapsed()) <= MOST_REQUESTS) return;
+    if (time.elapsed() - this.#askedAt.shift()! > 60_000) return;
+    this.#askedAt = [];
+    story.wrong(`${this.name} asks the service ${MOST_REQUESTS} times a minute`);
+  }
 
   /** Signs in. */
   async begin(device = '') {
