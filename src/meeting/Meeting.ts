@@ -314,7 +314,7 @@ export class Meeting {
   }
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
-    if (this.isAtTheDoor) return;
+    if (this.isAtTheDoor && reply.mem?.memid === this.selfMember.memid) return;
     const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);

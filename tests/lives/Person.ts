@@ -32,6 +32,8 @@ const LOST: Record<string, Media> = {
 /** What whoever has begun a recording reads in place of a notice. */
 const RECORDED = '本场会议已开启云录制';
 
+const isMove = (event = '') => /^require\.join_/.test(event);
+
 /** What a person has in common with all others. */
 export interface World {
   seed: number;
@@ -68,6 +70,11 @@ export class Person {
   readonly turnedOnAt = { mic: 0, camera: 0 };
   /** When they last saw that the meeting is recorded. */
   toldOfRecordingAt = -1;
+  /**
+   * The service has let them in, or sent them to its door, and they haven't heard. Where those who wait are told nothing
+   * else, nobody can find out.
+   */
+  isUntold = false;
   /** When they were last seen to have their media. */
   #hadMediaAt = 0;
 
@@ -110,7 +117,10 @@ export class Person {
     this.name = `${user.username}${device}`;
     this.#session = readToken(user.token)!.session;
     this.network.push = service.pushTo(this.name);
-    const { start, session, meetingManager } = this.application;
+    const { start, session, meetingManager, webSocketManager } = this.application;
+    webSocketManager.events.on('messages', (messages) => {
+      if (messages.some(({ event }) => isMove(event))) this.isUntold = false;
+    });
     start(user, this.#machine, this.time, (_, module, text) =>
       story.tell(`      ${this.name} · ${module}: ${text}`),
     );
@@ -166,6 +176,7 @@ export class Person {
     for (const wish of wishes) this.wishes.add(wish);
     Object.assign(this.turnedOnAt, { mic: time.elapsed(), camera: time.elapsed() });
     this.isJoining = true;
+    this.isUntold = false;
     const devices = { muteOnJoin: !this.wishes.has('mic'), videoOffOnJoin: !this.wishes.has('camera') };
     const who = { confid: '10000001', password, username: this.name };
     void this.application.meetingManager.joinMeeting(who, devices).then((reply) => {
@@ -189,6 +200,8 @@ export class Person {
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
+    const { otherwise } = this.world.service.site;
+    if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
     if (event === 'require.off_video') {
       this.cameraEndedAt = this.world.time.elapsed();
       this.wishes.delete('camera');
@@ -268,7 +281,7 @@ export class Person {
     // whom the service has forgotten can't come back through a locked door
     const isClosed = !main || (!this.place && main.settings.is_lock === 1);
     const hasTurnedBack = message === '离开会议';
-    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
+    if (!this.isUntold && this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
       story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }
