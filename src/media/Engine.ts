@@ -34,10 +34,9 @@ export interface JoinMeetingOptions {
   cameraOn: boolean;
   /**
    * The whole signalling address of the room as it is now, for whom the SFU has forgotten; nothing if there is none, or
-   * the person is out. `isClosed`: the SFU has just closed the room on a line that held. `hasLeft`: it lets them in only
-   * after a "leave", which the service may have taken for the end of their membership.
+   * the person is out. `isClosed`: the SFU has just closed the room on a line that held.
    */
-  findRoom: (isClosed: boolean, hasLeft: boolean) => Promise<string | undefined>;
+  findRoom: (isClosed: boolean) => Promise<string | undefined>;
 }
 
 /**
@@ -59,6 +58,9 @@ export class Engine {
   #options!: JoinMeetingOptions;
   /** Where the SFU may still know this member. */
   #url?: string;
+
+  /** To come in anew they have left, which may have ended their membership. */
+  hasSteppedOut = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
@@ -132,6 +134,7 @@ export class Engine {
     });
     if (!isIn) return false;
     this.#url = url;
+    this.hasSteppedOut = false;
     for (const source of Object.values(sources)) void this.own.begin(source);
     return true;
   }
@@ -204,16 +207,17 @@ export class Engine {
     return (await this.#enterAnew(isClosed)) || this.#leaveAndEnter();
   }
 
-  async #enterAnew(isClosed: boolean, hasLeft = false) {
-    const url = await this.#options.findRoom(isClosed, hasLeft);
+  async #enterAnew(isClosed: boolean) {
+    const url = await this.#options.findRoom(isClosed);
     return url !== undefined && this.#enter(url, PATIENCE);
   }
 
   /** An SFU that still has this member may let them in only once they have left. */
   async #leaveAndEnter() {
     if (this.signalClient.refused !== 'join') return false;
+    this.hasSteppedOut = true;
     await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
-    return !this.signal.aborted && this.#enterAnew(false, true);
+    return !this.signal.aborted && this.#enterAnew(false);
   }
 
   async #resume(url: string) {

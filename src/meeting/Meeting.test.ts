@@ -532,7 +532,7 @@ function findsRoom(isClosed: boolean) {
   const found = { address: '' };
   void entered
     .at(-1)!
-    .findRoom(isClosed, false)
+    .findRoom(isClosed)
     .then((address = '') => Object.assign(found, { address }));
   return found;
 }

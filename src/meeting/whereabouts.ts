@@ -98,6 +98,10 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<'here
     const found = await find(meeting, sign);
     if (meeting.hasLeft) return 'gone';
     if (found === here) return 'here';
+    if (found === 'missing' && meeting.roomClient.engine.hasSteppedOut) {
+      meeting.comeAnew();
+      return 'gone';
+    }
     // on the way in a list may not have them yet, and those who wait may be told nothing at all
     const isListed = waitingRoom.waitingMembers.value.some(({ memid }) => memid === selfMember.memid);
     const isUnproven = found === 'missing' && (meeting.isComing || (isAtTheDoor && !isListed));
