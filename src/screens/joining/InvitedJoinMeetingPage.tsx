@@ -28,7 +28,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
   // A step back that was meant for the page below would refuse a call that nobody has seen.
   page.onBack = isUnread;
   return (
-    <main class={styles.page} data-sudden>
+    <main class={styles.page}>
       <h1 class={styles.name}>{page.args.createuname}</h1>
       <p class={styles.text}>邀请您加入会议</p>
       <div class={styles.buttons}>

@@ -1,7 +1,18 @@
+import { notePress } from '../../core/press';
 import { isMistaken, noteWriting, onKey } from './arrowKeys';
 import { TEXT } from './controls';
 import './focus.css';
-import { lookNow, onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
+import {
+  lookNow,
+  onBlur,
+  onClick,
+  onFocus,
+  onFocusOut,
+  onPointerDown,
+  rememberFocused,
+  settle,
+  stayHere,
+} from './scopes';
 import { hasLooked, meansAnew } from './sight';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
@@ -29,11 +40,13 @@ const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded', 'data-switch']
  */
 export function steerFocus(life?: AbortSignal) {
   document.addEventListener('keydown', onKey, { signal: life });
-  document.addEventListener('pointerdown', stayHere, { signal: life });
+  document.addEventListener('pointerdown', onPointerDown, { capture: true, signal: life });
   document.addEventListener('input', onInput, { signal: life });
   document.addEventListener('click', onClick, { capture: true, signal: life });
   for (const event of ['keydown', 'pointerdown'] as const)
     document.addEventListener(event, showByKeys, { capture: true, signal: life });
+  for (const event of ['keydown', 'click'] as const)
+    document.addEventListener(event, notePress, { capture: true, signal: life });
   const meaning = new MutationObserver(meansAnew);
   const followMeaning = ({ target }: FocusEvent) => {
     meaning.disconnect();

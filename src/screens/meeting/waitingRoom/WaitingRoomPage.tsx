@@ -1,6 +1,7 @@
 import { MessageCircleMore, PhoneOff } from 'lucide';
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../../core/navigation';
+import { isUnread } from '../../../ui/focus/sight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import styles from './WaitingRoomPage.module.css';
@@ -11,8 +12,9 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
   const { meeting } = page.args;
   const [model] = useState(() => new WaitingRoomViewModel(meeting, page.signal));
   const leave = () => meeting.leaveMeeting();
+  // A step back that was meant for the room or the chat doesn't lead out of the meeting.
   page.onBack = () => {
-    leave();
+    if (!isUnread()) leave();
     return true;
   };
   const gotoChat = async () => {
