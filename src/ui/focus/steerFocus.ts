@@ -30,8 +30,9 @@ function onInput({ target }: Event) {
   hasLooked();
 }
 
-/** What a control does; `data-switch` tells it of one that is a switch without saying so. */
-const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded', 'data-switch'];
+/** What a control does next; `data-switch` tells it of one whose other attributes don't. */
+const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded'];
+const meaningOf = (control: Element) => (control.matches('[data-switch]') ? ['data-switch'] : MEANING);
 
 /**
  * Moves the focus by the arrow keys to the nearest control, and keeps it in the scope on top: of all visible
@@ -50,7 +51,7 @@ export function steerFocus(life?: AbortSignal) {
   const meaning = new MutationObserver(meansAnew);
   const followMeaning = ({ target }: FocusEvent) => {
     meaning.disconnect();
-    meaning.observe(target as Element, { attributeFilter: MEANING });
+    meaning.observe(target as Element, { attributeFilter: meaningOf(target as Element) });
   };
   document.addEventListener('focusin', followMeaning, { signal: life });
   document.addEventListener('focusin', onFocus, { signal: life });
