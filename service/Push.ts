@@ -2,6 +2,7 @@ import type { Server } from 'node:http';
 import * as v from 'valibot';
 import type { WebSocket, WebSocketServer } from 'ws';
 import { clock } from '../src/core/clock';
+import type { Choices } from './choices';
 import { type Means, means } from './means';
 import type { Claims } from './tokens';
 import type { PushMessage } from './World';
@@ -10,7 +11,12 @@ import type { PushMessage } from './World';
 const Notice = v.pipe(
   v.string(),
   v.parseJson(),
-  v.object({ touuid: v.string(), tomemid: v.string(), minfo: v.picklist(['join', 'leave']) }),
+  v.object({
+    touuid: v.string(),
+    tomemid: v.string(),
+    tomemtype: v.number(),
+    minfo: v.picklist(['join', 'leave']),
+  }),
 );
 type Notice = v.InferOutput<typeof Notice>;
 
@@ -33,12 +39,17 @@ export class Push {
   #sockets = new Map<string, Set<WebSocket>>();
   /** Who has no network now, and whether something was lost by that. */
   #outages = new Map<string, { hasLost: boolean }>();
+  /** The line on which each sign-in was the last to say that it is in a room. */
+  #joined = new Map<string, WebSocket>();
   #life = new AbortController();
   #messages: string[] = [];
   /** Which messages each sign-in is about to get. */
   #outbox = new Map<string, number[]>();
+  #sid = '';
+  #otherwise: Choices;
 
-  constructor(server: Server, host: PushHost, { WebSocketServer }: Means = means) {
+  constructor(server: Server, host: PushHost, { WebSocketServer, otherwise }: Means = means) {
+    this.#otherwise = otherwise;
     this.#server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
     server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy());
@@ -56,6 +67,7 @@ export class Push {
         socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
         return;
       }
+      if (otherwise.has('oneLine')) this.disconnect(claims.session);
       this.#server.handleUpgrade(request, socket, head, (open) => this.#opened(open, claims.session, host));
     });
   }
@@ -67,12 +79,15 @@ export class Push {
     socket.on('message', (data, binary) => {
       if (binary || this.#isLost(session)) return;
       const { success, output } = v.safeParse(Notice, String(data));
-      if (success) host.notice(session, output);
+      if (!success) return;
+      if (output.minfo === 'join') this.#joined.set(session, socket);
+      host.notice(session, output);
     });
     socket.on('close', (code) => {
       sockets.delete(socket);
       if (sockets.size) return;
       this.#sockets.delete(session);
+      this.#joined.delete(session);
       host.disconnected(session, code === windowClosed);
     });
     host.connected(session);
@@ -104,7 +119,11 @@ export class Push {
   }
 
   send(sessions: Iterable<string>, message: PushMessage) {
-    if (!this.#messages.length) setImmediate(() => this.#flush());
+    if (!this.#messages.length) {
+      setImmediate(() => this.#flush());
+      this.#sid = message.sid;
+    }
+    if (this.#otherwise.has('sameSid')) message.sid = this.#sid;
     const which = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
       if (!this.#sockets.has(session) || this.#isLost(session)) continue;
@@ -122,6 +141,7 @@ export class Push {
       const frame = frames.get(key) ?? Buffer.from(`[${waiting.map((which) => this.#messages[which])}]`);
       frames.set(key, frame);
       for (const socket of this.#sockets.get(session) ?? []) {
+        if (this.#otherwise.has('joinedLine') && socket !== this.#joined.get(session)) continue;
         if (socket.bufferedAmount > mostWaiting) socket.terminate();
         else socket.send(frame, { binary: false });
       }

@@ -2,8 +2,9 @@ import { setMaxListeners } from 'node:events';
 import type { Server } from 'node:http';
 import { clock } from '../src/core/clock';
 import { tell } from './announce';
+import type { Choice } from './choices';
 import { guestsOf } from './guests';
-import type { Means } from './means';
+import { means } from './means';
 import { Push } from './Push';
 import { pushHost, sfuHost } from './presence';
 import type { OrderedReply } from './router';
@@ -23,6 +24,8 @@ export class Site {
   orderedReplies: OrderedReply[] = [];
   /** Ends a call to a room system that has not answered yet, by its id. */
   calls = new Map<string, () => void>();
+  /** What it does otherwise, as long as it runs or until told so. */
+  readonly otherwise: Set<Choice>;
   /** Those whom no socket reaches. */
   readonly guests = guestsOf(this);
   push: Push;
@@ -33,10 +36,12 @@ export class Site {
     server: Server,
     /** For the person who runs the service. */
     readonly log: (text: string) => void,
-    means?: Means,
+    given = means,
   ) {
-    this.push = new Push(server, pushHost(this), means);
-    this.sfu = new Sfu(server, sfuHost(this), means);
+    this.otherwise = new Set(given.otherwise);
+    const own = { ...given, otherwise: this.otherwise };
+    this.push = new Push(server, pushHost(this), own);
+    this.sfu = new Sfu(server, sfuHost(this), own);
   }
 
   /** Runs once after `ms`, if the service still runs then. Answers a function that calls it off. */

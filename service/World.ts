@@ -41,6 +41,8 @@ export interface Presence {
   arrived: boolean;
   /** They have said so. */
   hasLeft?: boolean;
+  /** Their membership has ended, and goes on once they ask to join as the same member. */
+  isOut?: boolean;
   /** The host has muted this member, or asked it to speak, since everybody was last muted or not. */
   muted?: boolean;
   /** Muted by the host, and not silent since: perhaps they were cut off and haven't heard. */

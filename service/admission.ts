@@ -93,9 +93,12 @@ export function admit(call: Call<unknown>, meeting: Meeting, username: string) {
 /** Lets a member go on into a group, or back to the main room, as the same member. */
 export function moveOn(call: Call<unknown>, { room, member }: Place, target: Meeting) {
   const { site } = call;
-  if (!mayEnterRoom(mainOf(site.world, target), target, member))
+  const presence = site.world.presence.get(member.memid);
+  const returns = presence?.isOut && room === target;
+  if (!returns && !mayEnterRoom(mainOf(site.world, target), target, member))
     throw new Refusal(ResultCode.otherGroup, '您不能加入该讨论组');
-  if (room !== target) moveTo(site, { room, member }, target);
+  delete presence?.isOut;
+  if (returns || room !== target) moveTo(site, { room, member }, target);
   awaitArrival(site, member);
   return reply(call, target, member, JoinType.join);
 }

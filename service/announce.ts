@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { MemType } from '../src/api/records/member';
+import { type ChatDataModel, MemType } from '../src/api/records/member';
+import type { Choice } from './choices';
 import { isGuest } from './rooms';
 import type { Site } from './Site';
 import type { Meeting, Member, PushMessage } from './World';
@@ -10,10 +11,37 @@ const kept = 200;
 export const presentIn = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
+/** Without a number, and meant for whoever is in that room alone. */
+const ofRoom = ['conf.whiteboard_change', 'conf.chat_msg', 'request.host_join_group', 'conf.group_broadcast'];
+
+/** What others push in place of the same message. */
+const otherWords: Partial<Record<Choice, (message: PushMessage, meeting: Meeting) => Partial<PushMessage>>> =
+  {
+    emptyUuid: ({ event, seq, mem_seq, uuid }) => ({
+      uuid: seq || mem_seq || ofRoom.includes(event) ? uuid : '',
+    }),
+    wholeSettings: ({ event, payload }, { settings }) => ({
+      payload: event === 'conf.setting_changed' ? { settings: { ...settings } } : payload,
+    }),
+    changedWords({ event, payload }) {
+      if (event !== 'conf.chat_msg') return {};
+      const { chat_msgs } = payload as { chat_msgs: ChatDataModel[] };
+      const changed = chat_msgs.map((one) => ({ ...one, content: { msg: `${one.content?.msg} ` } }));
+      return { payload: { chat_msgs: changed } };
+    },
+  };
+
+function write(site: Site, meeting: Meeting, event: string, payload: object, number: object = {}) {
+  const message: PushMessage = { event, sid: randomUUID(), payload, ...number, uuid: meeting.uuid };
+  for (const choice of site.otherwise) Object.assign(message, otherWords[choice]?.(message, meeting));
+  return message;
+}
+
 function send(site: Site, meeting: Meeting, members: Member[], message: PushMessage) {
   const sessions = members
     .filter((member) => !isGuest(member))
-    .flatMap(({ memid }) => site.world.presence.get(memid)?.session ?? []);
+    .flatMap(({ memid }) => site.world.presence.get(memid) ?? [])
+    .flatMap(({ isOut, session }) => (isOut ? [] : session));
   site.push.send(sessions, message);
   site.guests.hear(meeting, members, message);
 }
@@ -26,17 +54,11 @@ function tellAll(site: Site, meeting: Meeting, message: PushMessage) {
 
 /** Something about the meeting changed: everybody in it gets the next message of its numbered row. */
 export const tellMeeting = (site: Site, meeting: Meeting, event: string, payload: object = {}) =>
-  tellAll(site, meeting, { event, sid: randomUUID(), payload, seq: ++meeting.conf_seq, uuid: meeting.uuid });
+  tellAll(site, meeting, write(site, meeting, event, payload, { seq: ++meeting.conf_seq }));
 
 /** Something about its members changed: the same, on the members' own row of numbers. */
 export const tellMembers = (site: Site, meeting: Meeting, event: string, payload: object = {}) =>
-  tellAll(site, meeting, {
-    event,
-    sid: randomUUID(),
-    payload,
-    mem_seq: ++meeting.mem_seq,
-    uuid: meeting.uuid,
-  });
+  tellAll(site, meeting, write(site, meeting, event, payload, { mem_seq: ++meeting.mem_seq }));
 
 /** A word to some people only, without a number. */
 export const tell = (
@@ -45,4 +67,4 @@ export const tell = (
   members: Iterable<Member>,
   event: string,
   payload: object = {},
-) => send(site, meeting, [...members], { event, sid: randomUUID(), payload, uuid: meeting.uuid });
+) => send(site, meeting, [...members], write(site, meeting, event, payload));

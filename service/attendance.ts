@@ -62,6 +62,15 @@ export function moveTo(site: Site, { room, member }: Place, target: Meeting) {
   putInto(site, target, [member]);
 }
 
+/** Ends a membership for as long as they don't ask to join again. */
+export function stepOut(site: Site, { room, member }: Place) {
+  const presence = site.world.presence.get(member.memid);
+  if (!presence || presence.isOut) return;
+  takeFrom(site, room, [member]);
+  room.members.set(member.memid, member);
+  presence.isOut = true;
+}
+
 /** Gives members new values, and tells everybody in their room. */
 export function change(site: Site, event: string, places: Place[], values: Partial<Member>) {
   for (const room of new Set(places.map((place) => place.room))) {

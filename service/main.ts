@@ -1,9 +1,16 @@
+import { type Choice, choices } from './choices';
 import { startService } from './Service';
 
 const dev = process.argv.includes('--dev');
 const asked = process.env.PORT;
 const port = Number(asked ?? 8080);
-const start = (port: number) => startService({ port, log: console.log });
+const otherwise = (process.env.OTHERWISE ?? '').split(',').filter(Boolean) as Choice[];
+const unknown = otherwise.filter((name) => !(name in choices));
+if (unknown.length) {
+  console.error(`OTHERWISE knows no ${unknown.join(', ')}, but ${Object.keys(choices).join(', ')}.`);
+  process.exit(1);
+}
+const start = (port: number) => startService({ port, otherwise, log: console.log });
 const service = await start(dev ? 0 : port).catch((error) => {
   if (error.code !== 'EADDRINUSE') throw error;
   if (!asked) return start(0);
@@ -27,6 +34,7 @@ if (dev) {
   url = vite.resolvedUrls?.local[0]?.replace(/\/$/, '') ?? url;
 }
 
+for (const choice of otherwise) console.log(`Otherwise than usual: ${choices[choice]}`);
 console.log(`
 Tarsel云会议   ${url}/
 

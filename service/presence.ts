@@ -1,7 +1,7 @@
 import { MemType } from '../src/api/records/member';
-import { LeaveType } from '../src/media/protocol';
+import { LeaveType, off } from '../src/media/protocol';
 import { tell, tellMembers } from './announce';
-import { remove } from './attendance';
+import { change, remove, stepOut } from './attendance';
 import { identify } from './identity';
 import type { PushHost } from './Push';
 import { mayPublish, sharesToEnd } from './rights';
@@ -70,12 +70,17 @@ export const pushHost = (site: Site): PushHost => ({
       else if (!site.world.presence.get(memid)?.media) awaitReturn(site, memid, returnAfterLoss);
     }
   },
-  notice(session, { tomemid, minfo }) {
+  notice(session, { tomemid, tomemtype, minfo }) {
     const presence = site.world.presence.get(tomemid);
     if (presence?.session !== session) return;
     presence.hasLeft = minfo === 'leave';
     if (minfo === 'join') isBack(site, tomemid);
-    if (minfo === 'leave') awaitReturn(site, tomemid, returnAfterLeaveNotice);
+    if (minfo === 'join') return;
+    const place = whereIs(site.world, tomemid);
+    // whoever was let in leaves the waiting room
+    const isFinal = site.otherwise.has('finalLeave') && place?.member.mem_type === tomemtype;
+    if (isFinal) stepOut(site, place);
+    awaitReturn(site, tomemid, returnAfterLeaveNotice);
   },
 });
 
@@ -95,8 +100,14 @@ function updateMedia(site: Site, room: Meeting, member: Member, status: MediaSta
     member.is_allow_whiteboard_change = 0;
     const event = share_status ? 'user.share_started' : 'user.share_stoped';
     tellMembers(site, room, event, { memlist: [{ memid, share_status, share_type }] });
-    if (share_status) tell(site, room, sharesToEnd(room, member), 'require.stop_share');
+    if (share_status) endShares(site, room, sharesToEnd(room, member));
   }
+}
+
+function endShares(site: Site, room: Meeting, members: Member[]) {
+  const places = members.map((member) => ({ room, member }));
+  if (!site.otherwise.has('endedShare')) tell(site, room, members, 'require.stop_share');
+  else if (members.length) change(site, 'user.share_stoped', places, off.screen);
 }
 
 /** The SFU's "leave" of somebody who goes on to the waiting room or another room of the meeting. */
@@ -130,5 +141,6 @@ export const sfuHost = (site: Site): SfuHost => ({
     const presence = site.world.presence.get(memid);
     if (presence) presence.media = false;
     if (!movesOn.includes(status)) remove(site, memid);
+    else if (status === LeaveType.betweenGroups && site.otherwise.has('leftMembership')) stepOut(site, place);
   },
 });

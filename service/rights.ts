@@ -36,7 +36,7 @@ function rankOf({ mem_type, role }: Member): Rank {
 
 /** The member that the bearer of the token is in this meeting, or in one of its rooms. */
 export function memberOf({ site: { world }, claims }: Call<unknown>, meeting: Meeting): Member | undefined {
-  const everybody = everybodyIn(world, meeting);
+  const everybody = everybodyIn(world, meeting).filter(({ memid }) => !world.presence.get(memid)?.isOut);
   return (
     everybody.find(({ memid }) => memid === claims.memid) ??
     everybody.find(({ memid }) => world.presence.get(memid)?.session === claims.session)

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { type Choice, choices } from '../choices';
 import { contacts } from '../contacts';
 import { addCrowd } from '../crowd';
 import { count, text, whole } from '../input';
@@ -93,6 +94,18 @@ export const devRoutes = [
   ),
 
   route('POST /dev/reset', {}, ({ site }) => site.reset(), { open: true }),
+
+  route('GET /dev/choices', {}, ({ site }) => ({ data: [...site.otherwise], choices }), { open: true }),
+
+  route(
+    'POST /dev/choices',
+    { otherwise: v.array(v.picklist(Object.keys(choices) as Choice[])) },
+    ({ site, input }) => {
+      site.otherwise.clear();
+      for (const choice of input.otherwise) site.otherwise.add(choice);
+    },
+    { open: true },
+  ),
 
   route(
     'POST /dev/reply',

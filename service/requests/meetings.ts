@@ -90,9 +90,14 @@ export const meetingRoutes = [
       .map((meeting) => meetingRecord(site, meeting)),
   })),
 
-  memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ meeting, me }) => {
+  memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ site, meeting, me }) => {
     const { mem_seq, members } = meeting;
-    const memlist = me.mem_type === MemType.waiting ? [me] : [...members.values()];
+    const { otherwise, world } = site;
+    const everybody = [...members.values()].filter(({ memid }) => !world.presence.get(memid)?.isOut);
+    if (me.mem_type !== MemType.waiting) return { data: [{ mem_seq, memlist: everybody }] };
+    if (otherwise.has('unlistedWaiting')) return { data: [{ mem_seq, memlist: [] }] };
+    if (otherwise.has('newMemid')) throw new Refusal(ResultCode.denied, '请等待主持人准入');
+    const memlist = [me];
     return { data: [{ mem_seq, memlist }] };
   }),
 

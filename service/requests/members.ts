@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { JoinType } from '../../src/api/records/meeting';
 import { DeviceStatus, MemType, Role, Transfer } from '../../src/api/records/member';
@@ -20,6 +21,7 @@ import {
   someOf,
 } from '../rights';
 import { everybodyIn, mainOf, now, type Place, roomsOf, whereIs } from '../rooms';
+import type { Member, World } from '../World';
 
 const meeting = '/cc/v1/conferences/:uuid';
 
@@ -29,6 +31,15 @@ const myPlace = ({ site, me }: MemberCall<unknown>): Place[] => [whereIs(site.wo
 const tellEach = ({ site }: MemberCall<unknown>, places: Place[], event: string) => {
   for (const { room, member } of places) tell(site, room, [member], event);
 };
+
+/** Gives somebody who is in no room another memid. */
+function renew({ presence }: World, member: Member) {
+  const known = presence.get(member.memid);
+  known?.giveUp?.();
+  presence.delete(member.memid);
+  member.memid = randomUUID();
+  if (known) presence.set(member.memid, known);
+}
 
 /** Moves people between the meeting and its waiting room, which is at the door of the main room. */
 function transfer({ site, meeting }: MemberCall<unknown>, places: Place[], mem_type: MemType) {
@@ -45,6 +56,8 @@ function transfer({ site, meeting }: MemberCall<unknown>, places: Place[], mem_t
   }
   const changes = { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: now() };
   for (const member of members) Object.assign(member, changes);
+  if (mem_type === MemType.meeting && site.otherwise.has('newMemid'))
+    for (const member of members) renew(site.world, member);
   putInto(site, main, members);
   const event = mem_type === MemType.waiting ? 'require.join_waiting_room' : 'require.join_meeting';
   for (const member of members) {

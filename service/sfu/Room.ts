@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { clock } from '../../src/core/clock';
 import { SubscribeType } from '../../src/media/protocol';
 import type { MediaKind } from '../../src/sfu/records/rtp';
+import type { Choices } from '../choices';
 import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
@@ -20,6 +21,7 @@ export class Room {
   constructor(
     readonly id: string,
     private relay: RemoteRelay,
+    private otherwise: Choices,
   ) {}
 
   add(peer: Peer) {
@@ -37,7 +39,12 @@ export class Room {
     if (this.peers.get(peer.id) !== peer) return;
     this.peers.delete(peer.id);
     this.#deliver();
-    for (const other of this.peers.values()) other.line?.notify('peerClosed', { peerId: peer.id });
+    const tell = () => {
+      for (const { id, line } of this.peers.values())
+        if (id !== peer.id) line?.notify('peerClosed', { peerId: peer.id });
+    };
+    if (this.otherwise.has('lateEnd')) clock.after(500, tell);
+    else tell();
   }
 
   /** Ends one way of a peer's connection and all that runs over it. */

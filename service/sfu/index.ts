@@ -158,7 +158,7 @@ export class Sfu {
   }
 
   #room(id: string) {
-    const room = this.#rooms.get(id) ?? new Room(id, this.#relay);
+    const room = this.#rooms.get(id) ?? new Room(id, this.#relay, this.through.otherwise);
     this.#rooms.set(id, room);
     return room;
   }
@@ -203,17 +203,26 @@ export class Sfu {
     if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
     const failure = this.#failure(method);
     if (failure && !failure.silent && !failure.delay) return undefined;
-    const former = peer.room.peers.get(peer.id);
-    if (this.through.isStrict && former !== peer) {
-      if (method === 'join' && former) return undefined;
-      if (method === 'leave') former?.end();
-    }
+    if (this.#refusesAnyway(peer, method, data)) return undefined;
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
     if (!success) return undefined;
     const answer = await request.answer({ peer, relay: this.#relay, host: this.host }, output);
     if (failure?.delay) await clock.sleep(failure.delay, peer.signal);
     return failure?.silent ? new Promise<never>(() => {}) : answer;
+  }
+
+  /** What is no fault of the client, and refused by another SFU. */
+  #refusesAnyway(peer: Peer, method: string, data: unknown) {
+    const { otherwise } = this.through;
+    const former = peer.room.peers.get(peer.id);
+    if (otherwise.has('keptPeer') && former && former !== peer) {
+      if (method === 'join') return true;
+      if (method === 'leave') former.end();
+    }
+    const { producerId = '' } = data as { producerId?: string };
+    const isMicrophone = peer.publications.get(producerId)?.kind === 'audio';
+    return otherwise.has('pausedMicrophones') && method === 'closeProducer' && isMicrophone;
   }
 
   #failure(method: string) {

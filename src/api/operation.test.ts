@@ -169,6 +169,16 @@ test('what an old token is refused says nothing about the new one', async () => 
   expect(alert).not.toHaveBeenCalled();
 });
 
+test('who is no member any more goes on as who has signed in', async () => {
+  session.meetingToken = 'ended';
+  const asked = [httpGetRunningMeeting(), httpGetRunningMeeting()];
+  expect(await Promise.all(asked)).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(alert).not.toHaveBeenCalled();
+  await server.reply(RUNNING, 401, {});
+  void httpGetRunningMeeting();
+  await expect.poll(() => alert).toHaveBeenCalledTimes(1);
+});
+
 test('who writes hears of it half a second later, of a failure at once', async () => {
   const time = new TestTime();
   /** Lets time go on in such steps until the answer is there. */
@@ -199,6 +209,7 @@ test("requests are stamped, with the member's token before the session's, and ne
   });
   expect(sent.mock.lastCall?.[1]?.cache).toBe('no-store');
   session.meetingToken = 'member';
+  await server.reply('users%3Fx%3D1', 200, { result: 0 });
   await httpGetMeetingInfo('../users?x=1');
   expect(lastHeaders().authorization).toBe('Bearer member');
   expect(sent.mock.lastCall?.[0]).toBe(`${AppConfig.api}/cc/v1/conferences/..%2Fusers%3Fx%3D1`);

@@ -2,6 +2,7 @@ import { clock } from '../core/clock';
 import { endsWith } from '../core/lifetime';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
+import { userDefault } from '../core/UserDefault';
 import {
   type HttpErrorModel,
   NO_CONNECTION,
@@ -133,8 +134,15 @@ async function exchange(
   wanted?: AbortSignal,
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
-  const { token } = session;
+  const { token, meetingToken } = session;
   const reply = await send(request, wanted ? endsWith(life, wanted) : life);
+  const signIn = userDefault.sessionid.value ?? '';
+  const isOfMember = !request.token && meetingToken && meetingToken !== signIn;
+  if (reply && isOfMember && saysExpired(reply)) {
+    // perhaps only their place in the meeting has ended: from now on they ask as who has signed in
+    if (session.meetingToken === meetingToken) session.meetingToken = signIn;
+    return exchange(request, life, saysExpired, wanted);
+  }
   // without a token nothing can expire, and one that was replaced says nothing about the one in use
   if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();
   if (life.aborted) return failed(SESSION_EXPIRED);

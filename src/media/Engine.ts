@@ -34,9 +34,10 @@ export interface JoinMeetingOptions {
   cameraOn: boolean;
   /**
    * The whole signalling address of the room as it is now, for whom the SFU has forgotten; nothing if there is none, or
-   * the person is out. `isClosed`: the SFU has just closed the room on a line that held.
+   * the person is out. `isClosed`: the SFU has just closed the room on a line that held. `hasLeft`: it lets them in only
+   * after a "leave", which the service may have taken for the end of their membership.
    */
-  findRoom: (isClosed: boolean) => Promise<string | undefined>;
+  findRoom: (isClosed: boolean, hasLeft: boolean) => Promise<string | undefined>;
 }
 
 /**
@@ -65,14 +66,15 @@ export class Engine {
     this.#options = options;
     this.connectionState.value = 'connecting';
     /** They may try once more, and tell the service when they don't. */
-    const giveUp = () => this.#end('disconnected', LeaveType.betweenGroups);
+    const giveUp = () => this.#end('disconnected');
     const inTime = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     this.#watch();
-    const isIn = await this.#enter(url, 30_000, () => {
+    const prepare = () => {
       if (options.microphoneOn) this.own.prepare(sources.microphone);
       if (options.cameraOn) this.own.prepare(sources.camera);
-    });
+    };
+    const isIn = (await this.#enter(url, 30_000, prepare)) || (await this.#leaveAndEnter());
     inTime();
     if (!isIn) return giveUp();
     this.connectionState.value = 'connected';
@@ -80,13 +82,11 @@ export class Engine {
     if (this.#transports.sending) void this.devices.setLoudSpeakerStatus(true);
   }
 
-  /** Comes into the same room anew although nothing seems lost. The SFU closes the line of whoever leaves. */
-  async enterAgain() {
+  /** Comes into the same room anew although nothing seems lost. */
+  enterAgain() {
     if (this.connectionState.value !== 'connected') return;
     this.#url = undefined;
-    void this.signalClient.leave(LeaveType.betweenGroups);
-    const isOut = await until(() => !this.signalClient.connected.value, 1000, this.signal);
-    if (!isOut) this.signalClient.close();
+    this.signalClient.close();
   }
 
   /** Leaves the room and gives everything back at once. `status` tells the SFU why; without one it is not told. */
@@ -201,12 +201,19 @@ export class Engine {
   async #tryAgain(isClosed: boolean) {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;
-    const url = await this.#options.findRoom(isClosed);
-    if (url === undefined) return false;
-    if (await this.#enter(url, PATIENCE)) return true;
-    /** An SFU that still has this member lets them in only once they have left. */
-    void this.signalClient.leave(LeaveType.betweenGroups);
-    return false;
+    return (await this.#enterAnew(isClosed)) || this.#leaveAndEnter();
+  }
+
+  async #enterAnew(isClosed: boolean, hasLeft = false) {
+    const url = await this.#options.findRoom(isClosed, hasLeft);
+    return url !== undefined && this.#enter(url, PATIENCE);
+  }
+
+  /** An SFU that still has this member may let them in only once they have left. */
+  async #leaveAndEnter() {
+    if (this.signalClient.refused !== 'join') return false;
+    await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
+    return !this.signal.aborted && this.#enterAnew(false, true);
   }
 
   async #resume(url: string) {

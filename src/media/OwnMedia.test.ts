@@ -207,7 +207,8 @@ test('a microphone that the SFU does not take back is replaced, and without an a
   expect(told.slice(-2)).toEqual(['resumeProducer mic1 1', 'pauseProducer mic1 2']);
   answers = [refusal];
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
-  expect(told.slice(-3)).toEqual(['resumeProducer mic1 1', 'closeProducer mic1 2', 'produce mic']);
+  const endings = ['pauseProducer mic1 2', 'closeProducer mic1 2'];
+  expect(told.slice(-4)).toEqual(['resumeProducer mic1 1', ...endings, 'produce mic']);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { batch, signal } from '@preact/signals';
 import * as v from 'valibot';
 import { clock } from '../core/clock';
 import { atEnd, endsWith, ifWanted } from '../core/lifetime';
@@ -17,18 +17,13 @@ const log = logger('RemoteMedia');
 /** Voices wait no longer for the room to be seen, in milliseconds. */
 const PATIENCE = 5000;
 
-interface Offer {
-  peerId: string;
-  /** Ends when the SFU takes the offer back, or its member goes. */
-  life: AbortController;
-}
-
 /** The other members of the room and what is received of them. */
 export class RemoteMedia {
   /** Who speaks, the loudest first. */
   readonly activeSpeakers = signal<readonly string[]>([]);
   readonly #peers = new Map<string, Peer>();
-  readonly #offers = new Map<string, Offer>();
+  /** What the SFU offers, by the consumer's id, until it takes that back. */
+  readonly #offers = new Map<string, AbortController>();
   /** The room is on screen and can be listened to. Voices keep a slow device longer than all that is seen. */
   readonly isShown = signal(false);
 
@@ -38,9 +33,16 @@ export class RemoteMedia {
     life: AbortSignal,
   ) {
     events.on('newConsumer', (offer) => this.#consume(offer), life);
-    events.on('newPeer', ({ id }) => this.#add(id), life);
-    events.on('peerClosed', ({ peerId }) => this.#remove(peerId), life);
-    events.on('consumerClosed', ({ consumerId }) => this.#close(consumerId), life);
+    events.on('newPeer', ({ id }) => void this.getMember(id).stays.value++, life);
+    events.on(
+      'peerClosed',
+      ({ peerId }) => {
+        const { stays } = this.getMember(peerId);
+        stays.value = Math.max(0, stays.value - 1);
+      },
+      life,
+    );
+    events.on('consumerClosed', ({ consumerId }) => this.#offers.get(consumerId)?.abort(), life);
     events.on(
       'activeSpeaker',
       (speakers) => {
@@ -65,22 +67,19 @@ export class RemoteMedia {
   /** Takes over who is there, as the SFU names them; an odd entry costs only itself. */
   meet(records: unknown) {
     const named = Array.isArray(records) ? records.filter((record) => v.is(notices.newPeer, record)) : [];
-    const ids = new Set(named.map(({ id }) => id));
-    for (const { id } of this.peers) if (!ids.has(id)) this.#remove(id);
-    for (const id of ids) this.#add(id);
+    batch(() => {
+      for (const { stays } of this.peers) stays.value = 0;
+      for (const { id } of named) this.getMember(id).stays.value = 1;
+    });
     this.activeSpeakers.value = [];
-  }
-
-  #add(id: string) {
-    this.getMember(id).present.value = true;
   }
 
   /** Receives what the SFU offers, unless it takes that back before. */
   async #consume({ accept, ...offered }: SignalEvents['newConsumer']) {
     /** The answer got lost with a connection. */
     if (this.#offers.has(offered.id)) return accept();
-    const offer: Offer = { peerId: offered.peerId, life: new AbortController() };
-    const wanted = endsWith(this.transports.membership, offer.life.signal);
+    const offer = new AbortController();
+    const wanted = endsWith(this.transports.membership, offer.signal);
     this.#offers.set(offered.id, offer);
     atEnd(wanted, () => this.#offers.delete(offered.id));
     if (offered.kind === 'audio') await until(() => this.isShown.value, PATIENCE, wanted);
@@ -113,14 +112,5 @@ export class RemoteMedia {
     atEnd(consumer.signal, () => {
       if (slot.value === consumer) slot.value = undefined;
     });
-  }
-
-  #close(consumerId: string) {
-    this.#offers.get(consumerId)?.life.abort();
-  }
-
-  #remove(peerId: string) {
-    this.getMember(peerId).present.value = false;
-    for (const [consumerId, offer] of [...this.#offers]) if (offer.peerId === peerId) this.#close(consumerId);
   }
 }

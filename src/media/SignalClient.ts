@@ -38,12 +38,17 @@ export class SignalClient {
   /** The line is open, and the SFU has this member in the room. */
   readonly connected = signal(false);
   readonly events = new Events<SignalEvents>();
-  /** The SFU has answered the latest try to get into the room, and not let them in. */
-  isRefused = false;
+  /** What the SFU has refused on the latest try to get into the room. */
+  refused?: keyof ClientRequests;
   #socket?: SignalSocket;
 
   constructor(private life: AbortSignal) {
     atEnd(life, () => this.close());
+  }
+
+  /** The SFU has answered the latest try to get into the room, and not let them in. */
+  get isRefused() {
+    return this.refused !== undefined;
   }
 
   /**
@@ -52,7 +57,7 @@ export class SignalClient {
    */
   async connect(url: string, ms: number, enter: (need: Need) => Promise<unknown>): Promise<boolean> {
     this.close();
-    this.isRefused = false;
+    this.refused = undefined;
     if (this.life.aborted || !isSafe(url)) return false;
     let goIn = () => {};
     const inside = new Promise<void>((done) => {
@@ -78,7 +83,7 @@ export class SignalClient {
       const tooLate = clock.after(LONGEST_ANSWER, () => socket.close());
       const answer = await this.#ask(socket, method, data);
       tooLate();
-      this.isRefused ||= !answer.ok && answer.error.code !== UNANSWERED;
+      if (!answer.ok && answer.error.code !== UNANSWERED) this.refused ??= method;
       if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
       return answer.value;
     };

@@ -65,10 +65,12 @@ export class Slot {
     if (!closed && !paused.value) return ok({});
     const now = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
     const mediaStatus = now ? now.mediaStatus : off[source];
-    const answer = await signalClient.request(closed ? 'closeProducer' : 'pauseProducer', {
-      producerId,
-      appData: { mediaStatus },
-    });
+    const ending = { producerId, appData: { mediaStatus } };
+    /** An SFU may know microphones only on and paused. */
+    const isClosedMic = closed && source === 'mic';
+    const method = closed && !isClosedMic ? 'closeProducer' : 'pauseProducer';
+    const answer = await signalClient.request(method, ending);
+    if (isClosedMic && answer.ok) void signalClient.request('closeProducer', ending);
     if (answer.ok && !answer.value.status) this.isAnnounced = Boolean(now);
     return answer;
   }

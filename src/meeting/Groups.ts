@@ -14,7 +14,9 @@ import { clock } from '../core/clock';
 import { ok } from '../core/result';
 import type { Meeting } from './Meeting';
 import { OtherRooms } from './OtherRooms';
+import { LONGEST_ANSWER, within } from './patiently';
 import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups';
+import { bringToPlace } from './whereabouts';
 
 /** How long the news of groups that were created may take, in milliseconds. */
 const PATIENCE = 5000;
@@ -89,12 +91,20 @@ export class Groups {
     return this.meeting.stay.broadcast;
   }
 
-  /** Inside a group: how the main meeting describes them by now. */
-  async reload() {
-    if (this.isMainMeeting.value) return;
-    const main = await httpGetMeetingInfo(this.mainUuid);
+  /** Who is in a group hears only from the main meeting which there are by now, and that the discussion is over. */
+  async follow() {
+    const { signal, hasLeft } = this.meeting;
+    if (this.isMainMeeting.value || hasLeft) return;
+    const wasRunning = this.group.value.state === GroupState.running;
+    const main = await within(LONGEST_ANSWER, signal, httpGetMeetingInfo(this.mainUuid));
     // in the main meeting they have since heard more
-    if (main.ok && main.value.group && !this.meeting.hasLeft) this.#setRecord(main.value.group);
+    if (!main.ok || !main.value.group || this.meeting.hasLeft) return;
+    this.#setRecord(main.value.group);
+    const { state } = this.group.value;
+    if (wasRunning && state === GroupState.ended) this.endDiscussion();
+    // the host has made other groups, of which this one is told nothing
+    if (state === GroupState.running && !this.getGroupInfo(this.meeting.uuid))
+      void bringToPlace(this.meeting, 'room ended');
   }
 
   get mainUuid(): string | undefined {

@@ -43,7 +43,7 @@ function openRoom(): RoomClientRepository {
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     entered.push({ ...options });
     const state = await sfu();
-    room.engine.signalClient.isRefused = state === 'disconnected';
+    Object.assign(room.engine.signalClient, { isRefused: state === 'disconnected' });
     (room.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(room, { joinMeetingWithParams });
@@ -63,6 +63,7 @@ const ZONE = {
   '/create-conference': data({ wss_url: 'W' }),
   '/join-conference': data({ wss_url: 'W' }),
   '/U/get': data(),
+  '/msg': data(),
 };
 
 /** Somebody is in the meeting with an open microphone, or waits to be let in. */
@@ -199,6 +200,36 @@ test.each<[string, object, unknown[]]>([
   expect(where()).toMatchObject(place);
 });
 
+test('who sits in a group of before is taken to theirs once the next discussion runs', async () => {
+  await sitsInGroup({});
+  const group = { state: GroupState.running, group_list_info: [{ uuid: 'H' }] };
+  const main = { '/U': data({ ...CONF, group }), '/U/participants': OTHERS };
+  const next = { '/H': data({ ...inGroup, uuid: 'H' }), '/conferences/join': letsAll };
+  answer({
+    ...main,
+    ...ZONE,
+    '/U/get': data({ ...SELF, group_uuid: 'H' }),
+    '/participants': people(SELF),
+    ...next,
+  });
+  await time.advance(50_000);
+  expect(where()).toEqual(['H', inside]);
+});
+
+test('who returns from a group hears that another recording has begun meanwhile', async () => {
+  await sitsInGroup({});
+  const recorded = { ...CONF, cloud_recording_status: 1 };
+  const memory = stay.room('U');
+  memory.details.value = recorded;
+  Object.assign(memory, { lastSeq: 1 }).agreedToCloud.value = true;
+  const started = { event: 'conf.cloud_recording_started', uuid: 'U', seq: 2, payload: { memid: 'B' } };
+  const news = { '/msg': data({ content: started }), '/U': data({ ...recorded, conf_seq: 2 }) };
+  answer({ ...ZONE, ...HERE, ...news, '/conferences/join': letsAll });
+  void here().backMainMeeting();
+  await time.advance(1000);
+  expect([where(), here().recording.isNoticeOpen.value]).toEqual([['U', inside], true]);
+});
+
 test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
   ['waitingRoom', 'require.join_meeting', people(SELF), inside],
   ['inMeeting', 'require.join_waiting_room', WAITS, atTheDoor],
@@ -225,6 +256,18 @@ test.each<[string, object, object]>([
   expect(here().stage.value).toEqual(stage);
 });
 
+test('who is let in as another member comes in, also where those who wait are told nothing', async () => {
+  await somebodyAt('waitingRoom', { '/participants': NOT_HERE });
+  const mem = { ...SELF, memid: 'new' };
+  const replies = [NOT_HERE];
+  answer({ ...ZONE, ...HERE, '/participants': () => replies.pop() ?? people(mem) });
+  here().inbox.receive([
+    { event: 'require.join_meeting', payload: { conf: CONF, mem, join_param: UNMUTED } },
+  ]);
+  await time.advance(1000);
+  expect(here().stage.value).toEqual(inside);
+});
+
 test('who waits and hears of groups asks once who is there', async () => {
   await somebodyAt('waitingRoom', { '/participants': WAITS });
   const lists = [WAITS, WAITS, WAITS];
@@ -236,7 +279,7 @@ test('who waits and hears of groups asks once who is there', async () => {
 
 const ELSEWHERE = { result: 303055, msg: '您不能加入该讨论组' };
 const G = { uuid: 'G', name: '一组' };
-const toG = { name: 'connecting', to: 'group', groupName: '一组' };
+const toG = { goal: { to: 'group', groupName: '一组' } };
 const lets = (uuid: string, join_type = JoinType.join) =>
   data({ conf: { ...CONF, uuid }, mem: SELF, join_param: { join_type, is_audio_off: 1 } });
 type Rooms = (asked: Record<string, unknown>) => object | undefined;
@@ -297,7 +340,7 @@ test.each<[string, object, Rooms]>([
   ['service', { '/participants': BUSY }, () => BUSY],
 ])('a %s that is busy for some time throws nobody out', async (_, answers, rooms) => {
   await movesToG(rooms, answers, 10_000);
-  expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
+  expect(here().stage.value).toMatchObject({ goal: { to: 'mainMeeting' } });
   answer({ ...ZONE, ...HERE, '/conferences/join': letsAll });
   await time.advance(10_000);
   expect(where()).toEqual(['U', inside]);
@@ -329,7 +372,7 @@ test('who is let in from the waiting room tries for half a minute, and turns bac
   };
   letIn({ '/join-conference': BUSY });
   await time.advance(20_000);
-  expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'meeting' });
+  expect(here().stage.value).toMatchObject({ name: 'connecting' });
   answer({ '/join-conference': BUSY, '/U': data(CONF), '/participants': WAITS });
   await time.advance(10_000);
   expect(here().stage.value).toEqual(atTheDoor);
@@ -358,12 +401,16 @@ test('the first way into a meeting is tried again for a quarter of a minute wher
     stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
     await time.advance(ms);
   };
-  answer(waiting);
-  await enter(4000);
-  answer({ ...ZONE, ...HERE });
-  await time.advance(4000);
-  expect(here().stage.value).toEqual(inside);
-  here().leaveMeeting();
+  for (const silent of [waiting, {}]) {
+    for (const cut of [4000, 10_000, 14_000]) {
+      answer(silent);
+      await enter(cut);
+      answer({ ...ZONE, ...HERE });
+      await time.advance(6000);
+      expect(here().stage.value).toEqual(inside);
+      here().leaveMeeting();
+    }
+  }
   answer(waiting);
   await enter(20_000);
   expect(here().stage.value).toMatchObject(out('连接会议失败,0000001,网络请求出错，请稍后重试'));
@@ -376,7 +423,7 @@ test.each<[string, Rooms]>([
   sfu = () => (here().uuid === 'G' ? new Promise(() => {}) : 'connected');
   await movesToG(rooms);
   here().turnBack();
-  expect(here().stage.value).toEqual(toG);
+  expect(here().stage.value).toMatchObject(toG);
   await time.advance(2000);
   here().turnBack();
   await time.advance(1000);
@@ -443,7 +490,7 @@ test('a group calls the host until they have come, or the discussion is over', a
 test('who is between two rooms is not missed in the one they have left', async () => {
   await movesToG(() => undefined, { '/participants': NOT_HERE });
   await returns();
-  expect(here().stage.value).toEqual(toG);
+  expect(here().stage.value).toMatchObject(toG);
 });
 
 test('whom the meeting lets in muted, or the host mutes on the way, arrives so, and with the camera off', async () => {
@@ -485,7 +532,7 @@ function findsRoom(isClosed: boolean) {
   const found = { address: '' };
   void entered
     .at(-1)!
-    .findRoom(isClosed)
+    .findRoom(isClosed, false)
     .then((address = '') => Object.assign(found, { address }));
   return found;
 }
@@ -551,7 +598,7 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   const list = people(SELF, { ...speaker, audio_status: DeviceStatus.on });
   await somebodyAt('inMeeting', { ...HERE, '/participants': list });
   const { engine } = here().roomClient;
-  here().roomClient.getMember('B').present.value = true;
+  here().roomClient.getMember('B').stays.value = 1;
   const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
   const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
   const told: string[] = [];
@@ -660,16 +707,14 @@ test('while nothing can be loaded, only what has a number waits', async () => {
 
 test('who is in a group learns from any reload which groups there are, and that the discussion is over', async () => {
   await sitsInGroup({});
-  const told = vi.fn();
-  here().events.on('MeetingGroupOrGroupMemberChange', told);
-  for (const state of [GroupState.running, GroupState.ended, GroupState.ended]) {
+  for (const state of [GroupState.running, GroupState.ended]) {
     const group = { state, group_list_info: [{ uuid: 'G', name: '一组' }] };
     answer({ ...HERE, '/G': data(inGroup), '/U': data({ ...CONF, group }) });
     void reload(here(), 'seq');
     await time.advance(0);
+    expect(here().groups.isGroupOver.value).toBe(state === GroupState.ended);
   }
   expect(here().groups.getGroupInfo('G')?.name).toBe('一组');
-  expect(told).toHaveBeenCalledTimes(1);
 });
 
 test('one member record that cannot be read costs nobody else', async () => {
@@ -725,18 +770,23 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
 });
 
 test.each([
-  ['A', 1],
-  ['self', 0],
-])('of two who share the later one goes on, though no list tells who that is: %s', async (later, stops) => {
+  ['A', true],
+  ['self', false],
+])('of two who have shared during an outage the later one goes on: %s', async (later, isTaken) => {
   await somebodyAt('inMeeting');
-  const stop = vi.spyOn(here().share, 'endByOthers').mockImplementation(() => {});
+  const { members, share } = here();
+  members.add([{ memid: 'A' }]);
+  const stop = vi.spyOn(share, 'endByOthers').mockImplementation(() => {});
   const takesOver = data({ ...CONF, settings: { share_priviledge_type: 3 } });
   const sharing = people({ ...SELF, share_status: 1 }, { memid: 'A', mem_type: 1, share_status: 1 });
-  const payload = { memlist: [{ memid: later, share_status: 1 }] };
-  const told = data({ content: { event: 'user.share_started', mem_seq: 1, uuid: 'U', payload } });
-  answer({ '/U': takesOver, '/participants': sharing, '/msg': told });
+  const started = [later === 'A' ? 'self' : 'A', later].map((memid, index) => {
+    const payload = { memlist: [{ memid, share_status: 1 }] };
+    return { content: { event: 'user.share_started', mem_seq: index + 2, uuid: 'U', payload } };
+  });
+  here().changeSettings({ share_priviledge_type: 3 });
+  answer({ '/U': takesOver, '/participants': sharing, '/msg': data(...started) });
   await returns();
-  expect(stop).toHaveBeenCalledTimes(stops);
+  expect(stop.mock.calls.length > 0).toBe(isTaken);
 });
 
 test('who is in which group is known also when they were made while the meeting was loaded', async () => {
@@ -816,13 +866,10 @@ test.each([
   const refresh = vi.spyOn(webSocketManager, 'refresh').mockReturnValue();
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
   await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': WAITS }) });
-  // what was loaded on the way in is looked at once more
-  await time.advance(20_000);
-  webSocketManager.events.emit('messages', []);
+  await time.advance(25_000);
   answer(answers);
-  await time.advance(29_999);
   expect(refresh).not.toHaveBeenCalled();
-  await time.advance(5001);
+  await time.advance(10_000);
   expect(refresh).toHaveBeenCalledTimes(1);
   expect(here().stage.value).toEqual(stage);
   expect(
@@ -830,6 +877,17 @@ test.each([
       .members.memberList.value.map(({ memid }) => memid)
       .join(''),
   ).toBe(there);
+});
+
+test('what was missed is asked for also while other pushes arrive', async () => {
+  const refresh = vi.spyOn(webSocketManager, 'refresh');
+  await somebodyAt('inMeeting', { ...HERE, '/msg': missed });
+  for (let times = 0; times < 5; times++) {
+    webSocketManager.events.emit('messages', []);
+    await time.advance(9000);
+  }
+  expect(here().members.getMemberModel('B')).toBeDefined();
+  expect(refresh).not.toHaveBeenCalled();
 });
 
 test('a service that numbers nothing is not asked what was missed', async () => {

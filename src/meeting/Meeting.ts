@@ -11,7 +11,6 @@ import {
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { logger } from '../core/log';
 import { session } from '../core/session';
@@ -19,7 +18,6 @@ import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
 import { connect } from './connect';
-import { keepingDevices } from './destinations';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
@@ -29,15 +27,15 @@ import type { Obstacle } from './obstacles';
 import { operationsOf } from './operations';
 import { LONGEST_ANSWER, within } from './patiently';
 import { applyEvent } from './push/events';
-import { Inbox, type Row } from './push/Inbox';
+import { Inbox } from './push/Inbox';
+import { keepListening } from './push/keepListening';
 import { announce, webSocketManager } from './push/WebSocketManager';
-import { watchSilence } from './push/watchSilence';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { catchUp, loadEarly, reload } from './reload';
+import { catchUp, reload } from './reload';
 import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
-import type { Connecting, Over, Stage } from './stage';
+import type { Goal, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
@@ -53,7 +51,7 @@ export interface Devices {
 /** How somebody comes into a meeting. */
 export interface Entry extends Devices {
   /** What the way in looks like. */
-  connecting: Connecting;
+  goal: Goal;
   /** Told as soon as the person is inside. */
   readyNotice?: string;
   /** Told in its place, also at the door; "" is a failure without words. */
@@ -72,8 +70,8 @@ export class Meeting {
   /** Ends when the person leaves, or has come into another room. */
   readonly signal = this.#life.signal;
 
-  readonly #stage = signal<Stage>({ name: 'connecting', to: 'meeting' });
-  readonly stage = computed(() => this.#stage.value);
+  readonly #stage;
+  readonly stage;
   /** What is kept of this room. */
   readonly memory: RoomMemory;
   /** The meeting as the service describes it. */
@@ -96,16 +94,14 @@ export class Meeting {
     {
       isHere: (uuid) => uuid === this.uuid,
       take: (message, row) => applyEvent(this, message, row),
-      fetchLost: (row, last) => this.newsAfter(row, last),
-      reload: (row) => reload(this, row),
+      fetchLost: (row, seq) => {
+        const lost = api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid });
+        return within(LONGEST_ANSWER, this.signal, lost);
+      },
+      reload: (row) => void reload(this, row),
     },
     this.signal,
   );
-  /** At what was loaded last. */
-  readonly looks = new Attempts(this.signal);
-  /** Details and members are known, the person among them. */
-  isKnown = false;
-  #hasSetOut = false;
 
   constructor(
     readonly reply: CreateMeetSucModel,
@@ -114,9 +110,12 @@ export class Meeting {
     readonly roomClient: RoomClientRepository,
   ) {
     const { conf = {}, mem = {} } = reply;
+    this.#stage = signal<Stage>({ name: 'connecting', goal: entry.goal });
+    this.stage = computed(() => this.#stage.value);
     this.uuid = conf.uuid ?? '';
     this.memory = stay.room(this.uuid);
     this.members = new Members(mem);
+    this.inbox.last.seq = this.memory.lastSeq;
     this.setInfo({ ...this.meetingInfo.value, ...conf });
     const { devices } = roomClient.engine;
     if (stay.camera) devices.keepCamera(stay.camera);
@@ -139,12 +138,12 @@ export class Meeting {
 
   /** On the way in. */
   get isComing() {
-    return this.#stage.value.name === 'connecting' && !this.#hasSetOut;
+    return this.#stage.value.name === 'connecting';
   }
 
   /** The person is on the way to another room, or out. */
   get hasLeft() {
-    return this.#hasSetOut || this.signal.aborted;
+    return this.signal.aborted || this.#stage.value.name === 'leaving';
   }
 
   /**
@@ -153,13 +152,10 @@ export class Meeting {
    */
   async start(wanted: AbortSignal): Promise<Obstacle | undefined> {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
-    webSocketManager.events.on('connected', () => this.inbox.run(() => this.#resume()), this.signal);
-    watchSilence(this);
+    webSocketManager.events.on('connected', () => void this.#resume(), this.signal);
+    void keepListening(this);
     announce(this.reply, 'join');
-    if (!this.isAtTheDoor) {
-      this.#stage.value = this.entry.connecting;
-      return connect(this, wanted);
-    }
+    if (!this.isAtTheDoor) return connect(this, wanted);
     this.#arrive('waitingRoom');
     void bringToPlace(this);
     return undefined;
@@ -169,14 +165,12 @@ export class Meeting {
   async connected() {
     if (!(await clock.sleep(0, this.signal))) return;
     this.#arrive('inMeeting');
-    announce(this.reply, 'join');
     deleteBeJoinMeeting(this.uuid);
     this.share.tellEnd();
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
-    this.stay.hasArrived = true;
     this.#stage.value = { name };
     const { notice, readyNotice } = this.entry;
     if (name === 'inMeeting') this.groups.visited(this.uuid);
@@ -187,13 +181,7 @@ export class Meeting {
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
     if (this.hasLeft) return;
-    if (await (this.isComing ? loadEarly(this) : catchUp(this))) announce(this.reply, 'join');
-  }
-
-  /** Asks for the messages after the one with the number `seq`. */
-  newsAfter(row: Row, seq: number) {
-    const news = api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid });
-    return within(LONGEST_ANSWER, this.signal, news);
+    if (this.isComing || (await catchUp(this, true))) announce(this.reply, 'join');
   }
 
   /** The join reply at hand, for the same member in the room or its waiting room as it is now. */
@@ -219,8 +207,8 @@ export class Meeting {
   }
 
   /**
-   * That all are muted counts once: whoever was may since have got the word. It is nothing to the host, once it `isSure`
-   * who that is.
+   * That all are muted counts once: whoever was may since have got the word. Nobody mutes the host; as long as it isn't
+   * `isSure` who that is, it counts again.
    */
   heedMuteAll(isSure = false) {
     const isOn = this.settings.value.is_mute_all === 1;
@@ -240,8 +228,12 @@ export class Meeting {
     is_allow_group_meeting,
     ...changed
   }: Settings) {
-    this.changeInfo({ settings: { ...this.settings.value, ...changed } });
-    if (changed.is_mute_all === undefined) return;
+    const before = this.settings.value;
+    this.changeInfo({ settings: { ...before, ...changed } });
+    // the service may tell all settings whenever one has changed
+    const { is_mute_all, is_allow_unmute_self, ...others } = changed;
+    const isOfOthers = Object.entries(others).some(([key, value]) => before[key as keyof Settings] !== value);
+    if (is_mute_all === undefined || (is_mute_all === before.is_mute_all && isOfOthers)) return;
     this.memory.isMuteAllHeeded = false;
     this.heedMuteAll(true);
   }
@@ -263,37 +255,43 @@ export class Meeting {
     name = this.groups.getGroupInfo(uuid)?.name,
   }: MeetGroupInfo) {
     const groupName = name ?? '讨论组';
-    await this.#move(uuid, { name: 'connecting', to: 'group', groupName }, '您已加入一个讨论组');
+    await this.#move(uuid, { to: 'group', groupName }, '您已加入一个讨论组');
   }
 
   /** Returns from a group. */
   async backMainMeeting() {
-    await this.#move(this.groups.mainUuid, { name: 'connecting', to: 'mainMeeting' }, '您已返回了主会场');
+    await this.#move(this.groups.mainUuid, { to: 'mainMeeting' }, '您已返回了主会场');
   }
 
-  async #move(uuid: string | undefined, connecting: Connecting, readyNotice: string) {
+  async #move(uuid: string | undefined, goal: Goal, readyNotice: string) {
     if (!uuid || uuid === this.uuid || this.hasLeft) return;
-    await this.stay.way.move(this, uuid, connecting, readyNotice);
+    await this.stay.way.move(this, uuid, goal, readyNotice);
   }
 
   /** The person leaves this room for another one; until they are there, this is still heard. */
-  setOut(connecting: Connecting, type?: LeaveType) {
-    this.#hasSetOut = true;
-    this.#stage.value = connecting;
+  setOut(goal: Goal, type?: LeaveType) {
+    this.#stage.value = { name: 'leaving', goal };
     if (type) this.roomClient.engine.leave(type);
+  }
+
+  /** No other room has let them in: they are on the way back. */
+  turnRound() {
+    const stage = this.#stage.value;
+    if (stage.name === 'leaving') this.#stage.value = { ...stage, name: 'connecting' };
   }
 
   /** Another room has taken its place: until then the service had the person here. */
   close() {
-    this.#leaveRoom(LeaveType.betweenGroups);
+    this.memory.lastSeq = this.inbox.last.seq;
+    this.roomClient.engine.leave(LeaveType.betweenGroups);
     this.#life.abort();
   }
 
   /** Hangs up on the way into a meeting, or goes back on that between its rooms. */
   turnBack() {
     const stage = this.#stage.value;
-    if (stage.name !== 'connecting') return;
-    if (stage.to === 'meeting') this.leaveMeeting();
+    if (!('goal' in stage)) return;
+    if (stage.goal.to === 'meeting') this.leaveMeeting();
     else this.stay.way.turnBack();
   }
 
@@ -301,8 +299,7 @@ export class Meeting {
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.#stage.value.name !== 'waitingRoom') return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    const connecting = { name: 'connecting', to: 'meeting' } as const;
-    void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, connecting });
+    void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
@@ -318,7 +315,7 @@ export class Meeting {
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
     if (this.isAtTheDoor) return;
-    const entry = { ...this.entry, ...this.devicesNow, readyNotice: undefined, notice };
+    const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);
   }
@@ -337,11 +334,9 @@ export class Meeting {
   }
 
   /** The person is a member here, and has lost the media room. */
-  comeAnew() {
+  comeAnew(notice?: string) {
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    const devices = { muteOnJoin, videoOffOnJoin };
-    const connecting = { name: 'connecting', to: 'meeting' } as const;
-    void this.stay.way.enter(keepingDevices(this.replyAt(JoinType.join)), { ...devices, connecting });
+    void this.stay.way.comeBack(this, { muteOnJoin, videoOffOnJoin, notice, goal: { to: 'meeting' } });
   }
 
   /** The media room did not come back. */
@@ -370,16 +365,12 @@ export class Meeting {
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 
-  #leaveRoom(type: LeaveType) {
-    this.roomClient.engine.leave(type);
-    announce(this.reply, 'leave');
-  }
-
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
     log.warning(`over: ${why}, ${message}`);
     const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
-    this.#leaveRoom(type);
+    this.roomClient.engine.leave(type);
+    announce(this.reply, 'leave');
     // only the push channel may tell the service that they have left, and its line may be dead
     if (type === LeaveType.leave) webSocketManager.refresh();
     this.#life.abort();

@@ -1,21 +1,16 @@
 import { computed } from '@preact/signals';
 import { httpMeetingSharePainting, httpMeetingShareViewersEditAnnotation } from '../api/participants';
-import { SharePrivilege } from '../api/records/meeting';
 import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import { type ShareStatus, ShareType } from '../media/protocol';
 import { sources } from '../media/sources';
 import { LONGEST_ABSENCE } from '../media/waiting';
 import type { Meeting } from './Meeting';
-import type { Member } from './Member';
 import { patiently } from './patiently';
-import { memidsOf, payloadsOf } from './push/message';
 import { shareAuthority } from './rules/share';
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
-
-const LONGEST_NEWS = 30_000;
 
 const isScreen = (appData: object) =>
   (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === ShareType.screen;
@@ -86,29 +81,14 @@ export class Share {
     this.meeting.tell('共享已结束');
   }
 
-  /**
-   * Of two who share at one time the later one goes on. No list tells who that is, but the news after number `last` do.
-   */
-  async settle(last: number) {
-    const { members, signal } = this.meeting;
-    const sharing = members.sharingMembers.peek().map(({ memid }) => memid);
-    if (sharing.length < 2) return;
-    const news = await patiently(signal, LONGEST_NEWS, () => this.meeting.newsAfter('mem_seq', last));
-    const started = news?.ok ? payloadsOf('user.share_started', news.value) : [];
-    for (const payload of started) members.shareLast(memidsOf(payload));
-    this.giveWay(sharing);
-  }
-
-  /**
-   * These have started: who may be taken over gives way if another of them still shares. Of two who start at one time
-   * the later one goes on.
-   */
-  giveWay(memids: readonly string[]) {
-    const { share_priviledge_type = 0 } = this.meeting.settings.value;
+  /** Of two who share the later one goes on, unless all may share at one time. */
+  giveWay() {
+    const { share_priviledge_type } = this.meeting.settings.value;
     const { share_status, shareNumber } = this.meeting.selfMember;
-    const hasTaken = (other: Member) => memids.includes(other.memid) && other.shareNumber > shareNumber;
-    const isTaken = share_status !== 0 && this.#others.value.some(hasTaken);
-    if (isTaken && share_priviledge_type >= SharePrivilege.hostTakesOver) this.endByOthers();
+    // the service may have told already that the own share is over
+    const isOn = share_status !== 0 || this.#own.cscreen.peek() !== undefined;
+    const isTaken = isOn && this.#others.value.some((other) => other.shareNumber > shareNumber);
+    if (isTaken && share_priviledge_type) this.endByOthers();
   }
 
   /** Lets the viewers of the own share draw on it, or not. */

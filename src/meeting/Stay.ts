@@ -14,8 +14,8 @@ import { Way } from './Way';
 export class RoomMemory {
   /** The room as the service describes it. */
   readonly details = signal<CreateMeetModel>({});
-  /** The number of the latest news of its members: a list with a lower one is out of date. */
-  heard = 0;
+  /** The number of the latest news that was taken here: what has ended and begun again since is news, too. */
+  lastSeq?: number;
   /** The person has muted with all others, or needn't. */
   isMuteAllHeeded = false;
   readonly written = signal<readonly ChatDataModel[]>([]);
@@ -54,8 +54,6 @@ export class Stay {
   readonly broadcast = signal<string | undefined>(undefined);
   /** Groups that asked the host to come, the latest first, until they were visited or put off. */
   readonly groupCalls = signal<readonly string[]>([]);
-  /** They were inside, or at the door: from then on nobody is turned away for a server that is busy. */
-  hasArrived = false;
   /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
   timeoutWarning?: 'given' | 'seen';
   /** Which camera the person has chosen. */

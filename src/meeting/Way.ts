@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { isTemporary } from '../api/failures';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
 import { Attempts, atEnd, endsWith } from '../core/lifetime';
@@ -6,26 +7,18 @@ import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { LONGEST_ABSENCE } from '../media/waiting';
-import { atHand, type Destination, otherRoom, waysBack } from './destinations';
+import { PATIENCE, type Patience } from './belief';
+import { type Destination, letIn, otherRoom, sameRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
 import { PAUSE } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
-import type { Connecting } from './stage';
-import { askPlace, bringToPlace, type Place, placeByRefusal } from './whereabouts';
+import type { Goal } from './stage';
+import { bringToPlace, placeByRefusal } from './whereabouts';
 
 const log = logger('Way');
 
-/** How long somebody tries a room that refuses them, or doesn't answer: the last one as long as the media room waits. */
-const PATIENCE = {
-  first: { silence: 15_000, SFU: 0, service: 0 },
-  other: { silence: 30_000, SFU: 10_000, service: 0 },
-  last: { silence: 2 * LONGEST_ABSENCE, SFU: 2 * LONGEST_ABSENCE, service: LONGEST_ABSENCE },
-};
-/** Where the service has them may take so long to find out. */
-const LOOK = 10_000;
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
 
@@ -52,16 +45,21 @@ export class Way {
   /** The person was let in with this reply, into the meeting or to its door. */
   enter(reply: CreateMeetSucModel, entry: Entry) {
     const toTheDoor = reply.join_param?.join_type === JoinType.waitingRoom;
-    return this.#go([atHand(reply, entry)], toTheDoor ? LeaveType.toWaitingRoom : LeaveType.betweenGroups);
+    return this.#go([letIn(reply, entry)], toTheDoor ? LeaveType.toWaitingRoom : LeaveType.betweenGroups);
   }
 
   /** From one room of the meeting into another. */
-  async move(from: Meeting, uuid: string, connecting: Connecting, readyNotice: string) {
-    const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+  async move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
+    const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, goal, readyNotice });
     const rooms = [next, ...waysBack(from)];
-    from.setOut(connecting);
+    from.setOut(goal);
     await from.share.stopSharing();
     if (!from.signal.aborted) await this.#go(rooms, LeaveType.betweenGroups);
+  }
+
+  /** Into the same room, which was lost. */
+  comeBack(to: Meeting, entry: Entry) {
+    return this.#go([sameRoom(to, entry)], LeaveType.betweenGroups);
   }
 
   /** Gives up the room that is tried, once that takes long. */
@@ -76,85 +74,67 @@ export class Way {
 
   /** Tries these rooms in turn. What fails on the way back needs no word. */
   async #go(rooms: readonly Destination[], type: LeaveType) {
+    const isFirst = !this.#room.peek();
     const journey = this.#journeys.next();
     if (journey.aborted) return;
     this.#rooms = rooms;
     let why: string | undefined;
     for (const [index, room] of rooms.entries()) {
       const isLast = index === rooms.length - 1;
-      this.#room.peek()?.setOut(room.entry.connecting, type);
+      this.#room.peek()?.setOut(room.entry.goal, type);
       const turn = endsWith(journey, this.#turns.next());
       this.#turnBegan = clock.elapsed();
       const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
-      const obstacle = await Promise.race([this.#insist(room, why, isLast, turn), turnedBack]);
+      const patience = PATIENCE[isFirst ? 'first' : isLast ? 'last' : 'other'];
+      const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
       if (!obstacle || journey.aborted) return;
       const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1);
+      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1, why);
       if (room.entry.readyNotice) why = obstacle.notice;
     }
   }
 
-  /** No room lets them in. Whoever has `moved` may be a member of the last one all the same, and comes in there. */
-  async #fail(obstacle: Obstacle, hasMoved: boolean) {
-    const room = this.#room.peek();
-    const isMember = hasMoved && obstacle !== TURNED_BACK && room && (await askPlace(room)) === 'inside';
-    if (isMember) room.comeAnew();
-    else room?.fail(obstacle);
+  /** No room lets them in. The service may have them in one all the same. */
+  async #fail(obstacle: Obstacle, hasMoved: boolean, why?: string) {
+    const room = this.#room.peek()!;
+    room.turnRound();
+    const place = obstacle.refusedBy && (await bringToPlace(room, 'refused'));
+    if (place === 'here' && hasMoved) room.comeAnew(why);
+    else if (place !== 'gone') room.fail(obstacle);
   }
 
   /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
-  async #insist(room: Destination, why: string | undefined, isLast: boolean, turn: AbortSignal) {
-    const patience = PATIENCE[!this.stay.hasArrived ? 'first' : isLast ? 'last' : 'other'];
+  async #insist(room: Destination, why: string | undefined, patience: Patience, turn: AbortSignal) {
     const start = clock.elapsed();
-    let before: Place | undefined;
-    let isUnanswered = false;
     for (let pause = PAUSE; ; pause = Math.min(1.5 * pause, LONGEST_PAUSE)) {
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
-      const { refusedBy, error } = obstacle;
-      log.warning(`not in: ${obstacle.message}`);
-      const place = error && placeByRefusal(error);
-      if (isLast && refusedBy && !(await this.#isAwaited(turn, place === 'missing'))) return undefined;
-      isUnanswered ||= refusedBy === undefined;
-      // it may refuse them because it has let them in before, and its answer was lost
-      const refused = isUnanswered && refusedBy === 'SFU' ? undefined : refusedBy;
-      const isOut = place === 'over' || place === 'removed' || (place === 'missing' && before === place);
-      if (isOut || clock.elapsed() + pause > start + patience[refused ?? 'silence']) return obstacle;
-      before = place;
-      if (!(await clock.sleep(pause, turn))) return undefined;
+      const { refusedBy, error, message } = obstacle;
+      log.warning(`not in: ${message}`);
+      const left = start + patience[refusedBy ?? 'silence'] - clock.elapsed();
+      // whom no busy service but a rule keeps out need not try again
+      if (left <= 0 || (error && !isTemporary(error))) return obstacle;
+      if (!(await clock.sleep(Math.min(pause, left), turn))) return undefined;
     }
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
-    const before = this.#room.peek();
+    const memid = () => this.#room.peek()?.selfMember.memid;
+    const former = memid();
     const answer = ask(turn);
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
     if (turn.aborted) {
-      // whom the service has as somebody new by now is the former one no more, unless they have come in again since
-      const isNew = reply.ok && reply.value.mem?.memid !== before?.selfMember.memid;
-      if (isNew && before === this.#room.peek() && !this.stay.signal.aborted)
-        void this.enter(reply.value, entry);
+      // the service may have them as somebody new by now, wherever they have gone as the former one
+      const isNew = reply.ok && reply.value.mem?.memid !== former && memid() === former;
+      if (isNew && !this.stay.signal.aborted) void this.enter(reply.value, entry);
       return undefined;
     }
     if (!reply.ok) return refusal(reply.error);
     /** The same one in each try: whoever is muted meanwhile stays so. */
     if (why !== undefined) entry.notice = why;
-    const meeting = this.#open(reply.value, entry);
-    const started = meeting.start(turn);
-    if (before) meeting.inbox.receive(before.inbox.rest);
-    return started;
-  }
-
-  /** The media room can't be entered: perhaps the meeting has just ended, or the person was sent to its door. */
-  async #isAwaited(turn: AbortSignal, isDenied: boolean): Promise<boolean> {
-    const room = this.#room.peek();
-    return (
-      !room ||
-      room.hasLeft ||
-      Promise.race([bringToPlace(room, isDenied ? 'refused' : undefined), clock.sleep(LOOK, turn)])
-    );
+    return this.#open(reply.value, entry).start(turn);
   }
 
   #open(reply: CreateMeetSucModel, entry: Entry): Meeting {

@@ -7,7 +7,9 @@ import { failed } from '../core/result';
 /** How long until the service is asked again. */
 export const PAUSE = 3000;
 /** An answer that takes longer has got lost. */
-export const LONGEST_ANSWER = 10_000;
+export const LONGEST_ANSWER = 5000;
+/** That of a thousand members takes its time on a slow line. */
+export const LONGEST_LIST = 10_000;
 
 /**
  * Asks again, for up to `ms`, as long as there is no answer: who is in a meeting stays there while the network is away.

@@ -1,154 +1,108 @@
-import { isPassing, isTemporary } from '../api/failures';
+import { isTemporary } from '../api/failures';
 import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import type { Outcome } from '../api/operation';
-import { GroupState } from '../api/records/meeting';
-import { MemType } from '../api/records/member';
+import type { CreateMeetModel } from '../api/records/meeting';
+import { type MemberList, MemType } from '../api/records/member';
 import { clock } from '../core/clock';
-import { failed, type Result } from '../core/result';
 import type { Meeting } from './Meeting';
 import { type Obstacle, refusal } from './obstacles';
-import { PAUSE, within } from './patiently';
+import { LONGEST_LIST, PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
-import { payloadsOf } from './push/message';
-import { bringToPlace, placeByRefusal } from './whereabouts';
+import { bringToPlace, type Place, placeByRefusal, placeIn } from './whereabouts';
 
-/** On the first way in: the list of a thousand members takes its time on a slow line. */
-const LONGEST_LIST = 10_000;
-/** How long until the next look at what was loaded. */
-const LOOK = 10_000;
+/** They are worth a wait: no list tells what has ended and begun again meanwhile. */
+const LONGEST_NEWS = 15_000;
+/** So long a busy service keeps nobody out who is on the way in. */
+const LONGEST_WAY = 15_000;
 
-/** What was loaded; or what refused it, and nothing if the person went elsewhere. */
-type Loaded<T> = Result<T, Obstacle | undefined>;
-
-/**
- * Loads the meeting with its members anew, or them alone, and takes over the number of the last message that this
- * includes. On the way in it answers what has refused that. Whoever is inside goes on asking.
- */
-export function reload(meeting: Meeting, row: Row): Promise<Obstacle | undefined> {
-  lookAgain(meeting);
-  return row === 'seq' ? loadAll(meeting) : loadMembers(meeting);
-}
-
-export const reloadAll = (meeting: Meeting) => reload(meeting, 'seq');
-
-/** News that the meeting includes may have changed its members without a word: they come after it. */
-const loadAll = async (meeting: Meeting) => (await loadInfo(meeting)) ?? loadMembers(meeting);
+/** The list on the way in lacks the person: it may be older than their join. */
+export const UNLISTED: Obstacle = { why: 'failed', message: '' };
 
 /**
- * One answer may be out of date, or lack somebody: everything is looked at again, later and later, until that brings no
- * news. Not all who have asked at one time do so at one time.
+ * Takes what was missed: any push may get lost. While the push channel `wasAway`, so was what has no number: then
+ * everything is loaded, after the news. Answers whether the person is still where they were.
  */
-function lookAgain(meeting: Meeting, pause = LOOK) {
-  const { inbox, members, looks } = meeting;
-  const look = async () => {
-    const before = members.records;
-    await loadAll(meeting);
-    const after = members.records;
-    if (after.size !== before.size || [...after].some((record) => !before.has(record)))
-      lookAgain(meeting, 2 * pause);
-  };
-  clock.after(pause * (1 + Math.random()), () => inbox.run(look), looks.next());
-}
-
-/** Nothing was heard for a while: takes what was missed. */
-export async function keepUp(meeting: Meeting) {
-  const isTold = !meeting.isAtTheDoor && (await meeting.inbox.catchUp());
+export async function catchUp(meeting: Meeting, wasAway = false): Promise<boolean> {
   // nothing but the push channel, or the answer to this, lets in those who wait
-  if (!isTold) await bringToPlace(meeting);
-  // a group that was replaced is told nothing any more
-  if (!meeting.groups.isMainMeeting.value) meeting.inbox.run(() => followGroups(meeting));
-}
-
-/** After a time in which nothing could be heard. Answers whether the person is still where they were. */
-export async function catchUp(meeting: Meeting): Promise<boolean> {
-  if (meeting.isAtTheDoor) {
-    await loadInfo(meeting);
-    return bringToPlace(meeting);
-  }
-  await reloadAll(meeting);
-  if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  if (meeting.isAtTheDoor) return (await bringToPlace(meeting)) !== 'gone';
+  const isTold = await meeting.inbox.fetchMissed(LONGEST_NEWS);
+  if (!isTold && (await bringToPlace(meeting)) === 'gone') return false;
+  if (wasAway || !isTold) await reload(meeting);
+  else await meeting.groups.follow();
   return !meeting.hasLeft;
 }
 
-async function loadInfo(meeting: Meeting): Promise<Obstacle | undefined> {
-  const info = await load(meeting, '同步会议信息失败,', () => httpGetMeetingInfo(meeting.uuid));
-  if (!info.ok) return info.error;
-  const { groups, inbox } = meeting;
-  const wasRunning = groups.group.value.state === GroupState.running;
-  if (inbox.last.seq !== info.value.conf_seq) await hearSettings(meeting);
-  meeting.setInfo(info.value);
-  inbox.last.seq = info.value.conf_seq;
-  await followGroups(meeting, wasRunning);
-  return undefined;
-}
-
-/** That all are muted may have ended and begun again meanwhile, and then counts once more. */
-async function hearSettings(meeting: Meeting) {
-  const { memory, inbox } = meeting;
-  if (!memory.isMuteAllHeeded || inbox.last.seq === undefined) return;
-  const news = await meeting.newsAfter('seq', inbox.last.seq);
-  const changes = news.ok ? payloadsOf('conf.setting_changed', news.value) : [];
-  for (const { settings = {} } of changes) meeting.changeSettings(settings);
-}
-
-/** Who is in a group hears only from the main meeting that the discussion is over. */
-export async function followGroups(
-  { groups }: Meeting,
-  wasRunning = groups.group.value.state === GroupState.running,
-) {
-  await groups.reload();
-  if (wasRunning && groups.group.value.state === GroupState.ended) groups.endDiscussion();
-}
-
-async function loadMembers(meeting: Meeting): Promise<Obstacle | undefined> {
-  const list = await load(meeting, '获取成员数据失败, ', () => httpGetAllMemberData(meeting.uuid));
-  if (!list.ok) return list.error;
-  const { memlist = [], mem_seq } = list.value;
-  const place = meeting.members.findSelf(memlist);
-  if (place && place !== (meeting.isAtTheDoor ? 'waiting' : 'inside') && !meeting.isComing) {
-    const goesOn = (await bringToPlace(meeting)) && (await clock.sleep(PAUSE, meeting.signal));
-    return goesOn ? loadMembers(meeting) : undefined;
+/**
+ * Loads the meeting and its members, or them alone. What the meeting tells may have changed its members without a word:
+ * they come after it. On the way in it answers what has refused that; whoever is inside goes on asking.
+ */
+export async function reload(meeting: Meeting, row: Row = 'seq'): Promise<Obstacle | undefined> {
+  // who waits needs to know only whether they still do, and may be told nothing else
+  if (meeting.isAtTheDoor) return void (await bringToPlace(meeting));
+  if (row === 'seq') {
+    const obstacle = await load(meeting, row, '同步会议信息失败,', httpGetMeetingInfo, takeInfo);
+    if (obstacle || meeting.hasLeft) return obstacle;
+    await meeting.groups.follow();
   }
+  const obstacle = await load(meeting, 'mem_seq', '获取成员数据失败, ', httpGetAllMemberData, takeMembers);
+  if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  return obstacle;
+}
+
+/** Asks until there is an answer that can be taken over. News of that row wait for each answer, not for the next question. */
+async function load<T>(
+  meeting: Meeting,
+  row: Row,
+  what: string,
+  ask: (uuid: string) => Promise<Outcome<T>>,
+  take: (meeting: Meeting, answer: T) => Promise<Place>,
+): Promise<Obstacle | undefined> {
+  const { uuid, inbox, signal } = meeting;
+  const end = clock.elapsed() + LONGEST_WAY;
+  for (;;) {
+    let place: Place | undefined;
+    const reply = await inbox.run(row, async () => {
+      const answer = await within(LONGEST_LIST, signal, ask(uuid));
+      if (answer.ok && !meeting.hasLeft) place = await take(meeting, answer.value);
+      return answer;
+    });
+    if (place === 'inside' || meeting.hasLeft) return undefined;
+    if (meeting.isComing) {
+      if (place === 'missing') return UNLISTED;
+      const isPassing = !reply.ok && isTemporary(reply.error) && clock.elapsed() < end;
+      if (!reply.ok && !isPassing) return refusal(reply.error, what);
+    }
+    const isElsewhere = reply.ok || placeByRefusal(reply.error);
+    if (isElsewhere && (await bringToPlace(meeting)) === 'gone') return undefined;
+    if (!(await clock.sleep(PAUSE, signal))) return undefined;
+    // much may have happened meanwhile of which no list tells
+    await inbox.fetchMissed(meeting.isComing ? 0 : LONGEST_NEWS);
+  }
+}
+
+async function takeInfo(meeting: Meeting, info: CreateMeetModel): Promise<Place> {
+  meeting.setInfo(info);
+  meeting.inbox.last.seq = info.conf_seq;
+  return 'inside';
+}
+
+/** Not from a list that has the person elsewhere. Answers where that is. */
+async function takeMembers(meeting: Meeting, { memlist = [], mem_seq }: MemberList): Promise<Place> {
+  const { members, invitations, waitingRoom, inbox, share, selfMember } = meeting;
+  const place = placeIn(memlist, selfMember.memid);
+  if (place === 'waiting' || (place === 'missing' && !meeting.isComing)) return place;
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
-  if (!(await clock.sleep(0, meeting.signal))) return undefined;
+  if (!(await clock.sleep(0, meeting.signal))) return place;
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
-  meeting.invitations.here(inside);
-  const { last } = meeting.inbox;
-  const before = last.mem_seq;
-  meeting.members.reload(inside);
+  invitations.here(inside);
+  members.reload(inside);
   meeting.heedMuteAll(true);
   followPhoneCameras(meeting, inside);
-  meeting.waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
-  last.mem_seq = mem_seq;
-  if (meeting.isComing) return undefined;
-  // who has begun to share meanwhile has taken over
-  if (before !== undefined) await meeting.share.settle(before);
-  meeting.share.tellEnd();
-  return undefined;
-}
-
-async function load<T>(meeting: Meeting, what: string, ask: () => Promise<Outcome<T>>): Promise<Loaded<T>> {
-  for (;;) {
-    const { hasArrived } = meeting.stay;
-    const reply = await (hasArrived ? ask() : within(LONGEST_LIST, meeting.signal, ask()));
-    if (meeting.hasLeft) return failed(undefined);
-    if (reply.ok) return reply;
-    const mayWait = meeting.stay.hasArrived && isTemporary(reply.error);
-    if (meeting.isComing && !mayWait) return failed(refusal(reply.error, what));
-    // the service may tell those who wait nothing
-    if (meeting.isAtTheDoor && !isPassing(reply.error)) return failed(undefined);
-    if (placeByRefusal(reply.error) && !(await bringToPlace(meeting))) return failed(undefined);
-    if (!(await clock.sleep(PAUSE, meeting.signal))) return failed(undefined);
-  }
-}
-
-/**
- * Both on the way into the media room, to save time. The service may know the meeting and its members only once that is
- * open: a refusal means nothing yet.
- */
-export async function loadEarly(meeting: Meeting): Promise<boolean> {
-  const obstacle = await reloadAll(meeting);
-  meeting.isKnown = !obstacle && meeting.members.listedAs === 'inside';
-  return meeting.isKnown;
+  waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
+  inbox.last.mem_seq = mem_seq;
+  if (meeting.isComing) return place;
+  share.giveWay();
+  share.tellEnd();
+  return place;
 }

@@ -1,11 +1,13 @@
 import { type HttpErrorModel, isTemporary } from '../api/failures';
 import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
+import { type MemberDataModel, MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
+import { PROOFS } from './belief';
 import type { Meeting } from './Meeting';
-import { LONGEST_ANSWER, PAUSE, patiently, within } from './patiently';
+import { LONGEST_LIST, PAUSE, patiently, within } from './patiently';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -15,14 +17,12 @@ import { LONGEST_ANSWER, PAUSE, patiently, within } from './patiently';
 const log = logger('Whereabouts');
 
 /** How long to go on asking. */
-const PATIENCE = 30_000;
+const LONGEST_SEARCH = 30_000;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
 /** Where the service has the person at this device, as one room of the meeting tells. */
 export type Place = 'inside' | 'waiting' | 'missing' | 'removed' | 'over';
-/** The same for all rooms of the meeting. */
-type Whereabouts = Place | 'mainMeeting' | 'group';
 
 /** What a refusal says of that; most say nothing. */
 export function placeByRefusal(error: HttpErrorModel): Place | undefined {
@@ -31,51 +31,53 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Asks about one room, until there is an answer. Until a list has named the person, `denied` proves nothing. */
+/** Nobody needs to ask again. */
+export const isOut = (error: HttpErrorModel) => /over|removed/.test(placeByRefusal(error) ?? '');
+
+/** Asks about one room until there is an answer; nothing if that tells nothing. */
 export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
-  const { members, uuid, signal, stay, inbox } = meeting;
-  const end = clock.elapsed() + PATIENCE;
+  const { selfMember, waitingRoom, isAtTheDoor, signal } = meeting;
+  const end = clock.elapsed() + LONGEST_SEARCH;
   do {
-    const list = await within(LONGEST_ANSWER, signal, httpGetAllMemberData(room));
-    if (list.ok) {
-      const { memlist = [], mem_seq } = list.value;
-      const memory = stay.room(room);
-      if (room === uuid) memory.heard = Math.max(memory.heard, inbox.last.mem_seq ?? 0);
-      if (mem_seq !== undefined && mem_seq < memory.heard) continue;
-      return members.findSelf(memlist, room === uuid);
-    }
-    const place = placeByRefusal(list.error);
-    if (place === 'missing' && !members.listedAs) return undefined;
-    if (place || !isTemporary(list.error)) return place;
+    const list = await within(LONGEST_LIST, signal, httpGetAllMemberData(room));
+    if (!list.ok && isTemporary(list.error)) continue;
+    if (!list.ok) return placeByRefusal(list.error);
+    const { memlist = [] } = list.value;
+    const place = placeIn(memlist, selfMember.memid);
+    if (isAtTheDoor && place === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
+    return place;
   } while (clock.elapsed() < end && (await clock.sleep(PAUSE, signal)));
   return undefined;
 }
 
-/**
- * Whoever is gone from a group may be in the main meeting, or at its door, and the other way round. A group may also end
- * before the meeting does.
- */
-async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | undefined> {
+/** Where a list has somebody. */
+export function placeIn(records: readonly MemberDataModel[], memid: string): Place {
+  const record = records.find((one) => one.memid === memid);
+  if (!record) return 'missing';
+  return record.mem_type === MemType.waiting ? 'waiting' : 'inside';
+}
+
+/** Where they are if they are not here. Whoever is gone from one room may be in another, or at the door of the meeting. */
+async function find(meeting: Meeting, isOver: boolean): Promise<keyof typeof PROOFS | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
-  const place = isOver ? 'over' : await askPlace(meeting);
-  if (place === 'inside') return place;
-  if (isMainMeeting.value) {
-    // whom no list has named here may be in a group all the same
-    const isGone = place === 'missing' || !(place || meeting.members.listedAs);
-    return isGone ? findInGroups(meeting, place) : place;
-  }
-  const main = await askPlace(meeting, mainUuid);
-  if (main === 'waiting' || !place) return main === 'waiting' ? main : undefined;
-  const mayReturn = main === 'inside' || (place === 'over' && (!main || main === 'missing'));
-  return mayReturn ? 'mainMeeting' : main;
+  const here = isOver ? 'over' : await askPlace(meeting);
+  const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
+  if (!isGone) return here;
+  const main = isMainMeeting.value ? here : await askPlace(meeting, mainUuid);
+  if (main === 'inside') return 'mainMeeting';
+  if (main !== 'missing') return main;
+  const group = await findInGroups(meeting);
+  // who sits in a group that has ended returns, also where the meeting doesn't list them
+  return group === 'missing' && here === 'over' ? 'mainMeeting' : group;
 }
 
 /** They may have been moved to a group without a word that was heard, even before they knew of any. */
-async function findInGroups({ groups, members, selfMember, signal }: Meeting, place?: Place) {
-  const everybody = await patiently(signal, PATIENCE, groups.getGroupMeetingAllMember);
-  const list = everybody?.ok ? everybody.value : [];
+async function findInGroups({ uuid, groups, members, selfMember, signal }: Meeting) {
+  const everybody = await patiently(signal, LONGEST_SEARCH, groups.getGroupMeetingAllMember);
+  if (!everybody || (!everybody.ok && isTemporary(everybody.error))) return undefined;
+  const list = everybody.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
-  if (!self?.group_uuid) return place;
+  if (!self?.group_uuid || self.group_uuid === uuid) return 'missing';
   members.update([self]);
   return 'group';
 }
@@ -83,34 +85,37 @@ async function findInGroups({ groups, members, selfMember, signal }: Meeting, pl
 /** What has told that the person is here no more. */
 type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
-/** How many answers in a row have to say so: one may be old, or lack the person. For the others a sign counts as one. */
-const PROOFS: Partial<Record<Whereabouts, number>> = { over: 1, removed: 1, group: 2, missing: 3 };
-
-/** Brings the person to where the service has them, and answers whether that is right here. */
-export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
-  const { uuid } = meeting;
-  const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
-  let before: Whereabouts | undefined;
-  let times = 1;
+/**
+ * Brings the person to where the service has them, once that is sure. Answers whether they are `here` or `gone` from here;
+ * nothing as long as nobody knows better than that they are here.
+ */
+export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<'here' | 'gone' | undefined> {
+  const { uuid, waitingRoom, selfMember, isAtTheDoor } = meeting;
+  const here = isAtTheDoor ? 'waiting' : 'inside';
+  let before: string | undefined;
+  // a sign counts as an answer
+  let answers = sign ? 1 : 0;
   for (;;) {
     const found = await find(meeting, sign === 'room ended');
-    if (meeting.hasLeft) return false;
-    if (!found || found === here) return true;
-    // on the way in a list may not have them yet
-    if (found === 'missing' && meeting.isComing) return true;
-    times = found === before ? times + 1 : 1;
-    const isSure = times === (PROOFS[found] ?? (sign ? 1 : 2));
+    if (meeting.hasLeft) return 'gone';
+    if (found === here) return 'here';
+    // on the way in a list may not have them yet, and those who wait may be told nothing at all
+    const isListed = waitingRoom.waitingMembers.value.some(({ memid }) => memid === selfMember.memid);
+    const isUnproven = found === 'missing' && (meeting.isComing || (isAtTheDoor && !isListed));
+    if (!found || isUnproven) return undefined;
+    answers = before && found !== before ? 1 : answers + 1;
+    before = found;
+    const isSure = answers >= PROOFS[found];
     log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
     if (isSure) {
       go(meeting, found, sign);
-      return false;
+      return 'gone';
     }
-    before = found;
-    if (!(await clock.sleep(PAUSE, meeting.signal))) return false;
+    if (!(await clock.sleep(PAUSE, meeting.signal))) return 'gone';
   }
 }
 
-function go(meeting: Meeting, place: Whereabouts, sign?: Sign) {
+function go(meeting: Meeting, place: keyof typeof PROOFS, sign?: Sign) {
   switch (place) {
     case 'inside':
       return meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));

@@ -1,6 +1,7 @@
 import { whereIs } from '../../service/rooms';
 import { readToken } from '../../service/tokens';
 import type { PushMessage } from '../../service/World';
+import { SharePrivilege } from '../../src/api/records/meeting';
 import { MemType, Role } from '../../src/api/records/member';
 import type { Meeting } from '../../src/meeting/Meeting';
 import type { Stage } from '../../src/meeting/stage';
@@ -10,12 +11,13 @@ import { Dice } from './Dice';
 import { Network } from './Network';
 import type { Service } from './Service';
 import type { Story } from './Story';
-import { OwnTime, type WorldTime } from './WorldTime';
+import type { OwnTime, WorldTime } from './WorldTime';
 
 /** What can be on or off, and who else gets it. */
 export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
+const REACTION = 2000;
 /** Whom the service has not heard for so long is out. */
 const ABSENCE = 110_000;
 
@@ -51,12 +53,16 @@ export class Person {
   #hasArrived = false;
   /** What they have left on. */
   readonly wishes = new Set<Media>();
-  /** When the host has last muted them, and when they last wanted to be heard. */
+  /** When the host has last muted them, or ended their camera. */
   mutedAt = -1;
   mutedWithAllAt = -1;
+  cameraEndedAt = -1;
+  /** When they last wanted to be heard and seen. */
+  readonly turnedOnAt = { mic: 0, camera: 0 };
+  /** When they last saw that the meeting is recorded. */
+  toldOfRecordingAt = -1;
   /** When they were last seen to have their media. */
   #hadMediaAt = 0;
-  spokeAt = 0;
 
   constructor(
     private readonly world: World,
@@ -68,12 +74,16 @@ export class Person {
     this.#machine = `machine ${user}${device && 'b'}`;
     this.network = new Network(time, new Dice(seed, this.#machine));
     this.browser = new Browser(this.network, service.relay, service.server);
-    this.time = new OwnTime(time);
+    this.time = this.network.device;
     this.application = open(this.browser.globals((...request) => this.#fetch(...request)));
   }
 
-  #fetch = (url: string, init?: RequestInit) =>
-    this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
+  #fetch = async (url: string, init?: RequestInit) => {
+    const asking = this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
+    await asking.catch(() => {});
+    await new Promise<void>(this.time.take);
+    return asking;
+  };
 
   /** Signs in. */
   async begin(device = '') {
@@ -93,9 +103,10 @@ export class Person {
       if (!meeting || meeting === shown) return;
       shown = meeting;
       meeting.events.on('notice', ({ text }) => this.#read(text), meeting.signal);
+      this.#answer(meeting);
       const { connectionState } = meeting.roomClient.engine;
       connectionState.subscribe(() => {
-        if (connectionState.peek() === 'reconnecting') this.#hadMediaAt = this.world.time.elapsed();
+        if (connectionState.peek() === 'reconnecting') this.#hadMediaAt = this.time.thereUntil;
       });
       meeting.stage.subscribe(
         (stage) => meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting),
@@ -136,7 +147,7 @@ export class Person {
     const { story, time } = this.world;
     this.wishes.clear();
     for (const wish of wishes) this.wishes.add(wish);
-    if (this.wishes.has('mic')) this.spokeAt = time.elapsed();
+    Object.assign(this.turnedOnAt, { mic: time.elapsed(), camera: time.elapsed() });
     this.isJoining = true;
     const devices = { muteOnJoin: !this.wishes.has('mic'), videoOffOnJoin: !this.wishes.has('camera') };
     const who = { confid: '10000001', password, username: this.name };
@@ -159,8 +170,14 @@ export class Person {
     // also for those at the door, and whoever hears late that all are muted is so until that ends
     const isOfAll = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
+    const isOwn = (payload as { memid?: string }).memid === this.place?.member.memid;
+    if (event === 'conf.cloud_recording_started' && isOwn) this.toldOfRecordingAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
+    if (event === 'require.off_video') {
+      this.cameraEndedAt = this.world.time.elapsed();
+      this.wishes.delete('camera');
+    }
     // nobody mutes the host: whether whoever becomes one is muted depends on what they have heard before
     if (isHost && Math.max(this.mutedAt, this.mutedWithAllAt) >= 0) {
       this.wishes.delete('mic');
@@ -169,13 +186,49 @@ export class Person {
     if (event === 'require.mute' && !isHost && !this.isJoining) this.mutedAt = this.world.time.elapsed();
   }
 
+  /** Reads that the meeting is recorded, if that is on screen, and agrees. */
+  readNotice() {
+    const { recording } = this.meeting!;
+    if (!recording.isNoticeOpen.peek()) return;
+    this.toldOfRecordingAt = this.world.time.elapsed();
+    recording.closeNotice();
+  }
+
+  /** Does what the host asks for. */
+  #answer({ events, own, signal }: Meeting) {
+    const { time } = this;
+    events.on(
+      'HostRequest',
+      async (what) => {
+        if (what === 'meetingTime') return;
+        await time.sleep(REACTION);
+        if (signal.aborted) return;
+        this.wishes.add(what);
+        this.turnedOnAt[what] = time.elapsed();
+        const { ok } = await (what === 'mic' ? own.controlMyMic(true, true) : own.controlMyVideo(true, true));
+        if (!ok) this.wishes.delete(what);
+      },
+      signal,
+    );
+  }
+
   #read(text: string) {
     const { story } = this.world;
     story.tell(`${this.name} reads ${text}`);
     const lost = LOST[text.split('，')[0]!];
     if (!lost) return;
     this.wishes.delete(lost);
-    story.wrong(`${this.name} reads ${text}`);
+    if (this.#mayHave(lost)) story.wrong(`${this.name} reads ${text}`);
+  }
+
+  /** What the host has forbidden since does not come back after an outage. */
+  #mayHave(what: Media) {
+    const { place } = this;
+    if (!place) return false;
+    const { is_allow_unmute_self, is_allow_open_video_self, share_priviledge_type } = place.room.settings;
+    const { role } = place.member;
+    if (what === 'screen') return share_priviledge_type !== SharePrivilege.onlyHost || role === Role.host;
+    return role !== Role.attendee || (what === 'mic' ? is_allow_unmute_self : is_allow_open_video_self) === 1;
   }
 
   #isAt(stage: Stage, meeting: Meeting) {
@@ -195,9 +248,11 @@ export class Person {
     }
     if (stage.name !== 'over') return;
     const isGivenUp = !this.place && this.world.time.elapsed() - this.#hadMediaAt >= ABSENCE;
-    const isOver = !this.world.service.site.world.meetings.has(meeting.groups.mainUuid ?? '');
+    const main = this.world.service.site.world.meetings.get(meeting.groups.mainUuid ?? '');
+    // whom the service has forgotten can't come back through a locked door
+    const isClosed = !main || (!this.place && main.settings.is_lock === 1);
     const hasTurnedBack = message === '离开会议';
-    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !isOver && !hasTurnedBack)
+    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
       story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }

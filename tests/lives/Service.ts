@@ -10,6 +10,7 @@ import type { Network } from './Network';
 import { Relay } from './Relay';
 import type { Story } from './Story';
 import { type Socket, SocketServer } from './sockets';
+import { idle } from './Table';
 import type { WorldTime } from './WorldTime';
 
 /** How often out of a hundred a request goes wrong in each way. Lists may also be old, or lack somebody. */
@@ -19,6 +20,8 @@ const LISTS = { ...READS, lacks: 4 };
 /** The same of a push to one person. */
 const PUSHES = { lost: 5, twice: 5, late: 3, breaks: 2 };
 type Mood = keyof typeof LISTS;
+for (const mood of Object.keys(LISTS)) idle.add(`request ${mood}`);
+for (const mood of Object.keys(PUSHES)) idle.add(`push ${mood}`);
 
 const MINUTE = 60_000;
 /** How old an answer may be. */
@@ -48,6 +51,8 @@ export class Service {
   silentUntil = 0;
   /** What the service tells somebody, whether or not it arrives. */
   tells = (_session: string, _message: PushMessage) => {};
+  /** When the latest recording of each room has begun. */
+  readonly recordedSince = new Map<string, number>();
   readonly #app;
   readonly #answers = new Map<string, { at: number; answer: Answer }>();
   #lackedAt = -MINUTE;
@@ -56,7 +61,7 @@ export class Service {
     private readonly seed: number,
     private readonly time: WorldTime,
     private readonly story: Story,
-    sfu: Pick<Means, 'memory' | 'isStrict'>,
+    sfu: Pick<Means, 'memory' | 'otherwise'>,
   ) {
     this.relay = new Relay(new Dice(seed, 'relay'));
     const means = { ...sfu, WebSocketServer: SocketServer, startRelay: this.relay.start };
@@ -66,6 +71,8 @@ export class Service {
     const { push } = this.site;
     const send = push.send.bind(push);
     push.send = (sessions, message) => {
+      if (message.event === 'conf.cloud_recording_started')
+        this.recordedSince.set(message.uuid!, time.elapsed());
       for (const session of sessions) this.tells(session, message);
       send(sessions, message);
     };
@@ -106,7 +113,7 @@ export class Service {
     const what = pathname.replace(/\/[0-9a-f-]{36}/g, '').replace(/^\/.*?\/v1\//, '');
     const name = this.story.name(`${person} ${method} ${what}`);
     const dice = new Dice(this.seed, name);
-    const pause = () => time.sleep(10 + dice.below(40));
+    const pause = () => time.sleep(network.delay('service') + 10 + dice.below(40));
     const isApi = /^\/(cc|zc)\//.test(pathname);
 
     await pause();
@@ -136,6 +143,7 @@ export class Service {
     const mood = dice.among<Mood>(method !== 'GET' ? REQUESTS : isList ? LISTS : READS);
     if (!mood || !this.story.happens(name)) return undefined;
     this.story.tell(`  ${name}: ${mood}`);
+    idle.delete(`request ${mood}`);
     return mood;
   }
 
@@ -150,7 +158,8 @@ export class Service {
     const now = this.time.elapsed();
     const old = this.#answers.get(key);
     if (mood === 'old' && old && now - old.at < STALE) return old.answer;
-    this.#answers.set(key, { at: now, answer });
+    // nobody keeps for later that a token is refused
+    if (answer.status === 200) this.#answers.set(key, { at: now, answer });
     if (mood !== 'lacks' || now - this.#lackedAt < MINUTE) return answer;
     this.#lackedAt = now;
     const body = JSON.parse(answer.body);
@@ -166,6 +175,7 @@ export class Service {
     const mood = dice.among(PUSHES);
     if (!mood || !this.story.happens(name)) return deliver();
     this.story.tell(`  ${name}: ${mood}`);
+    idle.delete(`push ${mood}`);
     if (mood === 'lost') return;
     if (mood === 'breaks') return socket.break();
     if (mood === 'twice') deliver();

@@ -3,12 +3,13 @@ import type { Meeting } from '../../src/meeting/Meeting';
 import type { Member } from '../../src/meeting/Member';
 import type { Dice } from './Dice';
 import { type Media, media, type Person } from './Person';
+import { Table } from './Table';
 
 interface Deed {
-  /** How often of all deeds, out of a hundred. */
+  /** How often, beside the others. */
   weight: number;
-  /** Only the host can. */
-  ofHost?: boolean;
+  /** Only these can. */
+  by?: 'isHost' | 'isLeading';
   /** Answers what was done, and nothing where it makes no sense. */
   do(meeting: Meeting, person: Person, dice: Dice): string | undefined;
 }
@@ -19,7 +20,7 @@ function turn(what: 'mic' | 'camera', { own }: Meeting, person: Person) {
   const { wishes } = person;
   if (isOn) wishes.delete(what);
   else wishes.add(what);
-  if (what === 'mic' && !isOn) person.spokeAt = person.time.elapsed();
+  if (!isOn) person.turnedOnAt[what] = person.time.elapsed();
   const turned = what === 'mic' ? own.controlMyMic(!isOn) : own.controlMyVideo(!isOn);
   // whoever reads that it failed knows that it is off
   void turned.then(({ ok }) => ok || wishes.delete(what));
@@ -36,7 +37,20 @@ const withSomebody =
     return `${what} ${other.username}`;
   };
 
-const deeds: Record<string, Deed> = {
+/** What hosts set, and to what. */
+export const SETTINGS = {
+  is_lock: [0, 1],
+  is_enable_waiting_room: [0, 1],
+  is_allow_unmute_self: [0, 1],
+  is_allow_open_video_self: [0, 1],
+  is_allow_rename_self: [0, 1],
+  share_priviledge_type: [1, 2, 3],
+};
+
+const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
+  chat.sendChatMessage(`only for ${selfMember.userid} and ${other.userid}`, 1, other);
+
+const deeds = new Table<Deed>('deed', {
   speak: { weight: 14, do: (meeting, person) => turn('mic', meeting, person) },
   film: { weight: 9, do: (meeting, person) => turn('camera', meeting, person) },
   share: {
@@ -55,6 +69,7 @@ const deeds: Record<string, Deed> = {
       return `writes ${word}`;
     },
   },
+  whisper: { weight: 4, do: withSomebody('whispers to', onlyFor) },
   hand: {
     weight: 4,
     do({ operations, selfMember }) {
@@ -92,7 +107,7 @@ const deeds: Record<string, Deed> = {
   },
   move: {
     weight: 8,
-    ofHost: true,
+    by: 'isHost',
     do(meeting, person, dice) {
       const { groups } = meeting;
       const { state, group_list_info } = groups.group.peek();
@@ -114,7 +129,7 @@ const deeds: Record<string, Deed> = {
   },
   discuss: {
     weight: 11,
-    ofHost: true,
+    by: 'isHost',
     do({ groups }, _, dice) {
       const { state } = groups.group.peek();
       if (state === GroupState.running) {
@@ -131,7 +146,7 @@ const deeds: Record<string, Deed> = {
   },
   door: {
     weight: 10,
-    ofHost: true,
+    by: 'isHost',
     do(meeting, person, dice) {
       const { operations, waitingRoom } = meeting;
       const waiting = waitingRoom.waitingMembers.peek();
@@ -145,14 +160,62 @@ const deeds: Record<string, Deed> = {
       return `lets in ${waiting.length}`;
     },
   },
+  set: {
+    weight: 8,
+    by: 'isLeading',
+    do({ operations }, _, dice) {
+      const [key, values] = dice.pick(Object.entries(SETTINGS));
+      const value = dice.pick(values);
+      void operations.updateMeetingSetting({ [key]: value });
+      return `sets ${key} to ${value}`;
+    },
+  },
+  record: {
+    weight: 8,
+    by: 'isLeading',
+    do({ operations, recording }, _, dice) {
+      const state = recording.cloud.peek();
+      if (state === 'unRecord') void operations.cloudRecordStart();
+      else if (dice.below(2)) void operations.cloudRecordStop();
+      else if (state === 'pause') void operations.cloudRecordContinue();
+      else void operations.cloudRecordPause();
+      return `records, or no more: it was ${state}`;
+    },
+  },
   mute: {
-    weight: 5,
-    ofHost: true,
+    weight: 6,
+    by: 'isLeading',
     do: withSomebody('mutes', ({ operations }, other) => operations.setupMemberAudioStatus(true, other)),
+  },
+  askToSpeak: {
+    weight: 3,
+    by: 'isLeading',
+    do: withSomebody('asks to speak', ({ operations }, other) =>
+      operations.setupMemberAudioStatus(false, other),
+    ),
+  },
+  endCamera: {
+    weight: 3,
+    by: 'isLeading',
+    do: withSomebody('ends the camera of', ({ operations }, other) =>
+      operations.setupMemberVideoStatus(true, other),
+    ),
+  },
+  endShare: {
+    weight: 2,
+    by: 'isLeading',
+    do: withSomebody('ends the share of', ({ operations }, other) => operations.closeMemberShare(other)),
+  },
+  spotlight: {
+    weight: 2,
+    by: 'isLeading',
+    do: withSomebody('spotlights, or no more,', ({ operations }, other) =>
+      operations.setupSpotlightedVideo(other.is_spotlight !== 1, other),
+    ),
   },
   muteAll: {
     weight: 3,
-    ofHost: true,
+    by: 'isHost',
     do({ operations, settings }) {
       const isMuted = settings.peek().is_mute_all === 1;
       void operations.setupAllMute(!isMuted);
@@ -160,37 +223,45 @@ const deeds: Record<string, Deed> = {
     },
   },
   makeHost: {
-    weight: 3,
-    ofHost: true,
+    weight: 4,
+    by: 'isHost',
     do: withSomebody('makes host', ({ operations }, other) => operations.makeHost(other)),
   },
-  coHost: {
+  handOver: {
     weight: 2,
-    ofHost: true,
+    by: 'isHost',
+    do: (meeting, person, dice) =>
+      withSomebody('leaves the meeting to', async ({ operations }, other) => {
+        await operations.makeHost(other);
+        person.leave();
+      })(meeting, person, dice),
+  },
+  coHost: {
+    weight: 4,
+    by: 'isHost',
     do: withSomebody('makes co-host, or no more,', ({ operations }, other) =>
       other.isCoHost ? operations.revokeCoHost(other) : operations.makeCoHost(other),
     ),
   },
   remove: {
-    weight: 2,
-    ofHost: true,
-    do: withSomebody('removes', ({ operations }, other) => operations.removeMember(other, false)),
+    weight: 3,
+    by: 'isLeading',
+    do: withSomebody('removes', ({ operations }, other) => operations.removeMember(other, true)),
   },
   end: {
     weight: 1,
-    ofHost: true,
+    by: 'isHost',
     do(meeting) {
       void meeting.endMeeting();
       return 'ends the meeting';
     },
   },
-};
-
-const weights = Object.fromEntries(Object.entries(deeds).map(([name, { weight }]) => [name, weight]));
+});
 
 /** What somebody does next, and answers what that was. Whoever is outside comes in. */
 export function act(person: Person, password: string, dice: Dice): string | undefined {
   const { meeting } = person;
+  if (person.time.isAsleep) return undefined;
   if (!meeting || meeting.stage.peek().name === 'over') {
     if (person.isJoining) return undefined;
     const wishes: Media[] = media.filter((what) => what !== 'screen' && dice.below(2));
@@ -202,7 +273,12 @@ export function act(person: Person, password: string, dice: Dice): string | unde
     meeting.turnBack();
     return 'turns back';
   }
-  const deed = deeds[dice.among(weights) ?? ''];
-  if (!person.isInside || !deed || (deed.ofHost && !meeting.selfMember.isHost)) return undefined;
-  return deed.do(meeting, person, dice);
+  if (meeting.stage.peek().name === 'waitingRoom') {
+    if (dice.below(4)) return undefined;
+    void meeting.chat.waitRoomToHostSendChatMessage('may I come in?');
+    return 'writes to the host';
+  }
+  return deeds.draw(dice, ({ by, do: act }) =>
+    by && !meeting.selfMember[by] ? undefined : act(meeting, person, dice),
+  );
 }

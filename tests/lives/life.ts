@@ -1,3 +1,4 @@
+import { type Choice, choices } from '../../service/choices';
 import { signToken } from '../../service/tokens';
 import { GroupMode } from '../../src/api/records/meeting';
 import { Dice, loadDice } from './Dice';
@@ -8,6 +9,7 @@ import { Service } from './Service';
 import { Story } from './Story';
 import { leftOver, wrongs } from './truth';
 import { WorldTime } from './WorldTime';
+import { watch } from './watch';
 
 /** The key of all tokens is made by true chance, before the dice of the first life are loaded. */
 signToken({ user: 0, session: '' });
@@ -23,20 +25,32 @@ const ABSENCE = 125_000;
 const MEMORIES = [0, 5000, 60_000, 120_000];
 
 /**
- * Some people live in a meeting while the service, its SFU and the networks have their moods; then all is well for a
- * minute. Answers their story, with what was wrong then. `without` leaves out what is named there.
+ * Some people live in a meeting while the service, its SFU and the networks have their moods, unless it `isCalm`; then
+ * all is well for a minute. Answers their story, with what was wrong then. `without` leaves out what is named there, and
+ * the service has `chosen` to do so much otherwise.
  */
-export async function live(seed: number, open: World['open'], without: ReadonlySet<string> = new Set()) {
+export async function live(
+  seed: number,
+  open: World['open'],
+  isCalm = false,
+  without: ReadonlySet<string> = new Set(),
+  chosen: readonly Choice[] | 'by lot' = [],
+) {
   const dice = new Dice(seed, 'life');
   loadDice(seed);
   const time = new WorldTime();
   const story = new Story(time, without);
-  const sfu = { memory: dice.pick(MEMORIES), isStrict: dice.below(3) === 0 };
-  const service = new Service(seed, time, story, sfu);
+  const memory = dice.pick(MEMORIES);
+  const usual: Choice[] = dice.below(3) ? [] : ['keptPeer'];
+  const lot = new Dice(seed, 'choices');
+  const all = Object.keys(choices) as Choice[];
+  const otherwise = new Set([...usual, ...(chosen === 'by lot' ? all.filter(() => !lot.below(4)) : chosen)]);
+  const service = new Service(seed, time, story, { memory, otherwise });
   const world: World = { seed, time, story, service, open };
-  const isMoody = () => dice.below(2) === 0;
+  const isMoody = () => dice.below(2) === 0 && !isCalm;
   const climate = { requests: isMoody(), pushes: isMoody(), network: isMoody(), sfu: isMoody() };
-  story.tell(`the SFU remembers for ${sfu.memory / 1000} s${sfu.isStrict ? ', and is strict' : ''}`);
+  story.tell(`the SFU remembers for ${memory / 1000} s`);
+  for (const choice of otherwise) story.tell(choices[choice]);
   story.tell(
     `moody: ${
       Object.entries(climate)
@@ -77,6 +91,9 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
     for (const person of people) person.hear(session, message);
   };
 
+  const isWell = !Object.values(climate).includes(true);
+  const stopWatching = watch(world, people, isWell ? () => wrongs(service, main(), people) : undefined);
+
   async function step(name: string, event: (dice: Dice) => string | undefined) {
     const own = new Dice(seed, name);
     const done = story.happens(name) && event(own);
@@ -116,7 +133,12 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   service.silentUntil = 0;
   service.site.sfu.failures = [];
   for (const { network } of people) network.mend();
-  await time.advance(HEALTHY);
+  // they go on talking: silence would give reason to look for what was missed
+  for (let word = 1; word <= 10; word++) {
+    for (const { meeting, isInside } of people)
+      if (isInside) void meeting!.chat.sendChatMessage(`${word}`, 1);
+    await time.advance(HEALTHY / 10);
+  }
   const before = wrongs(service, main(), people);
   await time.advance(UNDER_WAY);
   for (const text of wrongs(service, main(), people)) if (before.includes(text)) story.wrong(text);
@@ -129,23 +151,28 @@ export async function live(seed: number, open: World['open'], without: ReadonlyS
   const listening = people.filter(({ meeting }, at) => meeting === rooms[at]);
   for (const text of unread(listening)) story.wrong(text);
 
+  stopWatching();
+
   for (const person of people) person.leave();
   await time.advance(ABSENCE);
   for (const text of leftOver(service, people)) story.wrong(text);
   return story;
 }
 
-/** Whoever hasn't read each last word of their room once. */
+/** Whoever hasn't read each last word of their room once, or has read what was for others. */
 function unread(people: readonly Person[]) {
   const inside = people.filter(
     ({ isInside, place, meeting }) => isInside && place?.room.uuid === meeting?.uuid,
   );
   return inside.flatMap(({ name, meeting }) => {
-    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg);
-    return inside.flatMap((other) => {
+    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg?.trim() ?? '');
+    const { userid } = meeting!.selfMember;
+    const foreign = texts.filter((text) => text.startsWith('only for') && !text.includes(userid));
+    const wrong = inside.flatMap((other) => {
       if (other.meeting!.uuid !== meeting!.uuid) return [];
       const count = texts.filter((text) => text === `the last word of ${other.name}`).length;
       return count === 1 ? [] : `${name} has read ${other.name} ${count} times`;
     });
+    return foreign.length ? [...wrong, `${name} has read what was for others`] : wrong;
   });
 }

@@ -1,21 +1,27 @@
 import { setMaxListeners } from 'node:events';
 import { writeFileSync } from 'node:fs';
+import type { Choice } from '../../service/choices';
 import { bundle, load } from './bundle';
 import { kindOf } from './kinds';
 import { live } from './life';
 import type { Story } from './Story';
+import { idle } from './Table';
 
 /*
  * Plays one life after the other, as `run.ts` tells it, and leaves the stories of those that went wrong in a folder.
- * `--short` leaves out of them what they don't need to go wrong.
+ * `--short` leaves out of them what they don't need to go wrong, `--tell` leaves those of all lives, with `--calm`
+ * nothing has moods, and with `--choices` the service does by lot, or as named, what others do otherwise.
  */
 
 export interface Result {
   seed: number;
   wrongs: string[];
+  idle: string[];
 }
 
 const [folder, ...options] = process.argv.slice(2);
+const [, named = ''] = options.find((option) => option.startsWith('--choices='))?.split('=') ?? [];
+const chosen = options.includes('--choices') ? 'by lot' : (named.split(',').filter(Boolean) as Choice[]);
 const open = load(await bundle());
 /** What failed, and nobody waited for. */
 const strays: unknown[] = [];
@@ -23,7 +29,7 @@ process.on('unhandledRejection', (error) => strays.push(error));
 setMaxListeners(0);
 
 async function play(seed: number, without?: ReadonlySet<string>) {
-  const story = await live(seed, open, without);
+  const story = await live(seed, open, options.includes('--calm'), without, chosen);
   for (const error of strays.splice(0)) story.wrong(`nobody caught ${error}`);
   return story;
 }
@@ -51,7 +57,8 @@ async function shorten(seed: number, whole: Story): Promise<Story> {
 process.on('message', async (seed: number) => {
   let story = await play(seed);
   if (story.wrongs.length && options.includes('--short')) story = await shorten(seed, story);
-  if (story.wrongs.length) writeFileSync(`${folder}/${seed}.log`, `${story.lines.join('\n')}\n`);
-  process.send!({ seed, wrongs: story.wrongs } satisfies Result);
+  if (story.wrongs.length || options.includes('--tell'))
+    writeFileSync(`${folder}/${seed}.log`, `${story.lines.join('\n')}\n`);
+  process.send!({ seed, wrongs: story.wrongs, idle: [...idle] } satisfies Result);
 });
 process.send!('ready');

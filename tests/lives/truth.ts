@@ -4,6 +4,7 @@ import type { Meeting as Room, Member as Truth } from '../../service/World';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
 import { DeviceStatus, MemType, Role } from '../../src/api/records/member';
 import { received } from './Browser';
+import { SETTINGS } from './deeds';
 import { type Media, media, type Person } from './Person';
 import type { Service } from './Service';
 
@@ -14,6 +15,17 @@ import type { Service } from './Service';
 
 /** An order may come so late. */
 const LATEST_PUSH = 15_000;
+
+const FIELDS = [
+  'role',
+  'username',
+  'is_handsup',
+  'is_spotlight',
+  'audio_status',
+  'video_status',
+  'share_status',
+] as const;
+const RECORDING = ['unRecord', 'recording', 'pause'];
 
 type Say = (text: string) => void;
 interface Place {
@@ -52,9 +64,9 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
 }
 
 function lists({ meeting }: Person, { room, member: own }: Place, main: Room, say: Say) {
-  const { members, waitingRoom, selfMember, groups, settings, share } = meeting!;
+  const { members, waitingRoom, selfMember, groups, settings, share, recording } = meeting!;
   const present = presentIn(room);
-  // whoever still sits in a group that was replaced is told nothing of the new ones
+  // whoever still sits in a group that was replaced is told nothing of the new ones, until those begin
   const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
   const areGrouped = main.group.state! > GroupState.ended && !isReplaced;
   for (const truth of present) {
@@ -63,8 +75,9 @@ function lists({ meeting }: Person, { room, member: own }: Place, main: Room, sa
       say(`misses ${truth.username}`);
       continue;
     }
-    for (const field of ['role', 'username', 'is_handsup', 'share_status'] as const)
-      if ((shown[field] || 0) !== (truth[field] || 0)) say(`has another ${field} of ${truth.username}`);
+    for (const field of FIELDS)
+      if ((shown[field] || 0) !== (truth[field] || 0))
+        say(`has another ${field} of ${truth.username} (${shown[field]}, not ${truth[field]})`);
     if (areGrouped && (shown.group_uuid || '') !== truth.group_uuid)
       say(`has ${truth.username} in another group`);
   }
@@ -73,11 +86,14 @@ function lists({ meeting }: Person, { room, member: own }: Place, main: Room, sa
   const waiting = [...room.members.values()].filter(({ mem_type }) => mem_type === MemType.waiting);
   if (selfMember.isHost && listed(waitingRoom.waitingMembers.peek()) !== listed(waiting))
     say('has others at the door');
+  if (isReplaced && main.group.state === GroupState.running) say('still sits in a group of before');
   const group = groups.group.peek();
   if ((group.state ?? 0) !== (main.group.state ?? 0)) say('has the groups in another state');
   if (!isReplaced && names(group) !== names(main.group)) say('has other groups');
-  if ((settings.peek().is_mute_all ?? 0) !== (room.settings.is_mute_all ?? 0))
-    say('has it wrong whether all are muted');
+  const shown = settings.peek() as Record<string, unknown>;
+  for (const key of ['is_mute_all', ...Object.keys(SETTINGS)])
+    if ((shown[key] ?? 0) !== ((room.settings as typeof shown)[key] ?? 0)) say(`has ${key} wrong`);
+  if (recording.cloud.peek() !== RECORDING[room.cloud_recording_status ?? 0]) say('has the recording wrong');
   const sharer = present.find(({ share_status, memid }) => share_status && memid !== own.memid);
   const expected = own.share_status ? 'local' : sharer ? 'remote' : 'none';
   if (!share.shareState.peek().startsWith(expected))
@@ -106,15 +122,19 @@ function switches(person: Person, { room, member }: Place, say: Say): Record<Med
     if (isOn[what] !== isTold[what]) say(`has the ${what} ${state}, and others see that it isn't`);
     if (isOn[what] !== isWanted[what]) say(`has the ${what} ${state}, and wants that it isn't`);
   }
-  const { spokeAt, mutedAt, mutedWithAllAt } = person;
+  const { turnedOnAt, mutedAt, mutedWithAllAt, cameraEndedAt } = person;
   const areAllMuted = room.settings.is_mute_all === 1;
   // that all may speak again holds for whoever hasn't heard of their own mute yet
-  const isMuted = (person.isMutedByHost && mutedAt > spokeAt) || (areAllMuted && mutedWithAllAt > spokeAt);
+  const isMuted =
+    (person.isMutedByHost && mutedAt > turnedOnAt.mic) || (areAllMuted && mutedWithAllAt > turnedOnAt.mic);
   // whoever was muted with all others stays so afterwards, and who hears it late is from then on
-  const mayBeMuted =
-    areAllMuted || person.isMutedByHost || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > spokeAt;
+  const isEnded = {
+    mic:
+      areAllMuted || person.isMutedByHost || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > turnedOnAt.mic,
+    camera: cameraEndedAt + LATEST_PUSH > turnedOnAt.camera,
+  };
   for (const what of ['mic', 'camera'] as const)
-    if (person.wishes.has(what) && !isOn[what] && !(what === 'mic' && mayBeMuted))
+    if (person.wishes.has(what) && !isOn[what] && !isEnded[what])
       say(`has left the ${what} on, and it is off`);
   if (isMuted && isOn.mic && member.role !== Role.host) say('was muted by the host, and is heard');
   return isOn;

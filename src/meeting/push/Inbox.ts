@@ -2,26 +2,18 @@ import { isTemporary } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
+import { patiently } from '../patiently';
 import { type MessageDataModel, readMessages } from './message';
 
 const log = logger('push');
 
-/** The two rows of numbers of a meeting. */
+/** The two rows of numbers of a meeting: its own changes, and those of its members. */
 export type Row = 'seq' | 'mem_seq';
 
 /** Where more is missing than this, everything is loaded anew. */
 const MOST_MISSING = 49;
-/** What has no number waits no longer than this for what is under way. */
-const LONGEST_WAIT = 1000;
 /** So many milliseconds at a time go into messages; then the screen has its turn. */
 const STRETCH = 16;
-
-/** What to do with message `number` when `last` was the latest one taken; without one it is the first. */
-function nextStep(last: number | undefined, number: number): 'take' | 'drop' | 'fetch' | 'reload' {
-  if (last === undefined || number === last + 1) return 'take';
-  if (number <= last) return 'drop';
-  return number - last <= MOST_MISSING ? 'fetch' : 'reload';
-}
 
 interface Receiver {
   /** Whether a message of the meeting with this uuid concerns this one. */
@@ -30,8 +22,8 @@ interface Receiver {
   take(message: MessageDataModel, row?: Row): unknown;
   /** Asks for the messages after the number that was taken last. */
   fetchLost(row: Row, last: number): Promise<Outcome<unknown[]>>;
-  /** Loads everything anew and sets the number in `last`. */
-  reload(row: Row): Promise<unknown>;
+  /** Loads anew what this row tells of, in its turn, and sets the number in `last`. */
+  reload(row: Row): unknown;
 }
 
 type Item = MessageDataModel | (() => Promise<unknown>);
@@ -43,15 +35,14 @@ function rowOf({ seq, mem_seq, uuid }: MessageDataModel): Row | undefined {
 }
 
 /**
- * The messages of one meeting, taken one at a time and in the order of their numbers: nothing is applied twice, and
- * what is missing is fetched first.
+ * The messages of one meeting. Those of a row are taken one at a time and in the order of their numbers: nothing is
+ * applied twice, and what is missing is fetched first. No row waits for the other, and what has no number for nothing.
  */
 export class Inbox {
   /** The numbers that were taken last. */
   readonly last: Record<Row, number | undefined> = { seq: undefined, mem_seq: undefined };
-  #queue: Item[] = [];
-  #isWorking = false;
-  #isHeldUp = false;
+  readonly #waiting: Record<Row, Item[]> = { seq: [], mem_seq: [] };
+  readonly #working = new Set<Row>();
 
   constructor(
     private readonly receiver: Receiver,
@@ -59,110 +50,81 @@ export class Inbox {
   ) {}
 
   receive(messages: readonly MessageDataModel[]) {
-    this.#queue.push(...messages);
-    if (this.#isHeldUp) this.#letThrough();
-    void this.#work();
-  }
-
-  /** Does something between two messages; those that come meanwhile wait. */
-  run(work: () => Promise<unknown>) {
-    this.#queue.push(work);
-    void this.#work();
-  }
-
-  /** Takes numbered messages that have not come. Answers whether the service tells of them. */
-  async catchUp(): Promise<boolean> {
-    // who is who first, as what is settled may depend on it; before the first number nothing can be missing
-    const rows = (['mem_seq', 'seq'] as const).filter((row) => this.last[row] !== undefined);
-    const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row]!)));
-    for (const reply of replies) if (reply.ok) this.receive(readMessages(reply.value));
-    return replies.every((reply) => reply.ok || isTemporary(reply.error));
-  }
-
-  /** What has no number and was not taken yet: it goes along to the next room. */
-  get rest(): MessageDataModel[] {
-    return this.#queue.filter(
-      (item) => typeof item === 'object' && rowOf(item) === undefined,
-    ) as MessageDataModel[];
-  }
-
-  /** What is under way takes long. Until it is done, what has no number waits no more. */
-  #letThrough() {
-    this.#isHeldUp = true;
-    for (const message of this.rest) {
+    for (const message of messages) {
+      const row = rowOf(message);
       if (this.signal.aborted) return;
-      this.#queue.splice(this.#queue.indexOf(message), 1);
-      void this.#do(message);
+      if (!row) void this.#do(message);
+      else if (this.receiver.isHere(message.uuid)) this.#add(row, message);
+      else log.warning(`${message.event} is of another meeting`);
     }
   }
 
-  async #work() {
-    if (this.#isWorking) return;
-    this.#isWorking = true;
+  /** Does something between two messages of a row; those that come meanwhile wait. */
+  run<T>(row: Row, work: () => Promise<T>): Promise<T> {
+    return new Promise((done) => this.#add(row, async () => done(await work())));
+  }
+
+  /** Asks for numbered messages that have not come, for up to `ms`. Answers whether the service tells of them. */
+  async fetchMissed(ms = 0): Promise<boolean> {
+    // who is who first, as what is settled may depend on it; before the first number nothing can be missing
+    const rows = (['mem_seq', 'seq'] as const).filter((row) => this.last[row] !== undefined);
+    const ask = (row: Row) => this.receiver.fetchLost(row, this.last[row]!);
+    const replies = await Promise.all(rows.map((row) => patiently(this.signal, ms, () => ask(row))));
+    for (const reply of replies) if (reply?.ok) this.receive(readMessages(reply.value));
+    return replies.every((reply) => !reply || reply.ok || isTemporary(reply.error));
+  }
+
+  #add(row: Row, item: Item) {
+    this.#waiting[row].push(item);
+    void this.#work(row);
+  }
+
+  async #work(row: Row) {
+    if (this.#working.has(row)) return;
+    this.#working.add(row);
+    const waiting = this.#waiting[row];
     let began = clock.elapsed();
-    while (this.#queue.length && !this.signal.aborted) {
-      const working = this.#do(this.#queue.shift()!);
-      if (working instanceof Promise) {
-        const done = clock.after(LONGEST_WAIT, () => this.#letThrough(), this.signal);
-        await working;
-        done();
-      }
-      this.#isHeldUp = false;
+    while (waiting.length && !this.signal.aborted) {
+      const working = this.#do(waiting.shift()!, row);
+      if (working instanceof Promise) await working;
       if (clock.elapsed() - began < STRETCH) continue;
       await clock.sleep(0, this.signal);
       began = clock.elapsed();
     }
-    this.#isWorking = false;
+    this.#working.delete(row);
   }
 
   /** Whatever goes wrong with one of them harms none of the others. */
-  #do(item: Item): unknown {
+  #do(item: Item, row?: Row): unknown {
     const fail = (error: Error) => {
-      log.error(`${typeof item === 'function' ? 'reload' : item.event} failed: ${error.message}`);
+      log.error(`${typeof item === 'function' ? 'loading' : item.event} failed: ${error.message}`);
     };
     try {
-      const working = typeof item === 'function' ? item() : this.#process(item);
+      const working = typeof item === 'function' ? item() : this.#take(item, row);
       return working instanceof Promise ? working.catch(fail) : undefined;
     } catch (error) {
       return fail(error as Error);
     }
   }
 
-  #process(message: MessageDataModel): unknown {
-    const { event, uuid } = message;
-    const row = rowOf(message);
+  #take(message: MessageDataModel, row?: Row): unknown {
     if (!row) return this.receiver.take(message);
-    if (!this.receiver.isHere(uuid)) return log.warning(`${event} is of another meeting`);
     const number = message[row]!;
-    switch (nextStep(this.last[row], number)) {
-      case 'take':
-        this.last[row] = number;
-        return this.receiver.take(message, row);
-      case 'fetch':
-        return this.#fetch(row, message);
-      case 'reload':
-        return this.#reload(row, number);
-    }
+    const last = this.last[row] ?? number - 1;
+    if (number <= last) return undefined;
+    if (number > last + 1) return this.#makeUp(row, message, last);
+    this.last[row] = number;
+    return this.receiver.take(message, row);
   }
 
-  async #reload(row: Row, number: number) {
-    log.warning(`${number - this.last[row]!} messages are missing, loading everything`);
-    await this.receiver.reload(row);
-    if (row === 'seq') this.last.seq = Math.max(this.last.seq ?? 0, number);
-  }
-
-  async #fetch(row: Row, message: MessageDataModel) {
-    const last = this.last[row]!;
-    const reply = await this.receiver.fetchLost(row, last);
-    if (!reply.ok && isTemporary(reply.error)) throw new Error(`no answer about messages after ${last}`);
-    const lost = readMessages(reply.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
-    if (!lost.length) {
-      // the service doesn't tell what was missing, but how everything is now
-      await this.receiver.take(message, row);
-      return this.#reload(row, message[row]!);
-    }
-    log.warning(`fetched ${lost.length} messages after ${last}`);
-    this.last[row] = lost[0]![row]! - 1;
-    this.#queue.unshift(...lost, message);
+  /** Messages before this one are missing. If the service doesn't tell them, it does how everything is now. */
+  async #makeUp(row: Row, message: MessageDataModel, last: number) {
+    const isLong = message[row]! - last > MOST_MISSING;
+    const reply = isLong ? undefined : await this.receiver.fetchLost(row, last);
+    const lost = readMessages(reply?.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
+    log.warning(`${message[row]! - last - 1} messages are missing after ${last}, fetched ${lost.length}`);
+    this.last[row] = (lost[0] ?? message)[row]! - 1;
+    this.#waiting[row].unshift(...lost, message);
+    if (!lost.length) this.receiver.reload(row);
   }
 }

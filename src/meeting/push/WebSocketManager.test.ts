@@ -105,6 +105,16 @@ test('gives up after six attempts, until somebody asks again', async () => {
   expect([PlayedSocket.all.length, isLost.value]).toEqual([8, false]);
 });
 
+test('a socket that takes the place of a silent one tells where the person is', async () => {
+  const notice = { touuid: 'U', tomemtype: 1, tomemid: 'self', minfo: 'join' } as const;
+  latest().onopen!();
+  webSocketManager.sendJoinMessage(notice);
+  webSocketManager.refresh();
+  latest().onopen!();
+  await time.advance(1000);
+  expect([PlayedSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);
+});
+
 test('a closed socket is heard no more', async () => {
   const heard = vi.fn();
   const stop = webSocketManager.events.on('messages', heard);

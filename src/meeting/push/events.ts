@@ -1,15 +1,19 @@
 import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, MemType } from '../../api/records/member';
+import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
-import { reloadAll } from '../reload';
+import { reload } from '../reload';
 import { changeRoles } from '../roles';
 import { askPlace, bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
 
 const log = logger('push');
+
+/** Or up to twice as long: not all ask at one time. */
+const LOOK = 15_000;
 
 /** `uuid` is that of the meeting to which the message belongs, if it says so. */
 type Handler = (meeting: Meeting, payload: Payload, uuid?: string) => unknown;
@@ -38,8 +42,8 @@ const moving =
     const { conf, mem, join_param } = payload;
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
     if (!isWhole) return bringToPlace(meeting, 'moved');
-    const isSame = mem.memid === meeting.selfMember.memid;
-    if (isSame || (await askPlace(meeting)) === 'missing') go(meeting, payload);
+    const place = mem.memid === meeting.selfMember.memid ? undefined : await askPlace(meeting);
+    if (place !== 'inside' && place !== 'waiting' && !meeting.hasLeft) go(meeting, payload);
   };
 
 const changeGroups =
@@ -56,10 +60,11 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
   events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
 };
 
-const openGroups: Handler = async (meeting) => {
-  await reloadAll(meeting);
-  meeting.events.emit('MeetingGroupOrGroupMemberChange');
-};
+/** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
+function regroup(meeting: Meeting) {
+  clock.after(LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
+  return reload(meeting);
+}
 
 const ofMeetings: Record<string, Handler> = {
   'conf.soon_end': (meeting) => meeting.soonEnds(),
@@ -73,12 +78,12 @@ const ofMeetings: Record<string, Handler> = {
   'conf.local_recording_started': ({ recording }) => recording.localChanged(1),
   'conf.local_recording_stoped': ({ recording }) => recording.localChanged(-1),
   'conf.setting_changed': (meeting, { settings = {} }) => meeting.changeSettings(settings),
-  'conf.group_open': openGroups,
-  'conf.group_open_start': async (meeting, payload) => {
-    await openGroups(meeting, payload);
-    // What has happened since is loaded already, and its message is not taken any more.
-    if (meeting.groups.group.value.state !== GroupState.ended) startDiscussion(meeting, payload);
-  },
+  'conf.group_open': (meeting) => void regroup(meeting),
+  'conf.group_open_start': (meeting, payload) =>
+    void regroup(meeting).then(() => {
+      // it may have ended since, and others have been made
+      if (meeting.groups.group.value.state === GroupState.running) startDiscussion(meeting, payload);
+    }),
   'conf.group_start': startDiscussion,
   'conf.group_close': ({ groups }) => groups.endDiscussion(),
   'conf.group_info_add': changeGroups((list, group) => [...list, group]),
@@ -126,7 +131,7 @@ const ofMembers: Record<string, Handler> = {
     changing(shareChange)(meeting, payload);
     meeting.members.shareLast(memidsOf(payload));
     // what was fetched late may tell next that they have stopped
-    meeting.inbox.run(async () => meeting.share.giveWay(memidsOf(payload)));
+    void meeting.inbox.run('mem_seq', async () => meeting.share.giveWay());
   },
   // whatever status comes along
   'user.share_stoped': changing((record) => ({ ...shareChange(record), share_status: 0 })),
@@ -145,10 +150,7 @@ const ofMembers: Record<string, Handler> = {
     const group = (selfMember.isHost ? groups.getSelfGroupInfo : groups.isNeedShowJoinGroupDiscussion).value;
     if (group) events.emit('MeetingGroupDiscussionStart', group);
   },
-  'conf.group_load_mem': async (meeting) => {
-    await reloadAll(meeting);
-    meeting.events.emit('MeetingGroupOrGroupMemberChange');
-  },
+  'conf.group_load_mem': (meeting) => void regroup(meeting),
   'require.join_live_room': nothing,
   'require.rejoin_meeting': nothing,
 };
@@ -161,8 +163,9 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
   'conf.ended': (meeting, _, uuid) => {
-    if (meeting.stage.value.name === 'connecting') return bringToPlace(meeting);
-    return uuid === meeting.groups.mainUuid ? meeting.ended() : bringToPlace(meeting, 'room ended');
+    if (meeting.isComing || meeting.hasLeft) return bringToPlace(meeting);
+    if (uuid && uuid === meeting.groups.mainUuid) return meeting.ended();
+    return bringToPlace(meeting, uuid ? 'room ended' : undefined);
   },
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
@@ -208,8 +211,15 @@ const table = {
   none: new Map(Object.entries(unnumbered)),
 };
 
-/** What the person has begun in one room may end while they are in the next. */
-const fromAnyRoom = ['conf.chat_msg', 'tel_invite.fail', 'user.invite_mtc_success', 'user.invite_mtc_fail'];
+/** What the person has begun in one room may end while they are in the next, and who is silenced in one is in all. */
+const fromAnyRoom = [
+  'conf.chat_msg',
+  'tel_invite.fail',
+  'user.invite_mtc_success',
+  'user.invite_mtc_fail',
+  'require.mute',
+  'require.off_video',
+];
 
 export function applyEvent(meeting: Meeting, { event = '', payload, uuid }: MessageDataModel, row?: Row) {
   const handler = table[row ?? 'none'].get(event);

@@ -142,9 +142,8 @@ test('10,000 events with drops, repeats and swaps end in the same state as in or
   for (const row of ['seq', 'mem_seq'] as const) {
     lossy.inbox.receive(service.log.filter((message) => message[row]).slice(-1));
   }
-  for (const { inbox } of [inOrder, lossy]) await new Promise<void>((done) => inbox.run(async () => done()));
+  await vi.waitFor(() => expect(stateOf(lossy)).toEqual(stateOf(inOrder)));
 
-  expect(stateOf(lossy)).toEqual(stateOf(inOrder));
   expect(fetched).toBeGreaterThan(100);
   expect(reloaded).toBeGreaterThan(5);
 });

@@ -49,13 +49,9 @@ export function readMessages(list: readonly unknown[]): MessageDataModel[] {
   return list.flatMap((json) => {
     const message = readable(MessageDataModel, json);
     if (!message) log.error(`unreadable message ${(json as { event?: unknown } | null)?.event}`);
-    return message ?? [];
+    return message ? { ...message, uuid: message.uuid || undefined } : [];
   });
 }
-
-/** What the news of one kind say, in their order. */
-export const payloadsOf = (kind: string, news: readonly unknown[]): Payload[] =>
-  readMessages(news).flatMap(({ event, payload = {} }) => (event === kind ? Payload.read(payload) : []));
 
 /** A frame holds a list of messages. */
 export function readFrame(frame: unknown): MessageDataModel[] {

@@ -1,0 +1,25 @@
+/**
+ * What the service does not do, and another one may: each row can be turned round for one running service. What the
+ * application shows and does should be as good with either.
+ */
+export const choices = {
+  joinedLine: 'It pushes only to the line that was the last to say "join".',
+  oneLine: 'It allows one push line, and closes the older before the newer is open.',
+  finalLeave:
+    '"leave" on the push line ends the membership, whatever was said since; who asks to join returns.',
+  emptyUuid: 'What it pushes to one person has "" as "uuid".',
+  sameSid: 'All that it pushes for one request has the same "sid".',
+  wholeSettings: 'It pushes all settings of a meeting whenever one has changed.',
+  changedWords: 'It changes the words of a chat message, as one that trims or masks them does.',
+  newMemid: 'Whoever is let in gets a new memid, and those who wait are refused the list of members.',
+  unlistedWaiting: 'Those who wait get the list of members, and are not on it.',
+  endedToken: "A member's token ends with their place in the meeting.",
+  endedShare: 'It ends a share that is taken over, and sends no "require.stop_share".',
+  leftMembership: 'The SFU\'s "leave" with status 8 ends the membership; who asks to join returns.',
+  keptPeer: 'The SFU lets nobody in whom it still has, until they leave.',
+  lateEnd: 'The SFU tells half a second late that somebody has gone: perhaps after their return.',
+  pausedMicrophones: 'The SFU knows microphones only on and paused, and refuses "closeProducer" for them.',
+};
+export type Choice = keyof typeof choices;
+/** Those that are turned round. */
+export type Choices = ReadonlySet<Choice>;
