@@ -3,7 +3,6 @@ import type { ComponentType } from 'preact';
 import { clock } from './clock';
 import { atEnd } from './lifetime';
 import { logger } from './log';
-import { notePress } from './press';
 
 const log = logger('Navigation');
 
@@ -251,7 +250,6 @@ export const navigation = {
 
   /** One step back, from wherever it was asked for. The first that deals with it wins; the last page never closes. */
   back() {
-    notePress();
     if ([...layers].reverse().some((handler) => handler()) || top()?.onBack?.()) return;
     if (stack.value.length > 1) top()?.close();
   },

@@ -2,7 +2,6 @@ import { computed, signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import { navigation, type Page } from '../core/navigation';
-import { notePress } from '../core/press';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { hasHost } from './channels';
@@ -36,7 +35,6 @@ export async function openOverHost(
     return giveBack?.();
   }
   const before = navigation.pages.value;
-  notePress(); // in the host's own screen
   const answer = navigation.openForHost(name, args);
   const page = navigation.pages.value.find((one) => !before.includes(one));
   const isOverHost = hasHost && !session.meetingToken && (page?.overlay || giveBack !== undefined);

@@ -6,6 +6,7 @@ import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { playRings } from '../../platform/ring';
 import { isUnread } from '../../ui/focus/sight';
+import { Unseen } from '../../ui/focus/Unseen';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
 import styles from './InvitedJoinMeetingPage.module.css';
@@ -49,6 +50,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           onClick={async () => (await answerCall(page.args, page.signal)) && page.close()}
         />
       </div>
+      <Unseen />
     </main>
   );
 }

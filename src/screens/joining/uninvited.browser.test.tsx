@@ -53,6 +53,8 @@ test.each([
   });
   await expect.poll(() => time.advance(100).then(focused)).toBe(name);
   const control = document.activeElement as HTMLElement;
+  const pressed = vi.fn();
+  control.addEventListener('click', pressed);
   for (let press = 0; press < 6; press++) {
     await userEvent.keyboard('{Enter}');
     await time.advance(250);
@@ -61,6 +63,6 @@ test.each([
   const scope = control.closest('[data-scope]') as HTMLElement;
   await userEvent.click(scope, { position: { x: 5, y: 5 }, force: true });
   await userEvent.click(control, { force: true });
-  const onTop = () => [...document.querySelectorAll('[data-scope]')].pop();
-  expect([isOver, onTop()]).toEqual([false, scope]);
+  expect(pressed).not.toHaveBeenCalled();
+  expect([isOver, control.isConnected]).toEqual([false, true]);
 });

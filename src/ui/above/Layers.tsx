@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { type ComponentChildren, Fragment } from 'preact';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
-import { isPressed } from '../../core/press';
+import { isPressed } from '../focus/press';
 import { isUnread } from '../focus/sight';
 import { Unseen } from '../focus/Unseen';
 import { Guard } from '../pages/Guard';

@@ -240,6 +240,19 @@ test('a notice that goes by itself hands the focus to what the page wants it for
   await expect.poll(focused).toBe('工具栏');
 });
 
+test('a tap in the first moments of a notice is for what lies below', () => {
+  show(<div data-passing>{button('加入')}</div>);
+  const notice = root.querySelector('[data-passing] > *') as HTMLElement;
+  const { x, y } = notice.getBoundingClientRect();
+  const isReached = () => notice.contains(document.elementFromPoint(x + 5, y + 5));
+  const [unseen] = notice.getAnimations() as [Animation];
+  unseen.pause();
+  unseen.currentTime = 399;
+  expect(isReached()).toBe(false);
+  unseen.finish();
+  expect(isReached()).toBe(true);
+});
+
 test('what follows a control that was pressed away takes its place, also on a page that has moved', async () => {
   const rows = signal(['甲', '乙', '丙', '丁']);
   const Row = ({ name }: { name: string }) => {

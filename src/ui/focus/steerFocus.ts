@@ -1,7 +1,7 @@
-import { notePress } from '../../core/press';
 import { isMistaken, noteWriting, onKey } from './arrowKeys';
 import { TEXT } from './controls';
 import './focus.css';
+import { notePress } from './press';
 import {
   lookNow,
   onBlur,

@@ -1,9 +1,7 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
-import { isPressed } from '../../core/press';
 import { underHostScreen } from '../../host/hostScreen';
 import { Scope } from '../focus/Scope';
-import { Unseen } from '../focus/Unseen';
 import { Spinner } from '../small/Spinner';
 import { Guard } from './Guard';
 import styles from './PageStack.module.css';
@@ -11,7 +9,6 @@ import styles from './PageStack.module.css';
 function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
   const View = page.view.value;
   const isLoaded = View !== undefined;
-  const [isAskedFor] = useState(isPressed);
   /** It has come in, and does not do so again when it is returned to. */
   const [stands, setStands] = useState(false);
   useLayoutEffect(() => {
@@ -40,7 +37,6 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
           </div>
         </div>
       )}
-      {isLoaded && !isAskedFor && <Unseen />}
     </Scope>
   );
 }

@@ -1,6 +1,5 @@
 let isUnderWay = false;
 
-/** Somebody presses something. */
 export function notePress() {
   isUnderWay = true;
   // Ends with the task, whatever clock a test has put in place.
@@ -9,5 +8,5 @@ export function notePress() {
   });
 }
 
-/** Whether what happens now answers a press. What comes otherwise comes by itself, and nobody looks out for it. */
+/** Whether what happens now answers a press. All else comes by itself. */
 export const isPressed = () => isUnderWay;
