@@ -295,9 +295,14 @@ export class Meeting {
     else this.stay.way.turnBack();
   }
 
+  /** As the member whom this reply names; the service may make them another one. */
+  #isThere({ mem }: CreateMeetSucModel, atTheDoor: boolean) {
+    return this.hasLeft || (this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid);
+  }
+
   /** The person was let in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    if (this.#stage.value.name !== 'waitingRoom') return;
+    if (this.#isThere(reply, false)) return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
     void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
@@ -314,7 +319,7 @@ export class Meeting {
   }
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
-    if (this.isAtTheDoor) return;
+    if (this.#isThere(reply, true)) return;
     const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);
