@@ -18,6 +18,8 @@ export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
 const REACTION = 2000;
+/** Nobody needs more in a minute, whatever happens: half of that is rare. */
+const MOST_REQUESTS = 200;
 /** Whom the service has not heard for so long is out. */
 const ABSENCE = 110_000;
 
@@ -26,6 +28,9 @@ const LOST: Record<string, Media> = {
   摄像头已关闭: 'camera',
   共享已中断: 'screen',
 };
+
+/** What whoever has begun a recording reads in place of a notice. */
+const RECORDED = '本场会议已开启云录制';
 
 const isMove = (event = '') => /^require\.join_/.test(event);
 
@@ -47,6 +52,8 @@ export class Person {
   readonly time: OwnTime;
   readonly #machine: string;
   #session = '';
+  /** When the latest requests were sent. */
+  #askedAt: number[] = [];
   isJoining = false;
   /** The service may have let them in, and they can't know. */
   isUnanswered = false;
@@ -80,7 +87,7 @@ export class Person {
     device = '',
   ) {
     const { seed, time, service, open } = world;
-    this.#machine = `machine ${user}${device && 'b'}`;
+    this.#machine = `machine ${user}${encodeURIComponent(device)}`;
     this.network = new Network(time, new Dice(seed, this.#machine));
     this.browser = new Browser(this.network, service.relay, service.server);
     this.time = this.network.device;
@@ -88,11 +95,21 @@ export class Person {
   }
 
   #fetch = async (url: string, init?: RequestInit) => {
+    this.#watchHaste();
     const asking = this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
     await asking.catch(() => {});
     await new Promise<void>(this.time.take);
     return asking;
   };
+
+  /** An application that goes round in a circle asks without end. */
+  #watchHaste() {
+    const { time, story } = this.world;
+    if (this.#askedAt.push(time.elapsed()) <= MOST_REQUESTS) return;
+    if (time.elapsed() - this.#askedAt.shift()! > 60_000) return;
+    this.#askedAt = [];
+    story.wrong(`${this.name} asks the service ${MOST_REQUESTS} times a minute`);
+  }
 
   /** Signs in. */
   async begin(device = '') {
@@ -186,8 +203,6 @@ export class Person {
     const isOfAll = isTold && !(otherwise.has('wholeSettings') && settings.is_mute_all === this.#areAllMuted);
     if (isTold) this.#areAllMuted = settings.is_mute_all;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
-    const isOwn = (payload as { memid?: string }).memid === this.place?.member.memid;
-    if (event === 'conf.cloud_recording_started' && isOwn) this.toldOfRecordingAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
     if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
@@ -221,7 +236,7 @@ export class Person {
         await time.sleep(REACTION);
         if (signal.aborted) return;
         this.wishes.add(what);
-        this.turnedOnAt[what] = time.elapsed();
+        this.turnedOnAt[what] = this.world.time.elapsed();
         const { ok } = await (what === 'mic' ? own.controlMyMic(true, true) : own.controlMyVideo(true, true));
         if (!ok) this.wishes.delete(what);
       },
@@ -232,6 +247,7 @@ export class Person {
   #read(text: string) {
     const { story } = this.world;
     story.tell(`${this.name} reads ${text}`);
+    if (text === RECORDED) this.toldOfRecordingAt = this.world.time.elapsed();
     const lost = LOST[text.split('，')[0]!];
     if (!lost) return;
     this.wishes.delete(lost);

@@ -31,28 +31,42 @@ const SEEMING = 25_000;
 
 /** The same time on one device. While that sleeps nothing runs there: what was due comes all at once when it wakes. */
 export class OwnTime implements TimeSource {
-  readonly #timers = new Set<unknown>();
-  /** What has come since it fell asleep. */
-  #due?: { timers: (() => void)[]; events: (() => void)[] };
+  readonly #timers = new Set<{ under?: unknown }>();
+  /** While it sleeps: since when, and what has come. */
+  #due?: { since: number; timers: (() => void)[]; events: (() => void)[] };
   #sleptAt = 0;
   #wokeAt = Number.NEGATIVE_INFINITY;
+  /** For how long its clock has stood still. */
+  #stood = 0;
 
   constructor(private readonly time: TimeSource) {}
 
   now = () => this.time.now();
-  elapsed = () => this.time.elapsed();
+  /** Stands still while the whole device sleeps, and not only what runs on it. */
+  elapsed = () => this.time.elapsed() - this.#stood;
   sleep = (ms: number) => new Promise<void>((done) => void this.setTimer(done, ms));
 
   setTimer(run: () => void, ms: number) {
-    const ring = () => this.#timers.delete(timer) && run();
-    const timer = this.time.setTimer(() => (this.#due ? this.#due.timers.push(ring) : ring()), ms);
+    const at = this.elapsed() + ms;
+    const timer: { under?: unknown } = {};
+    const wait = (left: number) => {
+      timer.under = this.time.setTimer(() => (this.#due ? this.#due.timers.push(ring) : ring()), left);
+    };
+    const ring = () => {
+      const left = at - this.elapsed();
+      if (!this.#timers.has(timer)) return;
+      if (left >= 1) return wait(left);
+      this.#timers.delete(timer);
+      run();
+    };
     this.#timers.add(timer);
+    wait(ms);
     return timer;
   }
 
   clearTimer(timer: unknown) {
-    this.#timers.delete(timer);
-    this.time.clearTimer(timer);
+    this.#timers.delete(timer as object);
+    this.time.clearTimer((timer as { under?: unknown }).under);
   }
 
   /** Something reaches the device from outside. */
@@ -64,20 +78,22 @@ export class OwnTime implements TimeSource {
 
   /** Until when it was surely there for others. */
   get thereUntil() {
-    return this.elapsed() - this.#wokeAt < SEEMING ? this.#sleptAt : this.elapsed();
+    const now = this.time.elapsed();
+    return now - this.#wokeAt < SEEMING ? this.#sleptAt : now;
   }
 
   fallAsleep() {
     this.#sleptAt = this.thereUntil;
-    this.#due = { timers: [], events: [] };
+    this.#due = { since: this.time.elapsed(), timers: [], events: [] };
   }
 
-  /** Each kind comes in its own order; which is first depends on what was frozen. */
-  wake(areTimersFirst = false) {
+  /** Each kind comes in its own order; which is first depends on what was frozen, and so does whether time went on. */
+  wake(areTimersFirst: boolean, hasClockStood: boolean) {
     if (!this.#due) return;
-    const { timers, events } = this.#due;
+    const { since, timers, events } = this.#due;
     this.#due = undefined;
-    this.#wokeAt = this.elapsed();
+    this.#wokeAt = this.time.elapsed();
+    if (hasClockStood) this.#stood += this.#wokeAt - since;
     for (const run of areTimersFirst ? [...timers, ...events] : [...events, ...timers])
       this.time.setTimer(run, 0);
   }

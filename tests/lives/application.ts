@@ -18,6 +18,8 @@ export { meetingManager } from '../../src/meeting/MVMeetingManager';
 export { webSocketManager };
 
 const REACTION = 3000;
+/** More don't fit on a screen. */
+const TILES = 16;
 const unknownDevice = {
   cbrand: '',
   cversion: '',
@@ -44,7 +46,7 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
   isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));
 }
 
-/** What the room's screens do for a meeting: everybody's camera is on them, and what is shared. */
+/** What the room's screens do for a meeting: the others' cameras are on them, and what is shared. */
 export function show(meeting: Meeting) {
   const { roomClient, members, share, signal: life } = meeting;
   const { cameraViews, shareViews, engine } = roomClient;
@@ -52,7 +54,10 @@ export function show(meeting: Meeting) {
   engine.remote.isShown.value = true;
   const tiles = new Map<string, AbortController>();
   const stopTiles = effect(() => {
-    const others = members.memberList.value.filter(({ isSelf }) => !isSelf).map(({ memid }) => memid);
+    const others = members.memberList.value
+      .filter(({ isSelf }) => !isSelf)
+      .slice(0, TILES)
+      .map(({ memid }) => memid);
     for (const [memid, tile] of tiles) {
       if (others.includes(memid)) continue;
       tile.abort();

@@ -20,7 +20,7 @@ function turn(what: 'mic' | 'camera', { own }: Meeting, person: Person) {
   const { wishes } = person;
   if (isOn) wishes.delete(what);
   else wishes.add(what);
-  if (!isOn) person.turnedOnAt[what] = person.time.elapsed();
+  if (!isOn) person.turnedOnAt[what] = person.network.time.elapsed();
   const turned = what === 'mic' ? own.controlMyMic(!isOn) : own.controlMyVideo(!isOn);
   // whoever reads that it failed knows that it is off
   void turned.then(({ ok }) => ok || wishes.delete(what));

@@ -59,15 +59,16 @@ const sleep: Mishap['strike'] = (_, { name, network, application }, dice) => {
   const { device } = network;
   if (device.isAsleep) return undefined;
   const seconds = 2 + Math.floor(200 * dice.next() ** 2);
-  const [breaks, isHidden, areTimersFirst] = [dice.below(2) === 0, dice.below(2) === 0, dice.below(2) === 0];
+  const maybe = () => dice.below(2) === 0;
+  const [breaks, isHidden, areTimersFirst, hasClockStood] = [maybe(), maybe(), maybe(), maybe()];
   device.fallAsleep();
   // else what is sent there waits for it
   if (breaks) void network.cut(['service', 'sfu', 'media'], seconds * 1000, true);
   void network.trouble(seconds * 1000).then(() => {
-    device.wake(areTimersFirst);
+    device.wake(areTimersFirst, hasClockStood);
     if (isHidden) device.take(() => application.EventBus.emit('resumed'));
   });
-  return `${name}'s device sleeps for ${seconds} s${breaks ? ', and then has other connections' : ''}`;
+  return `${name}'s device sleeps for ${seconds} s${hasClockStood ? ' with its clock' : ''}${breaks ? ', and then has other connections' : ''}`;
 };
 
 const PARTS: Part[][] = [['service'], ['sfu'], ['service', 'sfu', 'media']];
