@@ -83,6 +83,7 @@ test('who waits reads what the host writes, and is let in, sent back and removed
   await host.act('PUT transfer-room', { action: 2, mems });
   await page.getByText('主持人将您移至等待室').waitFor();
   await onPage(page, '/WaitingRoom');
+  await page.keyboard.press('Escape'); // meant for the room
   await host.act('PUT kickout', { persistent: 0, mems });
   await page.getByText('主持人将您移出会议').waitFor();
   expect(await pages(page)).toEqual(['/bottomTabbar']);

@@ -26,7 +26,7 @@ import { application } from '../../host/channels';
 import { PlatformError } from '../../host/HostPort';
 import type { OwnMethods } from '../../host/MethodChannelManager';
 import { exitApp } from '../../platform/exit';
-import { showSuddenAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/above/alerts';
 import { answerCall } from '../joining/answerCall';
 import { hostMeeting } from './hostRoom';
 import { pushPadPage } from './pushPadPage';
@@ -150,7 +150,7 @@ export const hostMethods: OwnMethods = {
 
   zoomFailure(reason: unknown) {
     const content = `会议系统初始化失败，请重新启动,${reason}`;
-    showSuddenAlert({ title: '提示', content, confirm: '确定' }).then((isRead) => isRead && exitApp());
+    showAlert({ title: '提示', content, confirm: '确定' }).then((isRead) => isRead && exitApp());
   },
 
   pushPadPage: withMap((page) => void pushPadPage(page)),

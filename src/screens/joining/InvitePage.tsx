@@ -4,7 +4,6 @@ import { groupedMeetingNumber } from '../../core/meetingNumber';
 import barrier from '../../ui/above/barrier.module.css';
 import { openLayer } from '../../ui/above/Layers';
 import { Scope } from '../../ui/focus/Scope';
-import { isUnread } from '../../ui/focus/sight';
 import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 import styles from './InvitePage.module.css';
@@ -32,5 +31,4 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: Ab
       </Scope>
     ),
     life,
-    isUnread,
   );

@@ -6,6 +6,7 @@ import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { playRings } from '../../platform/ring';
 import { isUnread } from '../../ui/focus/sight';
+import { Unseen } from '../../ui/focus/Unseen';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
 import styles from './InvitedJoinMeetingPage.module.css';
@@ -28,7 +29,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
   // A step back that was meant for the page below would refuse a call that nobody has seen.
   page.onBack = isUnread;
   return (
-    <main class={styles.page} data-sudden>
+    <main class={styles.page}>
       <h1 class={styles.name}>{page.args.createuname}</h1>
       <p class={styles.text}>邀请您加入会议</p>
       <div class={styles.buttons}>
@@ -49,6 +50,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           onClick={async () => (await answerCall(page.args, page.signal)) && page.close()}
         />
       </div>
+      <Unseen />
     </main>
   );
 }

@@ -13,7 +13,7 @@ import { once } from '../../core/once';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
-import { showSuddenAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/above/alerts';
 import { showBeJoinAlert, whileShown } from './beJoinAlert';
 import { showFailureWithCode } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
@@ -67,7 +67,7 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, life: Abort
 async function sayThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
   const title = `会议不存在或已结束,${failureText(error)}`;
-  await show((life) => showSuddenAlert({ title, confirm: '确定' }, life));
+  await show((life) => showAlert({ title, confirm: '确定' }, life));
 }
 
 async function offer(meeting: CreateMeetModel, password: string, life: AbortSignal) {

@@ -1,11 +1,11 @@
 import { SESSION_EXPIRED } from '../../api/failures';
 import { session } from '../../core/session';
-import { showSuddenAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/above/alerts';
 import { pushToWelcomeLogin } from './pushToWelcomeLogin';
 
 /** Tells that the sign-in has expired, and goes back to the sign-in pages. */
 export async function signInAgain() {
-  await showSuddenAlert({ title: SESSION_EXPIRED.msg, confirm: '确定' });
+  await showAlert({ title: SESSION_EXPIRED.msg, confirm: '确定' });
   session.signOut();
   pushToWelcomeLogin();
 }

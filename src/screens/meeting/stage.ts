@@ -6,7 +6,7 @@ import { userDefault } from '../../core/UserDefault';
 import { meetingManager } from '../../meeting/MVMeetingManager';
 import { webSocketManager } from '../../meeting/push/WebSocketManager';
 import type { Over } from '../../meeting/stage';
-import { showSuddenAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/above/alerts';
 import { ifSlow } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
 import { loadAhead } from './loadAhead';
@@ -73,14 +73,14 @@ function place<Name extends RouteName>(...page: Parameters<typeof navigation.pus
 
 async function end({ why, message, timedOut }: Over) {
   if (why === 'failed') {
-    await showSuddenAlert({ title: '提示', content: message, confirm: '退出' });
+    await showAlert({ title: '提示', content: message, confirm: '退出' });
     if (meetingManager.current.value) return;
   }
   if (!userDefault.loginState.value) return;
   if (navigation.has('/bottomTabbar')) navigation.popUntil('/bottomTabbar');
   else navigation.replaceAll('/bottomTabbar');
   if (timedOut) {
-    await showSuddenAlert({
+    await showAlert({
       title: '会议已结束',
       content: '如需要继续开会, 请开始新会议',
       confirm: '知道了',
@@ -101,6 +101,6 @@ async function offerReconnection(life: AbortSignal) {
     confirm: '重连',
     cancel: '离开会议',
   };
-  if ((await showSuddenAlert(question, life)) === false) meetingManager.current.value?.leaveMeeting();
+  if ((await showAlert(question, life)) === false) meetingManager.current.value?.leaveMeeting();
   else webSocketManager.openSocket();
 }

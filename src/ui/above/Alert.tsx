@@ -18,12 +18,13 @@ const asked = new Map<string, AbortSignal | undefined>();
  */
 export async function openAlert<T>(
   question: object,
-  ...[draw, owner, onBack]: Parameters<typeof openLayer<T>>
+  ...layer: Parameters<typeof openLayer<T>>
 ): Promise<T | undefined> {
+  const [, owner] = layer;
   const key = JSON.stringify(question);
   if (asked.has(key) && !asked.get(key)?.aborted) return undefined;
   asked.set(key, owner);
-  const answer = await openLayer<T>(draw, owner, onBack);
+  const answer = await openLayer<T>(...layer);
   if (answer !== undefined) await clock.sleep(clock.pause(AFTER_CLOSING));
   if (asked.get(key) === owner) asked.delete(key);
   return answer;
@@ -44,14 +45,13 @@ interface Props {
   content?: ComponentChildren;
   buttons: AlertButton[];
   children?: ComponentChildren;
-  isSudden?: boolean;
 }
 
 /**
  * The box of all alerts: a title, a message, what the kind adds, and the buttons, two side by side, more below each
  * other. The main button has the focus unless a field above asks for it.
  */
-export function Alert({ title, content, buttons, children, isSudden }: Props) {
+export function Alert({ title, content, buttons, children }: Props) {
   const id = useId();
   return (
     <Scope
@@ -60,7 +60,6 @@ export function Alert({ title, content, buttons, children, isSudden }: Props) {
       aria-modal
       aria-labelledby={title ? `${id}-title` : `${id}-text`}
       aria-describedby={`${id}-text`}
-      data-sudden={isSudden || undefined}
     >
       <div class={styles.alert}>
         <div class={styles.body}>

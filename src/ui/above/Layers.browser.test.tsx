@@ -4,8 +4,10 @@ import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { TestTime } from '../../core/TestTime';
 import { showActionSheet } from './actionSheet';
+import '../focus/focus.css';
+import { notePress } from '../focus/press';
 import '../theme.css';
-import { showAlert, showSuddenAlert } from './alerts';
+import { showAlert } from './alerts';
 import { showBusy } from './busy';
 import { Layers } from './Layers';
 import { showNotice } from './notice';
@@ -88,12 +90,21 @@ test('a sheet goes with the page that opened it', async () => {
 });
 
 test('a tap that was meant for what lay there before presses nothing in a question that comes by itself', async () => {
-  showSuddenAlert({ content: '开启麦克风？', confirm: '开启' });
+  const button = () => root.querySelector('button')!;
+  const isReached = () => {
+    const { x, y } = button().getBoundingClientRect();
+    return document.elementFromPoint(x + 5, y + 5) === button();
+  };
+  notePress();
+  showAlert({ content: '结束会议？', confirm: '结束' });
   await drawn();
-  const button = root.querySelector('button')!;
-  const { x, y } = button.getBoundingClientRect();
-  const isReached = () => document.elementFromPoint(x + 5, y + 5) === button;
-  const [unseen] = button.getAnimations() as [Animation];
+  expect(isReached()).toBe(true);
+  button().click();
+
+  await drawn();
+  showAlert({ content: '开启麦克风？', confirm: '开启' });
+  await drawn();
+  const [unseen] = root.querySelector('[data-unseen]')!.getAnimations() as [Animation];
   unseen.pause();
   unseen.currentTime = 399;
   expect(isReached()).toBe(false);

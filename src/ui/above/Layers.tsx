@@ -2,6 +2,9 @@ import { signal } from '@preact/signals';
 import { type ComponentChildren, Fragment } from 'preact';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
+import { isPressed } from '../focus/press';
+import { isUnread } from '../focus/sight';
+import { Unseen } from '../focus/Unseen';
 import { Guard } from '../pages/Guard';
 import styles from './Layers.module.css';
 
@@ -24,12 +27,13 @@ function put(list: typeof layers, drawn: ComponentChildren) {
 
 /**
  * Lays something over the pages. It closes once and closes nothing else: by its own `close`, by a step back, or
- * with `life`. Answers what it was closed with. `onBack` answers true when it has dealt with that step itself.
+ * with `life`. Answers what it was closed with. What nobody has asked for takes neither a tap nor a step back that was
+ * meant for what lies below.
  */
 export function openLayer<T>(
   draw: (close: (answer?: T) => void) => ComponentChildren,
   life?: AbortSignal,
-  onBack = () => false,
+  isAskedFor = isPressed(),
 ): Promise<T | undefined> {
   return new Promise((answer) => {
     if (life?.aborted) return answer(undefined);
@@ -40,10 +44,16 @@ export function openLayer<T>(
       remove();
       answer(result);
     };
-    const remove = put(layers, <Guard giveUp={close}>{draw(close)}</Guard>);
+    const remove = put(
+      layers,
+      <>
+        <Guard giveUp={close}>{draw(close)}</Guard>
+        {!isAskedFor && <Unseen />}
+      </>,
+    );
     life?.addEventListener('abort', () => close(), { signal: shown.signal });
     navigation.onBack(() => {
-      if (!onBack()) close();
+      if (isAskedFor || !isUnread()) close();
       return true;
     }, shown.signal);
   });

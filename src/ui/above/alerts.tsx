@@ -1,4 +1,3 @@
-import { isUnread } from '../focus/sight';
 import { Alert, openAlert } from './Alert';
 
 export interface Question {
@@ -12,7 +11,11 @@ export interface Question {
   cancelColor?: string;
 }
 
-function ask(question: Question, isSudden: boolean, life?: AbortSignal): Promise<boolean | undefined> {
+/**
+ * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
+ * nothing when it was closed by a step back or with `life`.
+ */
+export function showAlert(question: Question, life?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;
   return openAlert<boolean>(
     question,
@@ -20,18 +23,8 @@ function ask(question: Question, isSudden: boolean, life?: AbortSignal): Promise
       const buttons = [{ text: confirm, press: () => close(true), main: true, color: confirmColor }];
       if (cancel)
         buttons.unshift({ text: cancel, press: () => close(false), main: false, color: cancelColor });
-      return <Alert title={title} content={content} buttons={buttons} isSudden={isSudden} />;
+      return <Alert title={title} content={content} buttons={buttons} />;
     },
     life,
-    isSudden ? isUnread : undefined,
   );
 }
-
-/**
- * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
- * nothing when it was closed by a step back or with `life`.
- */
-export const showAlert = (question: Question, life?: AbortSignal) => ask(question, false, life);
-
-/** The same where nobody has pressed for it: a step back or a tap that was meant for the page below is nothing to it. */
-export const showSuddenAlert = (question: Question, life?: AbortSignal) => ask(question, true, life);

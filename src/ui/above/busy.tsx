@@ -38,6 +38,7 @@ export function showBusy(title = '请求中...', callOff = () => {}): () => void
       </Scope>
     ),
     mine.signal,
+    true, // it tells of what somebody has asked for
   ).then((how) => how || mine.signal.aborted || callOff());
   return () => mine.abort();
 }

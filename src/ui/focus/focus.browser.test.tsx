@@ -6,7 +6,7 @@ import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { showActionSheet } from '../above/actionSheet';
-import { showAlert, showSuddenAlert } from '../above/alerts';
+import { showAlert } from '../above/alerts';
 import { showBusy } from '../above/busy';
 import { Layers } from '../above/Layers';
 import { showPopMenu } from '../above/popMenu';
@@ -130,7 +130,7 @@ test('quick Enters do nothing to what the first has opened or closed, until peop
 test('a question that comes by itself is neither confirmed by quick Enters nor closed by a step back', async () => {
   const time = new TestTime();
   show(button('甲'));
-  const answer = showSuddenAlert({ content: '开启摄像头？', confirm: '开启', cancel: '保持关闭' });
+  const answer = showAlert({ content: '开启摄像头？', confirm: '开启', cancel: '保持关闭' });
   await expect.poll(focused).toBe('开启');
   for (let press = 0; press < 6; press++) {
     await enterBlindly();
@@ -238,6 +238,19 @@ test('a notice that goes by itself hands the focus to what the page wants it for
   expect(focused()).toBe('加入');
   isThere.value = false;
   await expect.poll(focused).toBe('工具栏');
+});
+
+test('a tap in the first moments of a notice is for what lies below', () => {
+  show(<div data-passing>{button('加入')}</div>);
+  const notice = root.querySelector('[data-passing] > *') as HTMLElement;
+  const { x, y } = notice.getBoundingClientRect();
+  const isReached = () => notice.contains(document.elementFromPoint(x + 5, y + 5));
+  const [unseen] = notice.getAnimations() as [Animation];
+  unseen.pause();
+  unseen.currentTime = 399;
+  expect(isReached()).toBe(false);
+  unseen.finish();
+  expect(isReached()).toBe(true);
 });
 
 test('what follows a control that was pressed away takes its place, also on a page that has moved', async () => {
@@ -472,17 +485,42 @@ test('a double tap is for what it was aimed at, not for what that opens or close
   expect(open).toHaveBeenCalledOnce();
   await userEvent.click(more);
   expect(open).toHaveBeenCalledTimes(2);
+  await press('{Escape}');
 });
 
-test('on a phone, which counts no taps, the second is the one that comes soon after at the same place', async () => {
-  vi.spyOn(clock, 'pause').mockReturnValue(60_000);
+test.each([
+  { pointerType: 'mouse', details: [1, 2, 3, 4, 5], places: [100, 100, 100, 100, 100] },
+  // on a phone each tap is the first
+  { pointerType: 'touch', details: [1, 1, 1, 1, 1], places: [300, 310, 300, 310, 300] },
+  { pointerType: 'touch', details: [1, 1, 1], places: [500, 600, 500] },
+])(
+  'of quick taps at one place every other one closes what it finds: $pointerType at $places',
+  async (taps) => {
+    vi.spyOn(clock, 'pause').mockReturnValue(60_000);
+    const open = signal(['甲', '乙', '丙']);
+    const close = () => {
+      open.value = open.value.slice(0, -1);
+    };
+    const Stack = () => open.value.map((name) => <Scope key={name}>{pressable(name, close)}</Scope>);
+    show(<Stack />);
+    for (const [at, clientX] of taps.places.entries()) {
+      const { pointerType, details } = taps;
+      const tap = { bubbles: true, cancelable: true, pointerType, detail: details[at], clientX };
+      [...root.querySelectorAll('button')].pop()?.dispatchEvent(new PointerEvent('click', tap));
+      await new Promise((drawn) => setTimeout(drawn));
+    }
+    expect(open.value).toEqual([]);
+  },
+);
+
+test('a tap is for what lay under the finger when it came down', async () => {
   show(button('甲'));
-  const touch = { bubbles: true, cancelable: true, detail: 1, pointerType: 'touch' };
-  const tap = (place: Element, clientX: number) =>
-    place.dispatchEvent(new PointerEvent('click', { ...touch, clientX }));
-  expect(tap(root.querySelector('button')!, 500)).toBe(true);
-  showAlert({ content: '结束会议？', confirm: '结束' });
+  const event = { bubbles: true, detail: 1 };
+  root.querySelector('button')!.dispatchEvent(new PointerEvent('pointerdown', event));
+  void showAlert({ content: '开启麦克风？', confirm: '开启' });
   const confirm = () => root.querySelector('[role=alertdialog] button');
   await expect.poll(confirm).not.toBeNull();
-  expect([tap(confirm()!, 510), tap(confirm()!, 600)]).toEqual([false, true]);
+  confirm()!.dispatchEvent(new PointerEvent('click', event));
+  await new Promise((drawn) => setTimeout(drawn));
+  expect(confirm()).not.toBeNull();
 });

@@ -159,11 +159,22 @@ export function stayHere() {
   provisional = false;
 }
 
+/** What a tap can be for: a page, a question, or upon it what comes and goes by itself. */
+const aimOf = ({ target }: Event) =>
+  (target as Element).closest('[data-unseen], [data-passing] > *, [data-scope]');
+/** What lay under the finger when it came down, until it has tapped. */
+let aim: Element | null | undefined;
+
+export function onPointerDown(event: PointerEvent) {
+  aim = aimOf(event);
+  stayHere();
+}
+
 /** How long after a tap, and how far from it, the next one makes it a double tap. */
 const DOUBLE = { time: 350, distance: 50 };
-/** The scope that the last tap was for, if it was no second one. */
-let tapped: HTMLElement | undefined;
 let lastTap: PointerEvent | undefined;
+/** What the last tap found, whether it did anything or not. */
+let tapped: Element | null | undefined;
 
 /** A mouse's clicks are counted; on a phone each tap is the first. */
 function isSecond(tap: PointerEvent, before = lastTap): boolean {
@@ -172,13 +183,18 @@ function isSecond(tap: PointerEvent, before = lastTap): boolean {
   return distance < DOUBLE.distance && tap.timeStamp - before.timeStamp < clock.pause(DOUBLE.time);
 }
 
-/** The second of a double tap does nothing to what the first one has opened, or has brought back to sight. */
+/**
+ * A tap does nothing to what has come under the finger, nor the second of a double tap to what the first one has opened or
+ * has brought back to sight. The third finds what the second did, and is heard.
+ */
 export function onClick(event: PointerEvent) {
-  const scope = activeScope();
-  if (!isSecond(event)) tapped = scope;
-  else if (scope !== tapped) {
+  const found = aimOf(event);
+  const isAstray = aim !== undefined && found !== aim;
+  if (isAstray || (found !== tapped && isSecond(event))) {
     event.stopImmediatePropagation();
     event.preventDefault();
   }
+  aim = undefined;
   lastTap = event;
+  tapped = found;
 }

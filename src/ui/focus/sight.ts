@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 
 /** So long it takes to take in what has only just come, in milliseconds. */
-const ENOUGH = 400;
+export const ENOUGH = 400;
 /** Whoever presses OK again and again is kept waiting no longer than that, except where it does harm. */
 const MOST = 1000;
 

@@ -1,7 +1,18 @@
 import { isMistaken, noteWriting, onKey } from './arrowKeys';
 import { TEXT } from './controls';
 import './focus.css';
-import { lookNow, onBlur, onClick, onFocus, onFocusOut, rememberFocused, settle, stayHere } from './scopes';
+import { notePress } from './press';
+import {
+  lookNow,
+  onBlur,
+  onClick,
+  onFocus,
+  onFocusOut,
+  onPointerDown,
+  rememberFocused,
+  settle,
+  stayHere,
+} from './scopes';
 import { hasLooked, meansAnew } from './sight';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
@@ -19,8 +30,9 @@ function onInput({ target }: Event) {
   hasLooked();
 }
 
-/** What a control does; `data-switch` tells it of one that is a switch without saying so. */
-const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded', 'data-switch'];
+/** What a control does next; `data-switch` tells it of one whose other attributes don't. */
+const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded'];
+const meaningOf = (control: Element) => (control.matches('[data-switch]') ? ['data-switch'] : MEANING);
 
 /**
  * Moves the focus by the arrow keys to the nearest control, and keeps it in the scope on top: of all visible
@@ -29,15 +41,17 @@ const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded', 'data-switch']
  */
 export function steerFocus(life?: AbortSignal) {
   document.addEventListener('keydown', onKey, { signal: life });
-  document.addEventListener('pointerdown', stayHere, { signal: life });
+  document.addEventListener('pointerdown', onPointerDown, { capture: true, signal: life });
   document.addEventListener('input', onInput, { signal: life });
   document.addEventListener('click', onClick, { capture: true, signal: life });
   for (const event of ['keydown', 'pointerdown'] as const)
     document.addEventListener(event, showByKeys, { capture: true, signal: life });
+  for (const event of ['keydown', 'click'] as const)
+    document.addEventListener(event, notePress, { capture: true, signal: life });
   const meaning = new MutationObserver(meansAnew);
   const followMeaning = ({ target }: FocusEvent) => {
     meaning.disconnect();
-    meaning.observe(target as Element, { attributeFilter: MEANING });
+    meaning.observe(target as Element, { attributeFilter: meaningOf(target as Element) });
   };
   document.addEventListener('focusin', followMeaning, { signal: life });
   document.addEventListener('focusin', onFocus, { signal: life });

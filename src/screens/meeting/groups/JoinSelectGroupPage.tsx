@@ -1,3 +1,4 @@
+import { Unseen } from '../../../ui/focus/Unseen';
 import { ChoicePanel } from '../../../ui/lists/ChoicePanel';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 
@@ -13,14 +14,17 @@ export default inMeeting<'/JoinSelectGroup'>(({ page, meeting }) => {
     return { id: uuid, title: name, note: `已选择 ${name}`, group };
   });
   return (
-    <ChoicePanel
-      page={page}
-      title="选择"
-      subtitle="请选择您要加入的讨论组"
-      sections={[{ title, items }]}
-      confirm="确定"
-      note="未选择"
-      onDone={([chosen]) => page.close(chosen?.group)}
-    />
+    <>
+      <ChoicePanel
+        page={page}
+        title="选择"
+        subtitle="请选择您要加入的讨论组"
+        sections={[{ title, items }]}
+        confirm="确定"
+        note="未选择"
+        onDone={([chosen]) => page.close(chosen?.group)}
+      />
+      {!invited && <Unseen />}
+    </>
   );
 });

@@ -15,6 +15,8 @@ import { GalleryPages } from '../gallery/GalleryPages';
 import { NoticeCards } from './cards/NoticeCards';
 
 const FAST = 600;
+/** Only the second of a double tap comes sooner. */
+const DOUBLE = 350;
 
 const tellFailure = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
 
@@ -88,12 +90,22 @@ export class InRoomController {
    * What a control does when it is pressed. All of the room share one clock: who presses one soon after another did
    * so by mistake.
    */
-  press = (action: () => unknown) => () => {
+  press = (action: () => unknown) => () => this.#press(action, FAST);
+
+  #press(action: () => unknown, pause: number) {
     const now = clock.elapsed();
-    if (now - this.#lastClickTime < clock.pause(FAST)) return;
+    if (now - this.#lastClickTime < clock.pause(pause)) return;
     this.#lastClickTime = now;
     void action();
-  };
+  }
+
+  pressMic = () => this.#turn(this.meeting.own.isMicWanted.value, this.changeMic);
+  pressCamera = () => this.#turn(this.meeting.own.isCameraWanted.value, this.changeCamera);
+
+  /** What is wanted and not on yet goes off as well. Whoever is heard or seen by mistake needn't wait for that. */
+  #turn(isWanted: boolean, change: (open: boolean) => unknown) {
+    this.#press(() => change(!isWanted), isWanted ? DOUBLE : FAST);
+  }
 
   /** `isCompulsion`: the host has asked for it. */
   changeMic = async (open: boolean, isCompulsion = false) => {

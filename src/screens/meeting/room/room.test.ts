@@ -1,3 +1,4 @@
+import type { Signal } from '@preact/signals';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../../../tests/support/client';
 import type { MemberDataModel } from '../../../api/records/member';
@@ -105,6 +106,22 @@ test('a control pressed soon after another does nothing', async () => {
     press();
   }
   expect(pressed).toBe(2);
+});
+
+test('who is heard by mistake is so no longer with the next press, but for the second of a double tap', async () => {
+  const { meeting, room } = aRoom({ role: 1 });
+  const { isMyAudioMuted } = meeting.roomClient.engine.own as unknown as { isMyAudioMuted: Signal<boolean> };
+  vi.spyOn(meeting.own, 'controlMyMic').mockImplementation(async (open) => {
+    isMyAudioMuted.value = !open;
+    return { ok: true, value: undefined };
+  });
+  const isHeard = [];
+  for (const pause of [0, 349, 1, 599, 1]) {
+    await time.advance(pause);
+    room.pressMic();
+    isHeard.push(!isMyAudioMuted.value);
+  }
+  expect(isHeard).toEqual([true, true, false, false, true]);
 });
 
 test('cards come with what they tell of, go when it is over, and return only for news', async () => {

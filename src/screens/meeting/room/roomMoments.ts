@@ -7,7 +7,7 @@ import { navigation } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import type { Moments } from '../../../meeting/moments';
 import { playRings } from '../../../platform/ring';
-import { type Question, showSuddenAlert } from '../../../ui/above/alerts';
+import { type Question, showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
 import type { InRoomController } from './InRoomController';
 
@@ -54,7 +54,7 @@ export function followMoments(room: InRoomController) {
   const { isMainMeeting } = meeting.groups;
   const hasHost = computed(() => meeting.members.hostMember.value !== undefined);
   if (isMainMeeting.value && announcesHost(meeting.settings.value))
-    void showSuddenAlert(EARLY, endsWhen(hasHost, life));
+    void showAlert(EARLY, endsWhen(hasHost, life));
 }
 
 function announcePeople({ meeting: { events }, life }: InRoomController) {
@@ -112,7 +112,7 @@ function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomContro
     async (what) => {
       if (asked.has(what)) return;
       asked.add(what);
-      const answer = await showSuddenAlert(REQUESTS[what], life);
+      const answer = await showAlert(REQUESTS[what], life);
       if (what !== 'meetingTime') asked.delete(what);
       if (answer) await agreed[what]();
     },
@@ -121,7 +121,7 @@ function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomContro
 }
 
 async function askWhetherToStay({ meeting }: InRoomController, life: AbortSignal) {
-  const stays = await showSuddenAlert(RECORDED, life);
+  const stays = await showAlert(RECORDED, life);
   if (stays === false) meeting.leaveMeeting();
   else if (!life.aborted) meeting.recording.closeNotice();
 }

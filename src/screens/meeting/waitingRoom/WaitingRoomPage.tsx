@@ -1,6 +1,8 @@
 import { MessageCircleMore, PhoneOff } from 'lucide';
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../../core/navigation';
+import { isUnread } from '../../../ui/focus/sight';
+import { Unseen } from '../../../ui/focus/Unseen';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import styles from './WaitingRoomPage.module.css';
@@ -11,8 +13,9 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
   const { meeting } = page.args;
   const [model] = useState(() => new WaitingRoomViewModel(meeting, page.signal));
   const leave = () => meeting.leaveMeeting();
+  // A step back that was meant for the room, or for the chat, doesn't lead out of the meeting.
   page.onBack = () => {
-    leave();
+    if (!isUnread()) leave();
     return true;
   };
   const gotoChat = async () => {
@@ -51,6 +54,7 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
             onClick={leave}
           />
         </div>
+        <Unseen />
       </main>
     </BaseScaffold>
   );

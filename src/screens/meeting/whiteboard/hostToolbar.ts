@@ -1,7 +1,7 @@
 import { atEnd } from '../../../core/lifetime';
 import { application } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
-import { showSuddenAlert } from '../../../ui/above/alerts';
+import { showAlert } from '../../../ui/above/alerts';
 import { showNotice } from '../../../ui/above/notice';
 import { hostKnowsBoard } from '../room/cards/cardHandOver';
 import type { Artboard } from './Artboard';
@@ -37,7 +37,7 @@ export function handToHost(board: Artboard) {
   const requestOverlayPermission = async () => {
     if (isAsked) return;
     isAsked = true;
-    const answer = await showSuddenAlert(QUESTION, life);
+    const answer = await showAlert(QUESTION, life);
     isAsked = false;
     if (answer) application.tell('getOverlayPermission');
     else if (!life.aborted) getPermissionFail();

@@ -37,7 +37,8 @@ export function MeetingBottomToolBar({ room }: Props) {
         class={mic ? undefined : styles.off}
         aria-pressed={mic}
         aria-busy={wanted.mic && !mic}
-        onClick={room.press(() => room.changeMic(!wanted.mic))}
+        data-switch={wanted.mic}
+        onClick={room.pressMic}
       />
       <MyOnlyIconButton
         icon={camera ? Video : VideoOff}
@@ -45,7 +46,8 @@ export function MeetingBottomToolBar({ room }: Props) {
         class={camera ? undefined : styles.off}
         aria-pressed={camera}
         aria-busy={wanted.camera && !camera}
-        onClick={room.press(() => room.changeCamera(!wanted.camera))}
+        data-switch={wanted.camera}
+        onClick={room.pressCamera}
       />
       <MyOnlyIconButton
         icon={isSharing ? ScreenShareOff : ScreenShare}

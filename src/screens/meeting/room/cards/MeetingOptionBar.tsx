@@ -26,7 +26,7 @@ function Card({ title, text, open, children }: CardProps) {
     </>
   );
   return (
-    <section class={styles.card} data-sudden>
+    <section class={styles.card}>
       {open ? (
         <button type="button" class={styles.lines} onClick={open}>
           {lines}

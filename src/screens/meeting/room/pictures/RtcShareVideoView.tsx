@@ -2,7 +2,7 @@ import { computed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { Attempts, endsWhen } from '../../../../core/lifetime';
 import type { Member } from '../../../../meeting/Member';
-import { showSuddenAlert } from '../../../../ui/above/alerts';
+import { showAlert } from '../../../../ui/above/alerts';
 import { Spinner } from '../../../../ui/small/Spinner';
 import type { InRoomController } from '../InRoomController';
 import { whileOnScreen } from '../onScreen';
@@ -39,7 +39,7 @@ export function RtcShareVideoView({ room, sharer }: Props) {
     };
     /** Only as long as nothing is seen: an answer may have got lost, and not the picture. */
     const isThere = computed(() => screenConsumer.value !== undefined);
-    const ask = (seen: AbortSignal) => showSuddenAlert(FAILED, endsWhen(isThere, seen));
+    const ask = (seen: AbortSignal) => showAlert(FAILED, endsWhen(isThere, seen));
     return whileOnScreen(box.current as HTMLElement, receive);
   }, [room, roomClient, memid]);
 
