@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { preact } from '@preact/preset-vite';
 import { defineConfig, type Plugin } from 'vite';
 import { boardBridge } from './scripts/board-bridge.ts';
@@ -33,6 +34,24 @@ const homeAhead: Plugin = {
   },
 };
 
+/** A server may send half of a file as the whole while a build is copied: browsers start with nothing but what was built. */
+const wholeStart: Plugin = {
+  name: 'whole-start',
+  apply: 'build',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      const page = bundle['index.html'];
+      if (page?.type !== 'asset') return;
+      page.source = String(page.source).replace(/(?:src|href)="\/(assets\/[^"]+)"/g, (named, file) => {
+        const built = bundle[file]!;
+        const hash = createHash('sha256').update(built.type === 'chunk' ? built.code : built.source);
+        return `${named} integrity="sha256-${hash.digest('base64')}"`;
+      });
+    },
+  },
+};
+
 /** Puts a function of our own around every `import()`, where Vite has one that preloads. */
 const importFetched: Plugin = {
   name: 'import-fetched',
@@ -47,7 +66,7 @@ const importFetched: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [preact(), launchFirst, homeAhead, importFetched, boardBridge, emblaLicense],
+  plugins: [preact(), launchFirst, homeAhead, wholeStart, importFetched, boardBridge, emblaLicense],
   css: { postcss: { plugins: [designLengths()] } },
   build: {
     // The oldest web view is that of a TV box nobody updates.
@@ -62,6 +81,8 @@ export default defineConfig({
     },
     rolldownOptions: {
       output: {
+        // by which `core/importing.ts` knows that all of a file has come
+        postFooter: '//.',
         // Each page comes in a handful of files: a slow line takes longer for many small ones than for a big one.
         codeSplitting: {
           groups: [

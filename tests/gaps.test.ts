@@ -46,17 +46,22 @@ async function openEach(page: Page, routes: Routes) {
  * A server before that of the application. Its first answer for each file is wrong, and browsers may keep all that it
  * answers for a year.
  */
-async function serveWrongly(port: number): Promise<Server> {
+async function serveWrongly(port: number, wrongly: 'half a file' | 'a page'): Promise<Server> {
   const asked = new Set<string>();
   const server = createServer(({ url = '', method, headers }, reply) => {
     const kept = url.startsWith('/assets/') && { 'cache-control': 'max-age=31536000, immutable' };
-    if (kept && !asked.has(url)) {
-      const status = asked.add(url).size % 2 ? 404 : 200;
+    const isWrong = kept && !asked.has(url);
+    if (isWrong) asked.add(url);
+    if (isWrong && wrongly === 'a page') {
+      const status = asked.size % 2 ? 404 : 200;
       return reply.writeHead(status, { 'content-type': 'text/html', ...kept }).end('<!doctype html>');
     }
-    request({ port, path: url, method, headers }, (answer) => {
-      reply.writeHead(answer.statusCode ?? 0, { ...answer.headers, ...kept });
-      answer.pipe(reply);
+    const asItIs = { ...headers, 'accept-encoding': 'identity' };
+    request({ port, path: url, method, headers: asItIs }, async (answer) => {
+      const file = Buffer.concat(await answer.toArray());
+      const sent = isWrong ? file.subarray(0, file.length / 2) : file;
+      const length = { 'content-length': sent.length };
+      reply.writeHead(answer.statusCode ?? 0, { ...answer.headers, ...kept, ...length }).end(sent);
     }).end();
   });
   await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
@@ -130,16 +135,19 @@ describe.each(engines)('in $engine', ({ open }) => {
     await page.locator('[data-page="/InMeeting"]').getByRole('button', { name: '离开' }).waitFor();
   });
 
-  test('a wrong answer that the browser has kept is got over, by the start and by a page', async () => {
-    const server = await serveWrongly(Number(new URL(app.url).port));
-    const page = await (await app.visit()).context().newPage();
-    await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/?as=1&hurry=blindly`);
-    await page.locator('body > main').waitFor({ state: 'detached' });
-    const home = page.locator('[data-page="/bottomTabbar"]');
-    expect(await home.evaluate((one) => getComputedStyle(one).position)).toBe('fixed');
-    await openEach(page, { 历史会议: '/HistoryHome' });
-    server.close();
-  });
+  test.each(['half a file', 'a page'] as const)(
+    '%s that the browser has kept is got over, by the start and by a page',
+    async (wrongly) => {
+      const server = await serveWrongly(Number(new URL(app.url).port), wrongly);
+      const page = await (await app.visit()).context().newPage();
+      await page.goto(`http://localhost:${(server.address() as AddressInfo).port}/?as=1&hurry=blindly`);
+      await page.locator('body > main').waitFor({ state: 'detached' });
+      const home = page.locator('[data-page="/bottomTabbar"]');
+      expect(await home.evaluate((one) => getComputedStyle(one).position)).toBe('fixed');
+      await openEach(page, { 历史会议: '/HistoryHome' });
+      server.close();
+    },
+  );
 
   test('the first page comes as soon as it can be loaded', async () => {
     const page = await app.visit();

@@ -69,6 +69,8 @@ class Host {
 
 const files = mkdtempSync(path(tmpdir(), 'package-'));
 let served: Service;
+/** Where the privacy policy lies. */
+let privacy: string;
 let host: Host;
 /** The colour of the icons in the system's bars. */
 let icons: string;
@@ -80,7 +82,9 @@ async function pack(): Promise<string> {
   execFileSync('npx', ['vite', 'build', '--outDir', files, '--logLevel', 'error'], {
     env: { ...process.env, NODE_ENV: 'production', ...addresses },
   });
-  served = await startService({ application: files, policy: policyFor(`${app.url} ${addresses.VITE_PUSH}`) });
+  privacy = app.url.replace(/\d+$/, '9990');
+  const policy = policyFor(`${app.url} ${addresses.VITE_PUSH}`, privacy);
+  served = await startService({ application: files, policy });
   return `http://127.0.0.1:${served.port}`;
 }
 
@@ -149,6 +153,17 @@ test('pictures and recordings of another server are shown and played', async () 
   await host.call('systemBack');
   await host.call('systemBack');
   expect(await closing).toBeNull();
+});
+
+test('the privacy policy comes from its own server', async () => {
+  const { page } = host;
+  await page.route(`${privacy}/**`, (route) => route.fulfill({ body: 'privacy' }));
+  const closing = host.call('openRoute', { name: '/SystemSet' });
+  await press(page, '隐私政策');
+  await page.frameLocator('iframe').getByText('privacy').waitFor();
+  await host.call('systemBack');
+  await host.call('systemBack');
+  await closing;
 });
 
 test('the icons of the system can be seen on black pages, also above a panel, and on white ones', async () => {

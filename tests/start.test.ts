@@ -144,6 +144,31 @@ test('code that is gone with an older build brings the newer one, once nothing i
   await onPage(page, '/bottomTabbar');
 });
 
+test('a newer build comes by itself to a TV that nobody has used for an hour', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  await page.clock.install();
+  await page.reload();
+  await onPage(page, '/bottomTabbar');
+  const looks: string[] = [];
+  page.on('request', (request) => request.url() === `${app.url}/` && looks.push(request.url()));
+  for (let turn = 0; turn < 2; turn++) {
+    await page.clock.fastForward('59:00');
+    await keys(page, 'ArrowDown');
+  }
+  expect(looks).toEqual([]);
+  const body = '<script src="/assets/newer.js"></script><main id="launch">';
+  await page.route(`${app.url}/`, (route) => route.fulfill({ body }));
+  await Promise.all([page.waitForEvent('load'), page.clock.fastForward('01:00:00')]);
+  await onPage(page, '/bottomTabbar');
+});
+
+test('where nothing can be stored, the launch page says what is missing', async () => {
+  const page = await app.visit();
+  await page.addInitScript(() => Object.defineProperty(window, 'localStorage', { value: null }));
+  await page.reload();
+  await page.getByText('请允许本应用在此设备上保存数据').waitFor();
+});
+
 test('the launch page is painted in the chosen theme before any script or style sheet has come', async () => {
   const page = await app.visit();
   await page.evaluate(() => localStorage.setItem('tarsel..isDarkTheme', 'true'));

@@ -1,17 +1,19 @@
 import { EventBus } from './EventBus';
 import { lazily } from './lazily';
 
+/** With this the build ends each script. */
+const END = '//.';
+
 /**
- * Fetches a file into the browser's cache. Answers whether it is one: a server or something before it may send a page
- * instead, also with the status 200.
+ * Fetches a script into the browser's cache. Answers whether all of it has come: a server or something before it may send
+ * half of it or a page instead, also with the status 200.
  */
 async function hasFetched(address: string, cache: RequestCache): Promise<boolean> {
   const reply = await fetch(address, { cache });
-  await reply.text();
-  return reply.ok && !reply.headers.get('content-type')?.startsWith('text/html');
+  return (await reply.text()).endsWith(END);
 }
 
-/** What is no file may lie in the cache since an earlier start: then it is asked for past that. */
+/** Something else may lie in the cache since an earlier start: then it is asked for past that. */
 async function fetchFile(address: string) {
   if (!(await hasFetched(address, 'default')) && !(await hasFetched(address, 'reload')))
     throw new Error(`${address} is missing`);

@@ -95,7 +95,7 @@ class MVMeetingManager {
     const stay = new Stay(() => new RoomClientRepository(new Engine()));
     const leave = () => stay.way.room.value?.leaveMeeting('');
     session.signal.addEventListener('abort', leave, { signal: stay.signal });
-    void stay.way.enter(reply, { ...media, connecting: { name: 'connecting', to: 'meeting' } });
+    void stay.way.enter(reply, { ...media, goal: { to: 'meeting' } });
     this.#stay.value = stay;
   }
 }

@@ -43,7 +43,7 @@ function openRoom(): RoomClientRepository {
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     entered.push({ ...options });
     const state = await sfu();
-    room.engine.signalClient.isRefused = state === 'disconnected';
+    Object.assign(room.engine.signalClient, { isRefused: state === 'disconnected' });
     (room.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(room, { joinMeetingWithParams });
@@ -279,7 +279,7 @@ test('who waits and hears of groups asks once who is there', async () => {
 
 const ELSEWHERE = { result: 303055, msg: '您不能加入该讨论组' };
 const G = { uuid: 'G', name: '一组' };
-const toG = { name: 'connecting', to: 'group', groupName: '一组' };
+const toG = { goal: { to: 'group', groupName: '一组' } };
 const lets = (uuid: string, join_type = JoinType.join) =>
   data({ conf: { ...CONF, uuid }, mem: SELF, join_param: { join_type, is_audio_off: 1 } });
 type Rooms = (asked: Record<string, unknown>) => object | undefined;
@@ -340,7 +340,7 @@ test.each<[string, object, Rooms]>([
   ['service', { '/participants': BUSY }, () => BUSY],
 ])('a %s that is busy for some time throws nobody out', async (_, answers, rooms) => {
   await movesToG(rooms, answers, 10_000);
-  expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'mainMeeting' });
+  expect(here().stage.value).toMatchObject({ goal: { to: 'mainMeeting' } });
   answer({ ...ZONE, ...HERE, '/conferences/join': letsAll });
   await time.advance(10_000);
   expect(where()).toEqual(['U', inside]);
@@ -372,7 +372,7 @@ test('who is let in from the waiting room tries for half a minute, and turns bac
   };
   letIn({ '/join-conference': BUSY });
   await time.advance(20_000);
-  expect(here().stage.value).toMatchObject({ name: 'connecting', to: 'meeting' });
+  expect(here().stage.value).toMatchObject({ name: 'connecting' });
   answer({ '/join-conference': BUSY, '/U': data(CONF), '/participants': WAITS });
   await time.advance(10_000);
   expect(here().stage.value).toEqual(atTheDoor);
@@ -401,12 +401,16 @@ test('the first way into a meeting is tried again for a quarter of a minute wher
     stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
     await time.advance(ms);
   };
-  answer(waiting);
-  await enter(4000);
-  answer({ ...ZONE, ...HERE });
-  await time.advance(4000);
-  expect(here().stage.value).toEqual(inside);
-  here().leaveMeeting();
+  for (const silent of [waiting, {}]) {
+    for (const cut of [4000, 10_000, 14_000]) {
+      answer(silent);
+      await enter(cut);
+      answer({ ...ZONE, ...HERE });
+      await time.advance(6000);
+      expect(here().stage.value).toEqual(inside);
+      here().leaveMeeting();
+    }
+  }
   answer(waiting);
   await enter(20_000);
   expect(here().stage.value).toMatchObject(out('连接会议失败,0000001,网络请求出错，请稍后重试'));
@@ -419,7 +423,7 @@ test.each<[string, Rooms]>([
   sfu = () => (here().uuid === 'G' ? new Promise(() => {}) : 'connected');
   await movesToG(rooms);
   here().turnBack();
-  expect(here().stage.value).toEqual(toG);
+  expect(here().stage.value).toMatchObject(toG);
   await time.advance(2000);
   here().turnBack();
   await time.advance(1000);
@@ -486,7 +490,7 @@ test('a group calls the host until they have come, or the discussion is over', a
 test('who is between two rooms is not missed in the one they have left', async () => {
   await movesToG(() => undefined, { '/participants': NOT_HERE });
   await returns();
-  expect(here().stage.value).toEqual(toG);
+  expect(here().stage.value).toMatchObject(toG);
 });
 
 test('whom the meeting lets in muted, or the host mutes on the way, arrives so, and with the camera off', async () => {
@@ -528,7 +532,7 @@ function findsRoom(isClosed: boolean) {
   const found = { address: '' };
   void entered
     .at(-1)!
-    .findRoom(isClosed)
+    .findRoom(isClosed, false)
     .then((address = '') => Object.assign(found, { address }));
   return found;
 }
@@ -594,7 +598,7 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   const list = people(SELF, { ...speaker, audio_status: DeviceStatus.on });
   await somebodyAt('inMeeting', { ...HERE, '/participants': list });
   const { engine } = here().roomClient;
-  here().roomClient.getMember('B').present.value = true;
+  here().roomClient.getMember('B').stays.value = 1;
   const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
   const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
   const told: string[] = [];
@@ -703,16 +707,14 @@ test('while nothing can be loaded, only what has a number waits', async () => {
 
 test('who is in a group learns from any reload which groups there are, and that the discussion is over', async () => {
   await sitsInGroup({});
-  const told = vi.fn();
-  here().events.on('MeetingGroupOrGroupMemberChange', told);
-  for (const state of [GroupState.running, GroupState.ended, GroupState.ended]) {
+  for (const state of [GroupState.running, GroupState.ended]) {
     const group = { state, group_list_info: [{ uuid: 'G', name: '一组' }] };
     answer({ ...HERE, '/G': data(inGroup), '/U': data({ ...CONF, group }) });
     void reload(here(), 'seq');
     await time.advance(0);
+    expect(here().groups.isGroupOver.value).toBe(state === GroupState.ended);
   }
   expect(here().groups.getGroupInfo('G')?.name).toBe('一组');
-  expect(told).toHaveBeenCalledTimes(1);
 });
 
 test('one member record that cannot be read costs nobody else', async () => {

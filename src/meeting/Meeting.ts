@@ -36,7 +36,7 @@ import { Recording } from './Recording';
 import { catchUp, reload } from './reload';
 import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
-import type { Connecting, Over, Stage } from './stage';
+import type { Goal, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
 import { bringToPlace, placeByRefusal } from './whereabouts';
 
@@ -52,7 +52,7 @@ export interface Devices {
 /** How somebody comes into a meeting. */
 export interface Entry extends Devices {
   /** What the way in looks like. */
-  connecting: Connecting;
+  goal: Goal;
   /** Told as soon as the person is inside. */
   readyNotice?: string;
   /** Told in its place, also at the door; "" is a failure without words. */
@@ -71,8 +71,8 @@ export class Meeting {
   /** Ends when the person leaves, or has come into another room. */
   readonly signal = this.#life.signal;
 
-  readonly #stage = signal<Stage>({ name: 'connecting', to: 'meeting' });
-  readonly stage = computed(() => this.#stage.value);
+  readonly #stage;
+  readonly stage;
   /** What is kept of this room. */
   readonly memory: RoomMemory;
   /** The meeting as the service describes it. */
@@ -103,7 +103,6 @@ export class Meeting {
     },
     this.signal,
   );
-  #hasSetOut = false;
 
   constructor(
     readonly reply: CreateMeetSucModel,
@@ -112,6 +111,8 @@ export class Meeting {
     readonly roomClient: RoomClientRepository,
   ) {
     const { conf = {}, mem = {} } = reply;
+    this.#stage = signal<Stage>({ name: 'connecting', goal: entry.goal });
+    this.stage = computed(() => this.#stage.value);
     this.uuid = conf.uuid ?? '';
     this.memory = stay.room(this.uuid);
     this.members = new Members(mem);
@@ -138,12 +139,12 @@ export class Meeting {
 
   /** On the way in. */
   get isComing() {
-    return this.#stage.value.name === 'connecting' && !this.#hasSetOut;
+    return this.#stage.value.name === 'connecting';
   }
 
   /** The person is on the way to another room, or out. */
   get hasLeft() {
-    return this.#hasSetOut || this.signal.aborted;
+    return this.signal.aborted || this.#stage.value.name === 'leaving';
   }
 
   /**
@@ -155,10 +156,7 @@ export class Meeting {
     webSocketManager.events.on('connected', () => void this.#resume(), this.signal);
     void keepListening(this);
     announce(this.reply, 'join');
-    if (!this.isAtTheDoor) {
-      this.#stage.value = this.entry.connecting;
-      return connect(this, wanted);
-    }
+    if (!this.isAtTheDoor) return connect(this, wanted);
     this.#arrive('waitingRoom');
     void bringToPlace(this);
     return undefined;
@@ -174,7 +172,6 @@ export class Meeting {
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
-    this.stay.hasArrived = true;
     this.#stage.value = { name };
     const { notice, readyNotice } = this.entry;
     if (name === 'inMeeting') this.groups.visited(this.uuid);
@@ -255,24 +252,29 @@ export class Meeting {
     name = this.groups.getGroupInfo(uuid)?.name,
   }: MeetGroupInfo) {
     const groupName = name ?? '讨论组';
-    await this.#move(uuid, { name: 'connecting', to: 'group', groupName }, '您已加入一个讨论组');
+    await this.#move(uuid, { to: 'group', groupName }, '您已加入一个讨论组');
   }
 
   /** Returns from a group. */
   async backMainMeeting() {
-    await this.#move(this.groups.mainUuid, { name: 'connecting', to: 'mainMeeting' }, '您已返回了主会场');
+    await this.#move(this.groups.mainUuid, { to: 'mainMeeting' }, '您已返回了主会场');
   }
 
-  async #move(uuid: string | undefined, connecting: Connecting, readyNotice: string) {
+  async #move(uuid: string | undefined, goal: Goal, readyNotice: string) {
     if (!uuid || uuid === this.uuid || this.hasLeft) return;
-    await this.stay.way.move(this, uuid, connecting, readyNotice);
+    await this.stay.way.move(this, uuid, goal, readyNotice);
   }
 
   /** The person leaves this room for another one; until they are there, this is still heard. */
-  setOut(connecting: Connecting, type?: LeaveType) {
-    this.#hasSetOut = true;
-    this.#stage.value = connecting;
+  setOut(goal: Goal, type?: LeaveType) {
+    this.#stage.value = { name: 'leaving', goal };
     if (type) this.roomClient.engine.leave(type);
+  }
+
+  /** No other room has let them in: they are on the way back. */
+  turnRound() {
+    const stage = this.#stage.value;
+    if (stage.name === 'leaving') this.#stage.value = { ...stage, name: 'connecting' };
   }
 
   /** Another room has taken its place: until then the service had the person here. */
@@ -285,8 +287,8 @@ export class Meeting {
   /** Hangs up on the way into a meeting, or goes back on that between its rooms. */
   turnBack() {
     const stage = this.#stage.value;
-    if (stage.name !== 'connecting') return;
-    if (stage.to === 'meeting') this.leaveMeeting();
+    if (!('goal' in stage)) return;
+    if (stage.goal.to === 'meeting') this.leaveMeeting();
     else this.stay.way.turnBack();
   }
 
@@ -294,8 +296,7 @@ export class Meeting {
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.#stage.value.name !== 'waitingRoom') return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    const connecting = { name: 'connecting', to: 'meeting' } as const;
-    void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, connecting });
+    void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
@@ -332,9 +333,8 @@ export class Meeting {
   /** The person is a member here, and has lost the media room. */
   comeAnew() {
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    const devices = { muteOnJoin, videoOffOnJoin };
-    const connecting = { name: 'connecting', to: 'meeting' } as const;
-    void this.stay.way.enter(keepingDevices(this.replyAt(JoinType.join)), { ...devices, connecting });
+    const entry = { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } } as const;
+    void this.stay.way.enter(keepingDevices(this.replyAt(JoinType.join)), entry);
   }
 
   /** The media room did not come back. */

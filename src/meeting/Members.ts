@@ -1,5 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal, untracked } from '@preact/signals';
-import { type MemberDataModel, MemType } from '../api/records/member';
+import type { MemberDataModel } from '../api/records/member';
 import { userDefault } from '../core/UserDefault';
 import { Member } from './Member';
 import { galleryMembers } from './rules/gallery';
@@ -34,8 +34,6 @@ function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Membe
 export class Members {
   /** The person at this device; here from the start, also before the others are known. */
   readonly selfMember: Member;
-  /** Where the latest list of this room has them; nothing until one has named them. */
-  listedAs?: 'inside' | 'waiting' | 'missing';
 
   /** In the order in which they came, or to which the person dragged them. */
   readonly #seats = signal<readonly Member[]>([]);
@@ -109,14 +107,6 @@ export class Members {
   constructor(self: MemberDataModel) {
     this.selfMember = new Member(self, true);
     this.#seats.value = [this.selfMember];
-  }
-
-  /** Where a list has the person. Until one has named them, it proves nothing that another doesn't. */
-  findSelf(records: readonly MemberDataModel[], isOfThisRoom = true) {
-    const own = records.find(({ memid }) => memid === this.selfMember.memid);
-    const place = own?.mem_type === MemType.waiting ? 'waiting' : own ? 'inside' : this.listedAs && 'missing';
-    if (isOfThisRoom) this.listedAs = place;
-    return place;
   }
 
   getMemberModel(memid: string | undefined): Member | undefined {
@@ -224,7 +214,6 @@ export class Members {
       const known = recognised.get(memid) ?? this.getMemberModel(memid);
       known?.set(record);
       const member = known ?? new Member(record);
-      if (member.isSelf) this.listedAs = 'inside';
       recognised.set(memid, member);
       told.add(member);
     }

@@ -54,8 +54,6 @@ export class Stay {
   readonly broadcast = signal<string | undefined>(undefined);
   /** Groups that asked the host to come, the latest first, until they were visited or put off. */
   readonly groupCalls = signal<readonly string[]>([]);
-  /** They were inside, or at the door: from then on nobody is turned away for a server that is busy. */
-  hasArrived = false;
   /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
   timeoutWarning?: 'given' | 'seen';
   /** Which camera the person has chosen. */

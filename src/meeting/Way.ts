@@ -7,26 +7,18 @@ import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { LONGEST_ABSENCE } from '../media/waiting';
+import { PATIENCE, type Patience } from './belief';
 import { atHand, type Destination, otherRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
 import { PAUSE } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
-import type { Connecting } from './stage';
-import { askPlace, bringToPlace, placeByRefusal } from './whereabouts';
+import type { Goal } from './stage';
+import { bringToPlace, placeByRefusal } from './whereabouts';
 
 const log = logger('Way');
 
-/** How long somebody tries a room that refuses them, or doesn't answer: the last one as long as the media room waits. */
-const PATIENCE = {
-  first: { silence: 15_000, SFU: 0, service: 0 },
-  other: { silence: 30_000, SFU: 10_000, service: 0 },
-  last: { silence: 2 * LONGEST_ABSENCE, SFU: 2 * LONGEST_ABSENCE, service: LONGEST_ABSENCE },
-};
-/** Where the service has them may take so long to find out. */
-const LONGEST_SEARCH = 10_000;
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
 
@@ -57,10 +49,10 @@ export class Way {
   }
 
   /** From one room of the meeting into another. */
-  async move(from: Meeting, uuid: string, connecting: Connecting, readyNotice: string) {
-    const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, connecting, readyNotice });
+  async move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
+    const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, goal, readyNotice });
     const rooms = [next, ...waysBack(from)];
-    from.setOut(connecting);
+    from.setOut(goal);
     await from.share.stopSharing();
     if (!from.signal.aborted) await this.#go(rooms, LeaveType.betweenGroups);
   }
@@ -77,17 +69,19 @@ export class Way {
 
   /** Tries these rooms in turn. What fails on the way back needs no word. */
   async #go(rooms: readonly Destination[], type: LeaveType) {
+    const isFirst = !this.#room.peek();
     const journey = this.#journeys.next();
     if (journey.aborted) return;
     this.#rooms = rooms;
     let why: string | undefined;
     for (const [index, room] of rooms.entries()) {
       const isLast = index === rooms.length - 1;
-      this.#room.peek()?.setOut(room.entry.connecting, type);
+      this.#room.peek()?.setOut(room.entry.goal, type);
       const turn = endsWith(journey, this.#turns.next());
       this.#turnBegan = clock.elapsed();
       const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
-      const obstacle = await Promise.race([this.#insist(room, why, isLast, turn), turnedBack]);
+      const patience = PATIENCE[isFirst ? 'first' : isLast ? 'last' : 'other'];
+      const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
       if (!obstacle || journey.aborted) return;
       const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
       if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1);
@@ -95,28 +89,27 @@ export class Way {
     }
   }
 
-  /** No room lets them in. Whoever has `moved` may be a member of the last one all the same, and comes in there. */
+  /** No room lets them in. The service may have them in one all the same. */
   async #fail(obstacle: Obstacle, hasMoved: boolean) {
-    const room = this.#room.peek();
-    const isMember = hasMoved && obstacle !== TURNED_BACK && room && (await askPlace(room)) === 'inside';
-    if (isMember) room.comeAnew();
-    else room?.fail(obstacle);
+    const room = this.#room.peek()!;
+    room.turnRound();
+    const place = obstacle.refusedBy && (await bringToPlace(room, 'refused'));
+    if (place === 'here' && hasMoved) room.comeAnew();
+    else if (place !== 'gone') room.fail(obstacle);
   }
 
   /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
-  async #insist(room: Destination, why: string | undefined, isLast: boolean, turn: AbortSignal) {
-    const patience = PATIENCE[!this.stay.hasArrived ? 'first' : isLast ? 'last' : 'other'];
+  async #insist(room: Destination, why: string | undefined, patience: Patience, turn: AbortSignal) {
     const start = clock.elapsed();
     for (let pause = PAUSE; ; pause = Math.min(1.5 * pause, LONGEST_PAUSE)) {
       const obstacle = await this.#try(room, why, turn);
       if (!obstacle) return undefined;
-      const { refusedBy, error } = obstacle;
-      log.warning(`not in: ${obstacle.message}`);
-      if (isLast && refusedBy && !(await this.#isAwaited(turn))) return undefined;
+      const { refusedBy, error, message } = obstacle;
+      log.warning(`not in: ${message}`);
+      const left = start + patience[refusedBy ?? 'silence'] - clock.elapsed();
       // whom no busy service but a rule keeps out need not try again
-      const isFinal = error !== undefined && !isTemporary(error);
-      if (isFinal || clock.elapsed() + pause > start + patience[refusedBy ?? 'silence']) return obstacle;
-      if (!(await clock.sleep(pause, turn))) return undefined;
+      if (left <= 0 || (error && !isTemporary(error))) return obstacle;
+      if (!(await clock.sleep(Math.min(pause, left), turn))) return undefined;
     }
   }
 
@@ -137,16 +130,6 @@ export class Way {
     /** The same one in each try: whoever is muted meanwhile stays so. */
     if (why !== undefined) entry.notice = why;
     return this.#open(reply.value, entry).start(turn);
-  }
-
-  /** The media room can't be entered: perhaps the meeting has just ended, or the person was sent to its door. */
-  async #isAwaited(turn: AbortSignal): Promise<boolean> {
-    const room = this.#room.peek();
-    return (
-      !room ||
-      room.hasLeft ||
-      Promise.race([bringToPlace(room, 'refused'), clock.sleep(LONGEST_SEARCH, turn)])
-    );
   }
 
   #open(reply: CreateMeetSucModel, entry: Entry): Meeting {

@@ -11,9 +11,9 @@ import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
 import { LONGEST_ANSWER, PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
-import { reload } from './reload';
+import { reload, UNLISTED } from './reload';
 import { watchVoices } from './watchVoices';
-import { askPlace, bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
+import { bringToPlace, isOut, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
@@ -21,17 +21,35 @@ const LAST_WORD = 3000;
 const STEADY = 20_000;
 
 /**
- * Has the zone server open the media room, joins it, and takes over what it tells. Meanwhile learns who is there. Answers
- * what stands in the way; `wanted` ends when the person goes elsewhere.
+ * Leads into the media room, and learns who is there. Answers what stands in the way; `wanted` ends when the person goes
+ * elsewhere.
  */
 export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Obstacle | undefined> {
-  const { reply, entry, roomClient, selfMember } = meeting;
-  const { join_type, is_audio_off, is_video_off } = reply.join_param ?? {};
-  if (join_type !== JoinType.join && join_type !== JoinType.create) return NO_WAY_IN;
-
   // The screen goes on before the requests.
   if (!(await clock.sleep(0, wanted))) return undefined;
   const loading = meeting.inbox.fetchMissed().then(() => reload(meeting));
+  const obstacle = await enterMediaRoom(meeting, wanted);
+  if (obstacle && !obstacle.refusedBy) return obstacle;
+  const refusal = await loading;
+  if (wanted.aborted || meeting.hasLeft) return undefined;
+  // the service may know better why: the meeting has just ended
+  if (obstacle) return refusal?.error && isOut(refusal.error) ? refusal : obstacle;
+  // it may know its members only once the media room is open: until then a refusal means nothing
+  const missing = refusal && (await reload(meeting));
+  if (meeting.hasLeft) return undefined;
+  if (missing && missing !== UNLISTED) return missing;
+  await meeting.connected();
+  /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
+  const isCreator = meeting.reply.join_param?.join_type === JoinType.create;
+  if (missing || (isCreator && !refusal)) void reload(meeting);
+  return undefined;
+}
+
+/** Has the zone server open the media room, and joins it. */
+async function enterMediaRoom(meeting: Meeting, wanted: AbortSignal): Promise<Obstacle | undefined> {
+  const { reply, entry, roomClient, selfMember } = meeting;
+  const { join_type, is_audio_off, is_video_off } = reply.join_param ?? {};
+  if (join_type !== JoinType.join && join_type !== JoinType.create) return NO_WAY_IN;
   const room = await within(LONGEST_ANSWER, wanted, askZone(meeting, join_type));
   if (wanted.aborted) return undefined;
   if (!room.ok) return refusal(room.error);
@@ -54,18 +72,6 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   const { connectionState, signalClient } = roomClient.engine;
   if (connectionState.value === 'disconnected') return notJoined(signalClient.isRefused);
   follow(meeting);
-  return arrive(meeting, !(await loading) && meeting.members.listedAs === 'inside');
-}
-
-/** The service may know the meeting and its members only once the media room is open: until then a refusal means nothing. */
-async function arrive(meeting: Meeting, isKnown: boolean): Promise<Obstacle | undefined> {
-  const obstacle = isKnown ? undefined : await reload(meeting);
-  if (obstacle || meeting.hasLeft) return obstacle;
-  if (meeting.members.listedAs === 'waiting' && !(await bringToPlace(meeting))) return undefined;
-  await meeting.connected();
-  /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
-  const isCreator = meeting.reply.join_param?.join_type === JoinType.create;
-  if (isKnown && isCreator) void reload(meeting);
   return undefined;
 }
 
@@ -96,7 +102,8 @@ function roomFinder(meeting: Meeting) {
     const isTaken = isClosed && clock.elapsed() - closedAt < STEADY;
     if (isClosed) closedAt = clock.elapsed();
     let goesOn = !isClosed || (await clock.sleep(LAST_WORD, meeting.signal));
-    while (goesOn && (await bringToPlace(meeting, isClosed ? 'media room closed' : undefined))) {
+    const sign = isClosed ? 'media room closed' : undefined;
+    while (goesOn && (await bringToPlace(meeting, sign)) !== 'gone') {
       if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
       const room = await askZone(meeting, JoinType.join);
       if (room.ok) return signallingUrl(room.value);
@@ -107,9 +114,10 @@ function roomFinder(meeting: Meeting) {
 }
 
 /** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
-async function mediaLost(meeting: Meeting) {
-  if (!(await askPlace(meeting))) meeting.lost();
-  else if (await bringToPlace(meeting, 'media room closed')) meeting.comeAnew();
+async function comeBack(meeting: Meeting) {
+  const place = await bringToPlace(meeting, 'media room closed');
+  if (place === 'here') meeting.comeAnew();
+  else if (!place) meeting.lost();
 }
 
 /** Takes over what the media room tells, until the meeting is left. */
@@ -117,7 +125,7 @@ function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
-    connectionState.subscribe((state) => state === 'disconnected' && void mediaLost(meeting)),
+    connectionState.subscribe((state) => state === 'disconnected' && void comeBack(meeting)),
     /** With these they come in anew. */
     effect(() => {
       if (/^(connected|reconnecting)$/.test(connectionState.value))

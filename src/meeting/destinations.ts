@@ -33,18 +33,14 @@ export function waysBack(meeting: Meeting): Destination[] {
   const { uuid, groups, devicesNow, selfMember } = meeting;
   const { mainUuid = '', password } = groups;
   const { username } = selfMember;
-  const toMain = { name: 'connecting', to: 'mainMeeting' } as const;
-  const toGroup = {
-    name: 'connecting',
-    to: 'group',
-    groupName: groups.getGroupInfo(uuid)?.name ?? '',
-  } as const;
+  const toMain = { to: 'mainMeeting' } as const;
+  const toGroup = { to: 'group', groupName: groups.getGroupInfo(uuid)?.name ?? '' } as const;
   const joinAnew = () => {
     session.meetingToken = '';
     return httpJoinBeHostMeeting({ uuid: mainUuid, password, username });
   };
-  const connecting = groups.isMainMeeting.value ? toMain : toGroup;
-  const again = otherRoom(meeting, uuid, { ...devicesNow, connecting });
+  const goal = groups.isMainMeeting.value ? toMain : toGroup;
+  const again = otherRoom(meeting, uuid, { ...devicesNow, goal });
   /** The service may refuse to let in whom it has there all the while. */
   const ask = async (wanted: AbortSignal) => {
     const reply = await again.ask(wanted);
@@ -52,7 +48,7 @@ export function waysBack(meeting: Meeting): Destination[] {
     return ok(meeting.replyAt(JoinType.join));
   };
   const here = { ...again, ask };
-  const anew = { entry: { ...devicesNow, connecting: toMain }, ask: joinAnew };
+  const anew = { entry: { ...devicesNow, goal: toMain }, ask: joinAnew };
   return [here, anew].map(({ entry, ask }) => ({
     entry,
     async ask(wanted) {

@@ -9,30 +9,27 @@ import { type Obstacle, refusal } from './obstacles';
 import { LONGEST_LIST, PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
-import { bringToPlace, placeByRefusal } from './whereabouts';
+import { bringToPlace, type Place, placeByRefusal, placeIn } from './whereabouts';
 
 /** They are worth a wait: no list tells what has ended and begun again meanwhile. */
 const LONGEST_NEWS = 15_000;
+/** So long a busy service keeps nobody out who is on the way in. */
+const LONGEST_WAY = 15_000;
+
+/** The list on the way in lacks the person: it may be older than their join. */
+export const UNLISTED: Obstacle = { why: 'failed', message: '' };
 
 /**
  * Takes what was missed: any push may get lost. While the push channel `wasAway`, so was what has no number: then
- * everything is loaded. Answers whether the person is still where they were.
+ * everything is loaded, after the news. Answers whether the person is still where they were.
  */
 export async function catchUp(meeting: Meeting, wasAway = false): Promise<boolean> {
-  const { inbox, members, groups } = meeting;
   // nothing but the push channel, or the answer to this, lets in those who wait
-  if (meeting.isAtTheDoor) return bringToPlace(meeting);
-  const isTold = await inbox.fetchMissed(LONGEST_NEWS);
-  if (!isTold && !(await bringToPlace(meeting))) return false;
-  if (wasAway || !isTold || members.listedAs !== 'inside') return reloadAll(meeting);
-  await groups.follow();
-  return !meeting.hasLeft;
-}
-
-/** Loads everything, and lets whoever shows the groups look again. */
-export async function reloadAll(meeting: Meeting): Promise<boolean> {
-  await reload(meeting);
-  if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  if (meeting.isAtTheDoor) return (await bringToPlace(meeting)) !== 'gone';
+  const isTold = await meeting.inbox.fetchMissed(LONGEST_NEWS);
+  if (!isTold && (await bringToPlace(meeting)) === 'gone') return false;
+  if (wasAway || !isTold) await reload(meeting);
+  else await meeting.groups.follow();
   return !meeting.hasLeft;
 }
 
@@ -48,7 +45,9 @@ export async function reload(meeting: Meeting, row: Row = 'seq'): Promise<Obstac
     if (obstacle || meeting.hasLeft) return obstacle;
     await meeting.groups.follow();
   }
-  return load(meeting, 'mem_seq', '获取成员数据失败, ', httpGetAllMemberData, takeMembers);
+  const obstacle = await load(meeting, 'mem_seq', '获取成员数据失败, ', httpGetAllMemberData, takeMembers);
+  if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  return obstacle;
 }
 
 /** Asks until there is an answer that can be taken over. News of that row wait for each answer, not for the next question. */
@@ -57,38 +56,44 @@ async function load<T>(
   row: Row,
   what: string,
   ask: (uuid: string) => Promise<Outcome<T>>,
-  take: (meeting: Meeting, answer: T) => Promise<boolean>,
+  take: (meeting: Meeting, answer: T) => Promise<Place>,
 ): Promise<Obstacle | undefined> {
-  const { uuid, inbox, signal, stay } = meeting;
+  const { uuid, inbox, signal } = meeting;
+  const end = clock.elapsed() + LONGEST_WAY;
   for (;;) {
-    let isTaken = false;
+    let place: Place | undefined;
     const reply = await inbox.run(row, async () => {
       const answer = await within(LONGEST_LIST, signal, ask(uuid));
-      isTaken = answer.ok && !meeting.hasLeft && (await take(meeting, answer.value));
+      if (answer.ok && !meeting.hasLeft) place = await take(meeting, answer.value);
       return answer;
     });
-    if (isTaken || meeting.hasLeft) return undefined;
-    if (!reply.ok && meeting.isComing && !(stay.hasArrived && isTemporary(reply.error)))
-      return refusal(reply.error, what);
+    if (place === 'inside' || meeting.hasLeft) return undefined;
+    if (meeting.isComing) {
+      if (place === 'missing') return UNLISTED;
+      const isPassing = !reply.ok && isTemporary(reply.error) && clock.elapsed() < end;
+      if (!reply.ok && !isPassing) return refusal(reply.error, what);
+    }
     const isElsewhere = reply.ok || placeByRefusal(reply.error);
-    if (isElsewhere && !(await bringToPlace(meeting))) return undefined;
+    if (isElsewhere && (await bringToPlace(meeting)) === 'gone') return undefined;
     if (!(await clock.sleep(PAUSE, signal))) return undefined;
+    // much may have happened meanwhile of which no list tells
+    await inbox.fetchMissed(meeting.isComing ? 0 : LONGEST_NEWS);
   }
 }
 
-async function takeInfo(meeting: Meeting, info: CreateMeetModel) {
+async function takeInfo(meeting: Meeting, info: CreateMeetModel): Promise<Place> {
   meeting.setInfo(info);
   meeting.inbox.last.seq = info.conf_seq;
-  return true;
+  return 'inside';
 }
 
-/** Not from a list that has the person elsewhere. */
-async function takeMembers(meeting: Meeting, { memlist = [], mem_seq }: MemberList) {
-  const { members, invitations, waitingRoom, inbox, share } = meeting;
-  const place = members.findSelf(memlist);
-  if (place && place !== 'inside' && !meeting.isComing) return false;
+/** Not from a list that has the person elsewhere. Answers where that is. */
+async function takeMembers(meeting: Meeting, { memlist = [], mem_seq }: MemberList): Promise<Place> {
+  const { members, invitations, waitingRoom, inbox, share, selfMember } = meeting;
+  const place = placeIn(memlist, selfMember.memid);
+  if (place === 'waiting' || (place === 'missing' && !meeting.isComing)) return place;
   // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
-  if (!(await clock.sleep(0, meeting.signal))) return false;
+  if (!(await clock.sleep(0, meeting.signal))) return place;
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
   invitations.here(inside);
   members.reload(inside);
@@ -96,8 +101,8 @@ async function takeMembers(meeting: Meeting, { memlist = [], mem_seq }: MemberLi
   followPhoneCameras(meeting, inside);
   waitingRoom.reload(memlist.filter(({ mem_type }) => mem_type === MemType.waiting));
   inbox.last.mem_seq = mem_seq;
-  if (meeting.isComing) return true;
+  if (meeting.isComing) return place;
   share.giveWay();
   share.tellEnd();
-  return true;
+  return place;
 }

@@ -1,9 +1,14 @@
-/** Where the entry into a meeting stands. */
-export type Stage = Connecting | { name: 'waitingRoom' } | { name: 'inMeeting' } | Over;
+/** Where somebody is, as one room of the meeting knows it. */
+export type Stage =
+  | { name: 'connecting'; goal: Goal }
+  | { name: 'waitingRoom' }
+  | { name: 'inMeeting' }
+  /** On the way to another room. Until they are there, this one is still heard. */
+  | { name: 'leaving'; goal: Goal }
+  | Over;
 
-/** On the way into a meeting, into one of its groups, or from there back to the main meeting. */
-export type Connecting = { name: 'connecting'; to: 'meeting' | 'mainMeeting' } | ConnectingToGroup;
-type ConnectingToGroup = { name: 'connecting'; to: 'group'; groupName: string };
+/** Where somebody is on the way to. */
+export type Goal = { to: 'meeting' | 'mainMeeting' } | { to: 'group'; groupName: string };
 
 export interface Over {
   name: 'over';

@@ -58,7 +58,7 @@ const withSelf = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
 const muted: Entry = {
   muteOnJoin: true,
   videoOffOnJoin: true,
-  connecting: { name: 'connecting', to: 'meeting' },
+  goal: { to: 'meeting' },
 };
 
 /** A meeting in which the person at this device is `self`, who may have been in other rooms of it. */

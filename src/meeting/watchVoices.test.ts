@@ -28,11 +28,11 @@ test.each([
     const { engine } = meeting.roomClient;
     const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
     const state = engine.connectionState as Signal<string>;
-    const { present, audioConsumer } = meeting.roomClient.getMember('li');
+    const { stays, audioConsumer } = meeting.roomClient.getMember('li');
     const hear = (when: string) => {
       (audioConsumer as Signal<unknown>).value = heard.includes(when) ? {} : undefined;
     };
-    present.value = isThere;
+    stays.value = Number(isThere);
     watchVoices(meeting);
     meeting.members.add([{ ...li, ...before }]);
     hear('before');

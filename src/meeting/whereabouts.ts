@@ -1,9 +1,11 @@
 import { type HttpErrorModel, isTemporary } from '../api/failures';
 import { httpGetAllMemberData } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
+import { type MemberDataModel, MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
+import { PROOFS } from './belief';
 import type { Meeting } from './Meeting';
 import { LONGEST_LIST, PAUSE, patiently, within } from './patiently';
 
@@ -15,14 +17,12 @@ import { LONGEST_LIST, PAUSE, patiently, within } from './patiently';
 const log = logger('Whereabouts');
 
 /** How long to go on asking. */
-const PATIENCE = 30_000;
+const LONGEST_SEARCH = 30_000;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
 /** Where the service has the person at this device, as one room of the meeting tells. */
 export type Place = 'inside' | 'waiting' | 'missing' | 'removed' | 'over';
-/** The same for all rooms of the meeting. */
-type Whereabouts = Place | 'mainMeeting' | 'group';
 
 /** What a refusal says of that; most say nothing. */
 export function placeByRefusal(error: HttpErrorModel): Place | undefined {
@@ -31,42 +31,53 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Asks about one room until there is an answer. Nothing: it tells nothing, or only refuses whom no list has named yet. */
+/** Nobody needs to ask again. */
+export const isOut = (error: HttpErrorModel) => /over|removed/.test(placeByRefusal(error) ?? '');
+
+/** Asks about one room until there is an answer; nothing if that tells nothing. */
 export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
-  const { members, uuid, signal } = meeting;
-  const end = clock.elapsed() + PATIENCE;
+  const { selfMember, waitingRoom, isAtTheDoor, signal } = meeting;
+  const end = clock.elapsed() + LONGEST_SEARCH;
   do {
     const list = await within(LONGEST_LIST, signal, httpGetAllMemberData(room));
-    if (list.ok) return members.findSelf(list.value.memlist ?? [], room === uuid);
-    const place = placeByRefusal(list.error);
-    if (place === 'missing' && !members.listedAs) return undefined;
-    if (place || !isTemporary(list.error)) return place;
+    if (!list.ok && isTemporary(list.error)) continue;
+    if (!list.ok) return placeByRefusal(list.error);
+    const { memlist = [] } = list.value;
+    const place = placeIn(memlist, selfMember.memid);
+    if (isAtTheDoor && place === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
+    return place;
   } while (clock.elapsed() < end && (await clock.sleep(PAUSE, signal)));
   return undefined;
 }
 
-/**
- * Whoever is gone from one room may be in another, or at the door of the main meeting. A group may also end before the
- * meeting does: then they return.
- */
-async function find(meeting: Meeting, isOver: boolean): Promise<Whereabouts | undefined> {
+/** Where a list has somebody. */
+export function placeIn(records: readonly MemberDataModel[], memid: string): Place {
+  const record = records.find((one) => one.memid === memid);
+  if (!record) return 'missing';
+  return record.mem_type === MemType.waiting ? 'waiting' : 'inside';
+}
+
+/** Where they are if they are not here. Whoever is gone from one room may be in another, or at the door of the meeting. */
+async function find(meeting: Meeting, isOver: boolean): Promise<keyof typeof PROOFS | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
-  const place = isOver ? 'over' : await askPlace(meeting);
-  // whom no list has named here may be in a group all the same
-  const isGone = place === 'missing' || place === 'over' || !(place || meeting.members.listedAs);
-  if (!isGone || (isMainMeeting.value && place === 'over')) return place;
-  const main = isMainMeeting.value ? place : await askPlace(meeting, mainUuid);
+  const here = isOver ? 'over' : await askPlace(meeting);
+  const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
+  if (!isGone) return here;
+  const main = isMainMeeting.value ? here : await askPlace(meeting, mainUuid);
   if (main === 'inside') return 'mainMeeting';
-  if (main && main !== 'missing') return main;
-  return (await findInGroups(meeting)) ?? (place === 'over' ? 'mainMeeting' : main);
+  if (main !== 'missing') return main;
+  const group = await findInGroups(meeting);
+  // who sits in a group that has ended returns, also where the meeting doesn't list them
+  return group === 'missing' && here === 'over' ? 'mainMeeting' : group;
 }
 
 /** They may have been moved to a group without a word that was heard, even before they knew of any. */
 async function findInGroups({ uuid, groups, members, selfMember, signal }: Meeting) {
-  const everybody = await patiently(signal, PATIENCE, groups.getGroupMeetingAllMember);
-  const list = everybody?.ok ? everybody.value : [];
+  const everybody = await patiently(signal, LONGEST_SEARCH, groups.getGroupMeetingAllMember);
+  if (!everybody || (!everybody.ok && isTemporary(everybody.error))) return undefined;
+  const list = everybody.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
-  if (!self?.group_uuid || self.group_uuid === uuid) return undefined;
+  if (!self?.group_uuid || self.group_uuid === uuid) return 'missing';
   members.update([self]);
   return 'group';
 }
@@ -75,36 +86,36 @@ async function findInGroups({ uuid, groups, members, selfMember, signal }: Meeti
 type Sign = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
 /**
- * How many answers in a row have to say so, as one may be old, or lack the person. Where nothing stands here two have to,
- * or one if there was a sign before.
+ * Brings the person to where the service has them, once that is sure. Answers whether they are `here` or `gone` from here;
+ * nothing as long as nobody knows better than that they are here.
  */
-const PROOFS: Partial<Record<Whereabouts, number>> = { over: 1, removed: 1, group: 2, missing: 3 };
-
-/** Brings the person to where the service has them. Answers whether they stay here: also as long as nobody knows better. */
-export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<boolean> {
-  const { uuid } = meeting;
-  const here = meeting.isAtTheDoor ? 'waiting' : 'inside';
-  let before: Whereabouts | undefined;
-  let times = 1;
+export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<'here' | 'gone' | undefined> {
+  const { uuid, waitingRoom, selfMember, isAtTheDoor } = meeting;
+  const here = isAtTheDoor ? 'waiting' : 'inside';
+  let before: string | undefined;
+  // a sign counts as an answer
+  let answers = sign ? 1 : 0;
   for (;;) {
     const found = await find(meeting, sign === 'room ended');
-    if (meeting.hasLeft) return false;
-    if (!found || found === here) return true;
-    // on the way in a list may not have them yet
-    if (found === 'missing' && meeting.isComing) return true;
-    times = found === before ? times + 1 : 1;
-    const isSure = times === (PROOFS[found] ?? (sign ? 1 : 2));
+    if (meeting.hasLeft) return 'gone';
+    if (found === here) return 'here';
+    // on the way in a list may not have them yet, and those who wait may be told nothing at all
+    const isListed = waitingRoom.waitingMembers.value.some(({ memid }) => memid === selfMember.memid);
+    const isUnproven = found === 'missing' && (meeting.isComing || (isAtTheDoor && !isListed));
+    if (!found || isUnproven) return undefined;
+    answers = before && found !== before ? 1 : answers + 1;
+    before = found;
+    const isSure = answers >= PROOFS[found];
     log.warning(`${uuid}: not ${here} but ${found}${sign ? `, ${sign}` : ''}${isSure ? ', sure' : ''}`);
     if (isSure) {
       go(meeting, found, sign);
-      return false;
+      return 'gone';
     }
-    before = found;
-    if (!(await clock.sleep(PAUSE, meeting.signal))) return false;
+    if (!(await clock.sleep(PAUSE, meeting.signal))) return 'gone';
   }
 }
 
-function go(meeting: Meeting, place: Whereabouts, sign?: Sign) {
+function go(meeting: Meeting, place: keyof typeof PROOFS, sign?: Sign) {
   switch (place) {
     case 'inside':
       return meeting.hostRequireJoinMeeting(meeting.replyAt(JoinType.join));

@@ -49,11 +49,12 @@ export class Browser {
   /** The system knows whether there is a network. */
   setOnline(isOnline: boolean) {
     this.#navigator.onLine = isOnline;
-    this.#window.dispatchEvent(new Event(isOnline ? 'online' : 'offline'));
+    const event = new Event(isOnline ? 'online' : 'offline');
+    this.network.device.take(() => void this.#window.dispatchEvent(event));
   }
 
   async #capture(kind: 'audio' | 'video', what: string) {
-    await this.network.time.sleep(50 + 400 * this.network.dice.next());
+    await this.network.device.sleep(50 + 400 * this.network.dice.next());
     const track = new Track(kind, what, this.tracks);
     return { getTracks: () => [track] };
   }

@@ -108,7 +108,7 @@ export class Connection {
   }
 
   get #time() {
-    return this.browser.network.time;
+    return this.browser.network.device;
   }
 
   addTransceiver = (given: Track | string, { sendEncodings = [{}] }: { sendEncodings?: object[] } = {}) => {
@@ -212,12 +212,18 @@ export class Connection {
   /** The relay's end, while packets get through. */
   get way() {
     const { network, relay } = this.browser;
-    const isCut = !this.#credential || this.connectionState === 'closed' || network.isAway('media');
+    const isAway = network.isAway('media') || network.device.isAsleep;
+    const isCut = !this.#credential || this.connectionState === 'closed' || isAway;
     return isCut ? undefined : relay.find(this.#credential);
   }
 
   async #look() {
-    for (let pause = 100; this.connectionState !== 'closed'; pause = LOOK) {
+    // it takes the packets three turns to agree on a way and its keys
+    for (
+      let pause = 100 + 6 * this.browser.network.delay('media');
+      this.connectionState !== 'closed';
+      pause = LOOK
+    ) {
       await this.#time.sleep(pause);
       if (this.connectionState === 'failed' || this.connectionState === 'closed') continue;
       const silence = this.#time.elapsed() - this.#heardAt;

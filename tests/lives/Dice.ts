@@ -31,12 +31,6 @@ export class Dice {
     }
     return undefined;
   }
-
-  /** Picks a row of a table, each as often as its weight is of all. */
-  row<Row extends { weight: number }>(table: Record<string, Row>): Row {
-    const rows = Object.values(table).flatMap((row) => Array<Row>(row.weight).fill(row));
-    return this.pick(rows);
-  }
 }
 
 /** From now on all chance in this process is that of the seed, also in ids. */

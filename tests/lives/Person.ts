@@ -11,7 +11,7 @@ import { Dice } from './Dice';
 import { Network } from './Network';
 import type { Service } from './Service';
 import type { Story } from './Story';
-import { OwnTime, type WorldTime } from './WorldTime';
+import type { OwnTime, WorldTime } from './WorldTime';
 
 /** What can be on or off, and who else gets it. */
 export const media = ['mic', 'camera', 'screen'] as const;
@@ -74,12 +74,16 @@ export class Person {
     this.#machine = `machine ${user}${device && 'b'}`;
     this.network = new Network(time, new Dice(seed, this.#machine));
     this.browser = new Browser(this.network, service.relay, service.server);
-    this.time = new OwnTime(time);
+    this.time = this.network.device;
     this.application = open(this.browser.globals((...request) => this.#fetch(...request)));
   }
 
-  #fetch = (url: string, init?: RequestInit) =>
-    this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
+  #fetch = async (url: string, init?: RequestInit) => {
+    const asking = this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
+    await asking.catch(() => {});
+    await new Promise<void>(this.time.take);
+    return asking;
+  };
 
   /** Signs in. */
   async begin(device = '') {
@@ -102,7 +106,7 @@ export class Person {
       this.#answer(meeting);
       const { connectionState } = meeting.roomClient.engine;
       connectionState.subscribe(() => {
-        if (connectionState.peek() === 'reconnecting') this.#hadMediaAt = this.world.time.elapsed();
+        if (connectionState.peek() === 'reconnecting') this.#hadMediaAt = this.time.thereUntil;
       });
       meeting.stage.subscribe(
         (stage) => meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting),
@@ -192,7 +196,7 @@ export class Person {
 
   /** Does what the host asks for. */
   #answer({ events, own, signal }: Meeting) {
-    const { time } = this.world;
+    const { time } = this;
     events.on(
       'HostRequest',
       async (what) => {

@@ -10,6 +10,7 @@ import type { Network } from './Network';
 import { Relay } from './Relay';
 import type { Story } from './Story';
 import { type Socket, SocketServer } from './sockets';
+import { idle } from './Table';
 import type { WorldTime } from './WorldTime';
 
 /** How often out of a hundred a request goes wrong in each way. Lists may also be old, or lack somebody. */
@@ -19,6 +20,8 @@ const LISTS = { ...READS, lacks: 4 };
 /** The same of a push to one person. */
 const PUSHES = { lost: 5, twice: 5, late: 3, breaks: 2 };
 type Mood = keyof typeof LISTS;
+for (const mood of Object.keys(LISTS)) idle.add(`request ${mood}`);
+for (const mood of Object.keys(PUSHES)) idle.add(`push ${mood}`);
 
 const MINUTE = 60_000;
 /** How old an answer may be. */
@@ -110,7 +113,7 @@ export class Service {
     const what = pathname.replace(/\/[0-9a-f-]{36}/g, '').replace(/^\/.*?\/v1\//, '');
     const name = this.story.name(`${person} ${method} ${what}`);
     const dice = new Dice(this.seed, name);
-    const pause = () => time.sleep(10 + dice.below(40));
+    const pause = () => time.sleep(network.delay('service') + 10 + dice.below(40));
     const isApi = /^\/(cc|zc)\//.test(pathname);
 
     await pause();
@@ -140,6 +143,7 @@ export class Service {
     const mood = dice.among<Mood>(method !== 'GET' ? REQUESTS : isList ? LISTS : READS);
     if (!mood || !this.story.happens(name)) return undefined;
     this.story.tell(`  ${name}: ${mood}`);
+    idle.delete(`request ${mood}`);
     return mood;
   }
 
@@ -171,6 +175,7 @@ export class Service {
     const mood = dice.among(PUSHES);
     if (!mood || !this.story.happens(name)) return deliver();
     this.story.tell(`  ${name}: ${mood}`);
+    idle.delete(`push ${mood}`);
     if (mood === 'lost') return;
     if (mood === 'breaks') return socket.break();
     if (mood === 'twice') deliver();

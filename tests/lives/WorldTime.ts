@@ -26,24 +26,26 @@ export class WorldTime extends TestTime {
   }
 }
 
-/** The same time for one application, which tells how much of it still waits. */
+/** What broke while a device slept may seem to hold for so long. */
+const SEEMING = 25_000;
+
+/** The same time on one device. While that sleeps nothing runs there: what was due comes all at once when it wakes. */
 export class OwnTime implements TimeSource {
   readonly #timers = new Set<unknown>();
+  /** What has come since it fell asleep. */
+  #due?: { timers: (() => void)[]; events: (() => void)[] };
+  #sleptAt = 0;
+  #wokeAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly time: TimeSource) {}
 
   now = () => this.time.now();
   elapsed = () => this.time.elapsed();
-
-  get waiting() {
-    return this.#timers.size;
-  }
+  sleep = (ms: number) => new Promise<void>((done) => void this.setTimer(done, ms));
 
   setTimer(run: () => void, ms: number) {
-    const timer = this.time.setTimer(() => {
-      this.#timers.delete(timer);
-      run();
-    }, ms);
+    const ring = () => this.#timers.delete(timer) && run();
+    const timer = this.time.setTimer(() => (this.#due ? this.#due.timers.push(ring) : ring()), ms);
     this.#timers.add(timer);
     return timer;
   }
@@ -51,5 +53,32 @@ export class OwnTime implements TimeSource {
   clearTimer(timer: unknown) {
     this.#timers.delete(timer);
     this.time.clearTimer(timer);
+  }
+
+  /** Something reaches the device from outside. */
+  take = (event: () => void) => void (this.#due ? this.#due.events.push(event) : event());
+
+  get isAsleep() {
+    return this.#due !== undefined;
+  }
+
+  /** Until when it was surely there for others. */
+  get thereUntil() {
+    return this.elapsed() - this.#wokeAt < SEEMING ? this.#sleptAt : this.elapsed();
+  }
+
+  fallAsleep() {
+    this.#sleptAt = this.thereUntil;
+    this.#due = { timers: [], events: [] };
+  }
+
+  /** Each kind comes in its own order; which is first depends on what was frozen. */
+  wake(areTimersFirst = false) {
+    if (!this.#due) return;
+    const { timers, events } = this.#due;
+    this.#due = undefined;
+    this.#wokeAt = this.elapsed();
+    for (const run of areTimersFirst ? [...timers, ...events] : [...events, ...timers])
+      this.time.setTimer(run, 0);
   }
 }

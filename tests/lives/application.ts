@@ -12,6 +12,7 @@ import type { Meeting } from '../../src/meeting/Meeting';
 import { webSocketManager } from '../../src/meeting/push/WebSocketManager';
 import { NoticeCards } from '../../src/screens/meeting/room/cards/NoticeCards';
 
+export { EventBus } from '../../src/core/EventBus';
 export { session } from '../../src/core/session';
 export { meetingManager } from '../../src/meeting/MVMeetingManager';
 export { webSocketManager };

@@ -3,6 +3,7 @@ import type { Meeting } from '../../src/meeting/Meeting';
 import type { Member } from '../../src/meeting/Member';
 import type { Dice } from './Dice';
 import { type Media, media, type Person } from './Person';
+import { Table } from './Table';
 
 interface Deed {
   /** How often, beside the others. */
@@ -49,7 +50,7 @@ export const SETTINGS = {
 const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
   chat.sendChatMessage(`only for ${selfMember.userid} and ${other.userid}`, 1, other);
 
-const deeds: Record<string, Deed> = {
+const deeds = new Table<Deed>('deed', {
   speak: { weight: 14, do: (meeting, person) => turn('mic', meeting, person) },
   film: { weight: 9, do: (meeting, person) => turn('camera', meeting, person) },
   share: {
@@ -255,11 +256,12 @@ const deeds: Record<string, Deed> = {
       return 'ends the meeting';
     },
   },
-};
+});
 
 /** What somebody does next, and answers what that was. Whoever is outside comes in. */
 export function act(person: Person, password: string, dice: Dice): string | undefined {
   const { meeting } = person;
+  if (person.time.isAsleep) return undefined;
   if (!meeting || meeting.stage.peek().name === 'over') {
     if (person.isJoining) return undefined;
     const wishes: Media[] = media.filter((what) => what !== 'screen' && dice.below(2));
@@ -276,6 +278,7 @@ export function act(person: Person, password: string, dice: Dice): string | unde
     void meeting.chat.waitRoomToHostSendChatMessage('may I come in?');
     return 'writes to the host';
   }
-  const { by, do: act } = dice.row(deeds);
-  return by && !meeting.selfMember[by] ? undefined : act(meeting, person, dice);
+  return deeds.draw(dice, ({ by, do: act }) =>
+    by && !meeting.selfMember[by] ? undefined : act(meeting, person, dice),
+  );
 }

@@ -8,6 +8,7 @@ import type { Dice } from './Dice';
 import type { Part } from './Network';
 import type { Person } from './Person';
 import type { Service } from './Service';
+import { Table } from './Table';
 
 /** What befalls networks, the SFU and the rooms of the service, and how often beside the others of its table. */
 interface Mishap {
@@ -53,7 +54,33 @@ const failure =
     return `the SFU ${how} ${method}, ${times} times${delay ? `, by ${delay} ms` : ''}`;
   };
 
-const ofNetworks: Record<string, Mishap> = {
+/** A phone in a pocket, or a TV whose system freezes the page. */
+const sleep: Mishap['strike'] = (_, { name, network, application }, dice) => {
+  const { device } = network;
+  if (device.isAsleep) return undefined;
+  const seconds = 2 + Math.floor(200 * dice.next() ** 2);
+  const [breaks, isHidden, areTimersFirst] = [dice.below(2) === 0, dice.below(2) === 0, dice.below(2) === 0];
+  device.fallAsleep();
+  // else what is sent there waits for it
+  if (breaks) void network.cut(['service', 'sfu', 'media'], seconds * 1000, true);
+  void network.trouble(seconds * 1000).then(() => {
+    device.wake(areTimersFirst);
+    if (isHidden) device.take(() => application.EventBus.emit('resumed'));
+  });
+  return `${name}'s device sleeps for ${seconds} s${breaks ? ', and then has other connections' : ''}`;
+};
+
+const PARTS: Part[][] = [['service'], ['sfu'], ['service', 'sfu', 'media']];
+
+const slowness: Mishap['strike'] = (_, { name, network }, dice) => {
+  const parts = dice.pick(PARTS);
+  const seconds = 5 + dice.below(60);
+  const by = 500 + dice.below(3500);
+  network.slow(parts, seconds * 1000, by);
+  return `${parts.join(' and ')} take ${by} ms longer each way for ${name}, for ${seconds} s`;
+};
+
+const ofNetworks = new Table<Mishap>('network', {
   outage: { weight: 35, strike: outage('service', 'sfu', 'media') },
   noService: { weight: 10, strike: outage('service') },
   noSignalling: { weight: 20, strike: outage('sfu') },
@@ -65,7 +92,9 @@ const ofNetworks: Record<string, Mishap> = {
       return `${name}'s push line is dead`;
     },
   },
-};
+  sleep: { weight: 20, strike: sleep },
+  slowness: { weight: 20, strike: slowness },
+});
 
 /** A service may close a group's room whose members are still there, and has them in the meeting from then on. */
 const closedGroup: Mishap['strike'] = ({ site }, { name, meeting, place }, dice) => {
@@ -98,7 +127,7 @@ const strayed: Mishap['strike'] = ({ site }, { name, place }) => {
   return `the service has ${name} in ${next.theme} now`;
 };
 
-const ofTheSfu: Record<string, Mishap> = {
+const ofTheSfu = new Table<Mishap>('SFU', {
   restart: {
     weight: 8,
     strike({ site }) {
@@ -109,9 +138,9 @@ const ofTheSfu: Record<string, Mishap> = {
   refusal: { weight: 45, strike: failure('refuses', {}) },
   delay: { weight: 32, strike: failure('is late with', { isLate: true }) },
   silence: { weight: 15, strike: failure("doesn't answer", { silent: true }) },
-};
+});
 
-const ofTheService: Record<string, Mishap> = {
+const ofTheService = new Table<Mishap>('service', {
   closedGroup: { weight: 40, strike: closedGroup },
   strayed: { weight: 40, strike: strayed },
   outage: {
@@ -121,7 +150,7 @@ const ofTheService: Record<string, Mishap> = {
       return 'the service answers nobody for 20 s';
     },
   },
-};
+});
 
 /** By the climate in which they happen; networks have the most. */
 const tables = [
@@ -141,5 +170,5 @@ export function strike(
   const possible = tables.filter(([of]) => climate[of]);
   if (!possible.length) return undefined;
   const [, table] = dice.pick(possible);
-  return dice.row(table).strike(service, person, dice);
+  return table.draw(dice, (row) => row.strike(service, person, dice));
 }

@@ -5,6 +5,7 @@ import { bundle, load } from './bundle';
 import { kindOf } from './kinds';
 import { live } from './life';
 import type { Story } from './Story';
+import { idle } from './Table';
 
 /*
  * Plays one life after the other, as `run.ts` tells it, and leaves the stories of those that went wrong in a folder.
@@ -15,6 +16,7 @@ import type { Story } from './Story';
 export interface Result {
   seed: number;
   wrongs: string[];
+  idle: string[];
 }
 
 const [folder, ...options] = process.argv.slice(2);
@@ -57,6 +59,6 @@ process.on('message', async (seed: number) => {
   if (story.wrongs.length && options.includes('--short')) story = await shorten(seed, story);
   if (story.wrongs.length || options.includes('--tell'))
     writeFileSync(`${folder}/${seed}.log`, `${story.lines.join('\n')}\n`);
-  process.send!({ seed, wrongs: story.wrongs } satisfies Result);
+  process.send!({ seed, wrongs: story.wrongs, idle: [...idle] } satisfies Result);
 });
 process.send!('ready');

@@ -7,12 +7,16 @@ import type { Result } from './player';
 
 const [from = 1, count = 100] = process.argv.slice(2).map(Number).filter(Number.isFinite);
 const options = process.argv.slice(2).filter((word) => word.startsWith('--'));
+/** In so many lives everything happens that can. */
+const MANY = 100;
 const folder = `node_modules/.cache/lives/${from}`;
 rmSync(folder, { recursive: true, force: true });
 mkdirSync(folder, { recursive: true });
 
 const waiting = Array.from({ length: count }, (_, index) => from + index);
 const wrongs = new Map(waiting.map((seed) => [seed, ['the simulation itself broke off']]));
+/** What has done nothing in any of them. */
+let idle: string[] | undefined;
 
 /** Gives one player life after life. */
 function keepPlaying(): Promise<void> {
@@ -20,7 +24,10 @@ function keepPlaying(): Promise<void> {
   return new Promise((done) => {
     player.on('exit', () => done());
     player.on('message', (result: Result | 'ready') => {
-      if (result !== 'ready') wrongs.set(result.seed, result.wrongs);
+      if (result !== 'ready') {
+        wrongs.set(result.seed, result.wrongs);
+        idle = idle?.filter((name) => result.idle.includes(name)) ?? result.idle;
+      }
       const next = waiting.shift();
       if (next === undefined) player.kill();
       else player.send(next);
@@ -38,4 +45,6 @@ for (const [kind, seeds] of [...kinds].sort(([, one], [, other]) => other.size -
 const well = [...wrongs.values()].filter((texts) => !texts.length).length;
 console.log(`${well} of ${count} lives went well`);
 if (well < count) console.log(`Their stories: ${folder}/SEED.log`);
-process.exit(well < count ? 1 : 0);
+const neverHappened = count < MANY || options.includes('--calm') ? [] : (idle ?? []);
+if (neverHappened.length) console.log(`Never happened: ${neverHappened.join(', ')}`);
+process.exit(well < count || neverHappened.length ? 1 : 0);

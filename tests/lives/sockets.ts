@@ -28,9 +28,10 @@ export class Socket {
   }
 
   async #connect({ pathname, search }: URL, server: EventEmitter) {
-    const { time } = this.network;
-    await time.sleep(20);
-    for (const pause of TRIES) if (this.network.isAway(this.part)) await time.sleep(pause);
+    const { device } = this.network;
+    // there and back for the connection and for its keys, and there for what is asked
+    await device.sleep(20 + 5 * this.network.delay(this.part));
+    for (const pause of TRIES) if (this.network.isAway(this.part)) await device.sleep(pause);
     if (this.readyState > 1) return;
     if (this.network.isAway(this.part)) return this.end();
     const connection = Object.assign(new EventEmitter(), {
@@ -80,7 +81,7 @@ export class Socket {
   break() {
     this.isDead = true;
     this.#far?.lost();
-    this.end();
+    this.network.device.take(() => this.end());
   }
 }
 
@@ -94,10 +95,10 @@ class FarEnd extends EventEmitter {
   constructor(private readonly near: Socket) {
     super();
     const { network, part } = near;
-    const alive = (way: ReturnType<Network['way']>) => (deliver: () => void) =>
-      way(() => near.isDead || deliver());
-    this.#toBrowser = alive(network.way(part));
-    this.#toService = alive(network.way(part));
+    const [there, back] = [network.way(part), network.way(part)];
+    const ifAlive = (deliver: () => void) => () => void (near.isDead || deliver());
+    this.#toBrowser = (deliver) => back(() => network.device.take(ifAlive(deliver)));
+    this.#toService = (deliver) => there(ifAlive(deliver));
   }
 
   opened() {

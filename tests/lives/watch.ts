@@ -18,7 +18,7 @@ function* exposures(
   for (const person of people) {
     const { name, meeting, place, mutedAt, mutedWithAllAt, turnedOnAt } = person;
     // nobody can know what the service doesn't answer
-    if (!meeting || person.network.isAway('service') || silentUntil > now) continue;
+    if (!meeting || person.time.isAsleep || person.network.isAway('service') || silentUntil > now) continue;
     const stage = meeting.stage.peek().name;
     const { wanted } = meeting.roomClient.engine.own;
     const isOn = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };

@@ -21,11 +21,12 @@ export interface Visit {
   context?: BrowserContext;
 }
 
-/** What `docs/real-servers.md` names as strict as can be, where all servers have this address. */
-export const policyFor = (servers: string) =>
+/** What `docs/real-servers.md` names as strict as can be, where the servers have these addresses. */
+export const policyFor = (servers: string, privacy = servers) =>
   /default-src .*?(?=\n\n)/s
     .exec(readFileSync('docs/real-servers.md', 'utf8'))![0]
     .replace(/SERVERS/g, servers)
+    .replace('PRIVACY', privacy)
     .replace(/\s+/g, ' ');
 
 /** One service and one browser of a kind for all files that a worker tests, one after the other; they end with it. */

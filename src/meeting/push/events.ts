@@ -4,7 +4,7 @@ import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
-import { reloadAll } from '../reload';
+import { reload } from '../reload';
 import { changeRoles } from '../roles';
 import { askPlace, bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
@@ -62,8 +62,8 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
 
 /** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
 function regroup(meeting: Meeting) {
-  clock.after(LOOK * (1 + Math.random()), () => void reloadAll(meeting), meeting.signal);
-  return reloadAll(meeting);
+  clock.after(LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
+  return reload(meeting);
 }
 
 const ofMeetings: Record<string, Handler> = {
@@ -163,7 +163,7 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
   'conf.ended': (meeting, _, uuid) => {
-    if (meeting.stage.value.name === 'connecting') return bringToPlace(meeting);
+    if (meeting.isComing || meeting.hasLeft) return bringToPlace(meeting);
     return uuid === meeting.groups.mainUuid ? meeting.ended() : bringToPlace(meeting, 'room ended');
   },
   'conf.whiteboard_change': ofMeeting(

@@ -8,17 +8,18 @@ import { userDefault } from '../../core/UserDefault';
 import { MeetingHomeViewModel } from './MeetingHomeViewModel';
 
 const LIST = '/cc/v1/reserve/list';
+const RUNNING = '/cc/v1/conferences/participants/runing-conf';
 const { api } = AppConfig;
 const page = (...uuids: string[]) => ({
   result: 0,
   data: [{ date: '2026-03-05', list: uuids.map((uuid) => ({ uuid, start_time: '2026-03-05 09:00:00' })) }],
 });
 /** Orders the service's next reply to a path. */
-const reply = (body: object, { status = 200 } = {}) =>
+const reply = (body: object, { status = 200, path = LIST } = {}) =>
   fetch(`${AppConfig.api}/dev/reply`, {
     method: 'POST',
     headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ method: 'GET', path: LIST, status, body }),
+    body: JSON.stringify({ method: 'GET', path, status, body }),
   });
 
 beforeAll(async () => {
@@ -50,20 +51,26 @@ test('the scheduled meetings go on after a page that failed', async () => {
   expect(orders.hasMore.value).toBe(false);
 });
 
-test('a list that did not come at first comes with the next look, and anew with the next day', async () => {
-  const time = new TestTime(new Date(2026, 2, 5, 23, 58, 30).getTime());
-  const life = new AbortController();
-  navigation.show('/bottomTabbar', () => null);
-  const model = new MeetingHomeViewModel(life.signal);
-  await reply({}, { status: 503 });
-  model.follow();
-  await expect.poll(() => model.orders.failure.value).toBeDefined();
-  await reply(page('a'));
-  await time.advance(60_000);
-  await expect.poll(() => model.orders.rows.value.length).toBe(1);
-  await reply(page('b', 'c'));
-  await time.advance(60_000);
-  await expect.poll(() => model.orders.rows.value.length).toBe(2);
-  life.abort();
-  clock.use();
-});
+test.each([LIST, RUNNING])(
+  'what %s did not bring at first comes soon, and anew with the next day',
+  async (path) => {
+    const time = new TestTime(new Date(2026, 2, 5, 23, 59, 30).getTime());
+    const life = new AbortController();
+    navigation.show('/bottomTabbar', () => null);
+    const model = new MeetingHomeViewModel(life.signal);
+    const { orders, runningMeetingList } = model;
+    await reply({}, { status: 503, path });
+    model.follow();
+    await expect
+      .poll(() => runningMeetingList.value && (orders.page.value || orders.failure.value))
+      .toBeTruthy();
+    await time.advance(3000);
+    await expect.poll(() => runningMeetingList.value?.length).toBeGreaterThan(0);
+    await expect.poll(() => orders.page.value).toBe(1);
+    await reply(page('b', 'c'));
+    await time.advance(60_000);
+    await expect.poll(() => orders.rows.value.length).toBe(2);
+    life.abort();
+    clock.use();
+  },
+);

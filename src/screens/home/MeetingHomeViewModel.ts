@@ -14,6 +14,8 @@ import { openPushChannel } from './startHome';
 
 /** Nobody outside a meeting is told what starts or ends, or was planned on another device: they ask. */
 const PERIOD = 60_000;
+/** What did not come is asked for so soon, and then later and later. */
+const SOON = 3000;
 /** What is planned waits no longer for what runs. */
 const PATIENCE = 2000;
 
@@ -24,6 +26,7 @@ export class MeetingHomeViewModel {
   readonly orders = plannedMeetings();
   readonly orderDateList = computed(() => byDay(this.orders.rows.value.filter(isPlanned)));
   readonly isShowPrompt = signal(true);
+  readonly #isMissingRunning = signal(false);
   readonly #looks: Attempts;
 
   constructor(private readonly life: AbortSignal) {
@@ -38,6 +41,11 @@ export class MeetingHomeViewModel {
     EventBus.on('resumed', ifSeen(this.reload), this.life);
     EventBus.on('reload_meeting_data', ifSeen(this.reload), this.life);
     clock.every(PERIOD, ifSeen(this.#lookAgain), this.life);
+    const isMissing = computed(() => {
+      const { failure, page } = this.orders;
+      return isSeen.value && (this.#isMissingRunning.value || (!!failure.value && !page.value));
+    });
+    atEnd(this.life, whenever(isMissing, this.#lookSoon));
     clock.after(
       PATIENCE,
       () => {
@@ -62,6 +70,11 @@ export class MeetingHomeViewModel {
   /** What was planned, started or ended elsewhere comes and goes by itself: a TV shows this page for days. */
   readonly #lookAgain = () => this.#load(this.orders.refresh);
 
+  readonly #lookSoon = async (meanwhile: AbortSignal) => {
+    for (let pause = SOON; pause < PERIOD && (await clock.sleep(pause, meanwhile)); pause *= 2)
+      await this.#lookAgain();
+  };
+
   async #load<T>(loadOrders: () => Promise<T>): Promise<T> {
     forgetPastOrders();
     await updateSession();
@@ -72,6 +85,7 @@ export class MeetingHomeViewModel {
   async #loadRunning() {
     const running = await ifWanted(this.#looks.next(), httpGetRunningMeeting());
     if (!running) return;
+    this.#isMissingRunning.value = !running.ok;
     this.runningMeetingList.value = running.ok ? running.value : (this.runningMeetingList.value ?? []);
     if (running.ok) openPushChannel();
   }

@@ -1,5 +1,5 @@
 import { route } from '../../core/navigation';
-import type { Connecting } from '../../meeting/stage';
+import type { Goal } from '../../meeting/stage';
 
 /** An invitation as the host application hands it over. */
 export interface PushedInvitation {
@@ -14,7 +14,7 @@ declare module '../../core/navigation' {
     '/EnterMeeting': object;
     /** Answers the chosen number, or true when all were cleared. */
     '/MeetingJoinHistory': { result: string | true };
-    '/MeetingConnecting': { args: Connecting & { hangUp: () => void } };
+    '/MeetingConnecting': { args: Goal & { hangUp: () => void } };
     '/InvitedJoinMeeting': { args: PushedInvitation };
     '/MeetingPadTransition': object;
   }

@@ -3,7 +3,6 @@ import { clock } from '../../core/clock';
 import { whenever } from '../../core/lifetime';
 import { navigation, type Page, type RouteName } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import type { Meeting } from '../../meeting/Meeting';
 import { meetingManager } from '../../meeting/MVMeetingManager';
 import { webSocketManager } from '../../meeting/push/WebSocketManager';
 import type { Over } from '../../meeting/stage';
@@ -19,14 +18,16 @@ let shown: Page | undefined;
 
 const stage = computed(() => meetingManager.latest.value?.stage.value);
 const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?? ''));
+/** One page shows the whole way, whichever rooms it leads from and to. */
+const shownStage = computed(() => (stage.value && 'goal' in stage.value ? stage.value.goal : stage.value));
 
 whenever(isInside, loadAhead);
 
 /** What follows at once is one step: only the last is seen. */
 effect(() => {
-  const reached = stage.value;
+  const reached = shownStage.value;
   clock.after(0, () => {
-    if (reached === stage.peek()) show(meetingManager.latest.peek());
+    if (reached === shownStage.peek()) show(reached);
   });
 });
 
@@ -36,11 +37,10 @@ effect(() => {
   meeting?.events.on('asked', ifSlow, meeting.signal);
 });
 
-function show(meeting: Meeting | undefined) {
-  const reached = meeting?.stage.peek();
+function show(reached: (typeof shownStage)['value']) {
+  const meeting = meetingManager.latest.peek();
   if (!meeting || !reached) return;
-  if (reached.name === 'over') void end(reached);
-  else if (reached.name === 'connecting') {
+  if ('to' in reached) {
     /** By then it may be another one: each try to come in makes its own. */
     const current = () => meetingManager.current.peek();
     const page = place('/MeetingConnecting', { ...reached, hangUp: () => current()?.leaveMeeting() });
@@ -48,7 +48,8 @@ function show(meeting: Meeting | undefined) {
       current()?.turnBack();
       return true;
     };
-  } else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
+  } else if (reached.name === 'over') void end(reached);
+  else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
 }
 
 /**
