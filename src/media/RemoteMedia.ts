@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { batch, signal } from '@preact/signals';
 import * as v from 'valibot';
 import { clock } from '../core/clock';
 import { atEnd, endsWith, ifWanted } from '../core/lifetime';
@@ -24,8 +24,6 @@ export class RemoteMedia {
   readonly #peers = new Map<string, Peer>();
   /** What the SFU offers, by the consumer's id, until it takes that back. */
   readonly #offers = new Map<string, AbortController>();
-  /** Who has come again before the SFU has told of their end. */
-  readonly #returned = new Set<string>();
   /** The room is on screen and can be listened to. Voices keep a slow device longer than all that is seen. */
   readonly isShown = signal(false);
 
@@ -35,8 +33,16 @@ export class RemoteMedia {
     life: AbortSignal,
   ) {
     events.on('newConsumer', (offer) => this.#consume(offer), life);
-    events.on('newPeer', ({ id }) => this.#come(id), life);
-    events.on('peerClosed', ({ peerId }) => this.#go(peerId), life);
+    events.on('newPeer', ({ id }) => void this.getMember(id).stays.value++, life);
+    // what is received of them ends by itself: the SFU tells of each stream
+    events.on(
+      'peerClosed',
+      ({ peerId }) => {
+        const { stays } = this.getMember(peerId);
+        stays.value = Math.max(0, stays.value - 1);
+      },
+      life,
+    );
     events.on('consumerClosed', ({ consumerId }) => this.#offers.get(consumerId)?.abort(), life);
     events.on(
       'activeSpeaker',
@@ -62,22 +68,11 @@ export class RemoteMedia {
   /** Takes over who is there, as the SFU names them; an odd entry costs only itself. */
   meet(records: unknown) {
     const named = Array.isArray(records) ? records.filter((record) => v.is(notices.newPeer, record)) : [];
-    const ids = new Set(named.map(({ id }) => id));
-    this.#returned.clear();
-    for (const peer of this.peers) peer.present.value = ids.has(peer.id);
-    for (const id of ids) this.getMember(id).present.value = true;
+    batch(() => {
+      for (const { stays } of this.peers) stays.value = 0;
+      for (const { id } of named) this.getMember(id).stays.value = 1;
+    });
     this.activeSpeakers.value = [];
-  }
-
-  #come(id: string) {
-    const { present } = this.getMember(id);
-    if (present.value) this.#returned.add(id);
-    present.value = true;
-  }
-
-  /** What is received of them ends by itself: the SFU tells of each stream. */
-  #go(id: string) {
-    if (!this.#returned.delete(id)) this.getMember(id).present.value = false;
   }
 
   /** Receives what the SFU offers, unless it takes that back before. */
