@@ -6,7 +6,7 @@ export const choices = {
   joinedLine: 'It pushes only to the line that was the last to say "join".',
   oneLine: 'It allows one push line, and closes the older before the newer is open.',
   finalLeave:
-    '"leave" on the push line ends the membership, whatever was said since; who asks to join returns.',
+    '"leave" on the push line ends the membership in that room, whatever was said since; who asks to join returns.',
   emptyUuid: 'What it pushes to one person has "" as "uuid".',
   sameSid: 'All that it pushes for one request has the same "sid".',
   wholeSettings: 'It pushes all settings of a meeting whenever one has changed.',

@@ -70,16 +70,16 @@ export const pushHost = (site: Site): PushHost => ({
       else if (!site.world.presence.get(memid)?.media) awaitReturn(site, memid, returnAfterLoss);
     }
   },
-  notice(session, { tomemid, tomemtype, minfo }) {
+  notice(session, { touuid, tomemid, tomemtype, minfo }) {
     const presence = site.world.presence.get(tomemid);
     if (presence?.session !== session) return;
     presence.hasLeft = minfo === 'leave';
     if (minfo === 'join') isBack(site, tomemid);
     if (minfo === 'join') return;
     const place = whereIs(site.world, tomemid);
-    // whoever was let in leaves the waiting room
-    const isFinal = site.otherwise.has('finalLeave') && place?.member.mem_type === tomemtype;
-    if (isFinal) stepOut(site, place);
+    // whoever was let in leaves the waiting room, and who moves on the room before
+    const isThere = place?.room.uuid === touuid && place.member.mem_type === tomemtype;
+    if (isThere && site.otherwise.has('finalLeave')) stepOut(site, place);
     awaitReturn(site, tomemid, returnAfterLeaveNotice);
   },
 });

@@ -18,7 +18,6 @@ import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Chat } from './Chat';
 import { connect } from './connect';
-import { keepingDevices } from './destinations';
 import { Groups } from './Groups';
 import { Invitations } from './Invitations';
 import { Members } from './Members';
@@ -229,8 +228,12 @@ export class Meeting {
     is_allow_group_meeting,
     ...changed
   }: Settings) {
-    this.changeInfo({ settings: { ...this.settings.value, ...changed } });
-    if (changed.is_mute_all === undefined) return;
+    const before = this.settings.value;
+    this.changeInfo({ settings: { ...before, ...changed } });
+    // the service may tell all settings whenever one has changed
+    const { is_mute_all, is_allow_unmute_self, ...others } = changed;
+    const isOfOthers = Object.entries(others).some(([key, value]) => before[key as keyof Settings] !== value);
+    if (is_mute_all === undefined || (is_mute_all === before.is_mute_all && isOfOthers)) return;
     this.memory.isMuteAllHeeded = false;
     this.heedMuteAll(true);
   }
@@ -280,7 +283,7 @@ export class Meeting {
   /** Another room has taken its place: until then the service had the person here. */
   close() {
     this.memory.lastSeq = this.inbox.last.seq;
-    this.#leaveRoom(LeaveType.betweenGroups);
+    this.roomClient.engine.leave(LeaveType.betweenGroups);
     this.#life.abort();
   }
 
@@ -292,9 +295,14 @@ export class Meeting {
     else this.stay.way.turnBack();
   }
 
+  /** As the member whom this reply names; the service may make them another one. */
+  #isThere({ mem }: CreateMeetSucModel, atTheDoor: boolean) {
+    return this.hasLeft || (this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid);
+  }
+
   /** The person was let in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    if (this.#stage.value.name !== 'waitingRoom') return;
+    if (this.#isThere(reply, false)) return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
     void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
@@ -311,7 +319,7 @@ export class Meeting {
   }
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
-    if (this.isAtTheDoor) return;
+    if (this.#isThere(reply, true)) return;
     const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);
@@ -331,10 +339,9 @@ export class Meeting {
   }
 
   /** The person is a member here, and has lost the media room. */
-  comeAnew() {
+  comeAnew(notice?: string) {
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    const entry = { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } } as const;
-    void this.stay.way.enter(keepingDevices(this.replyAt(JoinType.join)), entry);
+    void this.stay.way.comeBack(this, { muteOnJoin, videoOffOnJoin, notice, goal: { to: 'meeting' } });
   }
 
   /** The media room did not come back. */
@@ -363,16 +370,12 @@ export class Meeting {
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 
-  #leaveRoom(type: LeaveType) {
-    this.roomClient.engine.leave(type);
-    announce(this.reply, 'leave');
-  }
-
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
     log.warning(`over: ${why}, ${message}`);
     const timedOut = why === 'ended' && this.stay.timeoutWarning === 'given';
-    this.#leaveRoom(type);
+    this.roomClient.engine.leave(type);
+    announce(this.reply, 'leave');
     // only the push channel may tell the service that they have left, and its line may be dead
     if (type === LeaveType.leave) webSocketManager.refresh();
     this.#life.abort();

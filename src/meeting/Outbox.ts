@@ -52,14 +52,12 @@ export class Outbox {
 
   /**
    * Takes note of a message that came in, and answers whether it is one of these. Of those with the same words it is one
-   * that is in time, if there is one. The service may have put in who the host is.
+   * that is in time, if there is one. The service may have changed the words, or put in who the host is.
    */
   heard(message: ChatDataModel): boolean {
-    const same = [...this.#awaited].filter(
-      ({ message: { sender, content } }) =>
-        sender === message.sender && content?.msg === message.content?.msg,
-    );
-    const own = same.find(({ isShown }) => !isShown) ?? same[0];
+    const sent = [...this.#awaited].filter((one) => one.message.sender === message.sender);
+    const same = sent.filter((one) => one.message.content?.msg === message.content?.msg);
+    const own = same.find(({ isShown }) => !isShown) ?? same[0] ?? sent.find(({ isShown }) => !isShown);
     if (!own) return false;
     this.#awaited.delete(own);
     own.back.abort();

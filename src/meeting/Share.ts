@@ -85,7 +85,9 @@ export class Share {
   giveWay() {
     const { share_priviledge_type } = this.meeting.settings.value;
     const { share_status, shareNumber } = this.meeting.selfMember;
-    const isTaken = share_status !== 0 && this.#others.value.some((other) => other.shareNumber > shareNumber);
+    // the service may have told already that the own share is over
+    const isOn = share_status !== 0 || this.#own.cscreen.peek() !== undefined;
+    const isTaken = isOn && this.#others.value.some((other) => other.shareNumber > shareNumber);
     if (isTaken && share_priviledge_type) this.endByOthers();
   }
 

@@ -8,7 +8,7 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { PATIENCE, type Patience } from './belief';
-import { atHand, type Destination, otherRoom, waysBack } from './destinations';
+import { type Destination, letIn, otherRoom, sameRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
 import { PAUSE } from './patiently';
@@ -45,7 +45,7 @@ export class Way {
   /** The person was let in with this reply, into the meeting or to its door. */
   enter(reply: CreateMeetSucModel, entry: Entry) {
     const toTheDoor = reply.join_param?.join_type === JoinType.waitingRoom;
-    return this.#go([atHand(reply, entry)], toTheDoor ? LeaveType.toWaitingRoom : LeaveType.betweenGroups);
+    return this.#go([letIn(reply, entry)], toTheDoor ? LeaveType.toWaitingRoom : LeaveType.betweenGroups);
   }
 
   /** From one room of the meeting into another. */
@@ -55,6 +55,11 @@ export class Way {
     from.setOut(goal);
     await from.share.stopSharing();
     if (!from.signal.aborted) await this.#go(rooms, LeaveType.betweenGroups);
+  }
+
+  /** Into the same room, which was lost. */
+  comeBack(to: Meeting, entry: Entry) {
+    return this.#go([sameRoom(to, entry)], LeaveType.betweenGroups);
   }
 
   /** Gives up the room that is tried, once that takes long. */
@@ -84,17 +89,17 @@ export class Way {
       const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
       if (!obstacle || journey.aborted) return;
       const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1);
+      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1, why);
       if (room.entry.readyNotice) why = obstacle.notice;
     }
   }
 
   /** No room lets them in. The service may have them in one all the same. */
-  async #fail(obstacle: Obstacle, hasMoved: boolean) {
+  async #fail(obstacle: Obstacle, hasMoved: boolean, why?: string) {
     const room = this.#room.peek()!;
     room.turnRound();
     const place = obstacle.refusedBy && (await bringToPlace(room, 'refused'));
-    if (place === 'here' && hasMoved) room.comeAnew();
+    if (place === 'here' && hasMoved) room.comeAnew(why);
     else if (place !== 'gone') room.fail(obstacle);
   }
 

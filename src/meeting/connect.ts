@@ -7,6 +7,7 @@ import { clock } from '../core/clock';
 import { atEnd } from '../core/lifetime';
 import { ok } from '../core/result';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
+import { joinAgain } from './destinations';
 import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
 import { LONGEST_ANSWER, PAUSE, within } from './patiently';
@@ -98,7 +99,8 @@ async function askZone({ reply, selfMember, uuid }: Meeting, join_type: JoinType
 /** Tells the engine where the media room is now, if the person is still in the meeting. */
 function roomFinder(meeting: Meeting) {
   let closedAt = Number.NEGATIVE_INFINITY;
-  return async (isClosed: boolean): Promise<string | undefined> => {
+  return async (isClosed: boolean, hasLeft: boolean): Promise<string | undefined> => {
+    if (hasLeft) await joinAgain(meeting.replyAt(JoinType.join), meeting.signal);
     const isTaken = isClosed && clock.elapsed() - closedAt < STEADY;
     if (isClosed) closedAt = clock.elapsed();
     let goesOn = !isClosed || (await clock.sleep(LAST_WORD, meeting.signal));

@@ -27,6 +27,8 @@ const LOST: Record<string, Media> = {
   共享已中断: 'screen',
 };
 
+const isMove = (event = '') => /^require\.join_/.test(event);
+
 /** What a person has in common with all others. */
 export interface World {
   seed: number;
@@ -57,10 +59,17 @@ export class Person {
   mutedAt = -1;
   mutedWithAllAt = -1;
   cameraEndedAt = -1;
+  /** As the service has told it last. */
+  #areAllMuted?: number;
   /** When they last wanted to be heard and seen. */
   readonly turnedOnAt = { mic: 0, camera: 0 };
   /** When they last saw that the meeting is recorded. */
   toldOfRecordingAt = -1;
+  /**
+   * The service has let them in, or sent them to its door, and they haven't heard. Where those who wait are told nothing
+   * else, nobody can find out.
+   */
+  isUntold = false;
   /** When they were last seen to have their media. */
   #hadMediaAt = 0;
 
@@ -93,7 +102,10 @@ export class Person {
     this.name = `${user.username}${device}`;
     this.#session = readToken(user.token)!.session;
     this.network.push = service.pushTo(this.name);
-    const { start, session, meetingManager } = this.application;
+    const { start, session, meetingManager, webSocketManager } = this.application;
+    webSocketManager.events.on('messages', (messages) => {
+      if (messages.some(({ event }) => isMove(event))) this.isUntold = false;
+    });
     start(user, this.#machine, this.time, (_, module, text) =>
       story.tell(`      ${this.name} · ${module}: ${text}`),
     );
@@ -149,6 +161,7 @@ export class Person {
     for (const wish of wishes) this.wishes.add(wish);
     Object.assign(this.turnedOnAt, { mic: time.elapsed(), camera: time.elapsed() });
     this.isJoining = true;
+    this.isUntold = false;
     const devices = { muteOnJoin: !this.wishes.has('mic'), videoOffOnJoin: !this.wishes.has('camera') };
     const who = { confid: '10000001', password, username: this.name };
     void this.application.meetingManager.joinMeeting(who, devices).then((reply) => {
@@ -165,15 +178,19 @@ export class Person {
 
   /** What the service tells somebody, whether or not they hear it. */
   hear(session: string, { event, payload, uuid }: PushMessage) {
+    const { otherwise } = this.world.service.site;
     const { settings } = payload as { settings?: { is_mute_all?: number } };
     const isHost = this.place?.member.role === Role.host;
     // also for those at the door, and whoever hears late that all are muted is so until that ends
-    const isOfAll = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
+    const isTold = settings?.is_mute_all !== undefined && uuid === this.place?.room.uuid;
+    const isOfAll = isTold && !(otherwise.has('wholeSettings') && settings.is_mute_all === this.#areAllMuted);
+    if (isTold) this.#areAllMuted = settings.is_mute_all;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     const isOwn = (payload as { memid?: string }).memid === this.place?.member.memid;
     if (event === 'conf.cloud_recording_started' && isOwn) this.toldOfRecordingAt = this.world.time.elapsed();
     if (session !== this.#session) return;
     if (event === 'require.kickout') this.#isSentOut = true;
+    if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
     if (event === 'require.off_video') {
       this.cameraEndedAt = this.world.time.elapsed();
       this.wishes.delete('camera');
@@ -252,7 +269,7 @@ export class Person {
     // whom the service has forgotten can't come back through a locked door
     const isClosed = !main || (!this.place && main.settings.is_lock === 1);
     const hasTurnedBack = message === '离开会议';
-    if (this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
+    if (!this.isUntold && this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
       story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }

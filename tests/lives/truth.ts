@@ -46,7 +46,7 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
   const { meeting, place } = person;
   const stage = meeting?.stage.peek().name ?? 'over';
   if (!place) {
-    if (stage !== 'over') say(`sees ${stage}, and is nowhere`);
+    if (stage !== 'over' && !person.isUntold) say(`sees ${stage}, and is nowhere`);
     return undefined;
   }
   const { room, member } = place;
@@ -59,7 +59,8 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
     stage === (isWaiting ? 'waitingRoom' : 'inMeeting') &&
     meeting!.uuid === room.uuid &&
     meeting!.selfMember.memid === member.memid;
-  if (!isThere) say(`sees ${stage} ${short(meeting!.uuid)}, and is ${person.whereabouts}`);
+  if (!isThere && !person.isUntold)
+    say(`sees ${stage} ${short(meeting!.uuid)}, and is ${person.whereabouts}`);
   return isThere && !isWaiting ? place : undefined;
 }
 
@@ -216,8 +217,8 @@ export function wrongs(service: Service, main: Room, people: readonly Person[]):
 
 /** What is still there two minutes after everybody has left. */
 export function leftOver({ relay }: Service, people: readonly Person[]): string[] {
-  const all = people.flatMap(({ name, browser, application, place, isUnanswered }) => {
-    if (place && !isUnanswered) return `${name} is outside, and a member`;
+  const all = people.flatMap(({ name, browser, application, place, isUnanswered, isUntold }) => {
+    if (place && !isUnanswered && !isUntold) return `${name} is outside, and a member`;
     const { connections, tracks, players, network } = browser;
     application.webSocketManager.closeSocket();
     const media = [...network.sockets].filter(({ part }) => part === 'sfu');

@@ -46,7 +46,7 @@ class WebSocketManager {
   #open = () => {};
   /** Where the person is, or that they have left: it may get lost with any line, and hold for that line alone. */
   #latest?: RoomNotice;
-  /** The ids of the latest messages: one may be pushed twice. */
+  /** The latest messages that have an id: one may be pushed twice, and several of one cause may share theirs. */
   #taken: string[] = [];
 
   /** Does nothing while there is a connection or one is being made. It ends with the sign-in. */
@@ -92,9 +92,15 @@ class WebSocketManager {
     if (this.socketStatus.value === 'connected') this.#open();
   }
 
-  /** Tells where the own member is. */
+  /**
+   * Tells where the own member is. Who comes into the next room has left the one before, and nobody leaves the one where
+   * they are: that might count for good.
+   */
   sendJoinMessage(notice: RoomNotice) {
-    this.#latest = notice;
+    const before = this.#latest;
+    const isElsewhere = before?.minfo === 'join' && placeOf(before) !== placeOf(notice);
+    if (isElsewhere && notice.minfo === 'join') this.#line?.send({ ...before, minfo: 'leave' });
+    if (!isElsewhere || notice.minfo === 'join') this.#latest = notice;
     this.#line?.send(notice);
   }
 
@@ -127,9 +133,10 @@ class WebSocketManager {
           const before = this.#line;
           this.#line = line;
           // after an outage they may be elsewhere by now
-          if (this.#latest && (before || this.#latest.minfo === 'leave')) line.send(this.#latest);
+          if (this.#latest && (wasOpen || this.#latest.minfo === 'leave')) line.send(this.#latest);
           // what is still under way there arrives as well
-          if (before) return void clock.after(OVERLAP, () => close(before), over.signal);
+          if (before) clock.after(OVERLAP, () => close(before), over.signal);
+          if (wasOpen) return;
           wasOpen = true;
           this.socketStatus.value = 'connected';
           log.info('connected');
@@ -137,9 +144,11 @@ class WebSocketManager {
         },
         heard: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
         ended: (isTooLate) => {
+          const isReplaced = [...lines].pop() !== line;
           lines.delete(line);
-          // one that is refused says nothing of the one that there is
-          if (line === this.#line || !this.#line || isTooLate) end();
+          if (line === this.#line) this.#line = undefined;
+          // the service may close a line as soon as the next is coming, or refuse that
+          if (isTooLate || (!this.#line && !isReplaced)) end();
         },
       });
       lines.add(line);
@@ -160,13 +169,16 @@ class WebSocketManager {
     );
   }
 
-  #isNew = ({ sid }: MessageDataModel) => {
-    if (!sid) return true;
-    const isNew = !this.#taken.includes(sid);
-    if (isNew) this.#taken = [...this.#taken.slice(-99), sid];
+  #isNew = (message: MessageDataModel) => {
+    if (!message.sid) return true;
+    const whole = JSON.stringify(message);
+    const isNew = !this.#taken.includes(whole);
+    if (isNew) this.#taken = [...this.#taken.slice(-99), whole];
     return isNew;
   };
 }
+
+const placeOf = ({ touuid, tomemid, tomemtype }: RoomNotice) => [touuid, tomemid, tomemtype].join();
 
 interface Listener {
   opened(): void;

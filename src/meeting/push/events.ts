@@ -43,7 +43,7 @@ const moving =
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
     if (!isWhole) return bringToPlace(meeting, 'moved');
     const place = mem.memid === meeting.selfMember.memid ? undefined : await askPlace(meeting);
-    if (place !== 'inside' && place !== 'waiting') go(meeting, payload);
+    if (place !== 'inside' && place !== 'waiting' && !meeting.hasLeft) go(meeting, payload);
   };
 
 const changeGroups =
@@ -164,7 +164,8 @@ const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
   'conf.ended': (meeting, _, uuid) => {
     if (meeting.isComing || meeting.hasLeft) return bringToPlace(meeting);
-    return uuid === meeting.groups.mainUuid ? meeting.ended() : bringToPlace(meeting, 'room ended');
+    if (uuid && uuid === meeting.groups.mainUuid) return meeting.ended();
+    return bringToPlace(meeting, uuid ? 'room ended' : undefined);
   },
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),

@@ -49,7 +49,7 @@ export function readMessages(list: readonly unknown[]): MessageDataModel[] {
   return list.flatMap((json) => {
     const message = readable(MessageDataModel, json);
     if (!message) log.error(`unreadable message ${(json as { event?: unknown } | null)?.event}`);
-    return message ?? [];
+    return message ? { ...message, uuid: message.uuid || undefined } : [];
   });
 }
 
