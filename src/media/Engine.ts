@@ -37,7 +37,7 @@ export interface JoinMeetingOptions {
    * the person is out. `isClosed`: the SFU has just closed the room on a line that held. `hasLeft`: it lets them in only
    * after a "leave", which the service may have taken for the end of their membership.
    */
-  findRoom: (isClosed: boolean, hasLeft?: boolean) => Promise<string | undefined>;
+  findRoom: (isClosed: boolean, hasLeft: boolean) => Promise<string | undefined>;
 }
 
 /**
@@ -215,7 +215,7 @@ export class Engine {
     return url !== undefined && this.#enter(url, PATIENCE);
   }
 
-  #find(isClosed: boolean, hasLeft?: boolean): Promise<string | undefined> {
+  #find(isClosed: boolean, hasLeft = false): Promise<string | undefined> {
     const isOver = new Promise<undefined>((done) => atEnd(this.signal, () => done(undefined)));
     return Promise.race([this.#options.findRoom(isClosed, hasLeft), isOver]);
   }
