@@ -128,11 +128,16 @@ export function makeHost(site: Site, meeting: Meeting, member: Member) {
   setRole(site, meeting, { member, role: Role.host }, ...demoted);
 }
 
-/** Nobody waits for a member any more, and its time in the meeting is noted. */
+/** Notes somebody's time in the meeting, which ends also when they are sent back to its door. */
+export function noteStay(main: Meeting, member: Member) {
+  if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
+}
+
+/** Nobody waits for a member any more. */
 function endStay({ presence }: World, main: Meeting, member: Member) {
   presence.get(member.memid)?.giveUp?.();
   presence.delete(member.memid);
-  if (member.mem_type === MemType.meeting) main.stays.push({ ...member, left_time: now() });
+  noteStay(main, member);
 }
 
 /** Takes a member out of the meeting for good. */

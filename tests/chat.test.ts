@@ -43,6 +43,28 @@ test('a text that could not be sent comes back, also while the page is closed', 
   expect(await written(page)).toBe('');
 });
 
+test('private words wait for a choice between two devices, and go to one of them', async () => {
+  const page = await app.enter(1);
+  const [phone, tv] = await Person.signInAll(app, 2, 2);
+  await phone.join('10000001');
+  await open(page, '/MeetingChat');
+  await choose(page, '李四');
+  await fill(page, '输入消息...', '只给你看');
+  await tv.join('10000001');
+  await press(page, /^发送消息给/);
+  await control(page, '李四').nth(1).waitFor();
+  await press(page, '返回');
+  await press(page, '发送');
+  await page.getByText('对方有多台设备，请重新选择').waitFor();
+  expect(await written(page)).toBe('只给你看');
+  await press(page, /^发送消息给/);
+  await control(page, '李四').first().click();
+  await closed(page, '/MeetChatSelect');
+  await send(page, '只给你看');
+  const heard = [phone, tv].map(async (one) => JSON.stringify(await one.pushed()).includes('只给你看'));
+  expect((await Promise.all(heard)).sort()).toEqual([false, true]);
+});
+
 test("a webinar's chat is opened and fed by the host application, and left by it", async () => {
   const page = await app.signIn(3);
   await open(page, '/LiveMeetChat');

@@ -113,3 +113,10 @@ test('who can not come into their group is back in the main meeting, and may try
   await press(li, '加入');
   await inRoom(li, '讨论组1');
 });
+
+test('a template of groups has a name also if the service tells none', async () => {
+  const page = await app.signIn(1);
+  await app.dev('reply', { path: '/sso/v1/rule', body: { result: 0, data: [{ id: 1 }] } });
+  await open(page, '/SelectMeetingGroup');
+  await control(page, '未命名模版 - 0个讨论组').waitFor();
+});

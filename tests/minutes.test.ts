@@ -67,6 +67,23 @@ test('what was moved about in the dark theme has no colour for others', async ()
   expect(content).not.toContain('color');
 });
 
+test('letters of another screen grow with a TV, and keep their size for others when their line moves', async () => {
+  const page = await app.signIn(1, { device: 'tv' });
+  const reader = await Person.signIn(app, 1);
+  const content = '<p>己</p><p style="font-size: 16px">贴</p><h2>题</h2>';
+  const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
+  await open(page, '/CreateMeetingSummary', { detailModel: { ...(await newest(reader)), summary } });
+  const heights = await text(page)
+    .locator('p')
+    .evaluateAll((lines) => lines.map((line) => line.getBoundingClientRect().height));
+  expect(heights).toEqual([expect.closeTo(28.4, 0), heights[0]]);
+  await text(page).click();
+  await keys(page, 'Control+End', 'Home', 'Backspace');
+  await press(page, '发布');
+  await closed(page, '/CreateMeetingSummary');
+  expect(contentOf(await newest(reader))).toMatch(/^<p>己.*16px">贴<span style="[^"]*font-size: 24px;/);
+});
+
 test('what is brought from elsewhere loads nothing, and what is too long is not published', async () => {
   const page = await app.signIn(1);
   await open(page, '/CreateMeetingSummary', {
@@ -178,6 +195,27 @@ test('a remote writes in a format that it chose', async () => {
   await keys(page, 'Enter');
   await page.keyboard.insertText('新的');
   expect(await text(page).innerHTML()).toBe('<p>旧的<u>新的</u></p>');
+});
+
+test('newer minutes of another device are replaced only if the person wants that', async () => {
+  const page = await app.signIn(1);
+  const elsewhere = await Person.signIn(app, 1);
+  const meeting = await newest(elsewhere);
+  const publish = (content: string) => {
+    const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
+    return elsewhere.call('PUT /mtc/v1/confsummarys', { confseqid: meeting.seqid, summary });
+  };
+  await publish('旧');
+  await open(page, '/CreateMeetingSummary', { detailModel: await newest(elsewhere) });
+  await text(page).fill('我的');
+  await publish('新');
+  await press(page, '发布');
+  await press(page, '返回');
+  expect(contentOf(await newest(elsewhere))).toBe('新');
+  await press(page, '发布');
+  await press(page, '替换');
+  await closed(page, '/CreateMeetingSummary');
+  expect(contentOf(await newest(elsewhere))).toBe('我的');
 });
 
 /** The colour at a place of a picture, counted from its lower left corner, and the picture's size. */

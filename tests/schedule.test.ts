@@ -180,6 +180,66 @@ test('what another device of the same person has planned, changed and cancelled 
   await page.getByRole('button', { name: /另一台设备/ }).waitFor();
 });
 
+test('what another device has changed since the form was opened is replaced only if the person wants that', async () => {
+  const page = await app.signIn(3);
+  const elsewhere = await Person.signIn(app, 3);
+  const interview = async () => {
+    const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+    return days.flatMap(({ list }) => list).find(({ theme }) => theme === '候选人面试')!;
+  };
+  const change = async (duration: number) => {
+    const { reserve_id, ...order } = await interview();
+    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, duration });
+  };
+  const edit = async () => {
+    await page.getByRole('button', { name: /候选人面试/ }).click();
+    await press(page, '更多');
+    await press(page, '编辑');
+    await onPage(page, '/CreatOrderMeeting');
+    return (await interview()).duration;
+  };
+  const before = await edit();
+  await change(600);
+  await press(page, '完成');
+  await press(page, '返回');
+  expect((await interview()).duration).toBe(600);
+  await press(page, '完成');
+  await press(page, '替换');
+  await onPage(page, '/bottomTabbar');
+  expect((await interview()).duration).toBe(before);
+
+  await edit();
+  await change(900);
+  await app.dev('reply', { path: '/reserve/list', status: 500 });
+  await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+  expect((await interview()).duration).toBe(before);
+});
+
+test('a meeting of which the service tells neither time nor theme is shown, and can be cancelled', async () => {
+  const page = await app.signIn(4);
+  const faults: string[] = [];
+  page.on('pageerror', ({ message }) => faults.push(message));
+  await page.route('**/cc/v1/reserve/cycle/**', async (route) => {
+    const reply = await (await route.fetch()).json();
+    const data = reply.data.map(({ start_time, theme, ...rest }: OrderModel) => rest);
+    await route.fulfill({ json: { ...reply, data } });
+  });
+  await page.getByRole('button', { name: /每日站会/ }).click();
+  await press(page, /剩余15场/);
+  await page
+    .getByRole('button', { name: /时间未知/ })
+    .first()
+    .click();
+  await top(page).getByText('主题:无').waitFor();
+  await press(page, '更多');
+  await press(page, '删除');
+  expect(await top(page).textContent()).toMatch(/^提示确定删除“\d+”？/);
+  await press(page, '删除');
+  await page.getByText(/剩余14场/).waitFor();
+  expect(faults).toEqual([]);
+});
+
 test('a series that did not come is asked for again, and one that is over leads home', async () => {
   const page = await app.signIn(4);
   const list = '**/cc/v1/reserve/cycle/**';

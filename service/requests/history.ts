@@ -105,10 +105,11 @@ export const historyRoutes = [
   }),
 
   route('GET /mtc/v1/conflogs', { ...paging, filter }, (call) => {
-    const { theme, createuname, cloudrecord } = call.input.filter;
+    const { theme, createuname, cloudrecord, seqid } = call.input.filter;
     const found = ownPast(call).filter(
       (meeting) =>
         (!cloudrecord || meeting.recorded) &&
+        (!seqid || meeting.uuid === seqid) &&
         contains(meeting.theme, theme) &&
         contains(meeting.username, createuname),
     );

@@ -97,6 +97,12 @@ it('lets people wait until they are admitted, and keeps their memid', async () =
     payload: { conf: { uuid: li.uuid }, mem: { memid: li.memid }, join_param: { join_type: 0 } },
   });
   expect((await li.call('POST /zc/v1/join-conference', zone)).result).toBe(0);
+
+  await zhang.act('PUT transfer-room', { action: 2, mems: [{ memid: li.memid }] });
+  await zhang.act('POST dismiss');
+  const meant = encodeURIComponent(JSON.stringify({ and: [{ conf_uuid: zhang.uuid }] }));
+  const stays = await zhang.call(`GET /psc/v1/query/meeting/history/member?filter=${meant}`);
+  expect(stays.data).toMatchObject([{ username: '李四' }, { username: '张三' }]);
 });
 
 it('answers who missed messages with exactly those', async () => {

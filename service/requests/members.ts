@@ -4,7 +4,7 @@ import { JoinType } from '../../src/api/records/meeting';
 import { DeviceStatus, MemType, Role, Transfer } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { tell, tellMembers } from '../announce';
-import { change, makeHost, putInto, remove, setRole, takeFrom } from '../attendance';
+import { change, makeHost, noteStay, putInto, remove, setRole, takeFrom } from '../attendance';
 import { flag, name, optionalText, text } from '../input';
 import { awaitArrival } from '../presence';
 import { Refusal } from '../Refusal';
@@ -55,9 +55,11 @@ function transfer({ site, meeting }: MemberCall<unknown>, places: Place[], mem_t
     );
   }
   const changes = { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: now() };
-  for (const member of members) Object.assign(member, changes);
-  if (mem_type === MemType.meeting && site.otherwise.has('newMemid'))
-    for (const member of members) renew(site.world, member);
+  for (const member of members) {
+    noteStay(main, member);
+    Object.assign(member, changes);
+    if (mem_type === MemType.meeting && site.otherwise.has('newMemid')) renew(site.world, member);
+  }
   putInto(site, main, members);
   const event = mem_type === MemType.waiting ? 'require.join_waiting_room' : 'require.join_meeting';
   for (const member of members) {

@@ -258,6 +258,10 @@ const frames: [() => unknown, string][] = [
       '"theme":"\\"周会\\""}]}&pageindex=1&rowcount=30',
   ],
   [
+    () => recordings.getPastMeeting({ userid: '7', seqid: 'S' }),
+    'GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","userid":"7","details":"all","seqid":"S"}]}',
+  ],
+  [
     () => recordings.createMeetSummary({ confseqid: 'S', content: '<p>', publisher: '张三', number: '1' }),
     'PUT /mtc/v1/confsummarys {"confseqid":"S","summary":' +
       '"{\\"content\\":\\"<p>\\",\\"publisher\\":\\"张三\\",\\"number\\":\\"1\\"}"}',

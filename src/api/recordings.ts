@@ -26,6 +26,15 @@ export const searchHistroyMeeting = operation(
   { read: HistoryResultModel.read },
 );
 
+/** One past meeting, or a list that has it. */
+export const getPastMeeting = operation(
+  ({ userid, seqid }: { userid: string; seqid: string }) =>
+    get('/mtc/v1/conflogs', {
+      filter: JSON.stringify({ and: [{ dataset: 'row', userid, details: 'all', seqid }] }),
+    }),
+  { read: HistoryResultModel.read },
+);
+
 /** The files of one recorded meeting. */
 export const getMeetingRecordContent = operation(
   (confseqid: string) =>

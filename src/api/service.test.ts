@@ -369,6 +369,8 @@ test('what is over can be looked up, and its minutes published', async () => {
   const minutes = { confseqid, content: '<p>好</p>', publisher: '徐来', number: '1' };
   await value(recordings.createMeetSummary(minutes));
   expect(await outcome(recordings.createMeetSummary({ ...minutes, confseqid: 'x' }))).toBe('303001');
+  const { data: found } = await value(recordings.getPastMeeting({ userid, seqid: confseqid }));
+  expect(found).toEqual([expect.objectContaining({ summary: expect.stringContaining('好') })]);
 });
 
 test('sign-in tasks, defaults and templates are kept', async () => {

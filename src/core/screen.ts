@@ -70,7 +70,9 @@ export function watchScreen(changed = () => {}) {
   units.subscribe((worth) => {
     for (const [unit, pixels] of Object.entries(worth)) root.style.setProperty(`--${unit}`, `${pixels}px`);
     root.style.setProperty('--screen-height', `${size.peek().height}px`);
-    root.style.setProperty('--font', String(1 / fontScale(root)));
+    const font = 1 / fontScale(root);
+    root.style.setProperty('--font', String(font));
+    root.style.setProperty('--zoom', String(worth.dw * font));
     root.style.setProperty('--pixel-ratio', String(window.devicePixelRatio));
   });
   deviceClass.subscribe((device) => {

@@ -778,7 +778,8 @@ test.each([
   members.add([{ memid: 'A' }]);
   const stop = vi.spyOn(share, 'endByOthers').mockImplementation(() => {});
   const takesOver = data({ ...CONF, settings: { share_priviledge_type: 3 } });
-  const sharing = people({ ...SELF, share_status: 1 }, { memid: 'A', mem_type: 1, share_status: 1 });
+  const both = [SELF, { memid: 'A', mem_type: 1 }].map((one) => ({ ...one, share_status: 1 }));
+  const sharing = data({ mem_seq: 3, memlist: both });
   const started = [later === 'A' ? 'self' : 'A', later].map((memid, index) => {
     const payload = { memlist: [{ memid, share_status: 1 }] };
     return { content: { event: 'user.share_started', mem_seq: index + 2, uuid: 'U', payload } };

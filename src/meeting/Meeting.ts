@@ -32,7 +32,7 @@ import { keepListening } from './push/keepListening';
 import { announce, webSocketManager } from './push/WebSocketManager';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { catchUp, reload } from './reload';
+import { reload } from './reload';
 import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
 import type { Goal, Over, Stage } from './stage';
@@ -180,8 +180,8 @@ export class Meeting {
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
-    if (this.hasLeft) return;
-    if (this.isComing || (await catchUp(this, true))) announce(this.reply, 'join');
+    if (!this.isComing) await reload(this);
+    if (!this.hasLeft) announce(this.reply, 'join');
   }
 
   /** The join reply at hand, for the same member in the room or its waiting room as it is now. */

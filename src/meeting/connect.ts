@@ -28,7 +28,7 @@ const STEADY = 20_000;
 export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Obstacle | undefined> {
   // The screen goes on before the requests.
   if (!(await clock.sleep(0, wanted))) return undefined;
-  const loading = meeting.inbox.fetchMissed().then(() => reload(meeting));
+  const loading = reload(meeting);
   const obstacle = await enterMediaRoom(meeting, wanted);
   if (obstacle && !obstacle.refusedBy) return obstacle;
   const refusal = await loading;

@@ -11,26 +11,18 @@ import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, type Place, placeByRefusal, placeIn } from './whereabouts';
 
-/** They are worth a wait: no list tells what has ended and begun again meanwhile. */
-const LONGEST_NEWS = 15_000;
 /** So long a busy service keeps nobody out who is on the way in. */
 const LONGEST_WAY = 15_000;
 
 /** The list on the way in lacks the person: it may be older than their join. */
 export const UNLISTED: Obstacle = { why: 'failed', message: '' };
 
-/**
- * Takes what was missed: any push may get lost. While the push channel `wasAway`, so was what has no number: then
- * everything is loaded, after the news. Answers whether the person is still where they were.
- */
-export async function catchUp(meeting: Meeting, wasAway = false): Promise<boolean> {
+/** Takes what was missed: any push may get lost. What the service doesn't tell is loaded. */
+export async function catchUp(meeting: Meeting) {
   // nothing but the push channel, or the answer to this, lets in those who wait
-  if (meeting.isAtTheDoor) return (await bringToPlace(meeting)) !== 'gone';
-  const isTold = await meeting.inbox.fetchMissed(LONGEST_NEWS);
-  if (!isTold && (await bringToPlace(meeting)) === 'gone') return false;
-  if (wasAway || !isTold) await reload(meeting);
-  else await meeting.groups.follow();
-  return !meeting.hasLeft;
+  if (meeting.isAtTheDoor) await bringToPlace(meeting);
+  else if (await meeting.inbox.fetchMissed()) await meeting.groups.follow();
+  else if ((await bringToPlace(meeting)) !== 'gone') await reload(meeting);
 }
 
 /**
@@ -51,7 +43,7 @@ export async function reload(meeting: Meeting, row: Row = 'seq'): Promise<Obstac
 }
 
 /** Asks until there is an answer that can be taken over. News of that row wait for each answer, not for the next question. */
-async function load<T>(
+async function load<T extends CreateMeetModel | MemberList>(
   meeting: Meeting,
   row: Row,
   what: string,
@@ -64,6 +56,8 @@ async function load<T>(
     let place: Place | undefined;
     const reply = await inbox.run(row, async () => {
       const answer = await within(LONGEST_LIST, signal, ask(uuid));
+      // a list tells how things are, and news how they came about
+      if (answer.ok) await inbox.takeUpTo(row, numberOf(answer.value));
       if (answer.ok && !meeting.hasLeft) place = await take(meeting, answer.value);
       return answer;
     });
@@ -76,10 +70,10 @@ async function load<T>(
     const isElsewhere = reply.ok || placeByRefusal(reply.error);
     if (isElsewhere && (await bringToPlace(meeting)) === 'gone') return undefined;
     if (!(await clock.sleep(PAUSE, signal))) return undefined;
-    // much may have happened meanwhile of which no list tells
-    await inbox.fetchMissed(meeting.isComing ? 0 : LONGEST_NEWS);
   }
 }
+
+const numberOf = (list: CreateMeetModel & MemberList) => list.conf_seq ?? list.mem_seq;
 
 async function takeInfo(meeting: Meeting, info: CreateMeetModel): Promise<Place> {
   meeting.setInfo(info);

@@ -12,6 +12,8 @@ export type Row = 'seq' | 'mem_seq';
 
 /** Where more is missing than this, everything is loaded anew. */
 const MOST_MISSING = 49;
+/** They are worth a wait: no list tells what has ended and begun again meanwhile. */
+const LONGEST_NEWS = 15_000;
 /** So many milliseconds at a time go into messages; then the screen has its turn. */
 const STRETCH = 16;
 
@@ -64,14 +66,25 @@ export class Inbox {
     return new Promise((done) => this.#add(row, async () => done(await work())));
   }
 
-  /** Asks for numbered messages that have not come, for up to `ms`. Answers whether the service tells of them. */
-  async fetchMissed(ms = 0): Promise<boolean> {
+  /** Asks for numbered messages that have not come. Answers whether the service tells of them. */
+  async fetchMissed(): Promise<boolean> {
     // who is who first, as what is settled may depend on it; before the first number nothing can be missing
     const rows = (['mem_seq', 'seq'] as const).filter((row) => this.last[row] !== undefined);
-    const ask = (row: Row) => this.receiver.fetchLost(row, this.last[row]!);
-    const replies = await Promise.all(rows.map((row) => patiently(this.signal, ms, () => ask(row))));
-    for (const reply of replies) if (reply?.ok) this.receive(readMessages(reply.value));
-    return replies.every((reply) => !reply || reply.ok || isTemporary(reply.error));
+    const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row]!)));
+    for (const reply of replies) if (reply.ok) this.receive(readMessages(reply.value));
+    return replies.every((reply) => reply.ok || isTemporary(reply.error));
+  }
+
+  /** Within `run`: takes the messages up to this number first, which a list has already. */
+  async takeUpTo(row: Row, number = 0) {
+    const missing = () => number - (this.last[row] ?? number);
+    const waiting = this.#waiting[row];
+    const isNext = (item?: Item) => typeof item === 'object' && item[row]! <= number;
+    while (isNext(waiting[0])) await this.#do(waiting.shift()!, row);
+    if (missing() <= 0 || missing() > MOST_MISSING) return;
+    const ask = () => this.receiver.fetchLost(row, this.last[row]!);
+    const reply = await patiently(this.signal, LONGEST_NEWS, ask);
+    for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#do(message, row);
   }
 
   #add(row: Row, item: Item) {

@@ -56,6 +56,7 @@ export function badgesOf({ date, orders }: Day): (order: OrderModel) => string |
 
 /** 09:00 - 09:30  1234-5678 */
 export function timeAndNumber(order: OrderModel): string {
-  const { start, end } = timesOf(order);
-  return `${formatToNormal5(start)} - ${formatToNormal5(end)}  ${groupedMeetingNumber(order.confid)}`;
+  const times = timesOf(order);
+  const hours = times ? `${formatToNormal5(times.start)} - ${formatToNormal5(times.end)}` : '时间未知';
+  return `${hours}  ${groupedMeetingNumber(order.confid)}`;
 }

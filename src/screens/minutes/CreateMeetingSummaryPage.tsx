@@ -72,6 +72,7 @@ function Editor({ model, life }: { model: Model; life: AbortSignal }) {
       <div
         ref={element}
         class={`${text.text} ${styles.text}`}
+        data-zoomed
         data-hint={
           model.plainText.value || /<li/.test(model.content.value) ? undefined : '请输入会议纪要内容'
         }

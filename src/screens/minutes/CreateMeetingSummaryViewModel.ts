@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { createMeetSummary } from '../../api/recordings';
+import { createMeetSummary, getPastMeeting } from '../../api/recordings';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
 import { atEnd } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
@@ -7,6 +7,7 @@ import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
 import { whileBusy } from '../../ui/above/busy';
 import { showNotice } from '../../ui/above/notice';
+import { Replacing } from '../Replacing';
 import { showFailure } from '../request';
 import { forOthers } from './cleanHtml';
 import { draftsOfSession } from './drafts';
@@ -14,6 +15,15 @@ import { type Minutes, readMinutes } from './minutes';
 import { isPictureComing } from './pictures';
 
 export const LONGEST = 1000;
+
+/** However the service or the host application writes them. */
+const asText = (summary: string) => JSON.stringify(readMinutes(summary) ?? '');
+
+const BUSY = '发布中...';
+const CHANGED = {
+  title: '其他设备已发布新的会议纪要',
+  content: '替换：以您现在的内容取代它\n返回：保留它，您可以继续编辑',
+};
 
 /** The minutes of a meeting while they are written. */
 export class CreateMeetingSummaryViewModel {
@@ -32,20 +42,24 @@ export class CreateMeetingSummaryViewModel {
   );
   /** Published or given up: nothing is left to be written on. */
   #isDone = false;
+  readonly #replacing;
 
   constructor(private readonly page: Page<'/CreateMeetingSummary'>) {
     const { seqid = '', summary = '', starttime } = page.args.detailModel;
     const drafts = draftsOfSession();
     const draft = drafts.get(seqid);
-    const minutes = draft?.summary === summary ? draft.read() : readMinutes(summary);
+    const kept = draft?.summary === summary ? draft : undefined;
+    const minutes = kept ? kept.read() : readMinutes(summary);
     const start = fromWire(starttime);
+    this.#replacing =
+      kept?.replacing ?? new Replacing(this.#published().then((there) => there ?? asText(summary)));
     this.content.value = minutes?.content ?? '';
     this.publisher.value = minutes?.publisher || userDefault.userName.value || '未知';
     this.number.value = minutes?.number || (start ? formatToDigitalyyyyMMdd(start) : '');
     atEnd(page.signal, () => {
       if (!seqid) return;
       if (this.#isDone) drafts.delete(seqid);
-      else drafts.set(seqid, { summary, read: () => this.#minutes });
+      else drafts.set(seqid, { summary, replacing: this.#replacing, read: () => this.#minutes });
     });
   }
 
@@ -62,19 +76,27 @@ export class CreateMeetingSummaryViewModel {
     if (!this.canPublish.value) return;
     if (this.plainText.value.length > LONGEST)
       return void showNotice(`会议纪要内容超出${LONGEST}字数限制，无法发布`, 'fail');
+    const minutes = { ...this.#minutes, content: forOthers(this.content.value) };
+    const saved = { own: JSON.stringify(minutes), there: this.#published(), question: CHANGED, busy: BUSY };
+    if (!(await this.#replacing.isWanted(saved))) return;
     const published = await whileBusy(
-      createMeetSummary({
-        confseqid: this.page.args.detailModel.seqid ?? '',
-        ...this.#minutes,
-        content: forOthers(this.content.value),
-      }),
-      '发布中...',
+      createMeetSummary({ confseqid: this.page.args.detailModel.seqid ?? '', ...minutes }),
+      BUSY,
     );
     if (!published.ok) return showFailure(published.error);
     this.#isDone = true;
     await showNotice('发布成功', 'complete');
     this.page.close();
   });
+
+  /** What others read now; nothing if there is none, or the service doesn't tell. */
+  async #published(): Promise<string | undefined> {
+    const { seqid = '' } = this.page.args.detailModel;
+    if (!seqid) return undefined;
+    const found = await getPastMeeting({ userid: userDefault.userid.value ?? '', seqid });
+    const summary = found.ok && found.value.data?.find((one) => one.seqid === seqid)?.summary;
+    return summary ? asText(summary) : undefined;
+  }
 
   readonly giveUp = () => {
     this.#isDone = true;

@@ -24,5 +24,5 @@ export function MinutesText({ html }: { html: string }) {
     showReadably(element);
     element.addEventListener('click', followLink);
   }, [html]);
-  return <div ref={body} class={`${styles.text} ${styles.sheet}`} />;
+  return <div ref={body} class={`${styles.text} ${styles.sheet}`} data-zoomed />;
 }

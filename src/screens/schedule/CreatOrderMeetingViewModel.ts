@@ -1,22 +1,41 @@
 import { computed, signal } from '@preact/signals';
 import { movedCycle } from '../../api/records/recurrence';
-import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
+import { OrderModel, type ReservationSettings } from '../../api/records/reservation';
 import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { fromWire, toWire } from '../../core/dates';
 import { EventBus } from '../../core/EventBus';
 import { navigation, type Page } from '../../core/navigation';
+import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
 import { requestPermission } from '../../platform/permission';
 import { showNotice } from '../../ui/above/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { Protection } from '../preferences/Protection';
+import { Replacing } from '../Replacing';
 import { request } from '../request';
+import { latest } from './latest';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
 
 const MINUTE = 60_000;
+
+const CHANGED = {
+  title: '会议已在其他设备上修改',
+  content: '替换：以您现在填写的内容为准\n返回：保留该修改，您可以继续编辑',
+};
+
+/** What the form is about. The rest tells how the meeting stands, and changes by itself. */
+const PLAN = [
+  ...(['theme', 'start_time', 'duration', 'password', 'confid'] as const),
+  ...(['settings', 'cycle_type', 'cycle_info'] as const),
+];
+
+function planOf(order: OrderModel): string {
+  const written = OrderModel.write(order);
+  return JSON.stringify(PLAN.map((key) => written[key]));
+}
 
 /** A meeting that is being planned or changed. What the form was given stays as it is. */
 export class CreatOrderMeetingViewModel {
@@ -55,11 +74,17 @@ export class CreatOrderMeetingViewModel {
     this.isRandomMeetingId = signal(Boolean(confid) && confid !== userDefault.userMeetingid.value);
     this.password.take(password);
     this.settings = signal<ReservationSettings>({ water_mark_mode: 0, ...settings });
-    this.save = request(
+    const send = request(
       page,
       () => this.#send(),
       (saved) => this.#leave(saved),
     );
+    const replacing = new Replacing(planOf(given));
+    const isWanted = () =>
+      replacing.isWanted({ own: planOf(this.order.value), there: this.#planned(), question: CHANGED });
+    this.save = once(async () => {
+      if (!this.isEdit || (await isWanted())) await send();
+    });
   }
 
   /** The reservation as it will be sent. */
@@ -103,6 +128,14 @@ export class CreatOrderMeetingViewModel {
     if (this.isEdit && this.#isWhole) navigation.popUntil('/bottomTabbar');
   }
 
+  /** How the meeting is planned now, if that can be found out. */
+  async #planned(): Promise<string | undefined> {
+    const found = await latest(this.#given, this.#isWhole);
+    // the next one of a series may be another by now
+    const isSame = found.ok && found.value.reserve_id === this.#given.reserve_id;
+    return isSame ? planOf(found.value) : undefined;
+  }
+
   async #send() {
     const order = this.order.value;
     const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
@@ -116,7 +149,8 @@ export class CreatOrderMeetingViewModel {
   /** The device's calendar follows what was saved. */
   #follow(order: OrderModel) {
     const { reserve_id = '', theme = '', confid = '' } = order;
-    if (this.isSaveCalendar.value) void putInCalendar(reserve_id, { theme, confid, ...timesOf(order) });
+    const times = timesOf(order);
+    if (this.isSaveCalendar.value && times) void putInCalendar(reserve_id, { theme, confid, ...times });
     else void removeFromCalendar(reserve_id);
   }
 }

@@ -2,6 +2,7 @@ import { ChevronRight, Ellipsis } from 'lucide';
 import { useState } from 'preact/hooks';
 import type { OrderModel } from '../../api/records/reservation';
 import { formatToNormal5, getCurrentWeek } from '../../core/dates';
+import { themeOrNumber } from '../../core/meetingNumber';
 import type { Page } from '../../core/navigation';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
@@ -15,15 +16,17 @@ import { CycleMeetListViewModel, headerTitle } from './CycleMeetListViewModel';
 import { timesOf } from './times';
 
 const cell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
-  const { start, end } = timesOf(order);
+  const times = timesOf(order);
   return (
     <button type="button" class={styles.row} onClick={() => show(order)}>
-      <span class={styles.day}>{start.getDate()}日</span>
+      <span class={styles.day}>{times && `${times.start.getDate()}日`}</span>
       <span class={styles.time}>
-        {getCurrentWeek(start)}
-        <small>
-          {formatToNormal5(start)}-{formatToNormal5(end)}
-        </small>
+        {times ? getCurrentWeek(times.start) : '时间未知'}
+        {times && (
+          <small>
+            {formatToNormal5(times.start)}-{formatToNormal5(times.end)}
+          </small>
+        )}
       </span>
       <Icon icon={ChevronRight} class={styles.arrow} />
     </button>
@@ -40,7 +43,7 @@ export default function CycleMeetListPage({ page }: { page: Page<'/CycleMeetList
   };
   return (
     <TitledPage
-      title={model.series.value.theme}
+      title={themeOrNumber(model.series.value)}
       right={<MyOnlyIconButton icon={Ellipsis} label="更多" onClick={model.showMore} />}
     >
       <PullToRefresh onRefresh={model.meetings.reload}>

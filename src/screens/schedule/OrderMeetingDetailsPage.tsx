@@ -17,10 +17,10 @@ import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
 import { timesOf } from './times';
 
-const Moment = ({ at }: { at: Date }) => (
+const Moment = ({ at }: { at: Date | undefined }) => (
   <div>
-    <strong>{formatToNormal5(at)}</strong>
-    {formatToNormal4(at)}
+    <strong>{at ? formatToNormal5(at) : '--:--'}</strong>
+    {at ? formatToNormal4(at) : '时间未知'}
   </div>
 );
 
@@ -30,10 +30,10 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
   usePreparedMeeting();
   const order = model.order.value;
   const { theme, confid = '', duration = 0 } = order;
-  const { start, end } = timesOf(order);
+  const { start, end } = timesOf(order) ?? {};
   const number = groupedMeetingNumber(confid);
   const isRunning = model.isRunning.value;
-  const isDue = isRunning || isNear(start.getTime());
+  const isDue = isRunning || (start !== undefined && isNear(start.getTime()));
   const verb = isRunning || !model.isOwn ? '加入' : '开始';
   const actions = (
     <>
@@ -67,7 +67,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
           {`${cycleText(order)}，剩余${order.cycle_count ?? 0}场 >`}
         </button>
       )}
-      <p class={styles.theme}>主题:{theme}</p>
+      <p class={styles.theme}>主题:{theme || '无'}</p>
       <div class={styles.times}>
         <Moment at={start} />
         到
@@ -82,9 +82,9 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
         rows={[
           { title: '创建人', rightTitle: model.isOwn ? userDefault.userName.value : order.username },
           { title: '会议号', rightTitle: number },
-          { title: '日期', rightTitle: formatToNormal2(start) },
+          { title: '日期', rightTitle: start ? formatToNormal2(start) : '未知' },
           { title: '时长', rightTitle: convertToShortTime(duration) },
-          { title: '时区', rightTitle: timeZoneText(start) },
+          { title: '时区', rightTitle: start ? timeZoneText(start) : '未知' },
         ]}
       />
       <p class={styles.agreement}>

@@ -2,6 +2,7 @@ import type { Outcome } from '../../api/operation';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpDeleteOrderMeeting, markCancelled } from '../../api/reservations';
 import { formatyueri } from '../../core/dates';
+import { themeOrNumber } from '../../core/meetingNumber';
 import { ok } from '../../core/result';
 import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/above/Alert';
@@ -35,8 +36,9 @@ async function deleteOrder(order: OrderModel, isSeries: boolean): Promise<boolea
 
 /** Each of these asks first, and answers whether the meeting is cancelled. */
 export async function deleteOrderMeeting(order: OrderModel): Promise<boolean> {
-  const day = order.cycle_id ? `${formatyueri(timesOf(order).start)}的` : '';
-  const content = `确定删除${day}“${order.theme}”？`;
+  const times = order.cycle_id ? timesOf(order) : undefined;
+  const day = times ? `${formatyueri(times.start)}的` : '';
+  const content = `确定删除${day}“${themeOrNumber(order)}”？`;
   const question = { title: '提示', content, confirm: '删除', cancel: '取消' };
   return Boolean(await showAlert(question)) && deleteOrder(order, false);
 }

@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
-import { activeScope, controlsOf, focusOn, MANY_LINES, TEXT } from './controls';
+import { activeScope, controlsOf, focusOn, MANY_LINES, placeOf, TEXT } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
 import { enter, passesOver, stayHere } from './scopes';
 import { scrollerOf } from './scroller';
@@ -64,7 +64,7 @@ function scroll(scroller: Element, direction: Direction): boolean {
 
 /** The next control may lie far below a long text, which people read on their way. */
 function isFarOutside(control: Element, scroller: Element) {
-  const box = control.getBoundingClientRect();
+  const box = placeOf(control);
   const port = scroller.getBoundingClientRect();
   const beyond = Math.max(port.top - box.bottom, box.top - port.bottom);
   return beyond > port.height / 2;
@@ -72,7 +72,7 @@ function isFarOutside(control: Element, scroller: Element) {
 
 /** Whether a control is in sight in the lists around it; in the one that holds `from` all are. */
 function isInSight(control: Element, from: Element): boolean {
-  const { left, right, top, bottom } = control.getBoundingClientRect();
+  const { left, right, top, bottom } = placeOf(control);
   return (['x', 'y'] as const).every((axis) => {
     const scroller = scrollerOf(control.parentElement, axis);
     if (!scroller || scroller.contains(from)) return true;
@@ -82,7 +82,7 @@ function isInSight(control: Element, from: Element): boolean {
 }
 
 /** What people see as the control: with a box to tick also the words beside it. */
-const boxOf = (control: Element): Box => (control.closest('label') ?? control).getBoundingClientRect();
+const boxOf = (control: Element) => placeOf(control.closest('label') ?? control);
 
 /** Where an arrow key leads in a part of the page. */
 function nextIn(part: Element, from: Element, direction: Direction): HTMLElement | undefined {

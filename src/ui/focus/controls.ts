@@ -1,4 +1,5 @@
 import { isTv } from '../../core/screen';
+import type { Box } from './nearest';
 
 const CONTROLS = 'button, a[href], input, textarea, select, [tabindex], [contenteditable]';
 /** What people type into. */
@@ -26,6 +27,14 @@ export const reachable = (control: HTMLElement) =>
   !control.closest('[aria-hidden=true]') &&
   control.getClientRects().length > 0 &&
   getComputedStyle(control).visibility !== 'hidden';
+
+/** Where a control is on the screen. Before Chromium 128 what is zoomed tells that in lengths of its own. */
+export function placeOf(control: Element): Box {
+  const { left, top, right, bottom } = control.getBoundingClientRect();
+  const zoomed = 'currentCSSZoom' in Element.prototype ? null : control.closest('[data-zoomed]');
+  const zoom = zoomed ? Number(getComputedStyle(zoomed).getPropertyValue('zoom')) || 1 : 1;
+  return { left: left * zoom, top: top * zoom, right: right * zoom, bottom: bottom * zoom };
+}
 
 export const controlsOf = (scope: Element) =>
   [...scope.querySelectorAll<HTMLElement>(CONTROLS)].filter(reachable);

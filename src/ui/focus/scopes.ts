@@ -1,6 +1,6 @@
 import { clock } from '../../core/clock';
 import { isTv } from '../../core/screen';
-import { activeScope, controlsOf, focusOn, reachable, TEXT } from './controls';
+import { activeScope, controlsOf, focusOn, placeOf, reachable, TEXT } from './controls';
 import type { Box } from './nearest';
 import { hasLooked, isOn, isPassedOver } from './sight';
 
@@ -18,7 +18,7 @@ const COMES_BACK = 500;
 /** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
 function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
   const away = (control: HTMLElement) => {
-    const { left, right, top, bottom } = control.getBoundingClientRect();
+    const { left, right, top, bottom } = placeOf(control);
     const aside = Math.max(0, left - box.right, box.left - right);
     const apart = Math.max(0, top - box.bottom, box.top - bottom);
     return Math.hypot(aside, apart) + Math.hypot(left - box.left, top - box.top) / 100;
@@ -116,7 +116,7 @@ export function look() {
 function remember(scope: HTMLElement, control: HTMLElement) {
   if (control === scope || provisional) return;
   const passes = control.closest('[data-passing]') !== null;
-  left.set(scope, { control, box: control.getBoundingClientRect(), passes });
+  left.set(scope, { control, box: placeOf(control), passes });
 }
 
 /** Remembers who has the focus, and brings it back when it left the scope on top. */

@@ -3,6 +3,7 @@ import { MeetChatSetType } from '../../../api/records/meeting';
 import { DeviceType, MemType, Role } from '../../../api/records/member';
 import { Member } from '../../../meeting/Member';
 import { aMeeting } from '../../../meeting/testing';
+import { keepReceivers } from './keepReceivers';
 import { MeetingChatViewModel } from './MeetingChatViewModel';
 
 const LI = { memid: 'li', username: '李四' };
@@ -13,6 +14,7 @@ function open(role: Role, args?: { switchIndex?: 1 }, chat_priviledge_type = Mee
   const { members } = meeting;
   members.reload([{ memid: 'self', role }, LI]);
   const li = members.getMemberModel('li');
+  keepReceivers(meeting, meeting.signal);
   return { meeting, members, li, model: new MeetingChatViewModel(meeting, args) };
 }
 
@@ -33,41 +35,48 @@ test('who has left the room gets nothing any more, and nobody else gets it', () 
   expect(model.receiver.value).toMatchObject({ id: 'li', refusal: '李四不在会议中' });
 });
 
-test('who has come back is written to as before, inside and at the door, but not on a phone', () => {
-  const user = { userid: '6', username: '刘洋' };
-  const { meeting, members, model } = open(Role.host);
-  const visit = (memid: string) => new Member({ memid, ...user });
-  meeting.chat.chosen.value = { [MemType.meeting]: visit('first'), [MemType.waiting]: visit('first') };
-  const seen = () => [(model.address.value.receiver as Member).memid, model.receiver.value.refusal];
-  expect(seen()).toEqual(['first', '刘洋不在会议中']);
-  members.add([{ memid: 'called', mem_device_type: DeviceType.phone, ...user }]);
-  expect(seen()).toEqual(['first', '刘洋不在会议中']);
-  members.add([{ memid: 'second', ...user }]);
-  expect(seen()).toEqual(['second', undefined]);
-  expect(model.receiver.value.id).toBe('6');
-  model.switchIndex.value = 1;
-  meeting.waitingRoom.add([{ memid: 'third', ...user }]);
-  expect(seen()).toEqual(['third', undefined]);
-});
+const AWAY = expect.stringContaining('刘洋不在');
+const UNCLEAR = '对方有多台设备，请重新选择';
 
-test('who has joined again gets what is written although the lost device still stands there, and two devices stay two', () => {
-  const { meeting, members } = open(Role.host);
-  const join = (memid: string, userid?: string) => members.add([{ memid, userid, username: '刘洋' }])[0];
-  const [phone, guest] = [join('phone', '6'), join('guest')];
-  join('pad', '6');
-  const writeTo = (sendToModel?: Member) => {
-    const { address } = new MeetingChatViewModel(meeting, { sendToModel });
-    return () => (address.value.receiver as Member).memid;
-  };
-  const toGuest = writeTo(guest);
-  join('other guest');
-  expect(toGuest()).toBe('guest');
-  const receiver = writeTo(phone);
-  expect(receiver()).toBe('phone');
-  join('tv', '6');
-  expect(receiver()).toBe('tv');
-  expect(writeTo(phone)()).toBe('phone');
-});
+// the devices of one person that are there, one moment after the other; in the first one the phone is chosen
+test.each([
+  [['phone', ''], AWAY],
+  [['phone', '', 'again'], 'again'],
+  [['phone', '', 'again', '', 'once more'], 'once more'],
+  [['phone,tv', 'phone'], 'phone'],
+  [['phone,tv', '', 'phone'], 'phone'],
+  [['phone', 'phone,call', 'call'], AWAY],
+  [['phone', 'phone,tv'], UNCLEAR],
+  [['phone', 'phone,tv', 'tv'], UNCLEAR],
+  [['phone', 'phone,tv', ''], AWAY],
+  [['phone', 'phone,tv', '', 'again'], UNCLEAR],
+  [['phone', 'tv'], UNCLEAR],
+  [['phone,tv', 'tv'], UNCLEAR],
+  [['phone,tv', '', 'tv'], UNCLEAR],
+  [['phone', '', 'again,tv'], UNCLEAR],
+  [['', 'tv'], UNCLEAR],
+])(
+  'words for a phone go to no other device than the one that it has come back as: %j',
+  (moments, expected) => {
+    const deviceOf = (memid: string) => ({
+      memid,
+      userid: '6',
+      username: '刘洋',
+      mem_device_type: memid === 'call' ? DeviceType.phone : DeviceType.application,
+    });
+    for (const room of [MemType.meeting, MemType.waiting] as const) {
+      const { meeting, model } = open(Role.host, room === MemType.waiting ? { switchIndex: 1 } : {});
+      const list = room === MemType.waiting ? meeting.waitingRoom : meeting.members;
+      for (const [index, there] of moments.entries()) {
+        list.reload([{ memid: 'self', role: Role.host }, ...there.split(',').filter(Boolean).map(deviceOf)]);
+        if (!index) meeting.chat.chosen.value = { [room]: new Member(deviceOf('phone')) };
+      }
+      const { refusal, id } = model.receiver.value;
+      expect(refusal ?? (model.address.value.receiver as Member).memid).toEqual(expected);
+      expect(id).toBe('6');
+    }
+  },
+);
 
 test('the host stays in the chat with the waiting room when it has emptied, who is host no more does not', () => {
   const { meeting, members, model } = open(Role.host, { switchIndex: 1 });

@@ -2,10 +2,11 @@ import { computed, signal, untracked } from '@preact/signals';
 import { MemType } from '../../../api/records/member';
 import { type ArgsOf, navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import type { Member } from '../../../meeting/Member';
-import { type ChatRoom, chatAddress, mayWriteTo } from '../../../meeting/rules/chat';
+import { Member } from '../../../meeting/Member';
+import { type ChatRoom, chatAddress } from '../../../meeting/rules/chat';
 import { nameAndRole } from '../members/nameSuffix';
 import type { Receiver } from './ChatInputBar';
+import { isDeviceOf, membersOf, OnSeveralDevices } from './keepReceivers';
 import type { Chosen } from './routes';
 
 /** What decides to whom the person may write. */
@@ -13,9 +14,6 @@ export const writerIn = ({ selfMember, settings }: Meeting) => ({
   role: selfMember.role,
   privilege: settings.value.chat_priviledge_type,
 });
-
-/** By `memid`, who was there when somebody was chosen: a device on which that user joins later takes the place of theirs. */
-const thereBefore = new WeakMap<Member, ReadonlySet<string>>();
 
 /** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
 export class MeetingChatViewModel {
@@ -32,8 +30,10 @@ export class MeetingChatViewModel {
       host: members.hostMember.value,
     });
     const { room, receiver } = address;
-    if (!receiver || receiver === 'everybody') return address;
-    return { ...address, receiver: this.#whoIsHere(room, receiver) ?? receiver };
+    if (!(receiver instanceof Member) || receiver instanceof OnSeveralDevices) return address;
+    // a room that they have left and entered again has another record of them
+    const here = membersOf(this.meeting, room).find(({ memid }) => memid === receiver.memid);
+    return { ...address, receiver: here ?? receiver };
   });
   readonly isWaitingRoom = computed(() => this.address.value.room === MemType.waiting);
   readonly messages = computed(() => {
@@ -80,44 +80,32 @@ export class MeetingChatViewModel {
 
   #writeTo(room: ChatRoom, receiver: Member | undefined) {
     const { chat } = this.meeting;
-    if (receiver) thereBefore.set(receiver, new Set(this.#here(room).map(({ memid }) => memid)));
     chat.chosen.value = { ...chat.chosen.value, [room]: receiver };
   }
 
-  #here(room: ChatRoom): readonly Member[] {
-    const { members, waitingRoom } = this.meeting;
-    return room === MemType.waiting ? waitingRoom.waitingMembers.value : members.find([], (all) => all);
-  }
-
-  /**
-   * The same person as they are there now: who has come back has another `memid`, and the one before may still stand in
-   * the list.
-   */
-  #whoIsHere(room: ChatRoom, receiver: Member): Member | undefined {
-    const { memid, userid } = receiver;
-    const here = this.#here(room);
-    const writer = writerIn(this.meeting);
-    return untracked(() => {
-      const devices = here.filter((one) => userid && one.userid === userid && mayWriteTo(writer, one));
-      const before = thereBefore.get(receiver);
-      const latest = devices.filter((one) => before && !before.has(one.memid)).pop();
-      return latest ?? here.find((one) => one.memid === memid) ?? devices[0];
-    });
+  #refusalTo(receiver: Member): string | undefined {
+    const { room } = this.address.value;
+    const isUnknown = room === MemType.waiting && !this.#waiting.value;
+    const here = membersOf(this.meeting, room);
+    if (isUnknown || untracked(() => here.some((one) => isDeviceOf(receiver, one))))
+      return receiver instanceof OnSeveralDevices ? '对方有多台设备，请重新选择' : undefined;
+    return `${receiver.username}不在${room === MemType.waiting ? '等待室' : '会议'}中`;
   }
 
   #describe(receiver: Chosen | undefined): Receiver {
-    const { uuid, members } = this.meeting;
+    const { uuid } = this.meeting;
     const isWaitingRoom = this.isWaitingRoom.value;
     const waiting = this.#waiting.value;
     if (!receiver)
       return { id: '', name: '主持人', isAlone: true, refusal: '主持人不在会议中，暂时无法发送' };
     if (receiver !== 'everybody') {
-      const { memid, userid, username } = receiver;
-      const isHere = isWaitingRoom
-        ? !waiting || waiting.some((one) => one.memid === memid)
-        : members.getMemberModel(memid);
-      const refusal = isHere ? undefined : `${username}不在${isWaitingRoom ? '等待室' : '会议'}中`;
-      return { id: userid || memid, name: nameAndRole(receiver), isAlone: true, refusal };
+      const { memid, userid } = receiver;
+      return {
+        id: userid || memid,
+        name: nameAndRole(receiver),
+        isAlone: true,
+        refusal: this.#refusalTo(receiver),
+      };
     }
     if (!isWaitingRoom) return { id: uuid, name: '所有人' };
     return {

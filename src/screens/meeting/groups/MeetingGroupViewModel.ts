@@ -133,7 +133,7 @@ export class MeetingGroupViewModel {
 
   async #join(group: MeetGroupInfo) {
     const { groups, meetingInfo } = this.meeting;
-    const place = groups.isMainMeeting.value ? '主会场' : meetingInfo.value.theme;
+    const place = groups.isMainMeeting.value ? '主会场' : (meetingInfo.value.theme ?? '讨论组');
     const content = `加入后，将离开${place}\n前往 ${group.name}`;
     if (await this.#ask({ title: '加入讨论组', content, confirm: '加入', cancel: '稍后' }))
       await this.#send(groups.joinGroup(group));

@@ -49,7 +49,7 @@ export default function SelectMeetingGroupPage({ page }: { page: Page<'/SelectMe
     },
   });
   const rows = templateList.value.map((template) =>
-    row(`${template.tname} - ${template.groupinfo?.length ?? 0}个讨论组`, template),
+    row(`${template.tname || '未命名模版'} - ${template.groupinfo?.length ?? 0}个讨论组`, template),
   );
   return (
     <TitledPage

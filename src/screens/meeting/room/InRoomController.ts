@@ -9,6 +9,7 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { blockCapture } from '../../../platform/captureBlocking';
 import { showActionSheet } from '../../../ui/above/actionSheet';
 import { showNotice } from '../../../ui/above/notice';
+import { keepReceivers } from '../chat/keepReceivers';
 import { SpeakingCountDown } from '../countDown/SpeakingCountDown';
 import { GalleryPages } from '../gallery/GalleryPages';
 import { NoticeCards } from './cards/NoticeCards';
@@ -61,6 +62,7 @@ export class InRoomController {
   ) {
     this.gallery = new GalleryPages(meeting.members, life);
     this.cards = new NoticeCards(meeting, this.#second, life);
+    keepReceivers(meeting, life);
     this.#tick();
     const isProtected = computed(
       () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
