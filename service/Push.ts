@@ -14,7 +14,7 @@ const Notice = v.pipe(
   v.object({
     touuid: v.string(),
     tomemid: v.string(),
-    tomemtype: v.number(),
+    tomemtype: v.optional(v.number()),
     minfo: v.picklist(['join', 'leave']),
   }),
 );

@@ -24,7 +24,6 @@ export class Site {
   orderedReplies: OrderedReply[] = [];
   /** Ends a call to a room system that has not answered yet, by its id. */
   calls = new Map<string, () => void>();
-  /** What it does otherwise, as long as it runs or until told so. */
   readonly otherwise: Set<Choice>;
   /** Those whom no socket reaches. */
   readonly guests = guestsOf(this);
@@ -36,7 +35,7 @@ export class Site {
     server: Server,
     /** For the person who runs the service. */
     readonly log: (text: string) => void,
-    given = means,
+    private readonly given = means,
   ) {
     this.otherwise = new Set(given.otherwise);
     const own = { ...given, otherwise: this.otherwise };
@@ -49,6 +48,12 @@ export class Site {
     return clock.after(ms, run, this.#open.signal);
   }
 
+  /** What it does otherwise from now on. */
+  choose(choices: Iterable<Choice>) {
+    this.otherwise.clear();
+    for (const choice of choices) this.otherwise.add(choice);
+  }
+
   /** Forgets everything but the sample data, and which sign-ins have ended. */
   reset() {
     this.#open.abort();
@@ -57,6 +62,7 @@ export class Site {
       tell(this, meeting, meeting.members.values(), 'conf.ended');
       this.sfu.releaseRoom(meeting.uuid)();
     }
+    this.choose(this.given.otherwise);
     this.orderedReplies = [];
     this.sfu.failures = [];
     this.calls.clear();

@@ -14,26 +14,23 @@ export const presentIn = (meeting: Meeting) =>
 /** Without a number, and meant for whoever is in that room alone. */
 const ofRoom = ['conf.whiteboard_change', 'conf.chat_msg', 'request.host_join_group', 'conf.group_broadcast'];
 
-/** What others push in place of the same message. */
-const otherWords: Partial<Record<Choice, (message: PushMessage, meeting: Meeting) => Partial<PushMessage>>> =
-  {
-    emptyUuid: ({ event, seq, mem_seq, uuid }) => ({
-      uuid: seq || mem_seq || ofRoom.includes(event) ? uuid : '',
-    }),
-    wholeSettings: ({ event, payload }, { settings }) => ({
-      payload: event === 'conf.setting_changed' ? { settings: { ...settings } } : payload,
-    }),
-    changedWords({ event, payload }) {
-      if (event !== 'conf.chat_msg') return {};
-      const { chat_msgs } = payload as { chat_msgs: ChatDataModel[] };
-      const changed = chat_msgs.map((one) => ({ ...one, content: { msg: `${one.content?.msg} ` } }));
-      return { payload: { chat_msgs: changed } };
-    },
-  };
+type Rewrite = (message: PushMessage, meeting: Meeting) => Partial<PushMessage> | false;
+/** What a push has in place of the same fields. */
+const otherwise: Partial<Record<Choice, Rewrite>> = {
+  emptyUuid: ({ event, seq, mem_seq }) => !seq && !mem_seq && !ofRoom.includes(event) && { uuid: '' },
+  wholeSettings: ({ event }, { settings }) =>
+    event === 'conf.setting_changed' && { payload: { settings: { ...settings } } },
+  changedWords({ event, payload }) {
+    if (event !== 'conf.chat_msg') return false;
+    const { chat_msgs } = payload as { chat_msgs: ChatDataModel[] };
+    const changed = chat_msgs.map((one) => ({ ...one, content: { msg: `${one.content?.msg} ` } }));
+    return { payload: { chat_msgs: changed } };
+  },
+};
 
 function write(site: Site, meeting: Meeting, event: string, payload: object, number: object = {}) {
   const message: PushMessage = { event, sid: randomUUID(), payload, ...number, uuid: meeting.uuid };
-  for (const choice of site.otherwise) Object.assign(message, otherWords[choice]?.(message, meeting));
+  for (const choice of site.otherwise) Object.assign(message, otherwise[choice]?.(message, meeting));
   return message;
 }
 

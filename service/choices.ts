@@ -23,3 +23,12 @@ export const choices = {
 export type Choice = keyof typeof choices;
 /** Those that are turned round. */
 export type Choices = ReadonlySet<Choice>;
+
+/** Reads names with commas between them. */
+export function choicesNamed(text = ''): Choice[] {
+  const names = text.split(',').filter(Boolean);
+  const unknown = names.filter((name) => !(name in choices));
+  if (unknown.length)
+    throw new Error(`no choice is named ${unknown}, but ${Object.keys(choices).join(', ')}`);
+  return names as Choice[];
+}

@@ -1,15 +1,10 @@
-import { type Choice, choices } from './choices';
+import { choices, choicesNamed } from './choices';
 import { startService } from './Service';
 
 const dev = process.argv.includes('--dev');
 const asked = process.env.PORT;
 const port = Number(asked ?? 8080);
-const otherwise = (process.env.OTHERWISE ?? '').split(',').filter(Boolean) as Choice[];
-const unknown = otherwise.filter((name) => !(name in choices));
-if (unknown.length) {
-  console.error(`OTHERWISE knows no ${unknown.join(', ')}, but ${Object.keys(choices).join(', ')}.`);
-  process.exit(1);
-}
+const otherwise = choicesNamed(process.env.OTHERWISE);
 const start = (port: number) => startService({ port, otherwise, log: console.log });
 const service = await start(dev ? 0 : port).catch((error) => {
   if (error.code !== 'EADDRINUSE') throw error;

@@ -74,8 +74,7 @@ export const pushHost = (site: Site): PushHost => ({
     const presence = site.world.presence.get(tomemid);
     if (presence?.session !== session) return;
     presence.hasLeft = minfo === 'leave';
-    if (minfo === 'join') isBack(site, tomemid);
-    if (minfo === 'join') return;
+    if (minfo === 'join') return isBack(site, tomemid);
     const place = whereIs(site.world, tomemid);
     // whoever was let in leaves the waiting room, and who moves on the room before
     const isThere = place?.room.uuid === touuid && place.member.mem_type === tomemtype;

@@ -36,11 +36,11 @@ function rankOf({ mem_type, role }: Member): Rank {
 
 /** The member that the bearer of the token is in this meeting, or in one of its rooms. */
 export function memberOf({ site: { world }, claims }: Call<unknown>, meeting: Meeting): Member | undefined {
-  const everybody = everybodyIn(world, meeting).filter(({ memid }) => !world.presence.get(memid)?.isOut);
-  return (
+  const everybody = everybodyIn(world, meeting);
+  const found =
     everybody.find(({ memid }) => memid === claims.memid) ??
-    everybody.find(({ memid }) => world.presence.get(memid)?.session === claims.session)
-  );
+    everybody.find(({ memid }) => world.presence.get(memid)?.session === claims.session);
+  return found && world.presence.get(found.memid)?.isOut ? undefined : found;
 }
 
 /** One request of somebody in a meeting. */

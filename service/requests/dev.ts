@@ -100,10 +100,7 @@ export const devRoutes = [
   route(
     'POST /dev/choices',
     { otherwise: v.array(v.picklist(Object.keys(choices) as Choice[])) },
-    ({ site, input }) => {
-      site.otherwise.clear();
-      for (const choice of input.otherwise) site.otherwise.add(choice);
-    },
+    ({ site, input }) => site.choose(input.otherwise),
     { open: true },
   ),
 

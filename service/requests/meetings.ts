@@ -93,11 +93,12 @@ export const meetingRoutes = [
   memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ site, meeting, me }) => {
     const { mem_seq, members } = meeting;
     const { otherwise, world } = site;
+    const isWaiting = me.mem_type === MemType.waiting;
+    const isListed = !otherwise.has('unlistedWaiting');
+    if (isWaiting && isListed && otherwise.has('newMemid'))
+      throw new Refusal(ResultCode.denied, '请等待主持人准入');
     const everybody = [...members.values()].filter(({ memid }) => !world.presence.get(memid)?.isOut);
-    if (me.mem_type !== MemType.waiting) return { data: [{ mem_seq, memlist: everybody }] };
-    if (otherwise.has('unlistedWaiting')) return { data: [{ mem_seq, memlist: [] }] };
-    if (otherwise.has('newMemid')) throw new Refusal(ResultCode.denied, '请等待主持人准入');
-    const memlist = [me];
+    const memlist = isWaiting ? everybody.filter((one) => isListed && one === me) : everybody;
     return { data: [{ mem_seq, memlist }] };
   }),
 

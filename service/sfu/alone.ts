@@ -1,18 +1,22 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { type MediaStatus, Sfu } from './index';
+import type { Choice } from '../choices';
+import { means } from '../means';
+import { type MediaStatus, Sfu, type SfuHost } from './index';
 import { signallingUrl } from './testing';
 
 /** An SFU without the rest of the service, for tests; `told` is what the rest would have heard from it. */
 export async function startSfu() {
   const told: { event: string; peerId: string; status?: MediaStatus | number }[] = [];
   const server = createServer();
-  const sfu = new Sfu(server, {
+  const host: SfuHost = {
     joined: (_, peerId) => told.push({ event: 'joined', peerId }),
     mediaStatus: (_, peerId, status) => told.push({ event: 'mediaStatus', peerId, status }),
     mayPublish: () => true,
     left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
-  });
+  };
+  const otherwise = new Set<Choice>();
+  const sfu = new Sfu(server, host, { ...means, otherwise });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const address = (roomId: string, peerId: string) =>
     signallingUrl(sfu.address(roomId, peerId), roomId, peerId);
@@ -20,5 +24,5 @@ export async function startSfu() {
     await sfu.close();
     server.close();
   };
-  return { sfu, told, port: (server.address() as AddressInfo).port, address, close };
+  return { sfu, otherwise, told, port: (server.address() as AddressInfo).port, address, close };
 }

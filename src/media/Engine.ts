@@ -72,11 +72,10 @@ export class Engine {
     const inTime = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     this.#watch();
-    const prepare = () => {
+    const isIn = await this.#enter(url, 30_000, () => {
       if (options.microphoneOn) this.own.prepare(sources.microphone);
       if (options.cameraOn) this.own.prepare(sources.camera);
-    };
-    const isIn = (await this.#enter(url, 30_000, prepare)) || (await this.#leaveAndEnter());
+    });
     inTime();
     if (!isIn) return giveUp();
     this.connectionState.value = 'connected';
@@ -126,17 +125,29 @@ export class Engine {
    * Comes into the room, for the first time or anew, with all that is wanted. `prepare` runs as soon as it is known what
    * can be sent.
    */
-  async #enter(url: string, ms: number, prepare = () => {}): Promise<boolean> {
+  async #enter(url: string, ms: number, prepare = () => {}, mayLeave = true): Promise<boolean> {
+    let isAsked = false;
     const isIn = await this.signalClient.connect(url, ms, async (need) => {
       await this.#transports.load(need);
       prepare();
-      await this.#transports.open(need, () => this.#join(need));
+      await this.#transports.open(need, () => {
+        isAsked = true;
+        return this.#join(need);
+      });
     });
-    if (!isIn) return false;
+    if (!isIn) return isAsked && this.signalClient.isRefused && mayLeave && this.#leaveAndEnter();
     this.#url = url;
     this.hasSteppedOut = false;
     for (const source of Object.values(sources)) void this.own.begin(source);
     return true;
+  }
+
+  /** An SFU that still has this member may let them in only once they have left. */
+  async #leaveAndEnter() {
+    this.hasSteppedOut = true;
+    await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
+    const url = await this.#find(false);
+    return url !== undefined && this.#enter(url, PATIENCE, undefined, false);
   }
 
   async #join(need: Need) {
@@ -204,20 +215,13 @@ export class Engine {
   async #tryAgain(isClosed: boolean) {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;
-    return (await this.#enterAnew(isClosed)) || this.#leaveAndEnter();
-  }
-
-  async #enterAnew(isClosed: boolean) {
-    const url = await this.#options.findRoom(isClosed);
+    const url = await this.#find(isClosed);
     return url !== undefined && this.#enter(url, PATIENCE);
   }
 
-  /** An SFU that still has this member may let them in only once they have left. */
-  async #leaveAndEnter() {
-    if (this.signalClient.refused !== 'join') return false;
-    this.hasSteppedOut = true;
-    await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
-    return !this.signal.aborted && this.#enterAnew(false);
+  #find(isClosed: boolean): Promise<string | undefined> {
+    const isOver = new Promise<undefined>((done) => atEnd(this.signal, () => done(undefined)));
+    return Promise.race([this.#options.findRoom(isClosed), isOver]);
   }
 
   async #resume(url: string) {

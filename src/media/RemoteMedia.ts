@@ -34,6 +34,7 @@ export class RemoteMedia {
   ) {
     events.on('newConsumer', (offer) => this.#consume(offer), life);
     events.on('newPeer', ({ id }) => void this.getMember(id).stays.value++, life);
+    // what is received of them ends by itself: the SFU tells of each stream
     events.on(
       'peerClosed',
       ({ peerId }) => {

@@ -38,17 +38,12 @@ export class SignalClient {
   /** The line is open, and the SFU has this member in the room. */
   readonly connected = signal(false);
   readonly events = new Events<SignalEvents>();
-  /** What the SFU has refused on the latest try to get into the room. */
-  refused?: keyof ClientRequests;
+  /** The SFU has answered the latest try to get into the room, and not let them in. */
+  isRefused = false;
   #socket?: SignalSocket;
 
   constructor(private life: AbortSignal) {
     atEnd(life, () => this.close());
-  }
-
-  /** The SFU has answered the latest try to get into the room, and not let them in. */
-  get isRefused() {
-    return this.refused !== undefined;
   }
 
   /**
@@ -57,7 +52,7 @@ export class SignalClient {
    */
   async connect(url: string, ms: number, enter: (need: Need) => Promise<unknown>): Promise<boolean> {
     this.close();
-    this.refused = undefined;
+    this.isRefused = false;
     if (this.life.aborted || !isSafe(url)) return false;
     let goIn = () => {};
     const inside = new Promise<void>((done) => {
@@ -83,7 +78,7 @@ export class SignalClient {
       const tooLate = clock.after(LONGEST_ANSWER, () => socket.close());
       const answer = await this.#ask(socket, method, data);
       tooLate();
-      if (!answer.ok && answer.error.code !== UNANSWERED) this.refused ??= method;
+      this.isRefused ||= !answer.ok && answer.error.code !== UNANSWERED;
       if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
       return answer.value;
     };

@@ -62,12 +62,14 @@ test('an SFU that closes at once what it has opened is tried again after a pause
   await patiently(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
 });
 
-test('whoever is refused gives their place back, and may come again', async () => {
+test('whoever is refused gives their place back, and comes again', async () => {
   await commands.failSfu(port, { method: 'join', silent: false, delay: 0, times: 1 });
-  const li = await enter('li');
-  expect(li.engine.connectionState.value).toBe('disconnected');
-  const last = JSON.parse(sentBy('li').at(-1)!.text);
-  expect(last).toMatchObject({ method: 'leave', data: { status: LeaveType.betweenGroups } });
+  const findRoom = vi.fn(() => commands.sfuAddress(port, 'room', 'li'));
+  const li = await enter('li', { findRoom });
+  expect(li.engine.connectionState.value).toBe('connected');
+  expect(findRoom.mock.calls).toEqual([[false]]);
+  const left = sentBy('li').filter(({ text }) => text.includes('"method":"leave"'));
+  expect(left.map(({ text }) => JSON.parse(text).data.status)).toEqual([LeaveType.betweenGroups]);
 });
 
 test('what is offered once more is accepted once more, and goes on', async () => {
@@ -179,6 +181,20 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
   expect(joins.map(({ text }) => JSON.parse(text).data.displayName)).toEqual(['zhang', '张三']);
   expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
   expect(live()).toHaveLength(3);
+});
+
+test('an SFU may keep whom it has lost, tell late of their end and have microphones paused at most', async () => {
+  await commands.turnSfu(port, 'keptPeer', 'lateEnd', 'pausedMicrophones');
+  const { zhang, li, all, returns } = await watched();
+  const told = new Promise((done) => li.engine.signalClient.events.on('peerClosed', done));
+  zhang.engine.enterAgain();
+  await told;
+  await all();
+  expect([returns, li.engine.remote.peers]).toEqual([{ zhang: 1, li: 0 }, [li.getMember('zhang')]]);
+  zhang.engine.own.cmic.value?.close();
+  await patiently(async () =>
+    expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ audio_status: 2 }),
+  );
 });
 
 test('one outage may follow another', async () => {

@@ -1,6 +1,6 @@
 import { setMaxListeners } from 'node:events';
 import { writeFileSync } from 'node:fs';
-import type { Choice } from '../../service/choices';
+import { choicesNamed } from '../../service/choices';
 import { bundle, load } from './bundle';
 import { kindOf } from './kinds';
 import { live } from './life';
@@ -20,8 +20,8 @@ export interface Result {
 }
 
 const [folder, ...options] = process.argv.slice(2);
-const [, named = ''] = options.find((option) => option.startsWith('--choices='))?.split('=') ?? [];
-const chosen = options.includes('--choices') ? 'by lot' : (named.split(',').filter(Boolean) as Choice[]);
+const [, named] = options.find((option) => option.startsWith('--choices='))?.split('=') ?? [];
+const chosen = options.includes('--choices') ? 'by lot' : choicesNamed(named);
 const open = load(await bundle());
 /** What failed, and nobody waited for. */
 const strays: unknown[] = [];

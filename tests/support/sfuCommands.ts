@@ -4,6 +4,7 @@ import { load } from './load.ts';
 type Alone = typeof import('../../service/sfu/alone.ts');
 
 type MediaStatus = import('../../service/sfu/index.ts').MediaStatus;
+type Choice = import('../../service/choices.ts').Choice;
 type Failure = import('../../service/sfu/index.ts').Failure;
 type Does = { camera?: boolean; microphone?: boolean };
 const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
@@ -41,6 +42,11 @@ export const sfuCommands = {
     running.get(port)!.sfu.failures = failures;
   }) satisfies BrowserCommand<[port: number, ...Failure[]]>,
 
+  /** What the SFU does otherwise from now on. */
+  turnSfu: (async (_, port, ...choices) => {
+    for (const choice of choices) running.get(port)!.otherwise.add(choice);
+  }) satisfies BrowserCommand<[port: number, ...Choice[]]>,
+
   restartSfu: (async (_, port) => running.get(port)!.sfu.restart()) satisfies BrowserCommand<[port: number]>,
 
   /** What the rest of the service believes of a peer's media. */
@@ -65,6 +71,7 @@ declare module 'vitest/browser' {
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
     failSfu(port: number, ...failures: Failure[]): Promise<void>;
+    turnSfu(port: number, ...choices: Choice[]): Promise<void>;
     restartSfu(port: number): Promise<void>;
     sfuRecord(port: number, peerId: string): Promise<MediaStatus>;
     stopSfu(port: number): Promise<void>;
