@@ -599,13 +599,13 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   await somebodyAt('inMeeting', { ...HERE, '/participants': list });
   const { engine } = here().roomClient;
   here().roomClient.getMember('B').stays.value = 1;
-  const renew = vi.spyOn(webSocketManager, 'renew').mockReturnValue();
+  const refresh = vi.spyOn(webSocketManager, 'refresh').mockReturnValue();
   const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
   const told: string[] = [];
   here().events.on('notice', ({ text }) => told.push(text));
   engine.own.events.emit('lost', '摄像头已关闭，请重新打开');
   engine.events.emit('reconnected');
-  expect([renew.mock.calls.length, told]).toEqual([1, ['摄像头已关闭，请重新打开']]);
+  expect([refresh.mock.calls.length, told]).toEqual([1, ['摄像头已关闭，请重新打开']]);
   await time.advance(15_000);
   expect(enterAgain).toHaveBeenCalledTimes(1);
 });

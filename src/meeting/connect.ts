@@ -12,7 +12,7 @@ import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
 import { LONGEST_ANSWER, PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
-import { reload, UNLISTED } from './reload';
+import { catchUp, reload, UNLISTED } from './reload';
 import { watchVoices } from './watchVoices';
 import { bringToPlace, isOut, JOINED_ELSEWHERE } from './whereabouts';
 
@@ -147,7 +147,11 @@ function follow(meeting: Meeting) {
     }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
-  events.on('reconnected', () => webSocketManager.renew(), signal);
+  const renew = () => {
+    webSocketManager.refresh();
+    void catchUp(meeting);
+  };
+  events.on('reconnected', renew, signal);
   watchVoices(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
   /** The host has muted them, which may have gone unheard. */

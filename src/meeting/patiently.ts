@@ -3,6 +3,7 @@ import type { Outcome } from '../api/operation';
 import { clock } from '../core/clock';
 import { endsWith, ifWanted } from '../core/lifetime';
 import { failed } from '../core/result';
+import type { Meeting } from './Meeting';
 
 /** How long until the service is asked again. */
 export const PAUSE = 3000;
@@ -10,6 +11,10 @@ export const PAUSE = 3000;
 export const LONGEST_ANSWER = 5000;
 /** That of a thousand members takes its time on a slow line. */
 export const LONGEST_LIST = 10_000;
+
+/** What everybody has just heard they don't ask about at one time: the more are here, the longer it may take. */
+export const ownTurn = ({ members, signal }: Meeting) =>
+  clock.sleep(5 * (members.memberList.peek().length - 1) * Math.random(), signal);
 
 /**
  * Asks again, for up to `ms`, as long as there is no answer: who is in a meeting stays there while the network is away.

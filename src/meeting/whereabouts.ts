@@ -5,6 +5,7 @@ import { type MemberDataModel, MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
+import { LONGEST_ABSENCE } from '../media/waiting';
 import { PROOFS } from './belief';
 import type { Meeting } from './Meeting';
 import { LONGEST_LIST, PAUSE, patiently, within } from './patiently';
@@ -15,9 +16,6 @@ import { LONGEST_LIST, PAUSE, patiently, within } from './patiently';
  */
 
 const log = logger('Whereabouts');
-
-/** How long to go on asking. */
-const LONGEST_SEARCH = 30_000;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
@@ -37,7 +35,7 @@ export const isOut = (error: HttpErrorModel) => /over|removed/.test(placeByRefus
 /** Asks about one room until there is an answer; nothing if that tells nothing. */
 export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
   const { selfMember, waitingRoom, isAtTheDoor, signal } = meeting;
-  const end = clock.elapsed() + LONGEST_SEARCH;
+  const end = clock.elapsed() + LONGEST_ABSENCE;
   do {
     const list = await within(LONGEST_LIST, signal, httpGetAllMemberData(room));
     if (!list.ok && isTemporary(list.error)) continue;
@@ -58,22 +56,23 @@ export function placeIn(records: readonly MemberDataModel[], memid: string): Pla
 }
 
 /** Where they are if they are not here. Whoever is gone from one room may be in another, or at the door of the meeting. */
-async function find(meeting: Meeting, isOver: boolean): Promise<keyof typeof PROOFS | undefined> {
+async function find(meeting: Meeting, sign?: Sign): Promise<keyof typeof PROOFS | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
-  const here = isOver ? 'over' : await askPlace(meeting);
+  const here = sign === 'room ended' ? 'over' : await askPlace(meeting);
   const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
   if (!isGone) return here;
   const main = isMainMeeting.value ? here : await askPlace(meeting, mainUuid);
   if (main === 'inside') return 'mainMeeting';
   if (main !== 'missing') return main;
   const group = await findInGroups(meeting);
-  // who sits in a group that has ended returns, also where the meeting doesn't list them
-  return group === 'missing' && here === 'over' ? 'mainMeeting' : group;
+  // who sits in a group that has ended returns, also where the meeting doesn't list them, but not where it refuses them
+  const mayReturn = group === 'missing' && here === 'over' && sign !== 'refused';
+  return mayReturn ? 'mainMeeting' : group;
 }
 
 /** They may have been moved to a group without a word that was heard, even before they knew of any. */
 async function findInGroups({ uuid, groups, members, selfMember, signal }: Meeting) {
-  const everybody = await patiently(signal, LONGEST_SEARCH, groups.getGroupMeetingAllMember);
+  const everybody = await patiently(signal, LONGEST_ABSENCE, groups.getGroupMeetingAllMember);
   if (!everybody || (!everybody.ok && isTemporary(everybody.error))) return undefined;
   const list = everybody.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
@@ -96,7 +95,7 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<'here
   // a sign counts as an answer
   let answers = sign ? 1 : 0;
   for (;;) {
-    const found = await find(meeting, sign === 'room ended');
+    const found = await find(meeting, sign);
     if (meeting.hasLeft) return 'gone';
     if (found === here) return 'here';
     // on the way in a list may not have them yet, and those who wait may be told nothing at all

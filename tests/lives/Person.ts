@@ -18,6 +18,7 @@ export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
 const REACTION = 2000;
+const LATEST_WORD = 15_000;
 /** Nobody needs more in a minute, whatever happens: half of that is rare. */
 const MOST_REQUESTS = 200;
 /** Whom the service has not heard for so long is out. */
@@ -59,6 +60,8 @@ export class Person {
   isUnanswered = false;
   /** Why nobody has to wonder that they are out: they left, or the service has told them. */
   #isSentOut = false;
+  /** The word of it names nobody, and may come so late that it throws out who has come in again. */
+  #removedAt = -LATEST_WORD;
   #hasArrived = false;
   /** What they have left on. */
   readonly wishes = new Set<Media>();
@@ -204,7 +207,10 @@ export class Person {
     if (isTold) this.#areAllMuted = settings.is_mute_all;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     if (session !== this.#session) return;
-    if (event === 'require.kickout') this.#isSentOut = true;
+    if (event === 'require.kickout') {
+      this.#isSentOut = true;
+      this.#removedAt = this.world.time.elapsed();
+    }
     if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
     if (event === 'require.off_video') {
       this.cameraEndedAt = this.world.time.elapsed();
@@ -285,7 +291,16 @@ export class Person {
     // whom the service has forgotten can't come back through a locked door
     const isClosed = !main || (!this.place && main.settings.is_lock === 1);
     const hasTurnedBack = message === '离开会议';
-    if (!this.isUntold && this.#hasArrived && !this.#isSentOut && !isGivenUp && !isClosed && !hasTurnedBack)
+    const isRemoved = this.world.time.elapsed() - this.#removedAt < LATEST_WORD;
+    if (
+      !this.isUntold &&
+      !isRemoved &&
+      this.#hasArrived &&
+      !this.#isSentOut &&
+      !isGivenUp &&
+      !isClosed &&
+      !hasTurnedBack
+    )
       story.wrong(`${this.name} is out: ${message}`);
     this.#hasArrived = this.#isSentOut = false;
   }

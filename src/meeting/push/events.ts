@@ -3,6 +3,7 @@ import { type MemberDataModel, MemType } from '../../api/records/member';
 import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
+import { ownTurn } from '../patiently';
 import { followPhoneCameras } from '../phoneCameras';
 import { reload } from '../reload';
 import { changeRoles } from '../roles';
@@ -61,9 +62,10 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
 };
 
 /** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
-function regroup(meeting: Meeting) {
+async function regroup(meeting: Meeting) {
   clock.after(LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
-  return reload(meeting);
+  await ownTurn(meeting);
+  await reload(meeting);
 }
 
 const ofMeetings: Record<string, Handler> = {

@@ -3,6 +3,8 @@ import { clock } from '../../../core/clock';
 import { Attempts, atEnd } from '../../../core/lifetime';
 
 const NOTICE = 50;
+/** All have the same time: not all ask for their next room at once. */
+const MOST_LATE = 5;
 
 /** A move to another room: announced as soon as there is a reason, it happens in time if that still holds. */
 export class Departure {
@@ -27,7 +29,8 @@ export class Departure {
 
   #announce() {
     this.#at.value = this.second.peek() + NOTICE;
-    clock.after((NOTICE + 1) * 1000, this.leave, this.#timer.next());
+    const leavesAfter = NOTICE + 1 + MOST_LATE * Math.random();
+    clock.after(leavesAfter * 1000, this.leave, this.#timer.next());
   }
 
   stop() {

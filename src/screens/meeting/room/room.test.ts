@@ -166,7 +166,7 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
   await time.advance(50_000);
   expect([cards.groupMove.value, cards.toGroup.left.value]).toEqual([GROUPS[1], 0]);
-  await time.advance(1000);
+  await time.advance(6000);
   expect(enter).toHaveBeenLastCalledWith(GROUPS[1]);
   expect(cards.groupMove.value).toBeUndefined();
 
