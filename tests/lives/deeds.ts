@@ -120,9 +120,16 @@ const deeds = new Table<Deed>('deed', {
     },
   },
   takeBack: {
-    weight: 2,
-    do({ operations, selfMember, meetingInfo }) {
-      if (selfMember.isHost || meetingInfo.peek().creator !== selfMember.userid) return undefined;
+    weight: 6,
+    do(meeting, person, dice) {
+      const { operations, selfMember, meetingInfo } = meeting;
+      if (meetingInfo.peek().creator !== selfMember.userid) return undefined;
+      if (selfMember.isHost)
+        return withSomebody('lends the host to', async (_, other) => {
+          await operations.makeHost(other);
+          await person.time.sleep(5000);
+          if (!meeting.hasLeft) void operations.takeBackHost();
+        })(meeting, person, dice);
       void operations.takeBackHost();
       return 'takes the host back';
     },

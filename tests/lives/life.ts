@@ -14,7 +14,8 @@ import { watch } from './watch';
 /** The key of all tokens is made by true chance, before the dice of the first life are loaded. */
 signToken({ user: 0, session: '' });
 
-const MOODY = 180_000;
+/** How long all have their moods. What is wrong is seen best in the end, and only a long life has long absences. */
+const MOODY = [30_000, 60_000, 180_000];
 /** Long enough for those who are called back from a group, and take their time. */
 const HEALTHY = 95_000;
 /** What is wrong for a moment only was just changing. */
@@ -116,7 +117,7 @@ export async function live(
 
   story.tell('==== moody');
   service.climate = climate;
-  const end = time.elapsed() + MOODY;
+  const end = time.elapsed() + new Dice(seed, 'moody').pick(MOODY);
   for (let turn = 1; time.elapsed() < end; turn++) {
     const own = await step(`deed ${turn}`, (dice) => {
       const person = dice.pick(people);

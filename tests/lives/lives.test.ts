@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { expect, test } from 'vitest';
 
-const COUNT = 120;
+const COUNT = 160;
 
 test('people live in a meeting, and whatever happens meanwhile, all is well in the end', async () => {
   const told = await new Promise<string>((done) => {
