@@ -70,9 +70,9 @@ export class Inbox {
   async fetchMissed(): Promise<boolean> {
     // who is who first, as what is settled may depend on it; before the first number nothing can be missing
     const rows = (['mem_seq', 'seq'] as const).filter((row) => this.last[row] !== undefined);
-    const replies = await Promise.all(rows.map((row) => this.receiver.fetchLost(row, this.last[row]!)));
-    for (const reply of replies) if (reply.ok) this.receive(readMessages(reply.value));
-    return replies.every((reply) => reply.ok || isTemporary(reply.error));
+    const replies = await Promise.all(rows.map((row) => this.#ask(row)));
+    for (const reply of replies) if (reply?.ok) this.receive(readMessages(reply.value));
+    return replies.every((reply) => !reply || reply.ok || isTemporary(reply.error));
   }
 
   /** Within `run`: takes the messages up to this number first, which a list has already. */
@@ -82,10 +82,12 @@ export class Inbox {
     const isNext = (item?: Item) => typeof item === 'object' && item[row]! <= number;
     while (isNext(waiting[0])) await this.#do(waiting.shift()!, row);
     if (missing() <= 0 || missing() > MOST_MISSING) return;
-    const ask = () => this.receiver.fetchLost(row, this.last[row]!);
-    const reply = await patiently(this.signal, LONGEST_NEWS, ask);
+    const reply = await this.#ask(row);
     for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#do(message, row);
   }
+
+  #ask = (row: Row) =>
+    patiently(this.signal, LONGEST_NEWS, () => this.receiver.fetchLost(row, this.last[row]!));
 
   #add(row: Row, item: Item) {
     this.#waiting[row].push(item);
@@ -133,7 +135,7 @@ export class Inbox {
   /** Messages before this one are missing. If the service doesn't tell them, it does how everything is now. */
   async #makeUp(row: Row, message: MessageDataModel, last: number) {
     const isLong = message[row]! - last > MOST_MISSING;
-    const reply = isLong ? undefined : await this.receiver.fetchLost(row, last);
+    const reply = isLong ? undefined : await this.#ask(row);
     const lost = readMessages(reply?.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
     log.warning(`${message[row]! - last - 1} messages are missing after ${last}, fetched ${lost.length}`);
     this.last[row] = (lost[0] ?? message)[row]! - 1;
