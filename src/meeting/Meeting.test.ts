@@ -770,25 +770,29 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
 });
 
 test.each([
-  ['A', true],
-  ['self', false],
-])('of two who have shared during an outage the later one goes on: %s', async (later, isTaken) => {
-  await somebodyAt('inMeeting');
-  const { members, share } = here();
-  members.add([{ memid: 'A' }]);
-  const stop = vi.spyOn(share, 'endByOthers').mockImplementation(() => {});
-  const takesOver = data({ ...CONF, settings: { share_priviledge_type: 3 } });
-  const both = [SELF, { memid: 'A', mem_type: 1 }].map((one) => ({ ...one, share_status: 1 }));
-  const sharing = data({ mem_seq: 3, memlist: both });
-  const started = [later === 'A' ? 'self' : 'A', later].map((memid, index) => {
-    const payload = { memlist: [{ memid, share_status: 1 }] };
-    return { content: { event: 'user.share_started', mem_seq: index + 2, uuid: 'U', payload } };
-  });
-  here().changeSettings({ share_priviledge_type: 3 });
-  answer({ '/U': takesOver, '/participants': sharing, '/msg': data(...started) });
-  await returns();
-  expect(stop.mock.calls.length > 0).toBe(isTaken);
-});
+  ['A', 3, true],
+  ['self', 3, false],
+  ['A', 0, false],
+])(
+  'of two who have shared during an outage the later one goes on: %s, unless all may: %i',
+  async (later, rule, isTaken) => {
+    await somebodyAt('inMeeting');
+    const { members, share } = here();
+    members.add([{ memid: 'A' }]);
+    const stop = vi.spyOn(share, 'endByOthers').mockImplementation(() => {});
+    const takesOver = data({ ...CONF, settings: { share_priviledge_type: rule } });
+    const both = [SELF, { memid: 'A', mem_type: 1 }].map((one) => ({ ...one, share_status: 1 }));
+    const sharing = data({ mem_seq: 3, memlist: both });
+    const started = [later === 'A' ? 'self' : 'A', later].map((memid, index) => {
+      const payload = { memlist: [{ memid, share_status: 1 }] };
+      return { content: { event: 'user.share_started', mem_seq: index + 2, uuid: 'U', payload } };
+    });
+    here().changeSettings({ share_priviledge_type: rule });
+    answer({ '/U': takesOver, '/participants': sharing, '/msg': data(...started) });
+    await returns();
+    expect(stop.mock.calls.length > 0).toBe(isTaken);
+  },
+);
 
 test('who is in which group is known also when they were made while the meeting was loaded', async () => {
   await somebodyAt('inMeeting');
