@@ -62,6 +62,8 @@ const UNMUTED = { join_type: JoinType.join, is_audio_off: 0, is_video_off: 0 };
 const ZONE = {
   '/create-conference': data({ wss_url: 'W' }),
   '/join-conference': data({ wss_url: 'W' }),
+  // it refuses whom it has there all the while
+  '/conferences/join': NOT_HERE,
   '/U/get': data(),
   '/msg': data(),
 };
@@ -370,10 +372,11 @@ test('who is let in from the waiting room tries for half a minute, and turns bac
     const payload = { conf: CONF, mem: SELF, join_param: { join_type: JoinType.join } };
     here().inbox.receive([{ event: 'require.join_meeting', payload }]);
   };
-  letIn({ '/join-conference': BUSY });
+  const busy = { ...ZONE, '/join-conference': BUSY };
+  letIn(busy);
   await time.advance(20_000);
   expect(here().stage.value).toMatchObject({ name: 'connecting' });
-  answer({ '/join-conference': BUSY, '/U': data(CONF), '/participants': WAITS });
+  answer({ ...busy, '/U': data(CONF), '/participants': WAITS });
   await time.advance(10_000);
   expect(here().stage.value).toEqual(atTheDoor);
   letIn({ ...ZONE });

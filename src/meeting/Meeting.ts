@@ -32,7 +32,7 @@ import { keepListening } from './push/keepListening';
 import { announce, webSocketManager } from './push/WebSocketManager';
 import { Quality } from './Quality';
 import { Recording } from './Recording';
-import { reload } from './reload';
+import { reload, reloadTwice } from './reload';
 import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
 import type { Goal, Over, Stage } from './stage';
@@ -98,7 +98,7 @@ export class Meeting {
         const lost = api.httpGetMeetingLoseMessage({ isMember: row === 'mem_seq', seq, uuid: this.uuid });
         return within(LONGEST_ANSWER, this.signal, lost);
       },
-      reload: (row) => void reload(this, row),
+      reload: (row) => void (row === 'seq' ? reloadTwice(this) : reload(this, row)),
     },
     this.signal,
   );

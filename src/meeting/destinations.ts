@@ -1,3 +1,4 @@
+import { isTemporary } from '../api/failures';
 import { httpJoinBeHostMeeting, httpJoinMeetingGroupDiscussion } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
@@ -29,7 +30,7 @@ export async function joinAgain(reply: CreateMeetSucModel, wanted: AbortSignal):
   const { conf, mem } = reply;
   const who = { uuid: conf?.uuid, memid: mem?.memid, username: mem?.username };
   const again = await httpJoinMeetingGroupDiscussion(who, wanted);
-  return again.ok || isOut(again.error) ? again : ok(reply);
+  return again.ok || isOut(again.error) || isTemporary(again.error) ? again : ok(reply);
 }
 
 /** Where the person was let in already; the next tries ask anew. */

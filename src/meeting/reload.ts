@@ -6,11 +6,13 @@ import { type MemberList, MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
 import { type Obstacle, refusal } from './obstacles';
-import { LONGEST_LIST, PAUSE, within } from './patiently';
+import { LONGEST_LIST, ownTurn, PAUSE, within } from './patiently';
 import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, type Place, placeByRefusal, placeIn } from './whereabouts';
 
+/** Or up to twice as long: not all ask at one time. */
+const LOOK = 15_000;
 /** So long a busy service keeps nobody out who is on the way in. */
 const LONGEST_WAY = 15_000;
 
@@ -40,6 +42,13 @@ export async function reload(meeting: Meeting, row: Row = 'seq'): Promise<Obstac
   const obstacle = await load(meeting, 'mem_seq', '获取成员数据失败, ', httpGetAllMemberData, takeMembers);
   if (!meeting.hasLeft) meeting.events.emit('MeetingGroupOrGroupMemberChange');
   return obstacle;
+}
+
+/** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
+export async function reloadTwice(meeting: Meeting) {
+  clock.after(LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
+  await ownTurn(meeting);
+  await reload(meeting);
 }
 
 /** Asks until there is an answer that can be taken over. News of that row wait for each answer, not for the next question. */

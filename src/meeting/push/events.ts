@@ -1,20 +1,15 @@
 import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, MemType } from '../../api/records/member';
-import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
-import { ownTurn } from '../patiently';
 import { followPhoneCameras } from '../phoneCameras';
-import { reload } from '../reload';
+import { reloadTwice } from '../reload';
 import { changeRoles } from '../roles';
 import { askPlace, bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
 
 const log = logger('push');
-
-/** Or up to twice as long: not all ask at one time. */
-const LOOK = 15_000;
 
 /** `uuid` is that of the meeting to which the message belongs, if it says so. */
 type Handler = (meeting: Meeting, payload: Payload, uuid?: string) => unknown;
@@ -61,13 +56,6 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
   events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
 };
 
-/** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
-async function regroup(meeting: Meeting) {
-  clock.after(LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
-  await ownTurn(meeting);
-  await reload(meeting);
-}
-
 const ofMeetings: Record<string, Handler> = {
   'conf.soon_end': (meeting) => meeting.soonEnds(),
   'conf.created': nothing,
@@ -80,9 +68,9 @@ const ofMeetings: Record<string, Handler> = {
   'conf.local_recording_started': ({ recording }) => recording.localChanged(1),
   'conf.local_recording_stoped': ({ recording }) => recording.localChanged(-1),
   'conf.setting_changed': (meeting, { settings = {} }) => meeting.changeSettings(settings),
-  'conf.group_open': (meeting) => void regroup(meeting),
+  'conf.group_open': (meeting) => void reloadTwice(meeting),
   'conf.group_open_start': (meeting, payload) =>
-    void regroup(meeting).then(() => {
+    void reloadTwice(meeting).then(() => {
       // it may have ended since, and others have been made
       if (meeting.groups.group.value.state === GroupState.running) startDiscussion(meeting, payload);
     }),
@@ -152,7 +140,7 @@ const ofMembers: Record<string, Handler> = {
     const group = (selfMember.isHost ? groups.getSelfGroupInfo : groups.isNeedShowJoinGroupDiscussion).value;
     if (group) events.emit('MeetingGroupDiscussionStart', group);
   },
-  'conf.group_load_mem': (meeting) => void regroup(meeting),
+  'conf.group_load_mem': (meeting) => void reloadTwice(meeting),
   'require.join_live_room': nothing,
   'require.rejoin_meeting': nothing,
 };
