@@ -27,25 +27,25 @@ const MEMORIES = [0, 5000, 60_000, 120_000];
 
 /**
  * Some people live in a meeting while the service, its SFU and the networks have their moods, unless it `isCalm`; then
- * all is well for a minute. Answers their story, with what was wrong then. `without` leaves out what is named there, and
- * the service has `chosen` to do so much otherwise.
+ * all is well for a minute. Answers their story, with what was wrong then. `without` leaves out what is named there. What the
+ * service does otherwise falls by lot, unless it is `chosen`.
  */
 export async function live(
   seed: number,
   open: World['open'],
   isCalm = false,
   without: ReadonlySet<string> = new Set(),
-  chosen: readonly Choice[] | 'by lot' = [],
+  chosen?: readonly Choice[],
 ) {
   const dice = new Dice(seed, 'life');
   loadDice(seed);
   const time = new WorldTime();
   const story = new Story(time, without);
   const memory = dice.pick(MEMORIES);
-  const usual: Choice[] = dice.below(3) ? [] : ['keptPeer'];
   const lot = new Dice(seed, 'choices');
-  const all = Object.keys(choices) as Choice[];
-  const otherwise = new Set([...usual, ...(chosen === 'by lot' ? all.filter(() => !lot.below(4)) : chosen)]);
+  const all = lot.below(2) ? (Object.keys(choices) as Choice[]) : [];
+  const dealt = all.filter((choice) => !lot.below(4) && story.happens(choice));
+  const otherwise = new Set(chosen ?? dealt);
   const service = new Service(seed, time, story, { memory, otherwise });
   const world: World = { seed, time, story, service, open };
   const isMoody = () => dice.below(2) === 0 && !isCalm;

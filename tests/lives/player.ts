@@ -10,7 +10,7 @@ import { idle } from './Table';
 /*
  * Plays one life after the other, as `run.ts` tells it, and leaves the stories of those that went wrong in a folder.
  * `--short` leaves out of them what they don't need to go wrong, `--tell` leaves those of all lives, with `--calm`
- * nothing has moods, and with `--choices` the service does by lot, or as named, what others do otherwise.
+ * nothing has moods, and with `--choices=` the service does otherwise only what is named there.
  */
 
 export interface Result {
@@ -21,7 +21,7 @@ export interface Result {
 
 const [folder, ...options] = process.argv.slice(2);
 const [, named] = options.find((option) => option.startsWith('--choices='))?.split('=') ?? [];
-const chosen = options.includes('--choices') ? 'by lot' : choicesNamed(named);
+const chosen = named === undefined ? undefined : choicesNamed(named);
 const open = load(await bundle());
 /** What failed, and nobody waited for. */
 const strays: unknown[] = [];
