@@ -258,6 +258,14 @@ test.each<[string, object, object]>([
   expect(here().stage.value).toEqual(stage);
 });
 
+test('who waits already, as another member, is not sent to the door as the former one', async () => {
+  await somebodyAt('waitingRoom', { '/participants': NOT_HERE });
+  const payload = { conf: CONF, mem: { ...SELF, memid: 'former' }, join_param: UNMUTED };
+  here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
+  await time.advance(1000);
+  expect([here().stage.value, here().selfMember.memid]).toEqual([atTheDoor, 'self']);
+});
+
 test('who is let in as another member comes in, also where those who wait are told nothing', async () => {
   await somebodyAt('waitingRoom', { '/participants': NOT_HERE });
   const mem = { ...SELF, memid: 'new' };

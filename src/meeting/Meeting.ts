@@ -163,7 +163,7 @@ export class Meeting {
 
   /** The media room is open, and who is there is known. */
   async connected() {
-    if (!(await clock.sleep(0, this.signal))) return;
+    if (!(await clock.sleep(0, this.signal)) || this.hasLeft) return;
     this.#arrive('inMeeting');
     deleteBeJoinMeeting(this.uuid);
     this.share.tellEnd();
@@ -295,14 +295,10 @@ export class Meeting {
     else this.stay.way.turnBack();
   }
 
-  /** As the member whom this reply names; the service may make them another one. */
-  #isThere({ mem }: CreateMeetSucModel, atTheDoor: boolean) {
-    return this.hasLeft || (this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid);
-  }
-
-  /** The person was let in from the waiting room. */
+  /** The person was let in from the waiting room, perhaps as another member. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    if (this.#isThere(reply, false)) return;
+    const isInside = !this.isAtTheDoor && reply.mem?.memid === this.selfMember.memid;
+    if (this.hasLeft || isInside) return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
     void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
@@ -319,7 +315,7 @@ export class Meeting {
   }
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
-    if (this.#isThere(reply, true)) return;
+    if (this.hasLeft || this.isAtTheDoor) return;
     const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);
