@@ -441,6 +441,16 @@ test.each<[string, Rooms]>([
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
 
+test('whose line is cut on the way into a group, and for longer than that is tried, returns as who they were', async () => {
+  await movesToG(() => undefined, {}, 75_000);
+  expect(here().stage.value).toMatchObject({ goal: { to: 'mainMeeting' } });
+  const rooms: Rooms = ({ memid = 'somebody new' }) =>
+    data({ conf: CONF, mem: { ...SELF, memid }, join_param: UNMUTED });
+  answer({ ...ZONE, ...HERE, '/conferences/join': rooms });
+  await time.advance(15_000);
+  expect([where(), here().selfMember.memid]).toEqual([['U', inside], 'self']);
+});
+
 test('whom the host mutes between two rooms returns muted', async () => {
   await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined), {}, 3000);
   here().own.onHostRequireMute();
