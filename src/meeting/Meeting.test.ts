@@ -246,24 +246,19 @@ test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
   },
 );
 
-test.each<[string, object, object]>([
-  ['stays, if it means who they were before', people(SELF), inside],
-  ['goes there, if they are no longer here', OTHERS, atTheDoor],
-])('who is sent to the door as another member %s', async (_, list, stage) => {
-  await somebodyAt('inMeeting');
-  answer({ ...ZONE, ...HERE, '/participants': list });
-  const payload = { conf: CONF, mem: { ...SELF, memid: 'former' }, join_param: { join_type: JoinType.join } };
+test.each([
+  ['inMeeting', 'stays, if it means who they were before', 'former', inside],
+  ['inMeeting', 'goes there, if the service has made them somebody new', 'new', atTheDoor],
+  ['waitingRoom', 'waits as who they are, if it means who they were before', 'former', atTheDoor],
+  ['waitingRoom', 'waits as the new one, if the service has made them that', 'new', atTheDoor],
+] as const)('who is sent to the door as another member (%s) %s', async (name, _, memid, stage) => {
+  await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': NOT_HERE }) });
+  stay.memids.add('former');
+  const payload = { conf: CONF, mem: { ...SELF, memid }, join_param: { join_type: JoinType.join } };
   here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
   await time.advance(1000);
-  expect(here().stage.value).toEqual(stage);
-});
-
-test('who waits already, as another member, is not sent to the door as the former one', async () => {
-  await somebodyAt('waitingRoom', { '/participants': NOT_HERE });
-  const payload = { conf: CONF, mem: { ...SELF, memid: 'former' }, join_param: UNMUTED };
-  here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
-  await time.advance(1000);
-  expect([here().stage.value, here().selfMember.memid]).toEqual([atTheDoor, 'self']);
+  const self = memid === 'new' ? 'new' : 'self';
+  expect([here().stage.value, here().selfMember.memid]).toEqual([stage, self]);
 });
 
 test('who is let in as another member comes in, also where those who wait are told nothing', async () => {
@@ -649,6 +644,24 @@ test('with all muted whoever comes is muted, but not who was given the word sinc
   void here().joinMeetingGroupDiscussion(G);
   await time.advance(1000);
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
+});
+
+test('who was host before an outage, in which all were muted, is muted as well', async () => {
+  const numbered = (mem_seq: number, role: number) => data({ mem_seq, memlist: [{ ...SELF, role }] });
+  const details = { ...CONF, conf_seq: 1, settings: { is_mute_all: 0 } };
+  await somebodyAt('inMeeting', { '/participants': numbered(1, 1), '/U': data(details) });
+  const mute = vi.spyOn(here().roomClient.engine.own, 'muteMyAudio');
+  const handsOver = { event: 'user.role_changed', mem_seq: 2, payload: { memlist: [{ ...SELF, role: 3 }] } };
+  const mutesAll = { event: 'conf.setting_changed', seq: 2, payload: { settings: { is_mute_all: 1 } } };
+  answer({
+    ...HERE,
+    '/msg': ({ sort }: Record<string, unknown>) =>
+      data({ content: { ...(sort === 'content.seq' ? mutesAll : handsOver), uuid: 'U' } }),
+    '/participants': numbered(2, 3),
+    '/U': data({ ...details, conf_seq: 2, settings: { is_mute_all: 1 } }),
+  });
+  await returns();
+  expect(mute).toHaveBeenCalledTimes(1);
 });
 
 test('who is sent to the waiting room waits there, and will return with what was on last', async () => {

@@ -114,6 +114,7 @@ export class Meeting {
     this.stage = computed(() => this.#stage.value);
     this.uuid = conf.uuid ?? '';
     this.memory = stay.room(this.uuid);
+    stay.memids.add(mem.memid);
     this.members = new Members(mem);
     this.inbox.last.seq = this.memory.lastSeq;
     this.setInfo({ ...this.meetingInfo.value, ...conf });
@@ -295,10 +296,14 @@ export class Meeting {
     else this.stay.way.turnBack();
   }
 
-  /** The person was let in from the waiting room, perhaps as another member. */
+  /** As the member whom this reply names; the service may make them another one. */
+  #isThere({ mem }: CreateMeetSucModel, atTheDoor: boolean) {
+    return this.hasLeft || (this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid);
+  }
+
+  /** The person was let in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    const isInside = !this.isAtTheDoor && reply.mem?.memid === this.selfMember.memid;
-    if (this.hasLeft || isInside) return;
+    if (this.#isThere(reply, false)) return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
     void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
@@ -315,7 +320,7 @@ export class Meeting {
   }
 
   #goToTheDoor(reply: CreateMeetSucModel, notice?: string) {
-    if (this.hasLeft || this.isAtTheDoor) return;
+    if (this.#isThere(reply, true)) return;
     const entry = { ...this.entry, readyNotice: undefined, notice };
     const join_param = { ...reply.join_param, join_type: JoinType.waitingRoom };
     void this.stay.way.enter({ ...reply, join_param }, entry);
