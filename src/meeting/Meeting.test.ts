@@ -803,6 +803,32 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   expect(stop).toHaveBeenCalledTimes(1);
 });
 
+test('whose share was taken over ends it, also if they hear of that when the other one is over', async () => {
+  await somebodyAt('inMeeting');
+  const { members, share, inbox, roomClient } = here();
+  members.add([{ memid: 'A' }]);
+  members.update([{ ...SELF, share_status: 1 }]);
+  here().changeSettings({ share_priviledge_type: 3 });
+  const own = { appData: { mediaStatus: { share_type: 1 } } };
+  (roomClient.engine.own.cscreen as Signal<unknown>).value = own;
+  const stop = vi.spyOn(share, 'endByOthers');
+  const news = [
+    ['user.share_started', 'A', 1],
+    ['user.share_stoped', 'self', 0],
+    ['user.share_stoped', 'A', 0],
+  ] as const;
+  const messages = news.map(([event, memid, share_status], index) => ({
+    event,
+    mem_seq: index + 2,
+    uuid: 'U',
+    payload: { memlist: [{ memid, share_status }] },
+  }));
+  answer({ '/msg': data(...messages.map((content) => ({ content }))) });
+  inbox.receive(messages.slice(-1));
+  await time.advance(0);
+  expect(stop).toHaveBeenCalledTimes(1);
+});
+
 test.each([
   ['A', 3, true],
   ['self', 3, false],

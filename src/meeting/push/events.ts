@@ -120,8 +120,12 @@ const ofMembers: Record<string, Handler> = {
     // what was fetched late may tell next that they have stopped
     void meeting.inbox.run('mem_seq', async () => meeting.share.giveWay());
   },
-  // whatever status comes along
-  'user.share_stoped': changing((record) => ({ ...shareChange(record), share_status: 0 })),
+  'user.share_stoped': (meeting, payload) => {
+    // whatever status comes along
+    changing((record) => ({ ...shareChange(record), share_status: 0 }))(meeting, payload);
+    // it was taken over, perhaps by a share that is over by now
+    if (memidsOf(payload).includes(meeting.selfMember.memid)) meeting.share.giveWay();
+  },
   'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_resumed': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_param_changed': nothing,
