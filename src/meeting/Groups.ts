@@ -100,10 +100,11 @@ export class Groups {
     // in the main meeting they have since heard more
     if (!main.ok || !main.value.group || this.meeting.hasLeft) return;
     this.#setRecord(main.value.group);
-    const { state } = this.group.value;
+    const { state, group_list_info } = this.group.value;
     if (wasRunning && state === GroupState.ended) this.endDiscussion();
     // the host has made other groups, of which this one is told nothing
-    if (state === GroupState.running && !this.getGroupInfo(this.meeting.uuid))
+    const isReplaced = group_list_info.length > 0 && !this.getGroupInfo(this.meeting.uuid);
+    if (state === GroupState.running && isReplaced)
       void bringToPlace(this.meeting, 'room ended');
   }
 

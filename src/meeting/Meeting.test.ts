@@ -218,6 +218,20 @@ test('who sits in a group of before is taken to theirs once the next discussion 
   expect(where()).toEqual(['H', inside]);
 });
 
+test('who sits in a group stays there while the main meeting names none', async () => {
+  await sitsInGroup({});
+  const group = { state: GroupState.running };
+  answer({
+    ...ZONE,
+    ...HERE,
+    '/G': data(inGroup),
+    '/U': data({ ...CONF, group }),
+    '/U/participants': OTHERS,
+  });
+  await returns();
+  expect(where()).toEqual(['G', inside]);
+});
+
 test('who returns from a group hears that another recording has begun meanwhile', async () => {
   await sitsInGroup({});
   const recorded = { ...CONF, cloud_recording_status: 1 };
@@ -444,6 +458,34 @@ test('whose line is cut on the way into a group, and for longer than that is tri
   answer({ ...ZONE, ...HERE, '/conferences/join': rooms });
   await time.advance(15_000);
   expect([where(), here().selfMember.memid]).toEqual([['U', inside], 'self']);
+});
+
+test('whom a list has where they are refused does not go in circles for long', async () => {
+  await sitsInGroup({});
+  let asked = 0;
+  const refuses = () => {
+    asked++;
+    return { result: 303011, msg: '会议已锁定' };
+  };
+  answer({ '/G/participants': GONE, ...ZONE, ...HERE, '/conferences/join': refuses });
+  void here().backMainMeeting();
+  await time.advance(45_000);
+  expect(here().stage.value).toMatchObject(out('连接会议失败,303011,会议已锁定'));
+  expect(asked).toBeLessThan(50);
+});
+
+test('who is refused everywhere need not wait until the service tells where they are', async () => {
+  await movesToG(() => ELSEWHERE, { '/participants': () => undefined }, 5000);
+  here().turnBack();
+  expect(here().stage.value).toMatchObject(out('离开会议'));
+});
+
+test('who has left the media room for a moment, and is removed meanwhile, is out', async () => {
+  await somebodyAt('inMeeting');
+  here().roomClient.engine.hasSteppedOut = true;
+  answer({ ...ZONE, '/participants': NOT_HERE, '/U': NOT_HERE, '/conferences/join': REMOVED });
+  await returns(10_000);
+  expect(here().stage.value).toMatchObject(out('主持人将您移出会议'));
 });
 
 test('whom the host mutes between two rooms returns muted', async () => {

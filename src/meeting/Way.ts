@@ -21,6 +21,8 @@ const log = logger('Way');
 
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
+/** So long somebody goes where the service has them although it has just refused them there. */
+const LONGEST_CIRCLE = 30_000;
 
 /** Leads somebody into a meeting, and from room to room in it. Whoever can't come into the next one returns. */
 export class Way {
@@ -31,6 +33,8 @@ export class Way {
   readonly #journeys: Attempts;
   readonly #turns: Attempts;
   #turnBegan = 0;
+  /** When no room has let them in, unless one has since. */
+  #refusedAt?: number;
   /** The rooms of the latest journey. */
   #rooms: readonly Destination[] = [];
 
@@ -87,18 +91,27 @@ export class Way {
       const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
       const patience = PATIENCE[isFirst ? 'first' : isLast ? 'last' : 'other'];
       const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
+      if (!obstacle) this.#refusedAt = undefined;
       if (!obstacle || journey.aborted) return;
       const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1, why);
+      if (isLast || isOut) {
+        // they need not wait until it is known where the service has them
+        atEnd(turn, () => journey.aborted || this.#room.peek()?.fail(TURNED_BACK));
+        return this.#fail(obstacle, rooms.length > 1, why);
+      }
       if (room.entry.readyNotice) why = obstacle.notice;
     }
   }
 
-  /** No room lets them in. The service may have them in one all the same. */
+  /** No room lets them in. The service may have them in one all the same, but not in circles. */
   async #fail(obstacle: Obstacle, hasMoved: boolean, why?: string) {
     const room = this.#room.peek()!;
     room.turnRound();
-    const place = obstacle.refusedBy && (await bringToPlace(room, 'refused'));
+    this.#refusedAt ??= clock.elapsed();
+    const circling = clock.elapsed() - this.#refusedAt;
+    if (circling) await clock.sleep(PAUSE, room.signal);
+    const mayAsk = obstacle.refusedBy && circling < LONGEST_CIRCLE;
+    const place = mayAsk && (await bringToPlace(room, 'refused'));
     if (place === 'here' && hasMoved) room.comeAnew(why);
     else if (place !== 'gone') room.fail(obstacle);
   }
