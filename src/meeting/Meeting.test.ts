@@ -793,6 +793,17 @@ test('who is in a group learns from any reload which groups there are, and that 
   expect(here().groups.getGroupInfo('G')?.name).toBe('一组');
 });
 
+test('however often the push channel returns, a list that nobody answers is asked for once at a time', async () => {
+  await somebodyAt('inMeeting');
+  let asked = 0;
+  const count = () => void asked++;
+  answer({ '/participants': count, '/U': count });
+  for (let times = 0; times < 5; times++) await returns();
+  asked = 0;
+  await time.advance(30_000);
+  expect(asked).toBeLessThan(30);
+});
+
 test('one member record that cannot be read costs nobody else', async () => {
   await somebodyAt('inMeeting');
   answer({

@@ -11,6 +11,7 @@ import {
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
+import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { logger } from '../core/log';
 import { session } from '../core/session';
@@ -102,6 +103,9 @@ export class Meeting {
     },
     this.signal,
   );
+
+  /** Of those who go on asking for the same list only the latest does. */
+  readonly loads = { seq: new Attempts(this.signal), mem_seq: new Attempts(this.signal) };
 
   constructor(
     readonly reply: CreateMeetSucModel,
