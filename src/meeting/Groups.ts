@@ -19,7 +19,7 @@ import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups'
 import { bringToPlace } from './whereabouts';
 
 /** How long the news of groups that were created may take, in milliseconds. */
-const PATIENCE = 5000;
+const LATEST_NEWS = 5000;
 
 /** In the main meeting before or after a discussion, there while it runs, or inside a group. */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
@@ -142,7 +142,7 @@ export class Groups {
       mode,
       group_num,
     });
-    if (outcome.ok) await Promise.race([known, clock.sleep(PATIENCE)]);
+    if (outcome.ok) await Promise.race([known, clock.sleep(LATEST_NEWS)]);
     stop();
     return outcome;
   };

@@ -346,7 +346,7 @@ export class Meeting {
   /** The person is a member here, and has lost the media room. */
   comeAnew(notice?: string) {
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    void this.stay.way.comeBack(this, { muteOnJoin, videoOffOnJoin, notice, goal: { to: 'meeting' } });
+    void this.stay.way.comeAnew(this, { muteOnJoin, videoOffOnJoin, notice, goal: { to: 'meeting' } });
   }
 
   /** The media room did not come back. */

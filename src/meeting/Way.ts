@@ -62,7 +62,7 @@ export class Way {
   }
 
   /** Into the same room, which was lost. */
-  comeBack(to: Meeting, entry: Entry) {
+  comeAnew(to: Meeting, entry: Entry) {
     return this.#go([sameRoom(to, entry)], LeaveType.betweenGroups);
   }
 
@@ -93,8 +93,8 @@ export class Way {
       const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
       if (!obstacle) this.#refusedAt = undefined;
       if (!obstacle || journey.aborted) return;
-      const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isOut) {
+      const isRemoved = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
+      if (isLast || isRemoved) {
         // they need not wait until it is known where the service has them
         atEnd(turn, () => journey.aborted || this.#room.peek()?.fail(TURNED_BACK));
         return this.#fail(obstacle, rooms.length > 1, why);

@@ -114,7 +114,7 @@ function roomFinder(meeting: Meeting) {
 }
 
 /** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
-async function comeBack(meeting: Meeting) {
+async function afterLoss(meeting: Meeting) {
   const place = await bringToPlace(meeting, 'media room closed');
   if (place === 'here') meeting.comeAnew();
   else if (!place) meeting.lost();
@@ -125,7 +125,7 @@ function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
-    connectionState.subscribe((state) => state === 'disconnected' && void comeBack(meeting)),
+    connectionState.subscribe((state) => state === 'disconnected' && void afterLoss(meeting)),
     /** With these they come in anew. */
     effect(() => {
       if (/^(connected|reconnecting)$/.test(connectionState.value))
