@@ -132,18 +132,11 @@ export class Way {
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
-    const memid = () => this.#room.peek()?.selfMember.memid;
-    const former = memid();
     const answer = ask(turn);
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
-    if (turn.aborted) {
-      // the service may have them as somebody new by now, wherever they have gone as the former one
-      const isNew = reply.ok && reply.value.mem?.memid !== former && memid() === former;
-      if (isNew && !this.stay.signal.aborted) void this.enter(reply.value, entry);
-      return undefined;
-    }
+    if (turn.aborted) return undefined;
     if (!reply.ok) return refusal(reply.error);
     /** The same one in each try: whoever is muted meanwhile stays so. */
     if (why !== undefined) entry.notice = why;
