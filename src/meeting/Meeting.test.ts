@@ -21,11 +21,14 @@ let time: TestTime;
 let entered: JoinMeetingOptions[];
 /** How the SFU takes whoever comes next. */
 let sfu: () => ConnectionState | Promise<ConnectionState>;
+/** Whom it doesn't let in it refuses, or it says nothing. */
+let isAnswered: boolean;
 beforeEach(() => {
   AppConfig.api = 'http://localhost';
   time = new TestTime();
   entered = [];
   sfu = () => 'connected';
+  isAnswered = true;
 });
 afterEach(() => {
   here().leaveMeeting();
@@ -43,7 +46,7 @@ function openRoom(): RoomClientRepository {
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     entered.push({ ...options });
     const state = await sfu();
-    Object.assign(room.engine.signalClient, { isRefused: state === 'disconnected' });
+    Object.assign(room.engine.signalClient, { isRefused: isAnswered && state === 'disconnected' });
     (room.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(room, { joinMeetingWithParams });
@@ -348,9 +351,13 @@ test('who can not come into the room that let them in returns, with what was on'
   expect([where(), entered]).toMatchObject([['U', inside], [{ microphoneOn: true }]]);
 });
 
-test('nor where the SFU refuses', async () => {
+test.each([
+  [true, '操作失败'],
+  [false, '网络请求出错，请稍后重试'],
+])('nor where the SFU lets nobody in: it has answered %s', async (isRefused, why) => {
   sfu = () => (here().uuid === 'G' ? 'disconnected' : 'connected');
-  expect(await movesToG(letsAll, {}, 40_000)).toEqual(['操作失败']);
+  isAnswered = isRefused;
+  expect(await movesToG(letsAll, {}, 40_000)).toEqual([why]);
   expect(where()).toEqual(['U', inside]);
 });
 
