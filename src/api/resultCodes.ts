@@ -1,4 +1,4 @@
-/** Why the service refused, as far as somebody acts on it. */
+/** Why the service refused. Some are the local service's own: docs/real-servers.md tells which, and what depends on them. */
 export enum ResultCode {
   busy = 500,
   badParameters = 100400,
