@@ -298,12 +298,12 @@ export class Meeting {
 
   /** As the member whom this reply names; the service may make them another one. */
   #isThere({ mem }: CreateMeetSucModel, atTheDoor: boolean) {
-    return this.hasLeft || (this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid);
+    return this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid;
   }
 
   /** The person was let in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    if (this.#isThere(reply, false)) return;
+    if (this.hasLeft || this.#isThere(reply, false)) return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
     void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }

@@ -39,7 +39,7 @@ const moving =
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
     if (!isWhole) return bringToPlace(meeting, 'moved');
     const place = mem.memid === meeting.selfMember.memid ? undefined : await askPlace(meeting);
-    if (place !== 'inside' && place !== 'waiting' && !meeting.hasLeft) go(meeting, payload);
+    if (place !== 'inside' && place !== 'waiting' && !meeting.signal.aborted) go(meeting, payload);
   };
 
 const changeGroups =
