@@ -1,4 +1,4 @@
-/** Why the service refused. Some are the local service's own: docs/real-servers.md tells which, and what depends on them. */
+/** Why the service refused. docs/real-servers.md tells which codes are the local service's own. */
 export enum ResultCode {
   busy = 500,
   badParameters = 100400,
