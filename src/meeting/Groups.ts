@@ -104,8 +104,7 @@ export class Groups {
     if (wasRunning && state === GroupState.ended) this.endDiscussion();
     // the host has made other groups, of which this one is told nothing
     const isReplaced = group_list_info.length > 0 && !this.getGroupInfo(this.meeting.uuid);
-    if (state === GroupState.running && isReplaced)
-      void bringToPlace(this.meeting, 'room ended');
+    if (state === GroupState.running && isReplaced) void bringToPlace(this.meeting, 'room ended');
   }
 
   get mainUuid(): string | undefined {
