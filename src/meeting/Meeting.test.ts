@@ -670,6 +670,7 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   here().events.on('notice', ({ text }) => told.push(text));
   engine.own.events.emit('lost', '摄像头已关闭，请重新打开');
   engine.events.emit('reconnected');
+  await time.advance(100);
   expect([refresh.mock.calls.length, told]).toEqual([1, ['摄像头已关闭，请重新打开']]);
   await time.advance(15_000);
   expect(enterAgain).toHaveBeenCalledTimes(1);

@@ -26,7 +26,7 @@ import type { Moments } from './moments';
 import { OwnDevices } from './OwnDevices';
 import type { Obstacle } from './obstacles';
 import { operationsOf } from './operations';
-import { LONGEST_ANSWER, within } from './patiently';
+import { LONGEST_ANSWER, ownTurn, within } from './patiently';
 import { applyEvent } from './push/events';
 import { Inbox } from './push/Inbox';
 import { keepListening } from './push/keepListening';
@@ -185,6 +185,7 @@ export class Meeting {
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
+    if (!(await ownTurn(this))) return;
     if (!this.isComing) await reload(this);
     if (!this.hasLeft) announce(this.reply, 'join');
   }
