@@ -487,6 +487,17 @@ test('who is refused everywhere need not wait until the service tells where they
   expect(here().stage.value).toMatchObject(out('离开会议'));
 });
 
+test('who is let back in, and loses that place to a late word of their leave, asks again', async () => {
+  let times = 0;
+  const rooms: Rooms = ({ uuid }) => {
+    if (uuid !== 'U') return ELSEWHERE;
+    times++;
+    return lets('U');
+  };
+  await movesToG(rooms, { '/participants': () => (times > 1 ? people(SELF) : NOT_HERE) }, 5000);
+  expect(where()).toEqual(['U', inside]);
+});
+
 test('who has left the media room for a moment, and is removed meanwhile, is out', async () => {
   await somebodyAt('inMeeting');
   here().roomClient.engine.hasSteppedOut = true;
