@@ -281,9 +281,9 @@ export class Meeting {
   }
 
   /** The person leaves this room for another one; until they are there, this is still heard. */
-  setOut(goal: Goal, type?: LeaveType) {
+  setOut(goal: Goal, type: LeaveType) {
     this.#stage.value = { name: 'leaving', goal };
-    if (type) this.roomClient.engine.leave(type);
+    this.roomClient.engine.leave(type);
   }
 
   /** No other room has let them in: they are on the way back. */

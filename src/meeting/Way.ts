@@ -55,10 +55,8 @@ export class Way {
   /** From one room of the meeting into another. */
   move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
     const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, goal, readyNotice });
-    const rooms = [next, ...waysBack(from)];
-    from.setOut(goal);
     void from.share.stopSharing();
-    return this.#go(rooms, LeaveType.betweenGroups);
+    return this.#go([next, ...waysBack(from)], LeaveType.betweenGroups);
   }
 
   /** Into the same room, which was lost. */
@@ -125,7 +123,7 @@ export class Way {
       const { refusedBy, error, message } = obstacle;
       log.warning(`not in: ${message}`);
       const left = start + patience[refusedBy ?? 'silence'] - clock.elapsed();
-      // whom a rule keeps out need not try again, but who was let in and is no member any more
+      // whom a rule keeps out need not try again, unlike who was let in and is no member any more
       const isFinal = error && !isTemporary(error) && placeByRefusal(error) !== 'missing';
       if (left <= 0 || isFinal) return obstacle;
       if (!(await clock.sleep(Math.min(pause, left), turn))) return undefined;
