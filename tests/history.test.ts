@@ -143,7 +143,7 @@ test('a recording that did not come is loaded when people ask again, and ends wh
   await control(page, '播放').waitFor();
   const playing = () =>
     page.locator('audio').evaluateAll((all) => all.map((audio) => !(audio as HTMLAudioElement).paused));
-  expect(await playing()).toEqual([false, true]);
+  await expect.poll(playing).toEqual([false, true]);
   await page.evaluate(() => window.host?.call('invitePush', { confid: '10000001' }));
   await onPage(page, '/InvitedJoinMeeting');
   expect(await playing()).toEqual([false, false]);
