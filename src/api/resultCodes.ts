@@ -1,4 +1,4 @@
-/** Why the service refused, as far as somebody acts on it. */
+/** Why the service refused. docs/real-servers.md tells which codes are the local service's own. */
 export enum ResultCode {
   busy = 500,
   badParameters = 100400,

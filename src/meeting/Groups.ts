@@ -19,7 +19,7 @@ import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups'
 import { bringToPlace } from './whereabouts';
 
 /** How long the news of groups that were created may take, in milliseconds. */
-const PATIENCE = 5000;
+const LATEST_NEWS = 5000;
 
 /** In the main meeting before or after a discussion, there while it runs, or inside a group. */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
@@ -100,11 +100,11 @@ export class Groups {
     // in the main meeting they have since heard more
     if (!main.ok || !main.value.group || this.meeting.hasLeft) return;
     this.#setRecord(main.value.group);
-    const { state } = this.group.value;
+    const { state, group_list_info } = this.group.value;
     if (wasRunning && state === GroupState.ended) this.endDiscussion();
     // the host has made other groups, of which this one is told nothing
-    if (state === GroupState.running && !this.getGroupInfo(this.meeting.uuid))
-      void bringToPlace(this.meeting, 'room ended');
+    const isReplaced = group_list_info.length > 0 && !this.getGroupInfo(this.meeting.uuid);
+    if (state === GroupState.running && isReplaced) void bringToPlace(this.meeting, 'room ended');
   }
 
   get mainUuid(): string | undefined {
@@ -141,7 +141,7 @@ export class Groups {
       mode,
       group_num,
     });
-    if (outcome.ok) await Promise.race([known, clock.sleep(PATIENCE)]);
+    if (outcome.ok) await Promise.race([known, clock.sleep(LATEST_NEWS)]);
     stop();
     return outcome;
   };

@@ -219,6 +219,20 @@ test('who sits in a group of before is taken to theirs once the next discussion 
   expect(where()).toEqual(['H', inside]);
 });
 
+test('who sits in a group stays there while the main meeting names none', async () => {
+  await sitsInGroup({});
+  const group = { state: GroupState.running };
+  answer({
+    ...ZONE,
+    ...HERE,
+    '/G': data(inGroup),
+    '/U': data({ ...CONF, group }),
+    '/U/participants': OTHERS,
+  });
+  await returns();
+  expect(where()).toEqual(['G', inside]);
+});
+
 test('who returns from a group hears that another recording has begun meanwhile', async () => {
   await sitsInGroup({});
   const recorded = { ...CONF, cloud_recording_status: 1 };
@@ -247,16 +261,19 @@ test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
   },
 );
 
-test.each<[string, object, object]>([
-  ['stays, if it means who they were before', people(SELF), inside],
-  ['goes there, if they are no longer here', OTHERS, atTheDoor],
-])('who is sent to the door as another member %s', async (_, list, stage) => {
-  await somebodyAt('inMeeting');
-  answer({ ...ZONE, ...HERE, '/participants': list });
-  const payload = { conf: CONF, mem: { ...SELF, memid: 'former' }, join_param: { join_type: JoinType.join } };
+test.each([
+  ['inMeeting', 'stays, if it means who they were before', 'former', inside],
+  ['inMeeting', 'goes there, if the service has made them somebody new', 'new', atTheDoor],
+  ['waitingRoom', 'waits as who they are, if it means who they were before', 'former', atTheDoor],
+  ['waitingRoom', 'waits as the new one, if the service has made them that', 'new', atTheDoor],
+] as const)('who is sent to the door as another member (%s) %s', async (name, _, memid, stage) => {
+  await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': NOT_HERE }) });
+  stay.memids.add('former');
+  const payload = { conf: CONF, mem: { ...SELF, memid }, join_param: { join_type: JoinType.join } };
   here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
   await time.advance(1000);
-  expect(here().stage.value).toEqual(stage);
+  const self = memid === 'new' ? 'new' : 'self';
+  expect([here().stage.value, here().selfMember.memid]).toEqual([stage, self]);
 });
 
 test('who is let in as another member comes in, also where those who wait are told nothing', async () => {
@@ -442,6 +459,44 @@ test.each<[string, Rooms]>([
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
 
+test('whose line is cut on the way into a group, and for longer than that is tried, returns as who they were', async () => {
+  await movesToG(() => undefined, {}, 75_000);
+  expect(here().stage.value).toMatchObject({ goal: { to: 'mainMeeting' } });
+  const rooms: Rooms = ({ memid = 'somebody new' }) =>
+    data({ conf: CONF, mem: { ...SELF, memid }, join_param: UNMUTED });
+  answer({ ...ZONE, ...HERE, '/conferences/join': rooms });
+  await time.advance(15_000);
+  expect([where(), here().selfMember.memid]).toEqual([['U', inside], 'self']);
+});
+
+test('whom a list has where they are refused does not go in circles for long', async () => {
+  await sitsInGroup({});
+  let asked = 0;
+  const refuses = () => {
+    asked++;
+    return { result: 303011, msg: '会议已锁定' };
+  };
+  answer({ '/G/participants': GONE, ...ZONE, ...HERE, '/conferences/join': refuses });
+  void here().backMainMeeting();
+  await time.advance(45_000);
+  expect(here().stage.value).toMatchObject(out('连接会议失败,303011,会议已锁定'));
+  expect(asked).toBeLessThan(50);
+});
+
+test('who is refused everywhere need not wait until the service tells where they are', async () => {
+  await movesToG(() => ELSEWHERE, { '/participants': () => undefined }, 5000);
+  here().turnBack();
+  expect(here().stage.value).toMatchObject(out('离开会议'));
+});
+
+test('who has left the media room for a moment, and is removed meanwhile, is out', async () => {
+  await somebodyAt('inMeeting');
+  here().roomClient.engine.hasSteppedOut = true;
+  answer({ ...ZONE, '/participants': NOT_HERE, '/U': NOT_HERE, '/conferences/join': REMOVED });
+  await returns(10_000);
+  expect(here().stage.value).toMatchObject(out('主持人将您移出会议'));
+});
+
 test('whom the host mutes between two rooms returns muted', async () => {
   await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined), {}, 3000);
   here().own.onHostRequireMute();
@@ -617,6 +672,7 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   here().events.on('notice', ({ text }) => told.push(text));
   engine.own.events.emit('lost', '摄像头已关闭，请重新打开');
   engine.events.emit('reconnected');
+  await time.advance(100);
   expect([refresh.mock.calls.length, told]).toEqual([1, ['摄像头已关闭，请重新打开']]);
   await time.advance(15_000);
   expect(enterAgain).toHaveBeenCalledTimes(1);
@@ -640,6 +696,24 @@ test('with all muted whoever comes is muted, but not who was given the word sinc
   void here().joinMeetingGroupDiscussion(G);
   await time.advance(1000);
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
+});
+
+test('who was host before an outage, in which all were muted, is muted as well', async () => {
+  const numbered = (mem_seq: number, role: number) => data({ mem_seq, memlist: [{ ...SELF, role }] });
+  const details = { ...CONF, conf_seq: 1, settings: { is_mute_all: 0 } };
+  await somebodyAt('inMeeting', { '/participants': numbered(1, 1), '/U': data(details) });
+  const mute = vi.spyOn(here().roomClient.engine.own, 'muteMyAudio');
+  const handsOver = { event: 'user.role_changed', mem_seq: 2, payload: { memlist: [{ ...SELF, role: 3 }] } };
+  const mutesAll = { event: 'conf.setting_changed', seq: 2, payload: { settings: { is_mute_all: 1 } } };
+  answer({
+    ...HERE,
+    '/msg': ({ sort }: Record<string, unknown>) =>
+      data({ content: { ...(sort === 'content.seq' ? mutesAll : handsOver), uuid: 'U' } }),
+    '/participants': numbered(2, 3),
+    '/U': data({ ...details, conf_seq: 2, settings: { is_mute_all: 1 } }),
+  });
+  await returns();
+  expect(mute).toHaveBeenCalledTimes(1);
 });
 
 test('who is sent to the waiting room waits there, and will return with what was on last', async () => {
@@ -729,6 +803,17 @@ test('who is in a group learns from any reload which groups there are, and that 
   expect(here().groups.getGroupInfo('G')?.name).toBe('一组');
 });
 
+test('however often the push channel returns, a list that nobody answers is asked for once at a time', async () => {
+  await somebodyAt('inMeeting');
+  let asked = 0;
+  const count = () => void asked++;
+  answer({ '/participants': count, '/U': count });
+  for (let times = 0; times < 5; times++) await returns();
+  asked = 0;
+  await time.advance(30_000);
+  expect(asked).toBeLessThan(30);
+});
+
 test('one member record that cannot be read costs nobody else', async () => {
   await somebodyAt('inMeeting');
   answer({
@@ -777,6 +862,32 @@ test('who shares gives way to a share that is fetched late, if it still runs', a
   await time.advance(0);
   expect(stop).not.toHaveBeenCalled();
   inbox.receive([message(6, 'user.share_stoped', 0), message(7, 'user.share_started', 1)]);
+  await time.advance(0);
+  expect(stop).toHaveBeenCalledTimes(1);
+});
+
+test('whose share was taken over ends it, also if they hear of that when the other one is over', async () => {
+  await somebodyAt('inMeeting');
+  const { members, share, inbox, roomClient } = here();
+  members.add([{ memid: 'A' }]);
+  members.update([{ ...SELF, share_status: 1 }]);
+  here().changeSettings({ share_priviledge_type: 3 });
+  const own = { appData: { mediaStatus: { share_type: 1 } } };
+  (roomClient.engine.own.cscreen as Signal<unknown>).value = own;
+  const stop = vi.spyOn(share, 'endByOthers');
+  const news = [
+    ['user.share_started', 'A', 1],
+    ['user.share_stoped', 'self', 0],
+    ['user.share_stoped', 'A', 0],
+  ] as const;
+  const messages = news.map(([event, memid, share_status], index) => ({
+    event,
+    mem_seq: index + 2,
+    uuid: 'U',
+    payload: { memlist: [{ memid, share_status }] },
+  }));
+  answer({ '/msg': data(...messages.map((content) => ({ content }))) });
+  inbox.receive(messages.slice(-1));
   await time.advance(0);
   expect(stop).toHaveBeenCalledTimes(1);
 });

@@ -11,6 +11,7 @@ import {
 import { MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
+import { Attempts } from '../core/lifetime';
 import { deleteBeJoinMeeting } from '../core/localLists';
 import { logger } from '../core/log';
 import { session } from '../core/session';
@@ -25,7 +26,7 @@ import type { Moments } from './moments';
 import { OwnDevices } from './OwnDevices';
 import type { Obstacle } from './obstacles';
 import { operationsOf } from './operations';
-import { LONGEST_ANSWER, within } from './patiently';
+import { LONGEST_ANSWER, ownTurn, within } from './patiently';
 import { applyEvent } from './push/events';
 import { Inbox } from './push/Inbox';
 import { keepListening } from './push/keepListening';
@@ -103,6 +104,9 @@ export class Meeting {
     this.signal,
   );
 
+  /** Of those who go on asking for the same list only the latest does. */
+  readonly loads = { seq: new Attempts(this.signal), mem_seq: new Attempts(this.signal) };
+
   constructor(
     readonly reply: CreateMeetSucModel,
     readonly entry: Entry,
@@ -114,6 +118,7 @@ export class Meeting {
     this.stage = computed(() => this.#stage.value);
     this.uuid = conf.uuid ?? '';
     this.memory = stay.room(this.uuid);
+    stay.memids.add(mem.memid);
     this.members = new Members(mem);
     this.inbox.last.seq = this.memory.lastSeq;
     this.setInfo({ ...this.meetingInfo.value, ...conf });
@@ -163,7 +168,7 @@ export class Meeting {
 
   /** The media room is open, and who is there is known. */
   async connected() {
-    if (!(await clock.sleep(0, this.signal))) return;
+    if (!(await clock.sleep(0, this.signal)) || this.hasLeft) return;
     this.#arrive('inMeeting');
     deleteBeJoinMeeting(this.uuid);
     this.share.tellEnd();
@@ -180,6 +185,7 @@ export class Meeting {
 
   /** What was pushed while the push channel was away is lost. */
   async #resume() {
+    if (!(await ownTurn(this))) return;
     if (!this.isComing) await reload(this);
     if (!this.hasLeft) announce(this.reply, 'join');
   }
@@ -297,12 +303,12 @@ export class Meeting {
 
   /** As the member whom this reply names; the service may make them another one. */
   #isThere({ mem }: CreateMeetSucModel, atTheDoor: boolean) {
-    return this.hasLeft || (this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid);
+    return this.isAtTheDoor === atTheDoor && mem?.memid === this.selfMember.memid;
   }
 
   /** The person was let in from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    if (this.#isThere(reply, false)) return;
+    if (this.hasLeft || this.#isThere(reply, false)) return;
     const { muteOnJoin, videoOffOnJoin } = this.entry;
     void this.stay.way.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }
@@ -341,7 +347,7 @@ export class Meeting {
   /** The person is a member here, and has lost the media room. */
   comeAnew(notice?: string) {
     const { muteOnJoin, videoOffOnJoin } = this.entry;
-    void this.stay.way.comeBack(this, { muteOnJoin, videoOffOnJoin, notice, goal: { to: 'meeting' } });
+    void this.stay.way.comeAnew(this, { muteOnJoin, videoOffOnJoin, notice, goal: { to: 'meeting' } });
   }
 
   /** The media room did not come back. */

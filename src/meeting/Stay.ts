@@ -42,6 +42,9 @@ export class Stay {
   readonly way: Way;
   readonly #rooms = new Map<string, RoomMemory>();
 
+  /** As which members the service has had them here: what still comes for a former one is late. */
+  readonly memids = new Set<string | undefined>();
+
   /** What the person is writing. */
   readonly draft = new Draft();
   /** What they have written in any room, until it has come back. */

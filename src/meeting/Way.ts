@@ -22,6 +22,8 @@ const log = logger('Way');
 
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
+/** So long somebody goes where the service has them although it has just refused them there. */
+const LONGEST_CIRCLE = 30_000;
 
 /** Leads somebody into a meeting, and from room to room in it. Whoever can't come into the next one returns. */
 export class Way {
@@ -32,6 +34,8 @@ export class Way {
   readonly #journeys: Attempts;
   readonly #turns: Attempts;
   #turnBegan = 0;
+  /** When no room has let them in, unless one has since. */
+  #refusedAt?: number;
   /** The rooms of the latest journey. */
   #rooms: readonly Destination[] = [];
 
@@ -59,7 +63,7 @@ export class Way {
   }
 
   /** Into the same room, which was lost. */
-  comeBack(to: Meeting, entry: Entry) {
+  comeAnew(to: Meeting, entry: Entry) {
     return this.#go([sameRoom(to, entry)], LeaveType.betweenGroups);
   }
 
@@ -88,18 +92,27 @@ export class Way {
       const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
       const patience = PATIENCE[isFirst ? 'first' : isLast ? 'last' : 'other'];
       const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
+      if (!obstacle) this.#refusedAt = undefined;
       if (!obstacle || journey.aborted) return;
-      const isOut = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isOut) return this.#fail(obstacle, rooms.length > 1, why);
+      const isRemoved = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
+      if (isLast || isRemoved) {
+        // they need not wait until it is known where the service has them
+        atEnd(turn, () => journey.aborted || this.#room.peek()?.fail(TURNED_BACK));
+        return this.#fail(obstacle, rooms.length > 1, why);
+      }
       if (room.entry.readyNotice) why = obstacle.notice;
     }
   }
 
-  /** No room lets them in. The service may have them in one all the same. */
+  /** No room lets them in. The service may have them in one all the same, but not in circles. */
   async #fail(obstacle: Obstacle, hasMoved: boolean, why?: string) {
     const room = this.#room.peek()!;
     room.turnRound();
-    const place = obstacle.refusedBy && (await bringToPlace(room, 'refused'));
+    this.#refusedAt ??= clock.elapsed();
+    const circling = clock.elapsed() - this.#refusedAt;
+    if (circling) await clock.sleep(PAUSE, room.signal);
+    const mayAsk = obstacle.refusedBy && circling < LONGEST_CIRCLE;
+    const place = mayAsk && (await bringToPlace(room, 'refused'));
     if (place === 'here' && hasMoved) room.comeAnew(why);
     else if (place !== 'gone') room.fail(obstacle);
   }
@@ -121,18 +134,11 @@ export class Way {
   }
 
   async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
-    const memid = () => this.#room.peek()?.selfMember.memid;
-    const former = memid();
     const answer = ask(turn);
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
-    if (turn.aborted) {
-      // the service may have them as somebody new by now, wherever they have gone as the former one
-      const isNew = reply.ok && reply.value.mem?.memid !== former && memid() === former;
-      if (isNew && !this.stay.signal.aborted) void this.enter(reply.value, entry);
-      return undefined;
-    }
+    if (turn.aborted) return undefined;
     if (!reply.ok) return refusal(reply.error);
     /** The same one in each try: whoever is muted meanwhile stays so. */
     if (why !== undefined) entry.notice = why;

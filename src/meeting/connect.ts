@@ -9,7 +9,7 @@ import { ok } from '../core/result';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
 import type { Meeting } from './Meeting';
 import { NO_WAY_IN, notJoined, type Obstacle, refusal } from './obstacles';
-import { LONGEST_ANSWER, PAUSE, within } from './patiently';
+import { LONGEST_ANSWER, ownTurn, PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
 import { catchUp, reload, UNLISTED } from './reload';
 import { watchVoices } from './watchVoices';
@@ -101,7 +101,9 @@ function roomFinder(meeting: Meeting) {
   return async (isClosed: boolean): Promise<string | undefined> => {
     const isTaken = isClosed && clock.elapsed() - closedAt < STEADY;
     if (isClosed) closedAt = clock.elapsed();
-    let goesOn = !isClosed || (await clock.sleep(LAST_WORD, meeting.signal));
+    // an SFU that forgets one of them has mostly forgotten all
+    let goesOn = await ownTurn(meeting);
+    if (isClosed) goesOn = await clock.sleep(LAST_WORD, meeting.signal);
     const sign = isClosed ? 'media room closed' : undefined;
     while (goesOn && (await bringToPlace(meeting, sign)) !== 'gone') {
       if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
@@ -114,7 +116,7 @@ function roomFinder(meeting: Meeting) {
 }
 
 /** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
-async function comeBack(meeting: Meeting) {
+async function afterLoss(meeting: Meeting) {
   const place = await bringToPlace(meeting, 'media room closed');
   if (place === 'here') meeting.comeAnew();
   else if (!place) meeting.lost();
@@ -125,7 +127,7 @@ function follow(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
-    connectionState.subscribe((state) => state === 'disconnected' && void comeBack(meeting)),
+    connectionState.subscribe((state) => state === 'disconnected' && void afterLoss(meeting)),
     /** With these they come in anew. */
     effect(() => {
       if (/^(connected|reconnecting)$/.test(connectionState.value))
@@ -145,7 +147,8 @@ function follow(meeting: Meeting) {
     }),
   ];
   atEnd(signal, () => stops.map((stop) => stop()));
-  const renew = () => {
+  const renew = async () => {
+    if (!(await ownTurn(meeting))) return;
     webSocketManager.refresh();
     void catchUp(meeting);
   };

@@ -22,15 +22,23 @@ export function otherRoom({ selfMember }: Meeting, uuid: string, entry: Entry): 
   return { entry, ask: (wanted) => httpJoinMeetingGroupDiscussion({ uuid, memid, username }, wanted) };
 }
 
+/** Whom the service refuses as the member who they were may come in `otherwise`, unless they are out. */
+async function orElse(
+  asked: Promise<Reply> | Reply,
+  otherwise: () => Promise<Reply> | Reply,
+): Promise<Reply> {
+  const reply = await asked;
+  return reply.ok || isOut(reply.error) || isTemporary(reply.error) ? reply : otherwise();
+}
+
 /**
  * Asks anew to be let in as with this reply: whoever has left a room for a moment may be no member any more. The service
  * may refuse whom it has there all the while.
  */
-export async function joinAgain(reply: CreateMeetSucModel, wanted: AbortSignal): Promise<Reply> {
+function joinAgain(reply: CreateMeetSucModel, wanted: AbortSignal): Promise<Reply> {
   const { conf, mem } = reply;
   const who = { uuid: conf?.uuid, memid: mem?.memid, username: mem?.username };
-  const again = await httpJoinMeetingGroupDiscussion(who, wanted);
-  return again.ok || isOut(again.error) || isTemporary(again.error) ? again : ok(reply);
+  return orElse(httpJoinMeetingGroupDiscussion(who, wanted), () => ok(reply));
 }
 
 /** Where the person was let in already; the next tries ask anew. */
@@ -50,24 +58,27 @@ export function letIn(reply: CreateMeetSucModel, entry: Entry): Destination {
 export const sameRoom = (meeting: Meeting, entry: Entry): Destination =>
   keepingDevices({ entry, ask: (wanted) => joinAgain(meeting.replyAt(JoinType.join), wanted) });
 
-/**
- * Back to where the person is now, with what is on there. While they are on the way the service may forget them: then
- * they join the main meeting anew.
- */
+/** Back to where the person is now, with what is on there; out of a group that is the main meeting at last. */
 export function waysBack(meeting: Meeting): Destination[] {
-  const { uuid, groups, devicesNow, selfMember } = meeting;
-  const { mainUuid = '', password } = groups;
-  const toMain = { to: 'mainMeeting' } as const;
-  const toGroup = { to: 'group', groupName: groups.getGroupInfo(uuid)?.name ?? '' } as const;
-  const joinAnew = () => {
+  const { uuid, groups, devicesNow } = meeting;
+  const rooms = [mainMeeting(meeting, { ...devicesNow, goal: { to: 'mainMeeting' } })];
+  if (!groups.isMainMeeting.value) {
+    const groupName = groups.getGroupInfo(uuid)?.name ?? '';
+    rooms.unshift(otherRoom(meeting, uuid, { ...devicesNow, goal: { to: 'group', groupName } }));
+  }
+  return rooms.map(keepingDevices);
+}
+
+/** While they are on the way the service may forget them: then they join anew. */
+function mainMeeting(meeting: Meeting, entry: Entry): Destination {
+  const { mainUuid: uuid = '', password } = meeting.groups;
+  const { username } = meeting.selfMember;
+  const sameMember = otherRoom(meeting, uuid, entry);
+  const joinAnew = (wanted: AbortSignal) => {
     session.meetingToken = '';
-    return httpJoinBeHostMeeting({ uuid: mainUuid, password, username: selfMember.username });
+    return httpJoinBeHostMeeting({ uuid, password, username }, wanted);
   };
-  const here = otherRoom(meeting, uuid, {
-    ...devicesNow,
-    goal: groups.isMainMeeting.value ? toMain : toGroup,
-  });
-  return [here, { entry: { ...devicesNow, goal: toMain }, ask: joinAnew }].map(keepingDevices);
+  return { entry, ask: (wanted) => orElse(sameMember.ask(wanted), () => joinAnew(wanted)) };
 }
 
 /** Whoever had a device on was allowed to. */

@@ -60,6 +60,7 @@ async function load<T extends CreateMeetModel | MemberList>(
   take: (meeting: Meeting, answer: T) => Promise<Place>,
 ): Promise<Obstacle | undefined> {
   const { uuid, inbox, signal } = meeting;
+  const latest = meeting.loads[row].next();
   const end = clock.elapsed() + LONGEST_WAY;
   for (;;) {
     let place: Place | undefined;
@@ -78,7 +79,7 @@ async function load<T extends CreateMeetModel | MemberList>(
     }
     const isElsewhere = reply.ok || placeByRefusal(reply.error);
     if (isElsewhere && (await bringToPlace(meeting)) === 'gone') return undefined;
-    if (!(await clock.sleep(PAUSE, signal))) return undefined;
+    if (!(await clock.sleep(PAUSE, latest))) return undefined;
   }
 }
 

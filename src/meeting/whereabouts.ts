@@ -98,7 +98,7 @@ export async function bringToPlace(meeting: Meeting, sign?: Sign): Promise<'here
     const found = await find(meeting, sign);
     if (meeting.hasLeft) return 'gone';
     if (found === here) return 'here';
-    if (found === 'missing' && meeting.roomClient.engine.hasSteppedOut) {
+    if (found === 'missing' && meeting.roomClient.engine.hasSteppedOut && sign !== 'refused') {
       meeting.comeAnew();
       return 'gone';
     }

@@ -1,4 +1,6 @@
 import { setMaxListeners } from 'node:events';
+import { addCrowd } from '../../service/crowd';
+import { requireMeeting } from '../../service/rooms';
 import { GroupMode } from '../../src/api/records/meeting';
 import { clock } from '../../src/core/clock';
 import { bundle, load } from '../lives/bundle';
@@ -10,10 +12,10 @@ import { WorldTime } from '../lives/WorldTime';
 import type { Figure } from './run';
 
 const PEOPLE = 1000;
-/** So many are simulated. What they ask in ten minutes, laid over one another, is what all ask in one. */
-const SIMULATED = 100;
+/** So many are simulated. What they ask in 20 minutes, laid over one another, is what all ask in one. */
+const SIMULATED = 50;
 const MINUTE = 60_000;
-const PACE = 3000;
+const PACE = 6000;
 const GROUPS = 10;
 /** Whoever sits in a group that is over is taken back a little later than this. */
 const NOTICE = 50_000;
@@ -49,6 +51,13 @@ class CountedMeeting {
       void person.begin().then(() => person.join('', []));
       await this.time.advance(1000);
     }
+  }
+
+  /** When somebody asks depends on how many are there. */
+  fill() {
+    const { site } = this.service;
+    const others = { people: PEOPLE - SIMULATED, cameras: 0, waiting: 0, still: true };
+    addCrowd(site, requireMeeting(site.world, '10000001'), others);
   }
 
   get host() {
@@ -121,6 +130,9 @@ export async function bench(): Promise<Figure[]> {
   const figures = [
     await meeting.measure('in a quiet minute', () => {}, all),
     await meeting.measure('in a busy minute', () => meeting.live(), all),
+  ];
+  meeting.fill();
+  figures.push(
     await meeting.measure('while the service answers nobody for 20 s', () => {
       service.silentUntil = time.elapsed() + 20_000;
     }),
@@ -128,7 +140,7 @@ export async function bench(): Promise<Figure[]> {
     await meeting.measure('after the SFU has restarted', () => service.site.sfu.restart()),
     await meeting.measure('when groups begin', () => meeting.discuss()),
     await meeting.measure('in groups', () => {}, all),
-  ];
+  );
   void meeting.host.groups.endMeetingGroup();
   await time.advance(NOTICE);
   figures.push(await meeting.measure('when all are taken back from their groups', () => {}));

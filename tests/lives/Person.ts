@@ -124,7 +124,7 @@ export class Person {
     this.network.push = service.pushTo(this.name);
     const { start, session, meetingManager, webSocketManager } = this.application;
     webSocketManager.events.on('messages', (messages) => {
-      if (messages.some(({ event }) => isMove(event))) this.isUntold = false;
+      if (meetingManager.current.peek() && messages.some(({ event }) => isMove(event))) this.isUntold = false;
     });
     start(user, this.#machine, this.time, (_, module, text) =>
       story.tell(`      ${this.name} · ${module}: ${text}`),

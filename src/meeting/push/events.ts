@@ -5,7 +5,7 @@ import type { Meeting } from '../Meeting';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadTwice } from '../reload';
 import { changeRoles } from '../roles';
-import { askPlace, bringToPlace } from '../whereabouts';
+import { bringToPlace } from '../whereabouts';
 import type { Row } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
 
@@ -28,18 +28,15 @@ const ofMeeting =
   (meeting, payload, uuid) =>
     uuid === meeting.uuid && handler(meeting, payload);
 
-/**
- * The host has moved the person. If the message doesn't say where to, the service does. It may also be late, and mean
- * the member who they were before.
- */
+/** The host has moved the person. If the message doesn't say where to, the service does. */
 const moving =
   (go: Handler): Handler =>
-  async (meeting, payload) => {
+  (meeting, payload) => {
     const { conf, mem, join_param } = payload;
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
     if (!isWhole) return bringToPlace(meeting, 'moved');
-    const place = mem.memid === meeting.selfMember.memid ? undefined : await askPlace(meeting);
-    if (place !== 'inside' && place !== 'waiting' && !meeting.hasLeft) go(meeting, payload);
+    const isLate = mem.memid !== meeting.selfMember.memid && meeting.stay.memids.has(mem.memid);
+    return isLate ? undefined : go(meeting, payload);
   };
 
 const changeGroups =
@@ -123,8 +120,12 @@ const ofMembers: Record<string, Handler> = {
     // what was fetched late may tell next that they have stopped
     void meeting.inbox.run('mem_seq', async () => meeting.share.giveWay());
   },
-  // whatever status comes along
-  'user.share_stoped': changing((record) => ({ ...shareChange(record), share_status: 0 })),
+  'user.share_stoped': (meeting, payload) => {
+    // whatever status comes along
+    changing((record) => ({ ...shareChange(record), share_status: 0 }))(meeting, payload);
+    // it was taken over, perhaps by a share that is over by now
+    if (memidsOf(payload).includes(meeting.selfMember.memid)) meeting.share.giveWay();
+  },
   'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_resumed': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_param_changed': nothing,

@@ -4,6 +4,7 @@ import type { OrderModel } from '../../api/records/reservation';
 import { formatyueri, getCurrentWeek, isCurrentDay, isTomorrow } from '../../core/dates';
 import { groupedMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
+import { Unseen } from '../../ui/focus/Unseen';
 import { Icon } from '../../ui/small/Icon';
 import styles from './MeetingRows.module.css';
 import { badgesOf, type Day, timeAndNumber } from './orders';
@@ -29,6 +30,8 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
         </span>
       </button>
     ))}
+    {/* A tap joins at once: none that was meant for what stood there before. */}
+    <Unseen key={meetings.map(({ uuid }) => uuid).join()} />
   </section>
 );
 

@@ -3,6 +3,7 @@ import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { scrollerOf } from '../focus/scroller';
+import { Unseen } from '../focus/Unseen';
 import { Spinner } from '../small/Spinner';
 import styles from './PullToRefresh.module.css';
 
@@ -61,6 +62,8 @@ export function PullToRefresh({ onRefresh, children }: Props) {
         )}
       </div>
       {children}
+      {/* What it has held down has moved back up. */}
+      {state.value === 'idle' && <Unseen />}
     </div>
   );
 }
