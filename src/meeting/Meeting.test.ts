@@ -22,11 +22,14 @@ let time: TestTime;
 let entered: JoinMeetingOptions[];
 /** How the SFU takes whoever comes next. */
 let sfu: () => ConnectionState | Promise<ConnectionState>;
+/** Whom it doesn't let in it refuses, or it says nothing. */
+let isAnswered: boolean;
 beforeEach(() => {
   AppConfig.api = 'http://localhost';
   time = new TestTime();
   entered = [];
   sfu = () => 'connected';
+  isAnswered = true;
 });
 afterEach(() => {
   here().leaveMeeting();
@@ -44,7 +47,7 @@ function openRoom(): RoomClientRepository {
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     entered.push({ ...options });
     const state = await sfu();
-    Object.assign(room.engine.signalClient, { isRefused: state === 'disconnected' });
+    Object.assign(room.engine.signalClient, { isRefused: isAnswered && state === 'disconnected' });
     (room.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(room, { joinMeetingWithParams });
@@ -349,9 +352,13 @@ test('who can not come into the room that let them in returns, with what was on'
   expect([where(), entered]).toMatchObject([['U', inside], [{ microphoneOn: true }]]);
 });
 
-test('nor where the SFU refuses', async () => {
+test.each([
+  [true, '操作失败'],
+  [false, '网络请求出错，请稍后重试'],
+])('nor where the SFU lets nobody in: it has answered %s', async (isRefused, why) => {
   sfu = () => (here().uuid === 'G' ? 'disconnected' : 'connected');
-  expect(await movesToG(letsAll, {}, 40_000)).toEqual(['操作失败']);
+  isAnswered = isRefused;
+  expect(await movesToG(letsAll, {}, 40_000)).toEqual([why]);
   expect(where()).toEqual(['U', inside]);
 });
 
@@ -487,6 +494,17 @@ test('who is refused everywhere need not wait until the service tells where they
   await movesToG(() => ELSEWHERE, { '/participants': () => undefined }, 5000);
   here().turnBack();
   expect(here().stage.value).toMatchObject(out('离开会议'));
+});
+
+test('who is let back in, and loses that place to a late word of their leave, asks again', async () => {
+  let times = 0;
+  const rooms: Rooms = ({ uuid }) => {
+    if (uuid !== 'U') return ELSEWHERE;
+    times++;
+    return lets('U');
+  };
+  await movesToG(rooms, { '/participants': () => (times > 1 ? people(SELF) : NOT_HERE) }, 5000);
+  expect(where()).toEqual(['U', inside]);
 });
 
 test('who has left the media room for a moment, and is removed meanwhile, is out', async () => {

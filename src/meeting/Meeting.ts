@@ -167,8 +167,7 @@ export class Meeting {
   }
 
   /** The media room is open, and who is there is known. */
-  async connected() {
-    if (!(await clock.sleep(0, this.signal)) || this.hasLeft) return;
+  connected() {
     this.#arrive('inMeeting');
     deleteBeJoinMeeting(this.uuid);
     this.share.tellEnd();
@@ -241,7 +240,14 @@ export class Meeting {
     const isOfOthers = Object.entries(others).some(([key, value]) => before[key as keyof Settings] !== value);
     if (is_mute_all === undefined || (is_mute_all === before.is_mute_all && isOfOthers)) return;
     this.memory.isMuteAllHeeded = false;
-    this.heedMuteAll(true);
+    this.heedMuteAll();
+    if (this.selfMember.isHost) void this.#heedAsWhoTheyAre();
+  }
+
+  /** Whoever takes themselves for the host may have missed that they are no more. */
+  async #heedAsWhoTheyAre() {
+    await this.inbox.fetchMissed();
+    await this.inbox.run('mem_seq', async () => this.heedMuteAll(true));
   }
 
   /** The meeting's time is nearly up. */
@@ -275,9 +281,9 @@ export class Meeting {
   }
 
   /** The person leaves this room for another one; until they are there, this is still heard. */
-  setOut(goal: Goal, type?: LeaveType) {
+  setOut(goal: Goal, type: LeaveType) {
     this.#stage.value = { name: 'leaving', goal };
-    if (type) this.roomClient.engine.leave(type);
+    this.roomClient.engine.leave(type);
   }
 
   /** No other room has let them in: they are on the way back. */

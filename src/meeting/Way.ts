@@ -54,12 +54,10 @@ export class Way {
   }
 
   /** From one room of the meeting into another. */
-  async move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
+  move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
     const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, goal, readyNotice });
-    const rooms = [next, ...waysBack(from)];
-    from.setOut(goal);
-    await from.share.stopSharing();
-    if (!from.signal.aborted) await this.#go(rooms, LeaveType.betweenGroups);
+    void from.share.stopSharing();
+    return this.#go([next, ...waysBack(from)], LeaveType.betweenGroups);
   }
 
   /** Into the same room, which was lost. */
@@ -126,8 +124,9 @@ export class Way {
       const { refusedBy, error, message } = obstacle;
       log.warning(`not in: ${message}`);
       const left = start + patience[refusedBy ?? 'silence'] - clock.elapsed();
-      // whom no busy service but a rule keeps out need not try again
-      if (left <= 0 || (error && !isTemporary(error))) return obstacle;
+      // whom a rule keeps out need not try again, unlike who was let in and is no member any more
+      const isFinal = error && !isTemporary(error) && placeByRefusal(error) !== 'missing';
+      if (left <= 0 || isFinal) return obstacle;
       await nextTry(Math.min(pause, left), turn);
       if (turn.aborted) return undefined;
     }

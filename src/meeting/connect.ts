@@ -38,7 +38,7 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   const missing = refusal && (await reload(meeting));
   if (meeting.hasLeft) return undefined;
   if (missing && missing !== UNLISTED) return missing;
-  await meeting.connected();
+  meeting.connected();
   /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
   const isCreator = meeting.reply.join_param?.join_type === JoinType.create;
   if (missing || (isCreator && !refusal)) void reload(meeting);

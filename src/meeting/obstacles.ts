@@ -1,4 +1,4 @@
-import { failureText, type HttpErrorModel, isPassing } from '../api/failures';
+import { failureText, type HttpErrorModel, isPassing, NO_CONNECTION } from '../api/failures';
 import type { Over } from './stage';
 
 /** What keeps somebody from coming into a room, and how they are told if no other lets them in. */
@@ -30,7 +30,7 @@ export const NO_WAY_IN: Obstacle = {
 export const notJoined = (isRefused: boolean): Obstacle => ({
   why: 'left',
   message: '会议断开连接,000003',
-  notice: '',
+  notice: isRefused ? '' : NO_CONNECTION.msg,
   refusedBy: isRefused ? 'SFU' : undefined,
 });
 /** They do not want to wait any longer. */

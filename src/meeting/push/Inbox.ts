@@ -82,10 +82,7 @@ export class Inbox {
     const isNext = (item?: Item) => typeof item === 'object' && item[row]! <= number;
     while (isNext(waiting[0])) await this.#do(waiting.shift()!, row);
     if (missing() <= 0 || missing() > MOST_MISSING) return;
-    // who is who first, as what is settled may depend on it
-    const members = row === 'seq' && this.last.mem_seq !== undefined ? this.#ask('mem_seq') : undefined;
-    const [before, reply] = await Promise.all([members, this.#ask(row)]);
-    if (before?.ok) this.receive(readMessages(before.value));
+    const reply = await this.#ask(row);
     for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#do(message, row);
   }
 
