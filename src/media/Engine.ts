@@ -4,7 +4,6 @@ import { clock } from '../core/clock';
 import { Events } from '../core/Events';
 import { atEnd, whenever } from '../core/lifetime';
 import { logger } from '../core/log';
-import { isNetworkAvailable } from '../core/network';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
 import type { Producer } from '../sfu/Producer';
@@ -16,7 +15,7 @@ import { RemoteMedia } from './RemoteMedia';
 import { type Need, SignalClient } from './SignalClient';
 import { type Source, sources } from './sources';
 import { Transports } from './Transports';
-import { LONGEST_ABSENCE, until } from './waiting';
+import { LONGEST_ABSENCE, nextTry, until } from './waiting';
 
 const log = logger('Engine');
 
@@ -196,19 +195,13 @@ export class Engine {
       isClosed = false;
       const isGone = this.#url !== undefined && clock.elapsed() - began > LONGEST_SILENCE;
       if (isGone) this.#url = undefined;
-      else await this.#pause();
+      else await nextTry(PAUSE, this.signal);
       if (this.signal.aborted) return;
     }
     inTime();
     log.warning(`back after ${Math.round((clock.elapsed() - began) / 1000)} s`);
     this.connectionState.value = 'connected';
     this.events.emit('reconnected');
-  }
-
-  /** Waits for the next try, no longer than until the device tells that its network is back. */
-  #pause() {
-    const wasAvailable = isNetworkAvailable.value;
-    return until(() => isNetworkAvailable.value && !wasAvailable, PAUSE, this.signal);
   }
 
   /** Goes on where the SFU still knows this member, or else comes in anew. */

@@ -4,6 +4,7 @@ import { type CreateMeetModel, GroupState, JoinType } from '../api/records/meeti
 import { DeviceStatus, DeviceType, MemType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
+import { isNetworkAvailable } from '../core/network';
 import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import type { ConnectionState, JoinMeetingOptions } from '../media/Engine';
@@ -438,6 +439,14 @@ test('the first way into a meeting is tried again for a quarter of a minute wher
       here().leaveMeeting();
     }
   }
+  answer(waiting);
+  await enter(9000);
+  isNetworkAvailable.value = false;
+  answer({ ...ZONE, ...HERE });
+  isNetworkAvailable.value = true;
+  await time.advance(0);
+  expect(here().stage.value).toEqual(inside);
+  here().leaveMeeting();
   answer(waiting);
   await enter(20_000);
   expect(here().stage.value).toMatchObject(out('连接会议失败,0000001,网络请求出错，请稍后重试'));

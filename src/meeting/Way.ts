@@ -7,6 +7,7 @@ import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
+import { nextTry } from '../media/waiting';
 import { PATIENCE, type Patience } from './belief';
 import { type Destination, letIn, otherRoom, sameRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
@@ -126,7 +127,8 @@ export class Way {
       // whom a rule keeps out need not try again, unlike who was let in and is no member any more
       const isFinal = error && !isTemporary(error) && placeByRefusal(error) !== 'missing';
       if (left <= 0 || isFinal) return obstacle;
-      if (!(await clock.sleep(Math.min(pause, left), turn))) return undefined;
+      await nextTry(Math.min(pause, left), turn);
+      if (turn.aborted) return undefined;
     }
   }
 
