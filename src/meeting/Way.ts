@@ -123,10 +123,10 @@ export class Way {
       if (!obstacle) return undefined;
       const { refusedBy, error, message } = obstacle;
       log.warning(`not in: ${message}`);
-      const left = start + patience[refusedBy ?? 'silence'] - clock.elapsed();
-      // whom a rule keeps out need not try again, unlike who was let in and is no member any more
-      const isFinal = error && !isTemporary(error) && placeByRefusal(error) !== 'missing';
-      if (left <= 0 || isFinal) return obstacle;
+      const isMissing = error && placeByRefusal(error) === 'missing';
+      const left = start + patience[isMissing ? 'missing' : (refusedBy ?? 'silence')] - clock.elapsed();
+      // whom a rule keeps out need not try again
+      if (left <= 0 || (error && !isMissing && !isTemporary(error))) return obstacle;
       await nextTry(Math.min(pause, left), turn);
       if (turn.aborted) return undefined;
     }

@@ -11,10 +11,16 @@ export const PROOFS = { over: 1, removed: 1, inside: 2, waiting: 2, mainMeeting:
 /** For so many milliseconds somebody tries to come in against this. */
 export const PATIENCE = {
   /** Into a meeting: they are still at its page, and can press again. */
-  first: { silence: 15_000, SFU: 0, service: 0 },
+  first: { silence: 15_000, SFU: 0, service: 0, missing: 0 },
   /** Into another of its rooms: they can return. */
-  other: { silence: 30_000, SFU: 10_000, service: 0 },
+  other: { silence: 30_000, SFU: 10_000, service: 0, missing: 0 },
   /** Where there is no other. */
-  last: { silence: 2 * LONGEST_ABSENCE, SFU: 2 * LONGEST_ABSENCE, service: LONGEST_ABSENCE },
+  last: {
+    silence: 2 * LONGEST_ABSENCE,
+    SFU: 2 * LONGEST_ABSENCE,
+    service: LONGEST_ABSENCE,
+    /** They were let in and are no member any more: a late word of their leaving may have done that. */
+    missing: 10_000,
+  },
 };
 export type Patience = (typeof PATIENCE)['first'];
