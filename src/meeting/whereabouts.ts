@@ -77,7 +77,8 @@ async function findInGroups({ uuid, groups, members, selfMember, signal }: Meeti
   const list = everybody.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
   if (!self?.group_uuid || self.group_uuid === uuid) return 'missing';
-  members.update([self]);
+  // the rest of an old list would undo the latest news
+  members.update([{ memid: self.memid, group_uuid: self.group_uuid }]);
   return 'group';
 }
 
