@@ -1,5 +1,4 @@
 import { computed, signal } from '@preact/signals';
-import { clock } from '../core/clock';
 import { queue } from '../core/queue';
 import { ok, type Result } from '../core/result';
 import type { Producer } from '../sfu/Producer';
@@ -52,7 +51,9 @@ export class Slot {
         refusals++;
         pause = Math.min(2 * pause, LONGEST_PAUSE);
       }
-      await clock.sleep(pause, membership);
+      // before it begins anew others have to hear of the end: to them it would only go on
+      const wish = this.#wish.peek();
+      await until(() => this.isWanted.value && this.#wish.value !== wish, pause, membership);
       if (!(await until(() => signalClient.connected.value, LONGEST_OUTAGE, membership))) return;
     }
   }
