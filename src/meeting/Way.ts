@@ -8,7 +8,7 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { nextTry } from '../media/waiting';
-import { PATIENCE, type Patience } from './belief';
+import { LONGEST_CIRCLE, PATIENCE, type Patience } from './belief';
 import { type Destination, letIn, otherRoom, sameRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
 import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
@@ -22,8 +22,6 @@ const log = logger('Way');
 
 /** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
 const LONGEST_PAUSE = 10_000;
-/** So long somebody goes where the service has them although it has just refused them there. */
-const LONGEST_CIRCLE = 30_000;
 
 /** Leads somebody into a meeting, and from room to room in it. Whoever can't come into the next one returns. */
 export class Way {

@@ -24,3 +24,6 @@ export const PATIENCE = {
   },
 };
 export type Patience = (typeof PATIENCE)['first'];
+
+/** So long somebody goes where the service has them although it has just refused them there. */
+export const LONGEST_CIRCLE = 30_000;

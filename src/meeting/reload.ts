@@ -11,8 +11,8 @@ import { followPhoneCameras } from './phoneCameras';
 import type { Row } from './push/Inbox';
 import { bringToPlace, type Place, placeByRefusal, placeIn } from './whereabouts';
 
-/** Or up to twice as long: not all ask at one time. */
-const LOOK = 15_000;
+/** When all is looked at once more, or up to twice as late: not all ask at one time. */
+const SECOND_LOOK = 15_000;
 /** So long a busy service keeps nobody out who is on the way in. */
 const LONGEST_WAY = 15_000;
 
@@ -46,7 +46,7 @@ export async function reload(meeting: Meeting, row: Row = 'seq'): Promise<Obstac
 
 /** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
 export async function reloadTwice(meeting: Meeting) {
-  clock.after(LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
+  clock.after(SECOND_LOOK * (1 + Math.random()), () => void reload(meeting), meeting.signal);
   await ownTurn(meeting);
   await reload(meeting);
 }
