@@ -33,19 +33,14 @@ export function placeByRefusal(error: HttpErrorModel): Place | undefined {
 export const isOut = (error: HttpErrorModel) => /over|removed/.test(placeByRefusal(error) ?? '');
 
 /** Asks about one room until there is an answer; nothing if that tells nothing. */
-export async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
+async function askPlace(meeting: Meeting, room = meeting.uuid): Promise<Place | undefined> {
   const { selfMember, waitingRoom, isAtTheDoor, signal } = meeting;
-  const end = clock.elapsed() + LONGEST_ABSENCE;
-  do {
-    const list = await within(LONGEST_LIST, signal, httpGetAllMemberData(room));
-    if (!list.ok && isTemporary(list.error)) continue;
-    if (!list.ok) return placeByRefusal(list.error);
-    const { memlist = [] } = list.value;
-    const place = placeIn(memlist, selfMember.memid);
-    if (isAtTheDoor && place === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
-    return place;
-  } while (clock.elapsed() < end && (await clock.sleep(PAUSE, signal)));
-  return undefined;
+  const ask = () => within(LONGEST_LIST, signal, httpGetAllMemberData(room));
+  const list = await patiently(signal, LONGEST_ABSENCE, ask);
+  if (!list?.ok) return list && placeByRefusal(list.error);
+  const place = placeIn(list.value.memlist ?? [], selfMember.memid);
+  if (isAtTheDoor && place === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
+  return place;
 }
 
 /** Where a list has somebody. */
