@@ -31,7 +31,9 @@ export function putInto(site: Site, room: Meeting, members: Member[]) {
     if (mem_type === MemType.meeting && phones.includes(mem_device_type))
       site.sfu.tellPhone(room.uuid, memid);
   }
-  tellMembers(site, room, listEvent(members, 'joined'), { memlist: members });
+  // whoever missed this hears later how they came, not how they are by then
+  const memlist = members.map((member) => ({ ...member }));
+  tellMembers(site, room, listEvent(members, 'joined'), { memlist });
   tellGroups(site, room);
 }
 
