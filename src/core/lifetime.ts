@@ -49,6 +49,10 @@ export async function ifWanted<T>(
   return undefined;
 }
 
+/** Resolves like `coming`, or to `undefined` as soon as `life` ends. */
+export const whileAlive = <T>(life: AbortSignal, coming: Promise<T>): Promise<T | undefined> =>
+  Promise.race([coming, new Promise<undefined>((done) => atEnd(life, () => done(undefined)))]);
+
 /** Runs once when `life` ends, at once when it has ended already. */
 export function atEnd(life: AbortSignal, run: () => void) {
   if (life.aborted) run();

@@ -2,7 +2,7 @@ import { batch, computed, signal, untracked } from '@preact/signals';
 import { DeviceStatus } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd, whenever } from '../core/lifetime';
+import { atEnd, whenever, whileAlive } from '../core/lifetime';
 import { logger } from '../core/log';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
@@ -212,10 +212,7 @@ export class Engine {
     return url !== undefined && this.#enter(url, PATIENCE);
   }
 
-  #find(isClosed: boolean): Promise<string | undefined> {
-    const isOver = new Promise<undefined>((done) => atEnd(this.signal, () => done(undefined)));
-    return Promise.race([this.#options.findRoom(isClosed), isOver]);
-  }
+  #find = (isClosed: boolean) => whileAlive(this.signal, this.#options.findRoom(isClosed));
 
   async #resume(url: string) {
     const { signalClient } = this;

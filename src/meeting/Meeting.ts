@@ -38,7 +38,7 @@ import { Share } from './Share';
 import type { RoomMemory, Stay } from './Stay';
 import type { Goal, Over, Stage } from './stage';
 import { WaitingRoom } from './WaitingRoom';
-import { bringToPlace, placeByRefusal } from './whereabouts';
+import { bringToPlace } from './whereabouts';
 
 const log = logger('Meeting');
 
@@ -362,10 +362,9 @@ export class Meeting {
   }
 
   /** No room of the meeting can be entered. */
-  fail({ why, message, error }: Obstacle) {
-    const place = error && placeByRefusal(error);
-    if (place === 'over') this.ended();
-    else if (place === 'removed') this.hostKickOutMeeting();
+  fail({ why, message, by }: Obstacle) {
+    if (by === 'over') this.ended();
+    else if (by === 'removed') this.hostKickOutMeeting();
     else this.#end(LeaveType.leave, why, message);
   }
 

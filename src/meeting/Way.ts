@@ -1,8 +1,7 @@
 import { computed, signal } from '@preact/signals';
-import { isTemporary } from '../api/failures';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
-import { Attempts, atEnd, endsWith } from '../core/lifetime';
+import { Attempts, whileAlive } from '../core/lifetime';
 import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
@@ -11,12 +10,12 @@ import { nextTry } from '../media/waiting';
 import { LONGEST_CIRCLE, PATIENCE, type Patience } from './belief';
 import { type Destination, letIn, otherRoom, sameRoom, waysBack } from './destinations';
 import { type Devices, type Entry, Meeting } from './Meeting';
-import { type Obstacle, refusal, TURNED_BACK } from './obstacles';
+import { type Obstacle, refusal } from './obstacles';
 import { PAUSE } from './patiently';
 import { announce } from './push/WebSocketManager';
 import type { Stay } from './Stay';
 import type { Goal } from './stage';
-import { bringToPlace, placeByRefusal } from './whereabouts';
+import { bringToPlace } from './whereabouts';
 
 const log = logger('Way');
 
@@ -28,20 +27,18 @@ export class Way {
   readonly #room = signal<Meeting>();
   /** Where the person is, or tries to come in: each try makes its own. */
   readonly room = computed(() => this.#room.value);
-  /** Only the latest journey goes on, and of its rooms the one whose turn it is. */
-  readonly #journeys: Attempts;
+  /** Each attempt to join a room ends when the next one begins. */
   readonly #turns: Attempts;
   #turnBegan = 0;
+  /** The room that is being joined, or was joined last, and those to try after it. */
+  #rooms: readonly Destination[] = [];
   /** When no room has let them in, unless one has since. */
   #refusedAt?: number;
-  /** The rooms of the latest journey. */
-  #rooms: readonly Destination[] = [];
 
   constructor(
     private readonly stay: Stay,
     private readonly openRoom: () => RoomClientRepository,
   ) {
-    this.#journeys = new Attempts(stay.signal);
     this.#turns = new Attempts(stay.signal);
   }
 
@@ -55,17 +52,20 @@ export class Way {
   move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
     const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, goal, readyNotice });
     void from.share.stopSharing();
-    return this.#go([next, ...waysBack(from)], LeaveType.betweenGroups);
+    return this.#go([next, ...waysBack(from)]);
   }
 
   /** Into the same room, which was lost. */
   comeAnew(to: Meeting, entry: Entry) {
-    return this.#go([sameRoom(to, entry)], LeaveType.betweenGroups);
+    return this.#go([sameRoom(to, entry)]);
   }
 
   /** Gives up the room that is tried, once that takes long. */
   turnBack() {
-    if (clock.elapsed() - this.#turnBegan >= PAUSE) this.#turns.end();
+    if (clock.elapsed() - this.#turnBegan < PAUSE) return;
+    const others = this.#rooms.slice(1);
+    if (others.length) void this.#go(others);
+    else this.#room.peek()?.leaveMeeting();
   }
 
   /** The host has turned something off: it stays so in whatever room the person comes into. */
@@ -73,72 +73,62 @@ export class Way {
     for (const { entry } of this.#rooms) Object.assign(entry, devices);
   }
 
-  /** Tries these rooms in turn. What fails on the way back needs no word. */
-  async #go(rooms: readonly Destination[], type: LeaveType) {
-    const isFirst = !this.#room.peek();
-    const journey = this.#journeys.next();
-    if (journey.aborted) return;
+  /** Joins the first of these rooms, or if that fails, the next one. */
+  async #go(rooms: readonly Destination[], type = LeaveType.betweenGroups, hasMoved = rooms.length > 1) {
+    const [next, ...others] = rooms as [Destination, ...Destination[]];
+    const before = this.#room.peek();
+    const turn = this.#turns.next();
+    if (turn.aborted) return;
     this.#rooms = rooms;
-    let why: string | undefined;
-    for (const [index, room] of rooms.entries()) {
-      const isLast = index === rooms.length - 1;
-      this.#room.peek()?.setOut(room.entry.goal, type);
-      const turn = endsWith(journey, this.#turns.next());
-      this.#turnBegan = clock.elapsed();
-      const turnedBack = new Promise<Obstacle>((done) => atEnd(turn, () => done(TURNED_BACK)));
-      const patience = PATIENCE[isFirst ? 'first' : isLast ? 'last' : 'other'];
-      const obstacle = await Promise.race([this.#insist(room, why, patience, turn), turnedBack]);
-      if (!obstacle) this.#refusedAt = undefined;
-      if (!obstacle || journey.aborted) return;
-      const isRemoved = obstacle.error && placeByRefusal(obstacle.error) === 'removed';
-      if (isLast || isRemoved) {
-        // they need not wait until it is known where the service has them
-        atEnd(turn, () => journey.aborted || this.#room.peek()?.fail(TURNED_BACK));
-        return this.#fail(obstacle, rooms.length > 1, why);
-      }
-      if (room.entry.readyNotice) why = obstacle.notice;
+    this.#turnBegan = clock.elapsed();
+    before?.setOut(next.entry.goal, type);
+    const patience = others.length ? PATIENCE.other : before ? PATIENCE.last : PATIENCE.first;
+    const obstacle = await whileAlive(turn, this.#insist(next, patience, turn));
+    if (turn.aborted) return;
+    if (!obstacle) this.#refusedAt = undefined;
+    else if (!others.length || obstacle.by === 'removed') await this.#fail(obstacle, hasMoved);
+    else {
+      // tell the user why the requested room failed, but not why the previous one did
+      if (next.entry.readyNotice) for (const { entry } of others) entry.notice = obstacle.notice;
+      await this.#go(others, type, hasMoved);
     }
   }
 
   /** No room lets them in. The service may have them in one all the same, but not in circles. */
-  async #fail(obstacle: Obstacle, hasMoved: boolean, why?: string) {
+  async #fail(obstacle: Obstacle, hasMoved: boolean) {
     const room = this.#room.peek()!;
     room.turnRound();
     this.#refusedAt ??= clock.elapsed();
     const circling = clock.elapsed() - this.#refusedAt;
     if (circling) await clock.sleep(PAUSE, room.signal);
-    const mayAsk = obstacle.refusedBy && circling < LONGEST_CIRCLE;
+    const mayAsk = obstacle.by !== 'silence' && circling < LONGEST_CIRCLE;
     const place = mayAsk && (await bringToPlace(room, 'refused'));
-    if (place === 'here' && hasMoved) room.comeAnew(why);
+    if (place === 'here' && hasMoved) room.comeAnew(this.#rooms[0]?.entry.notice);
     else if (place !== 'gone') room.fail(obstacle);
   }
 
   /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
-  async #insist(room: Destination, why: string | undefined, patience: Patience, turn: AbortSignal) {
+  async #insist(room: Destination, patience: Patience, turn: AbortSignal) {
     const start = clock.elapsed();
     for (let pause = PAUSE; ; pause = Math.min(1.5 * pause, LONGEST_PAUSE)) {
-      const obstacle = await this.#try(room, why, turn);
+      const obstacle = await this.#try(room, turn);
       if (!obstacle) return undefined;
-      const { refusedBy, error, message } = obstacle;
-      log.warning(`not in: ${message}`);
-      const isMissing = error && placeByRefusal(error) === 'missing';
-      const left = start + patience[isMissing ? 'missing' : (refusedBy ?? 'silence')] - clock.elapsed();
-      // whom a rule keeps out need not try again
-      if (left <= 0 || (error && !isMissing && !isTemporary(error))) return obstacle;
+      log.warning(`not in: ${obstacle.message}`);
+      const left = start + (patience[obstacle.by] ?? 0) - clock.elapsed();
+      if (left <= 0) return obstacle;
       await nextTry(Math.min(pause, left), turn);
       if (turn.aborted) return undefined;
     }
   }
 
-  async #try({ entry, ask }: Destination, why: string | undefined, turn: AbortSignal) {
+  async #try({ entry, ask }: Destination, turn: AbortSignal) {
     const answer = ask(turn);
     const reply = answer instanceof Promise ? await answer : answer;
     // whoever has left meanwhile is a member all the same
     if (reply.ok && this.stay.signal.aborted) announce(reply.value, 'leave');
     if (turn.aborted) return undefined;
     if (!reply.ok) return refusal(reply.error);
-    /** The same one in each try: whoever is muted meanwhile stays so. */
-    if (why !== undefined) entry.notice = why;
+    // each attempt uses the same entry, so that a member who is muted meanwhile stays muted
     return this.#open(reply.value, entry).start(turn);
   }
 

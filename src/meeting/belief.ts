@@ -1,4 +1,5 @@
 import { LONGEST_ABSENCE } from '../media/waiting';
+import type { Obstacle } from './obstacles';
 
 /*
  * Whom to believe, and for how long. Whoever is in a meeting stays in it until it is sure that they are out: a list may
@@ -8,22 +9,22 @@ import { LONGEST_ABSENCE } from '../media/waiting';
 /** So many answers in a row have to say that somebody is not here but there. */
 export const PROOFS = { over: 1, removed: 1, inside: 2, waiting: 2, mainMeeting: 2, group: 2, missing: 3 };
 
-/** For so many milliseconds somebody tries to come in against this. */
-export const PATIENCE = {
+/** How long to retry a join, in milliseconds, by the obstacle. The client doesn't retry after any other obstacle. */
+export type Patience = { readonly [By in Obstacle['by']]?: number };
+export const PATIENCE: Record<'first' | 'other' | 'last', Patience> = {
   /** Into a meeting: they are still at its page, and can press again. */
-  first: { silence: 15_000, SFU: 0, service: 0, missing: 0 },
+  first: { silence: 15_000 },
   /** Into another of its rooms: they can return. */
-  other: { silence: 30_000, SFU: 10_000, service: 0, missing: 0 },
+  other: { silence: 30_000, SFU: 10_000 },
   /** Where there is no other. */
   last: {
     silence: 2 * LONGEST_ABSENCE,
     SFU: 2 * LONGEST_ABSENCE,
-    service: LONGEST_ABSENCE,
+    busy: LONGEST_ABSENCE,
     /** They were let in and are no member any more: a late word of their leaving may have done that. */
     missing: 10_000,
   },
 };
-export type Patience = (typeof PATIENCE)['first'];
 
 /** So long somebody goes where the service has them although it has just refused them there. */
 export const LONGEST_CIRCLE = 30_000;

@@ -13,7 +13,7 @@ import { LONGEST_ANSWER, ownTurn, PAUSE, within } from './patiently';
 import { webSocketManager } from './push/WebSocketManager';
 import { catchUp, reload, UNLISTED } from './reload';
 import { watchVoices } from './watchVoices';
-import { bringToPlace, isOut, JOINED_ELSEWHERE } from './whereabouts';
+import { bringToPlace, JOINED_ELSEWHERE } from './whereabouts';
 
 /** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
 const LAST_WORD = 3000;
@@ -29,11 +29,11 @@ export async function connect(meeting: Meeting, wanted: AbortSignal): Promise<Ob
   if (!(await clock.sleep(0, wanted))) return undefined;
   const loading = reload(meeting);
   const obstacle = await enterMediaRoom(meeting, wanted);
-  if (obstacle && !obstacle.refusedBy) return obstacle;
+  if (obstacle?.by === 'silence') return obstacle;
   const refusal = await loading;
   if (wanted.aborted || meeting.hasLeft) return undefined;
   // the service may know better why: the meeting has just ended
-  if (obstacle) return refusal?.error && isOut(refusal.error) ? refusal : obstacle;
+  if (obstacle) return refusal?.by === 'over' || refusal?.by === 'removed' ? refusal : obstacle;
   // it may know its members only once the media room is open: until then a refusal means nothing
   const missing = refusal && (await reload(meeting));
   if (meeting.hasLeft) return undefined;

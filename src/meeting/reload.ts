@@ -17,7 +17,7 @@ const SECOND_LOOK = 15_000;
 const LONGEST_WAY = 15_000;
 
 /** The list on the way in lacks the person: it may be older than their join. */
-export const UNLISTED: Obstacle = { why: 'failed', message: '' };
+export const UNLISTED: Obstacle = { why: 'failed', message: '', by: 'missing' };
 
 /** Takes what was missed: any push may get lost. What the service doesn't tell is loaded. */
 export async function catchUp(meeting: Meeting) {

@@ -23,7 +23,7 @@ export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 export type Place = 'inside' | 'waiting' | 'missing' | 'removed' | 'over';
 
 /** What a refusal says of that; most say nothing. */
-export function placeByRefusal(error: HttpErrorModel): Place | undefined {
+export function placeByRefusal(error: HttpErrorModel): 'missing' | 'removed' | 'over' | undefined {
   if (isResult(error, ResultCode.noSuchMeeting)) return 'over';
   if (isResult(error, ResultCode.removed)) return 'removed';
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
