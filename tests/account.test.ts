@@ -120,6 +120,9 @@ test('signing out is complete at once, and the next user sees nothing of the las
   await page.getByText('公司', { exact: true }).click();
   await page.getByPlaceholder('请输入公司名称').fill('只属于我的公司');
   await press(page, '返回');
+  await page.getByText('部门', { exact: true }).click();
+  await page.getByPlaceholder('请输入部门名称').fill('研发');
+  await press(page, '返回');
   await press(page, '完成');
   await closed(page, '/SetSelfInfo');
   expect(await page.evaluate(() => JSON.stringify(localStorage))).toContain('只属于我的公司');

@@ -4,7 +4,7 @@ import { Person } from '../service/testing';
 import { GroupAction } from '../src/api/records/meeting';
 import { toWire } from '../src/core/dates';
 import { useApp } from './support/app';
-import { focused, inRoom, join, keys, leave, onPage, pages, press } from './support/steps';
+import { focused, inRoom, isOn, join, keys, leave, onPage, pages, press } from './support/steps';
 
 const app = useApp();
 
@@ -135,6 +135,7 @@ test('an invitation is found in the address, in a later link and on the clipboar
   await expect.poll(copied).toBe('');
   await card.getByRole('button', { name: '加入会议' }).click();
   await inRoom(page, '1000-0002');
+  expect(await isOn(page, '麦克风')).toBe(false);
   await leave(page);
 
   // what was copied meanwhile stays, and so does what leads to an own meeting, which is not shown

@@ -156,6 +156,9 @@ test('what was left in the middle is there again, but not over what others have 
   const back = () => keys(page, 'Escape');
   await editor('1');
   await text(page).fill('新');
+  await app.dev('reply', { path: '/mtc/v1/confsummarys', body: { result: 500, msg: '纪要服务繁忙' } });
+  await press(page, '发布');
+  await page.getByText('纪要服务繁忙').waitFor();
   await leaveBy(back);
   expect(await editor('2')).toBe('旧');
   await leaveBy(back);

@@ -113,6 +113,11 @@ test('one meeting of a series is changed and cancelled, then all of them', async
   await onPage(page, '/bottomTabbar');
   await page.getByRole('button', { name: /晨会/ }).click();
   await left(13);
+  await press(page, '更多');
+  await press(page, '取消会议');
+  await press(page, '取消会议');
+  await page.getByRole('button', { name: /晨会/ }).click();
+  await left(12);
   // its next meeting leaves it on another device
   const elsewhere = await Person.signIn(app, 4);
   const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;

@@ -17,6 +17,9 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   expect(await pages(page)).toHaveLength(1);
   await page.evaluate(() => Promise.reject(new Error('before the consent')).catch(() => {}));
   expect(sent.filter((type) => type === 'fetch')).toEqual([]);
+  expect(await page.evaluate(() => window.host!.calls.map(({ method }) => method))).not.toContain(
+    'getDeviceInfo',
+  );
   await press(page, '不同意并退出');
   await page.waitForURL('about:blank');
 

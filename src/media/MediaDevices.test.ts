@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { chooseCamera, chooseMicrophone, nextCamera, routeOf } from './MediaDevices';
+import { signal } from '@preact/signals';
+import { expect, test, vi } from 'vitest';
+import { chooseCamera, chooseMicrophone, MediaDevices, nextCamera, routeOf } from './MediaDevices';
 
 const named = (...labels: string[]) =>
   labels.map((label, i) => ({ deviceId: `${i}`, kind: 'videoinput' as const, label }));
@@ -14,6 +15,15 @@ test.each([
   [[], true, undefined],
 ])('of these cameras %# the one on the wanted side', (cameras, front, id) => {
   expect(chooseCamera(cameras, front)?.deviceId).toBe(id);
+});
+
+test('uses the back camera in the next room if the user had chosen it', async () => {
+  const enumerateDevices = async () => named('front', 'back');
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices, addEventListener() {} } });
+  const devices = new MediaDevices(new AbortController().signal);
+  devices.keepCamera({ isFrontCamera: signal(false), chosenCamera: signal(undefined) });
+  await vi.waitFor(() => expect(devices.videoInput.value?.label).toBe('back'));
+  vi.unstubAllGlobals();
 });
 
 test.each([

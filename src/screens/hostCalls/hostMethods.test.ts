@@ -3,6 +3,7 @@ import { useService } from '../../../tests/support/client';
 import { getAllGroupInfoInMeeting, getMeetingInfo } from '../../api/hostMeeting';
 import { createSignIn } from '../../api/rollCall';
 import { getMeetingHistory } from '../../core/localLists';
+import { navigation } from '../../core/navigation';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
@@ -119,7 +120,9 @@ test('a pushed invitation and a lost push token concern only who is signed in', 
   expect([userDefault.pushToken.value, session.isPushTokenExpired.value]).toEqual(['push', true]);
   session.signOut();
   userDefault.notificationData.value = 'old';
+  const opened = vi.spyOn(navigation, 'openForHost');
   call('invitePush', { confid: '1' });
+  expect(opened).not.toHaveBeenCalled();
   call('pushTokenExpired');
   expect([userDefault.notificationData.value, session.isPushTokenExpired.value]).toEqual(['', false]);
 });

@@ -36,6 +36,14 @@ test('who stands twice in the address book is called once', () => {
   expect(model.invitees.map(({ usertel }) => usertel)).toEqual(['13800000001', '13800000002']);
 });
 
+test('calls a contact with several numbers at the chosen one', () => {
+  const model = new ContactSelectViewModel(new AbortController().signal);
+  const zhang = readContact({ name: '张三', phones: ['13800000001', '13800000002'] }, 0);
+  model.pickPhone(zhang, '13800000002');
+  model.changeSelectModel(zhang);
+  expect(model.invitees).toEqual([{ username: '张三', usertel: '13800000002' }]);
+});
+
 test('a held key deletes until it is released or the last digit has gone, and nothing after that', async () => {
   const time = new TestTime();
   const invitations = { invite5GVolte: () => new Promise<never>(() => {}) };
