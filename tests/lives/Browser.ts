@@ -11,6 +11,7 @@ interface Player {
 const DEVICES = [
   { kind: 'audioinput', deviceId: 'mic', label: 'mic' },
   { kind: 'videoinput', deviceId: 'camera', label: 'camera' },
+  { kind: 'videoinput', deviceId: 'back', label: 'back' },
   { kind: 'audiooutput', deviceId: 'speaker', label: 'speaker' },
 ];
 
@@ -51,6 +52,42 @@ export class Browser {
     this.#navigator.onLine = isOnline;
     const event = new Event(isOnline ? 'online' : 'offline');
     this.network.device.take(() => void this.#window.dispatchEvent(event));
+  }
+
+  #sent = (what: string) => [...this.tracks].filter((track) => track.what === what);
+
+  /** Unplugs a headset or a camera, which ends its tracks. Returns whether there were any. */
+  unplug(what: string) {
+    const tracks = this.#sent(what);
+    for (const track of tracks) {
+      track.stop();
+      track.onended?.();
+    }
+    return tracks.length > 0;
+  }
+
+  /** The system mutes the microphone during a phone call. */
+  takeMicrophone(isTaken: boolean) {
+    const tracks = this.#sent('mic');
+    for (const track of tracks) {
+      track.muted = isTaken;
+      (isTaken ? track.onmute : track.onunmute)?.();
+    }
+    return tracks.length > 0;
+  }
+
+  film = () => this.#capture('video', 'screen').then((stream) => stream.getTracks()[0]!);
+
+  /** Closes the page. With `isKilled` there is no `pagehide` event, and the sockets close abnormally. */
+  vanish(isKilled: boolean) {
+    if (!isKilled) this.#window.dispatchEvent(new Event('pagehide'));
+    this.network.device.fallAsleep();
+    for (const socket of [...this.network.sockets]) {
+      socket.onclose = socket.onmessage = socket.onopen = null;
+      socket.close(isKilled ? 1006 : 1001);
+    }
+    for (const track of [...this.tracks]) track.stop();
+    this.connections.clear();
   }
 
   async #capture(kind: 'audio' | 'video', what: string) {

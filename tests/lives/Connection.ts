@@ -13,6 +13,8 @@ export class Track {
   muted = false;
   readyState = 'live';
   onended?: () => void;
+  onmute?: () => void;
+  onunmute?: () => void;
 
   /** `what` is captured; nothing if it is received. */
   constructor(

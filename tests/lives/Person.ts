@@ -11,6 +11,7 @@ import { Dice } from './Dice';
 import { Network } from './Network';
 import type { Service } from './Service';
 import type { Story } from './Story';
+import { Told } from './Told';
 import type { OwnTime, WorldTime } from './WorldTime';
 
 /** What can be on or off, and who else gets it. */
@@ -18,6 +19,8 @@ export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
 const REACTION = 2000;
+/** How long a page loads. Meanwhile the service notices that the previous page is gone. */
+const LOADING = 1000;
 const LATEST_WORD = 15_000;
 /** Nobody needs more in a minute, whatever happens: half of that is rare. */
 const MOST_REQUESTS = 200;
@@ -33,6 +36,9 @@ const LOST: Record<string, Media> = {
 /** What whoever has begun a recording reads in place of a notice. */
 const RECORDED = '本场会议已开启云录制';
 
+/** A meeting of the sample data. */
+export const ALWAYS_OPEN = '10000001';
+
 const isMove = (event = '') => /^require\.join_/.test(event);
 
 /** What a person has in common with all others. */
@@ -42,16 +48,27 @@ export interface World {
   story: Story;
   service: Service;
   open: ReturnType<typeof load>;
+  /** The simulated meeting, if its host creates it. Otherwise it is the one of the sample data. */
+  instant?: { confid: string; settings: object };
 }
 
 /** Somebody with a device, and the application on it. */
 export class Person {
   name = '';
-  readonly network: Network;
-  readonly browser: Browser;
-  readonly application;
-  readonly time: OwnTime;
+  network: Network;
+  browser: Browser;
+  application;
+  time: OwnTime;
   readonly #machine: string;
+  #user: object = {};
+  #starts = 0;
+  told = new Told();
+  /** During a phone call the system mutes the microphone, although its button shows it as on. */
+  isOnThePhone = false;
+  /** The client doesn't reopen a device that fails again within a short time. */
+  unpluggedAt = -60_000;
+  /** When the user last joined or left a room. */
+  movedAt = 0;
   #session = '';
   /** When the latest requests were sent. */
   #askedAt: number[] = [];
@@ -84,26 +101,61 @@ export class Person {
   #hadMediaAt = 0;
 
   constructor(
-    private readonly world: World,
+    readonly world: World,
     /** Which of the sample users, and on which of their devices. */
     private readonly user: number,
     device = '',
   ) {
-    const { seed, time, service, open } = world;
     this.#machine = `machine ${user}${encodeURIComponent(device)}`;
-    this.network = new Network(time, new Dice(seed, this.#machine));
-    this.browser = new Browser(this.network, service.relay, service.server);
-    this.time = this.network.device;
-    this.application = open(this.browser.globals((...request) => this.#fetch(...request)));
+    const started = this.#open();
+    this.network = started.network;
+    this.browser = started.browser;
+    this.time = started.network.device;
+    this.application = started.application;
   }
 
-  #fetch = async (url: string, init?: RequestInit) => {
+  #open() {
+    const { seed, time, service, open } = this.world;
+    const network = new Network(time, new Dice(seed, this.#machine, this.#starts++ || ''));
+    const browser = new Browser(network, service.relay, service.server);
+    const application = open(browser.globals((...request) => this.#fetchOver(network, ...request)));
+    return { network, browser, application };
+  }
+
+  #fetch = (url: string, init?: RequestInit) => this.#fetchOver(this.network, url, init);
+
+  async #fetchOver(network: Network, url: string, init?: RequestInit) {
     this.#watchHaste();
-    const asking = this.world.service.fetchOf(this.name || this.#machine, this.network)(url, init);
+    const asking = this.world.service.fetchOf(this.name || this.#machine, network)(url, init);
     await asking.catch(() => {});
-    await new Promise<void>(this.time.take);
+    await new Promise<void>(network.device.take);
     return asking;
-  };
+  }
+
+  /** Reloads the page. With `isKilled`, the system has ended the application without an event. */
+  reopen(isKilled: boolean) {
+    const { meeting, place } = this;
+    const isWaiting = place?.member.mem_type === MemType.waiting;
+    // or the service has moved the user, and the client doesn't know yet
+    const isOnTheWay =
+      /connecting|leaving/.test(meeting?.stage.peek().name ?? '') ||
+      place?.room.uuid !== meeting?.uuid ||
+      isWaiting !== Boolean(meeting?.isAtTheDoor);
+    this.browser.vanish(isKilled);
+    const { network, browser, application } = this.#open();
+    Object.assign(this, { network, browser, application, time: network.device });
+    this.wishes.clear();
+    this.told = new Told();
+    this.isUnanswered ||= this.isJoining || isOnTheWay;
+    this.#hasArrived = this.#isSentOut = false;
+    this.movedAt = this.world.time.elapsed();
+    // the user can't join while the page loads
+    this.isJoining = true;
+    void this.world.time.sleep(LOADING).then(() => {
+      this.isJoining = false;
+      this.#start();
+    });
+  }
 
   /** An application that goes round in a circle asks without end. */
   #watchHaste() {
@@ -116,32 +168,40 @@ export class Person {
 
   /** Signs in. */
   async begin(device = '') {
-    const { story, service } = this.world;
     const reply = await this.#fetch(`http://localhost/dev/user?as=${this.user}`);
     const user = await reply.json();
+    this.#user = user;
     this.name = `${user.username}${device}`;
     this.#session = readToken(user.token)!.session;
+    this.#start();
+  }
+
+  #start() {
+    const { story, service } = this.world;
     this.network.push = service.pushTo(this.name);
-    const { start, session, meetingManager, webSocketManager } = this.application;
+    const { application } = this;
+    const { start, session, meetingManager, webSocketManager } = application;
+    const isHere = () => this.application === application;
     webSocketManager.events.on('messages', (messages) => {
       if (meetingManager.current.peek() && messages.some(({ event }) => isMove(event))) this.isUntold = false;
     });
-    start(user, this.#machine, this.time, (_, module, text) =>
+    start(this.#user, this.#machine, this.time, (_, module, text) =>
       story.tell(`      ${this.name} · ${module}: ${text}`),
     );
     session.signal.addEventListener('abort', () => story.wrong(`${this.name} is signed out`));
     let shown: Meeting | undefined;
     meetingManager.latest.subscribe((meeting) => {
-      if (!meeting || meeting === shown) return;
+      if (!meeting || meeting === shown || !isHere()) return;
       shown = meeting;
       meeting.events.on('notice', ({ text }) => this.#read(text), meeting.signal);
       this.#answer(meeting);
+      meeting.events.on('WhiteboardChange', (line) => this.told.linesSeen.push(line), meeting.signal);
       const { connectionState } = meeting.roomClient.engine;
       connectionState.subscribe(() => {
         if (connectionState.peek() === 'reconnecting') this.#hadMediaAt = this.time.thereUntil;
       });
       meeting.stage.subscribe(
-        (stage) => meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting),
+        (stage) => isHere() && meetingManager.latest.peek() === meeting && this.#isAt(stage, meeting),
       );
     });
   }
@@ -175,17 +235,37 @@ export class Person {
     return `${isWaiting ? 'at the door of' : 'in'} ${place.room.theme} ${place.room.uuid.slice(0, 4)}`;
   }
 
-  join(password: string, wishes: readonly Media[]) {
-    const { story, time } = this.world;
+  /** Joins the simulated meeting, or `another` one. */
+  join(password: string, wishes: readonly Media[], another?: string) {
+    const { story, time, instant } = this.world;
     this.wishes.clear();
     for (const wish of wishes) this.wishes.add(wish);
     Object.assign(this.turnedOnAt, { mic: time.elapsed(), camera: time.elapsed() });
     this.isJoining = true;
+    // joining another meeting leaves this one
+    if (this.application.meetingManager.current.peek()) this.#isSentOut = true;
+    const { isUntold } = this;
     this.isUntold = false;
     const devices = { muteOnJoin: !this.wishes.has('mic'), videoOffOnJoin: !this.wishes.has('camera') };
-    const who = { confid: '10000001', password, username: this.name };
-    void this.application.meetingManager.joinMeeting(who, devices).then((reply) => {
+    const who = { confid: another ?? instant?.confid ?? ALWAYS_OPEN, password, username: this.name };
+    const { application } = this;
+    const { meetingManager, setJoinDevices } = application;
+    const begin = async () => {
+      setJoinDevices(this.wishes.has('mic'), this.wishes.has('camera'));
+      const begun = await meetingManager.createMeeting({
+        ...who,
+        theme: '临时会议',
+        settings: instant?.settings,
+      });
+      return begun?.ok && begun.value.confid ? meetingManager.joinMeeting(who, devices) : begun;
+    };
+    const isTheirs = instant && this.user === 1 && !another;
+    void (isTheirs ? begin() : meetingManager.joinMeeting(who, devices)).then((reply) => {
+      if (this.application !== application) return;
+      // the user stays in this meeting if the other one can't be joined
+      if (!reply?.ok && this.isInside) this.wishes.clear();
       this.isJoining = false;
+      if (!reply?.ok) this.isUntold ||= isUntold;
       this.isUnanswered = !reply?.ok && (this.isUnanswered || reply?.error.result === '0000001');
       if (reply && !reply.ok) story.tell(`${this.name} can't join: ${reply.error.result} ${reply.error.msg}`);
     });
@@ -197,7 +277,8 @@ export class Person {
   }
 
   /** What the service tells somebody, whether or not they hear it. */
-  hear(session: string, { event, payload, uuid }: PushMessage) {
+  hear(session: string, message: PushMessage) {
+    const { event, payload, uuid } = message;
     const { otherwise } = this.world.service.site;
     const { settings } = payload as { settings?: { is_mute_all?: number } };
     const isHost = this.place?.member.role === Role.host;
@@ -207,11 +288,15 @@ export class Person {
     if (isTold) this.#areAllMuted = settings.is_mute_all;
     if (isOfAll && !isHost) this.mutedWithAllAt = this.world.time.elapsed();
     if (session !== this.#session) return;
+    this.told.hear(message, this);
     if (event === 'require.kickout') {
       this.#isSentOut = true;
       this.#removedAt = this.world.time.elapsed();
     }
-    if (isMove(event)) this.isUntold = otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
+    // after the application was killed, the user is at the home page, but remains a member for a while
+    const isAtHome = !this.application.meetingManager.current.peek();
+    if (isMove(event))
+      this.isUntold = isAtHome || otherwise.has('newMemid') || otherwise.has('unlistedWaiting');
     if (event === 'require.off_video') {
       this.cameraEndedAt = this.world.time.elapsed();
       this.wishes.delete('camera');
@@ -257,7 +342,8 @@ export class Person {
     const lost = LOST[text.split('，')[0]!];
     if (!lost) return;
     this.wishes.delete(lost);
-    if (this.#mayHave(lost)) story.wrong(`${this.name} reads ${text}`);
+    const isBroken = this.world.time.elapsed() - this.unpluggedAt < 30_000;
+    if (this.#mayHave(lost) && !isBroken) story.wrong(`${this.name} reads ${text}`);
   }
 
   /** What the host has forbidden since does not come back after an outage. */
@@ -273,6 +359,7 @@ export class Person {
   #isAt(stage: Stage, meeting: Meeting) {
     const { story } = this.world;
     const { to = '', message = '' } = stage as { to?: string; message?: string };
+    this.movedAt = this.world.time.elapsed();
     story.tell(`${this.name} SEES ${stage.name} ${to}${message} (${this.whereabouts})`);
     if (stage.name === 'connecting' && to !== 'meeting') this.wishes.clear();
     if (stage.name === 'inMeeting') {
@@ -283,7 +370,7 @@ export class Person {
     }
     if (stage.name === 'inMeeting' || stage.name === 'waitingRoom') {
       this.#hasArrived = true;
-      if (this.place) this.#isSentOut = false;
+      if (this.place && !this.isJoining) this.#isSentOut = false;
     }
     if (stage.name !== 'over') return;
     const isGivenUp = !this.place && this.world.time.elapsed() - this.#hadMediaAt >= ABSENCE;

@@ -46,6 +46,12 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
   isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));
 }
 
+/** Sets whether the microphone and the camera are on when the user creates a meeting. */
+export function setJoinDevices(mic: boolean, camera: boolean) {
+  userDefault.joinMeetMute.value = !mic;
+  userDefault.joinMeetVideoOpen.value = camera;
+}
+
 /** What the room's screens do for a meeting: the others' cameras are on them, and what is shared. */
 export function show(meeting: Meeting) {
   const { roomClient, members, share, signal: life } = meeting;
@@ -70,6 +76,8 @@ export function show(meeting: Meeting) {
       queueMicrotask(() => void cameraViews.add(memid, 0, tile.signal));
     }
   });
+  // the host's list of groups is open
+  const stopSplit = effect(() => void meeting.groups.split.value);
   const stopShare = effect(() => {
     const sharer = share.sharePeer.value?.memid;
     const shown = new AbortController();
@@ -87,6 +95,7 @@ export function show(meeting: Meeting) {
   }
   atEnd(life, () => {
     stopTiles();
+    stopSplit();
     stopShare();
     for (const tile of tiles.values()) tile.abort();
   });

@@ -3,9 +3,10 @@ import type { Meeting } from '../../src/meeting/Meeting';
 import type { Member } from '../../src/meeting/Member';
 import type { Dice } from './Dice';
 import { type Media, media, type Person } from './Person';
+import { rarerDeeds } from './rarerDeeds';
 import { Table } from './Table';
 
-interface Deed {
+export interface Deed {
   /** How often, beside the others. */
   weight: number;
   /** Only these can. */
@@ -47,8 +48,9 @@ export const SETTINGS = {
   share_priviledge_type: [1, 2, 3],
 };
 
+let whispers = 0;
 const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
-  chat.sendChatMessage(`only for ${selfMember.userid} and ${other.userid}`, 1, other);
+  chat.sendChatMessage(`only for ${selfMember.userid} and ${other.userid}: ${++whispers}`, 1, other);
 
 const deeds = new Table<Deed>('deed', {
   speak: { weight: 14, do: (meeting, person) => turn('mic', meeting, person) },
@@ -100,7 +102,9 @@ const deeds = new Table<Deed>('deed', {
         return 'leaves the group';
       }
       if (state !== GroupState.running || !group_list_info.length) return undefined;
-      const group = groups.getSelfGroupInfo.peek() ?? dice.pick(group_list_info);
+      // the host joins the group that has invited them
+      const [calling] = groups.groupInviteList.peek();
+      const group = calling ?? groups.getSelfGroupInfo.peek() ?? dice.pick(group_list_info);
       void groups.joinGroup(group);
       return `joins ${group.name}`;
     },
@@ -147,6 +151,8 @@ const deeds = new Table<Deed>('deed', {
         void groups.startMeetingGroup();
         return 'starts the groups';
       }
+      // groups can be created only in the main meeting
+      if (!groups.isMainMeeting.peek()) return undefined;
       void groups.createMeetingGroup(2, GroupMode.automatic, dice.below(2) === 0);
       return 'creates groups';
     },
@@ -264,6 +270,9 @@ const deeds = new Table<Deed>('deed', {
     },
   },
 });
+const rarer = new Table<Deed>('rarer deed', rarerDeeds);
+/** How many actions to draw until one is possible. */
+const TRIES = 3;
 
 /** What somebody does next, and answers what that was. Whoever is outside comes in. */
 export function act(person: Person, password: string, dice: Dice): string | undefined {
@@ -282,10 +291,14 @@ export function act(person: Person, password: string, dice: Dice): string | unde
   }
   if (meeting.stage.peek().name === 'waitingRoom') {
     if (dice.below(4)) return undefined;
-    void meeting.chat.waitRoomToHostSendChatMessage('may I come in?');
+    void meeting.chat.waitRoomToHostSendChatMessage(`may I come in? ${dice.below(1_000_000)}`);
     return 'writes to the host';
   }
-  return deeds.draw(dice, ({ by, do: act }) =>
-    by && !meeting.selfMember[by] ? undefined : act(meeting, person, dice),
-  );
+  const table = dice.below(3) ? deeds : rarer;
+  let done: string | undefined;
+  for (let tries = 0; tries < TRIES && !done; tries++)
+    done = table.draw(dice, ({ by, do: act }) =>
+      by && !meeting.selfMember[by] ? undefined : act(meeting, person, dice),
+    );
+  return done;
 }

@@ -4,7 +4,7 @@ import { GroupMode } from '../../src/api/records/meeting';
 import { Dice, loadDice } from './Dice';
 import { act } from './deeds';
 import { strike } from './mishaps';
-import { Person, type World } from './Person';
+import { ALWAYS_OPEN, Person, type World } from './Person';
 import { Service } from './Service';
 import { Story } from './Story';
 import { leftOver, wrongs } from './truth';
@@ -47,7 +47,6 @@ export async function live(
   const dealt = all.filter((choice) => !lot.below(4) && story.happens(choice));
   const otherwise = new Set(chosen ?? dealt);
   const service = new Service(seed, time, story, { memory, otherwise });
-  const world: World = { seed, time, story, service, open };
   const isMoody = () => dice.below(2) === 0 && !isCalm;
   const climate = { requests: isMoody(), pushes: isMoody(), network: isMoody(), sfu: isMoody() };
   story.tell(`the SFU remembers for ${memory / 1000} s`);
@@ -67,15 +66,14 @@ export async function live(
     is_allow_group_select: dice.below(2),
     is_allow_kickout_rejoin: 1,
   };
-  /** It begins anew when its host has ended it. */
-  const main = () => {
-    const meetings = [...service.site.world.meetings.values()];
-    const meeting = meetings.find(({ confid, group }) => confid === '10000001' && !group.master_uuid)!;
-    if (!meeting.settings.is_allow_group_meeting)
-      Object.assign(meeting, { password, settings: { ...meeting.settings, ...settings } });
-    return meeting;
+  const instant = dice.below(4) ? undefined : { confid: '60000001', settings };
+  const world: World = { seed, time, story, service, open, instant };
+  /** Sets up the meeting of the sample data, also after its host has ended it and the service has created it again. */
+  const prepare = () => {
+    for (const room of service.site.world.meetings.values())
+      if (room.confid === ALWAYS_OPEN && !room.group.master_uuid && !room.settings.is_allow_group_meeting)
+        Object.assign(room, { password, settings: { ...room.settings, ...settings } });
   };
-  main();
 
   const people: Person[] = [];
   const come = async (user: number, device = '') => {
@@ -93,9 +91,10 @@ export async function live(
   };
 
   const isWell = !Object.values(climate).includes(true);
-  const stopWatching = watch(world, people, isWell ? () => wrongs(service, main(), people) : undefined);
+  const stopWatching = watch(world, people, isWell);
 
   async function step(name: string, event: (dice: Dice) => string | undefined) {
+    prepare();
     const own = new Dice(seed, name);
     const done = story.happens(name) && event(own);
     if (done) story.tell(`[${name}] ${done}`);
@@ -106,7 +105,7 @@ export async function live(
       const done = act(person, password, dice);
       return done && `${person.name}: ${done}`;
     });
-    await time.advance(2500);
+    await time.advance(dice.below(3) ? 2500 : 100);
   }
   await step('groups', (dice) => {
     const host = people.find(({ isInside, meeting }) => isInside && meeting!.selfMember.isHost);
@@ -126,7 +125,8 @@ export async function live(
     });
     if (!dice.below(6))
       await step(`mishap ${turn}`, (dice) => strike(service, dice.pick(people), dice, climate));
-    await time.advance(500 + own.below(3500));
+    // some users act at nearly the same time
+    await time.advance(own.below(4) ? 500 + own.below(3500) : own.below(300));
   }
 
   story.tell('==== healthy');
@@ -140,9 +140,9 @@ export async function live(
       if (isInside) void meeting!.chat.sendChatMessage(`${word}`, 1);
     await time.advance(HEALTHY / 10);
   }
-  const before = wrongs(service, main(), people);
+  const before = wrongs(service, people);
   await time.advance(UNDER_WAY);
-  for (const text of wrongs(service, main(), people)) if (before.includes(text)) story.wrong(text);
+  for (const text of wrongs(service, people)) if (before.includes(text)) story.wrong(text);
 
   const rooms = people.map(({ meeting }) => meeting);
   for (const { meeting, name, isInside } of people)

@@ -63,9 +63,10 @@ export class Socket {
     if (this.readyState === 1) this.#far?.hear(data);
   }
 
-  close() {
+  /** `code` tells the service whether the user has closed the window. */
+  close(code?: number) {
     if (this.readyState > 1) return;
-    this.#far?.left();
+    this.#far?.left(typeof code === 'number' ? code : undefined);
     this.end();
   }
 
@@ -137,14 +138,14 @@ class FarEnd extends EventEmitter {
   }
 
   /** The browser has closed its end. */
-  left() {
-    this.#toService(() => this.lost());
+  left(code?: number) {
+    this.#toService(() => this.lost(code));
   }
 
-  lost() {
+  lost(code = 1006) {
     if (!this.#isOpen) return;
     this.#isOpen = false;
-    queueMicrotask(() => this.emit('close', 1006));
+    queueMicrotask(() => this.emit('close', code));
   }
 
   pause() {}

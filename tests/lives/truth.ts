@@ -1,4 +1,5 @@
 import { presentIn } from '../../service/announce';
+import { mainOf, roomsOf } from '../../service/rooms';
 import type { Peer } from '../../service/sfu/Peer';
 import type { Meeting as Room, Member as Truth } from '../../service/World';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
@@ -34,7 +35,8 @@ interface Place {
 }
 
 const short = (value: unknown) => String(value ?? '').slice(0, 4);
-const names = ({ group_list_info = [] }: MeetGroup) => group_list_info.map(({ uuid }) => short(uuid)).join();
+const names = ({ group_list_info = [] }: MeetGroup) =>
+  group_list_info.map(({ uuid, name }) => `${short(uuid)} ${name}`).join();
 const listed = (members: readonly { memid: string }[]) =>
   members
     .map(({ memid }) => short(memid))
@@ -64,8 +66,20 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
   return isThere && !isWaiting ? place : undefined;
 }
 
-function lists({ meeting }: Person, { room, member: own }: Place, main: Room, say: Say) {
-  const { members, waitingRoom, selfMember, groups, settings, share, recording } = meeting!;
+/** Checks the open list of groups, and of the members without a group. */
+function split({ meeting, world }: Person, main: Room, say: Say) {
+  const everybody = roomsOf(world.service.site.world, main).flatMap(presentIn);
+  const { groups, unassigned } = meeting!.groups.split.peek();
+  const isIn = (uuid?: string) => everybody.filter(({ group_uuid }) => group_uuid === uuid);
+  const uuids = groups.map(({ group }) => group.uuid);
+  const inNone = everybody.filter(({ group_uuid }) => !uuids.includes(group_uuid));
+  const isRight = groups.every(({ group, members }) => listed(isIn(group.uuid)) === listed(members));
+  if (!isRight || listed(inNone) !== listed(unassigned)) say('lists the wrong members in the groups');
+}
+
+function lists(person: Person, { room, member: own }: Place, main: Room, say: Say) {
+  const { meetingInfo, members, waitingRoom, selfMember, groups, settings, share, recording } =
+    person.meeting!;
   const present = presentIn(room);
   // whoever still sits in a group that was replaced is told nothing of the new ones, until those begin
   const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
@@ -85,15 +99,21 @@ function lists({ meeting }: Person, { room, member: own }: Place, main: Room, sa
   for (const { memid, username } of members.memberList.peek())
     if (!present.some((truth) => truth.memid === memid)) say(`still lists ${username}`);
   const waiting = [...room.members.values()].filter(({ mem_type }) => mem_type === MemType.waiting);
-  if (selfMember.isHost && listed(waitingRoom.waitingMembers.peek()) !== listed(waiting))
+  if (selfMember.isLeading && listed(waitingRoom.waitingMembers.peek()) !== listed(waiting))
     say('has others at the door');
   if (isReplaced && main.group.state === GroupState.running) say('still sits in a group of before');
   const group = groups.group.peek();
   if ((group.state ?? 0) !== (main.group.state ?? 0)) say('has the groups in another state');
   if (!isReplaced && names(group) !== names(main.group)) say('has other groups');
+  if (!isReplaced && main.group.state === GroupState.running) split(person, main, say);
   const shown = settings.peek() as Record<string, unknown>;
   for (const key of ['is_mute_all', ...Object.keys(SETTINGS)])
     if ((shown[key] ?? 0) !== ((room.settings as typeof shown)[key] ?? 0)) say(`has ${key} wrong`);
+  const spotlighted = present.filter(({ is_spotlight }) => is_spotlight);
+  if (spotlighted.length === 1 && members.mainMember.peek().memid !== spotlighted[0]!.memid)
+    say('shows another member than the spotlighted one in the main view');
+  if ((meetingInfo.peek().local_recording_num ?? 0) !== (room.local_recording_num ?? 0))
+    say('has the recordings on devices wrong');
   if (recording.cloud.peek() !== RECORDING[room.cloud_recording_status ?? 0]) say('has the recording wrong');
   const sharer = present.find(({ share_status, memid }) => share_status && memid !== own.memid);
   const expected = own.share_status ? 'local' : sharer ? 'remote' : 'none';
@@ -108,7 +128,7 @@ function switches(person: Person, { room, member }: Place, say: Say): Record<Med
   if (connectionState.peek() !== 'connected') say(`has the media ${connectionState.peek()}`);
   const { wanted } = own;
   const isOn = {
-    mic: !own.isMyAudioMuted.peek(),
+    mic: person.isOnThePhone ? member.audio_status === DeviceStatus.on : !own.isMyAudioMuted.peek(),
     camera: own.cwebcam.peek() !== undefined,
     screen: own.cscreen.peek() !== undefined,
   };
@@ -191,7 +211,7 @@ function arrives(
 }
 
 /** All that is not as it should be now. */
-export function wrongs(service: Service, main: Room, people: readonly Person[]): string[] {
+export function wrongs(service: Service, people: readonly Person[]): string[] {
   const all: string[] = [];
   const sayOf =
     ({ name }: Person) =>
@@ -202,7 +222,7 @@ export function wrongs(service: Service, main: Room, people: readonly Person[]):
     if (!place) continue;
     const say = sayOf(person);
     if (person.application.webSocketManager.socketStatus.peek() !== 'connected') say('has no push channel');
-    lists(person, place, main, say);
+    lists(person, place, mainOf(service.site.world, place.room), say);
     const isOn = switches(person, place, say);
     for (const [other, there] of places)
       if (other !== person && there?.room === place.room) arrives(service, person, place, other, isOn, say);

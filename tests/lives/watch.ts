@@ -3,11 +3,14 @@ import { Role } from '../../src/api/records/member';
 import { received } from './Browser';
 import { media, type Person, type World } from './Person';
 import type { Service } from './Service';
+import { wrongs } from './truth';
 
 /** What is wrong for a shorter time was just changing. */
 const MOMENT = 4000;
 /** What the service tells may get lost, and is asked for each half a minute. */
 const LATEST_NEWS = 60_000;
+/** If there are no faults, the client corrects within this time what no push message has told it. */
+const LATEST_LOOK = 45_000;
 
 /** What people would never forgive: others get what is off, or they are recorded unknowingly. */
 function* exposures(
@@ -24,6 +27,11 @@ function* exposures(
     const isOn = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };
     const got = people.flatMap((other) => (other === person ? [] : received(person.browser, other.browser)));
     for (const what of media) {
+      const isCaptured = [...person.browser.tracks].some((track) => track.what === what);
+      const isOff = stage === 'inMeeting' ? !isOn[what] : stage !== 'connecting';
+      // the client keeps a muted microphone open
+      if (isCaptured && isOff && what !== 'mic')
+        yield [`${name} is ${stage} with the ${what} off, and it is captured`, MOMENT];
       if (!got.some((one) => one.what === what)) continue;
       if (stage === 'waitingRoom' || stage === 'over')
         yield [`${name} is ${stage}, and sends ${what}`, MOMENT];
@@ -40,13 +48,16 @@ function* exposures(
   }
 }
 
-/** Looks each second until it is stopped. Where nothing has moods, whatever is `wrong` has to be right soon. */
-export function watch({ time, story, service }: World, people: readonly Person[], wrong?: () => string[]) {
+/** Checks the state every second until it is stopped. With `isWell` there are no faults, so any error has to end soon. */
+export function watch({ time, story, service }: World, people: readonly Person[], isWell: boolean) {
   const since = new Map<string, number>();
   let isOver = false;
   const look = () => {
     const found = new Map<string, number>(exposures(service, people, time.elapsed()));
-    for (const text of wrong?.() ?? []) found.set(`${text}, for long`, LATEST_NEWS);
+    const wrong = isWell ? wrongs(service, people) : [];
+    const missed = isWell ? people.flatMap((person) => person.told.missed(person)) : [];
+    for (const text of wrong) found.set(`${text}, for long`, LATEST_LOOK);
+    for (const text of missed) found.set(text, MOMENT);
     for (const text of since.keys()) if (!found.has(text)) since.delete(text);
     for (const [text, longest] of found) {
       const begun = since.get(text) ?? time.elapsed();
