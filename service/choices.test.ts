@@ -1,8 +1,8 @@
 import { once } from 'node:events';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Transfer } from '../src/api/records/member';
-import { LeaveType, off } from '../src/media/protocol';
+import { LeaveType, off, SubscribeType } from '../src/media/protocol';
 import { type Choice, choices } from './choices';
 import { startService } from './Service';
 import { connect, publication } from './sfu/testing';
@@ -132,6 +132,16 @@ const seen: Record<Choice, [() => Promise<unknown>, usual: unknown, otherwise: u
     'require.stop_share',
     'user.share_stoped',
   ],
+  endedSignIn: [
+    async () => {
+      const zhao = await Person.signIn(service, 4);
+      const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 130_000);
+      const reply = zhao.call('GET /psc/v1/query/ability/info');
+      return (await reply.finally(() => later.mockRestore())).result;
+    },
+    0,
+    711100,
+  ],
   leftMembership: [
     async () => {
       await (await media(li)).ask('leave', { status: LeaveType.betweenGroups });
@@ -150,6 +160,23 @@ const seen: Record<Choice, [() => Promise<unknown>, usual: unknown, otherwise: u
     },
     'peerClosed',
     'newPeer',
+  ],
+  endedWatch: [
+    async () => {
+      await media(li);
+      const { ask } = await media(zhang);
+      await ask('createWebRtcTransport', { producing: false });
+      const camera = { subscribeType: SubscribeType.camera, memlist: [li.memid], spatialLayer: 0 };
+      await ask('subscribeProduce', camera);
+      const { publish } = await media(li);
+      await publish('video', {});
+      await isListed(li);
+      const told = new Set<string>();
+      while (!told.has('answered')) told.add((await ask('getRouterRtpCapabilities')).method ?? 'answered');
+      return told.has('newConsumer');
+    },
+    true,
+    false,
   ],
   pausedMicrophones: [
     async () => {

@@ -14,10 +14,12 @@ export const choices = {
   newMemid: 'Whoever is let in gets a new memid, and those who wait are refused the list of members.',
   unlistedWaiting: 'Those who wait get the list of members, and are not on it.',
   endedToken: "A member's token ends with their place in the meeting.",
+  endedSignIn: 'A sign-in lasts two minutes. After that, its token can only be renewed.',
   endedShare: 'It ends a share that is taken over, and sends no "require.stop_share".',
   leftMembership: 'The SFU\'s "leave" with status 8 ends the membership; who asks to join returns.',
   keptPeer: 'The SFU lets nobody in whom it still has, until they leave.',
   lateEnd: 'The SFU tells half a second late that somebody has gone: perhaps after their return.',
+  endedWatch: 'When a member leaves its room, the SFU forgets who had subscribed to them.',
   pausedMicrophones: 'The SFU knows microphones only on and paused, and refuses "closeProducer" for them.',
 };
 export type Choice = keyof typeof choices;

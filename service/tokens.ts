@@ -2,13 +2,14 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { clock } from '../src/core/clock';
+import type { Choices } from './choices';
 
 /** What a token says about its bearer. */
 export interface Claims {
   user: number;
   /** One sign-in on one device; renewing a token keeps it. */
   session: string;
-  /** Seconds since 1970. */
+  /** The time of the sign-in, in seconds since 1970. */
   until: number;
   /** In the token of a meeting: the member that its bearer is. */
   memid?: string;
@@ -16,8 +17,13 @@ export interface Claims {
 
 const day = 24 * 3600;
 /** Clients are told to renew after a week, and only then do so: the token itself lives 30 days longer. */
-export const renewAfter = 7 * day;
+const renewAfter = 7 * day;
 const renewable = 30 * day;
+
+/** The number of seconds after which clients renew a sign-in. */
+export const lasts = (otherwise: Choices) => (otherwise.has('endedSignIn') ? 120 : renewAfter);
+/** The time of the sign-in, in seconds since 1970. */
+export const signedInAt = ({ until }: Claims) => until - renewAfter - renewable;
 
 let secret: string | undefined;
 

@@ -3,12 +3,13 @@ import * as v from 'valibot';
 import { ResultCode } from '../../src/api/resultCodes';
 import { clock } from '../../src/core/clock';
 import { toWire } from '../../src/core/dates';
+import { bearerOf } from '../identity';
 import { filter, name, optionalText, text } from '../input';
 import { leaveAll, sessionsOf } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 import type { Site } from '../Site';
-import { renewAfter, signToken } from '../tokens';
+import { lasts, signToken } from '../tokens';
 import type { User, World } from '../World';
 
 const codeLife = 10 * 60_000;
@@ -33,13 +34,13 @@ function requireCode(world: World, utel: string, code: string) {
   if (!codeMatches(world, utel, code)) throw new Refusal(ResultCode.wrongCode, '验证码错误');
 }
 
-export function userRecord({ password, closed, configuration, ...record }: User) {
-  const expiry = new Date(clock.now() + renewAfter * 1000);
+function userRecord({ otherwise }: Site, { password, closed, configuration, ...record }: User) {
+  const expiry = new Date(clock.now() + lasts(otherwise) * 1000);
   return { ...record, token: null as string | null, activitytimeout: toWire(expiry) };
 }
 
-export const signIn = (user: User, session: string = randomUUID()) => ({
-  ...userRecord(user),
+export const signIn = (site: Site, user: User, session: string = randomUUID()) => ({
+  ...userRecord(site, user),
   token: signToken({ user: user.id, session }),
 });
 
@@ -108,11 +109,13 @@ export const accountRoutes = [
       pwd: v.optional(text),
       randomcode: v.optional(text),
     },
-    ({ site: { world }, input: { name, actiontype, pwd, randomcode } }) => {
-      if (randomcode !== undefined) return { data: [signIn(byCode(world, actiontype, name, randomcode))] };
+    ({ site, input: { name, actiontype, pwd, randomcode } }) => {
+      const { world } = site;
+      if (randomcode !== undefined)
+        return { data: [signIn(site, byCode(world, actiontype, name, randomcode))] };
       const user = findUser(world, name);
       if (!user?.password || user.password !== pwd) throw new Refusal(702501, '账号或密码错误');
-      return { data: [userRecord(user)] }; // the token comes with the SMS code
+      return { data: [userRecord(site, user)] }; // the token comes with the SMS code
     },
     { open: true },
   ),
@@ -172,14 +175,25 @@ export const accountRoutes = [
 
   route('PUT /sso/v1/auth/users/logout', {}, ({ site, claims }) => endSignIn(site, claims.session)),
 
-  route('PUT /sso/v1/auth/users', { username: v.optional(name), ...profile }, ({ user, claims, input }) => {
-    Object.assign(user, input);
-    return { data: [signIn(user, claims.session)] };
-  }),
+  route(
+    'PUT /sso/v1/auth/users',
+    { username: v.optional(name), ...profile },
+    ({ site, user, claims, input }) => {
+      Object.assign(user, input);
+      return { data: [signIn(site, user, claims.session)] };
+    },
+  ),
 
-  route('PUT /sso/v1/auth/token/refresh', {}, ({ user, claims }) => ({
-    data: [{ token: signIn(user, claims.session).token, activitytimeout: renewAfter }],
-  })),
+  route(
+    'PUT /sso/v1/auth/token/refresh',
+    { token: text },
+    ({ site, input }) => {
+      const { user, claims } = bearerOf(site, input.token);
+      const { token } = signIn(site, user, claims.session);
+      return { data: [{ token, activitytimeout: lasts(site.otherwise) }] };
+    },
+    { open: true },
+  ),
 
   route('GET /psc/v1/query/ability/info', {}, ({ user }) => ({ data: [accountPackage(user)] })),
 ];

@@ -31,7 +31,7 @@ export const devRoutes = [
       const users = [...site.world.users.values()];
       const user = users[input.as - 1];
       if (!user) throw new Refusal(404, `只有 ${users.length} 个示例用户：as=1 到 as=${users.length}`);
-      return signIn(user);
+      return signIn(site, user);
     },
     { open: true },
   ),

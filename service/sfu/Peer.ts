@@ -70,6 +70,11 @@ export class Peer {
     return peers;
   }
 
+  /** Removes its subscriptions to another peer. */
+  forget(peerId: string) {
+    for (const peers of this.#subscriptions.values()) peers.delete(peerId);
+  }
+
   /** The layer in which it wants a publication; nothing when it does not want it. */
   wants({ owner, type }: Publication): number | undefined {
     if (owner === this) return undefined;

@@ -38,6 +38,7 @@ export class Room {
     this.closeTransport(peer, 'receive');
     if (this.peers.get(peer.id) !== peer) return;
     this.peers.delete(peer.id);
+    if (this.otherwise.has('endedWatch')) for (const other of this.peers.values()) other.forget(peer.id);
     this.#deliver();
     const tell = () => {
       for (const { id, line } of this.peers.values())
