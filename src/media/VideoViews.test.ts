@@ -32,6 +32,7 @@ beforeEach(() => {
     remote: { getMember: (id: string) => peers[id] },
     signalClient: {
       connected,
+      events: new Events(),
       async request(method: string, { memlist, consumerId, spatialLayer }: Record<string, unknown>) {
         const whom = memlist ?? consumerId;
         asked.push(

@@ -49,6 +49,12 @@ export class VideoViews {
   ) {
     this.#later = new Attempts(engine.signal);
     engine.events.on('reconnected', () => this.#subscribeAgain(), engine.signal);
+    /** When a member leaves, an SFU may forget the subscriptions to their video. */
+    engine.signalClient.events.on(
+      'newPeer',
+      ({ id }) => this.#subscribed.delete(id) && void this.#tell(),
+      engine.signal,
+    );
     if (type === SubscribeType.camera) atEnd(engine.signal, this.#chooseLayers());
   }
 
