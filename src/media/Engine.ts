@@ -22,6 +22,7 @@ const log = logger('Engine');
 /** An SFU that still can't be reached after so long, when it is tried again, may have handed the room over to another. */
 const LONGEST_SILENCE = 5000;
 const PAUSE = 8000;
+const AFTER_LEAVING = 500;
 /** So long a line has to open then, and the media to come back on it. */
 const PATIENCE = 4000;
 
@@ -145,6 +146,8 @@ export class Engine {
   async #leaveAndEnter() {
     this.hasSteppedOut = true;
     await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
+    /** The SFU may respond before it has removed the member, and would then close the new connection as well. */
+    await clock.sleep(AFTER_LEAVING, this.signal);
     const url = await this.#find(false);
     return url !== undefined && this.#enter(url, PATIENCE, undefined, false);
   }
