@@ -28,7 +28,8 @@ export class Recording {
     this.#memory.agreedToLocal.value = true;
   }
 
-  cloudStarted(memid: string) {
+  /** There is no `memid` if the service started the recording itself, or doesn't say who did. */
+  cloudStarted(memid?: string) {
     this.#memory.agreedToCloud.value = memid === this.meeting.selfMember.memid;
     this.#setCloud(RecordingState.on);
     if (this.#memory.agreedToCloud.value) this.meeting.tell('本场会议已开启云录制');

@@ -58,7 +58,7 @@ const ofMeetings: Record<string, Handler> = {
   'conf.created': nothing,
   'conf.started': nothing,
   'conf.failed': nothing,
-  'conf.cloud_recording_started': ({ recording }, { memid }) => memid && recording.cloudStarted(memid),
+  'conf.cloud_recording_started': ({ recording }, { memid }) => recording.cloudStarted(memid),
   'conf.cloud_recording_paused': ({ recording }) => recording.cloudPaused(),
   'conf.cloud_recording_resumed': ({ recording }) => recording.cloudResumed(),
   'conf.cloud_recording_stoped': ({ recording }) => recording.cloudStopped(),
