@@ -354,6 +354,17 @@ test('who pulls out the headset goes on with another microphone, and hears of it
   await own.unmuteMyAudio();
   await own.muteMyAudio();
   expect(await unplugAfter(10_000)).toEqual([true, 0]);
+
+  // unplugged during the request to the SFU
+  own.cmic.value?.close();
+  const track = aTrack();
+  vi.mocked(capture.microphone).mockResolvedValueOnce(track);
+  produced = clock.sleep(1000);
+  const opening = own.unmuteMyAudio();
+  await time.advance(500);
+  track.stop();
+  await time.advance(500);
+  expect([await opening, own.isMyAudioMuted.value]).toEqual([failed('打开麦克风失败'), true]);
 });
 
 test('a camera that a long outage has cut off is on again after it', async () => {

@@ -222,7 +222,8 @@ export class OwnMedia {
         if (wanted.aborted) return;
         slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
-        if (wanted.aborted) producer.close();
+        /** The track was stopped or unplugged during the request, when nothing listened for that yet. */
+        if (track.readyState === 'ended') producer.close();
         else {
           producer.resume();
           slot.producer.value = producer;
@@ -231,7 +232,7 @@ export class OwnMedia {
       });
       wanted.removeEventListener('abort', stop);
       void this.devices.read();
-      return done;
+      return slot.producer.value ? done : failed(texts.failed);
     } catch (error) {
       log.error(`${options.source}: ${error}`);
       const { name } = error as Error;
