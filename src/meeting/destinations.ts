@@ -41,22 +41,34 @@ function joinAgain(reply: CreateMeetSucModel, wanted: AbortSignal): Promise<Repl
   return orElse(httpJoinMeetingGroupDiscussion(who, wanted), () => ok(reply));
 }
 
-/** Where the person was let in already; the next tries ask anew. */
-export function letIn(reply: CreateMeetSucModel, entry: Entry): Destination {
-  let isFirst = true;
-  return {
-    entry,
-    ask(wanted) {
-      if (!isFirst) return joinAgain(reply, wanted);
-      isFirst = false;
-      return ok(reply);
-    },
+/** Sends the first request with `first`, and all others with `next`. */
+function inTurn(first: Destination['ask'], next: Destination['ask']): Destination['ask'] {
+  let ask = first;
+  return (wanted) => {
+    const asked = ask(wanted);
+    ask = next;
+    return asked;
   };
 }
 
-/** Into the room in which they are. */
-export const sameRoom = (meeting: Meeting, entry: Entry): Destination =>
-  keepingDevices({ entry, ask: (wanted) => joinAgain(meeting.replyAt(JoinType.join), wanted) });
+/** A room that the service has let the user join already. Further attempts request it again. */
+export const letIn = (reply: CreateMeetSucModel, entry: Entry): Destination => ({
+  entry,
+  ask: inTurn(
+    () => ok(reply),
+    (wanted) => joinAgain(reply, wanted),
+  ),
+});
+
+/**
+ * The room in which the user is. If the response to the first attempt got lost, the user may have become a new member of
+ * the main meeting, so the next attempts don't name the previous one.
+ */
+export function sameRoom(meeting: Meeting, entry: Entry): Destination {
+  const ask = (wanted: AbortSignal) => joinAgain(meeting.replyAt(JoinType.join), wanted);
+  const next = meeting.groups.isMainMeeting.value ? mainMeeting(meeting, entry).ask : ask;
+  return keepingDevices({ entry, ask: inTurn(ask, next) });
+}
 
 /** Back to where the person is now, with what is on there; out of a group that is the main meeting at last. */
 export function waysBack(meeting: Meeting): Destination[] {
