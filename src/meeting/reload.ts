@@ -23,8 +23,11 @@ export const UNLISTED: Obstacle = { why: 'failed', message: '', by: 'missing' };
 export async function catchUp(meeting: Meeting) {
   // nothing but the push channel, or the answer to this, lets in those who wait
   if (meeting.isAtTheDoor) await bringToPlace(meeting);
-  else if (await meeting.inbox.fetchMissed()) await meeting.groups.follow();
-  else if ((await bringToPlace(meeting)) !== 'gone') await reload(meeting);
+  else if (await meeting.inbox.fetchMissed()) {
+    await meeting.groups.follow();
+    // push messages about other rooms have no number here, so a lost one isn't noticed
+    meeting.events.emit('MeetingGroupOrGroupMemberChange');
+  } else if ((await bringToPlace(meeting)) !== 'gone') await reload(meeting);
 }
 
 /**
