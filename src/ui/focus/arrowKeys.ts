@@ -180,11 +180,15 @@ function tab(event: KeyboardEvent) {
   if (controls[next]) focusOn(controls[next]);
 }
 
-/** Enter and a step back count once however long they are held, and Enter not for what has only just come. */
+/**
+ * Returns whether to ignore a key. Enter and Escape count once however long they are held. Enter and the space bar, which
+ * presses buttons as well, don't count for something that has only just appeared.
+ */
 export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean {
-  if (key === 'Escape') return repeat;
-  if (key !== 'Enter' || isComposing) return false;
   const field = document.activeElement as HTMLElement;
+  if (key === 'Escape') return repeat;
+  if (key === ' ' && !field.matches(TEXT)) return !repeat && passesOver();
+  if (key !== 'Enter' || isComposing) return false;
   const writesLines = isTyped(field) && field.matches(MANY_LINES);
   return repeat ? !writesLines : passesOver();
 }
@@ -204,6 +208,7 @@ function steer(event: KeyboardEvent) {
 }
 
 export function onKey(event: KeyboardEvent) {
-  if (event.key === 'Enter') steer(event);
-  else otherKey(() => steer(event));
+  if (event.key === 'Enter') return steer(event);
+  const isWritten = event.key.length === 1 && !document.activeElement?.matches(TEXT);
+  otherKey(() => steer(event), isWritten);
 }

@@ -11,6 +11,10 @@ test.each([
   'page key -',
   'page 200 key 199 -',
   'page writes OK',
+  // the user is typing on the previous page
+  'page 300 letter 300 letter 399 -',
+  'page 300 letter 400 OK',
+  'page 400 letter OK',
   // in the same page another control, or another meaning of it
   'control 399 -',
   'control 400 OK',
@@ -46,6 +50,7 @@ test.each([
     control: () => isOn(page, ++control),
     meaning: meansAnew,
     key: () => otherKey(() => {}),
+    letter: () => otherKey(() => {}, true),
     move: () => otherKey(() => isOn(page, ++control)),
     writes: hasLooked,
     busy() {

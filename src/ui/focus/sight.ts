@@ -52,9 +52,13 @@ export function hasLooked() {
   stopCounting();
 }
 
-/** Another key than OK goes where it leads. On a page that has only just come it may have been meant for the one before. */
-export function otherKey(lead: () => void) {
+/**
+ * Handles any key except OK. On a page that has only just appeared, it may have been meant for the previous one.
+ * `isWritten` is a letter where there is no text field: the user is still typing on the previous page, so OK stays blocked.
+ */
+export function otherKey(lead: () => void, isWritten = false) {
   if (!news?.isPage) hasLooked();
+  else if (isWritten) begin(true);
   isLed = true;
   lead();
   isLed = false;

@@ -37,7 +37,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         class={mic ? undefined : styles.off}
         aria-pressed={mic}
         aria-busy={wanted.mic && !mic}
-        data-switch={wanted.mic}
+        data-switch="room"
         onClick={room.pressMic}
       />
       <MyOnlyIconButton
@@ -46,7 +46,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         class={camera ? undefined : styles.off}
         aria-pressed={camera}
         aria-busy={wanted.camera && !camera}
-        data-switch={wanted.camera}
+        data-switch="room"
         onClick={room.pressCamera}
       />
       <MyOnlyIconButton
