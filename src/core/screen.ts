@@ -6,29 +6,40 @@ export type DeviceClass = (typeof DeviceClass)[keyof typeof DeviceClass];
 
 /** The device's class; the host says it on every start. */
 export const deviceClass = signal<DeviceClass>(DeviceClass.phone);
-/** Pad or TV box. */
-export const isPad = computed(() => deviceClass.value !== DeviceClass.phone);
 export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
+/** Phones stay upright except on the pages that allow landscape. */
+export const isPhone = computed(() => deviceClass.value === DeviceClass.phone);
 
 const size = signal({ width: 375, height: 812 });
+/** The class for which pages are laid out. Beside another application, a pad's window can be as narrow as a phone. */
+const layout = computed(() =>
+  deviceClass.value === DeviceClass.pad && size.value.width < 600 ? DeviceClass.phone : deviceClass.value,
+);
+/** Pages are laid out for a pad or a TV. */
+export const isPad = computed(() => layout.value !== DeviceClass.phone);
 /** The on-screen keyboard takes a part of the window. */
 export const isKeyboardOpen = signal(false);
 export const isLandscape = computed(() => size.value.width > size.value.height);
 
 /** The size that every page was drawn for, by device and orientation. */
 export const designSize = computed(() => {
-  const [long, short] = { 0: [812, 375], 1: [1112, 834], 2: [1080, 720] }[deviceClass.value] as [
-    number,
-    number,
-  ];
+  const [long, short] = { 0: [812, 375], 1: [1112, 834], 2: [1080, 720] }[layout.value] as [number, number];
   return isLandscape.value || isTv.value ? { width: long, height: short } : { width: short, height: long };
 });
 
+/**
+ * The highest ratio between `dw` and `dh`. The height of a row follows `dh`, and its texts and avatars follow `dw`, so that
+ * rows would overlap in a window of unusual proportions, such as half a phone's screen or an unfolded phone.
+ */
+const SPREAD = 1.25;
+
 /** What one unit of the design size is worth in pixels: across, down, and along the shorter way. */
 export const units = computed(() => {
-  const across = size.value.width / designSize.value.width;
-  const down = size.value.height / designSize.value.height;
-  return { dw: across, dh: down, di: isLandscape.value ? down : across };
+  const { width, height } = size.value;
+  const down = height / designSize.value.height;
+  const across = Math.min(width / designSize.value.width, Math.max(1, down * SPREAD));
+  const dh = Math.max(down, across / SPREAD);
+  return { dw: across, dh, di: isLandscape.value ? dh : across };
 });
 
 /** Whether the on-screen keyboard may hide a part of the window now; people may also write in an embedded page. */
@@ -75,7 +86,7 @@ export function watchScreen(changed = () => {}) {
     root.style.setProperty('--zoom', String(worth.dw * font));
     root.style.setProperty('--pixel-ratio', String(window.devicePixelRatio));
   });
-  deviceClass.subscribe((device) => {
+  layout.subscribe((device) => {
     root.dataset.device = ['phone', 'pad', 'tv'][device];
   });
 }

@@ -1,11 +1,11 @@
 import { type ArgsOf, type Given, navigation, type ResultOf, type RouteName } from '../../core/navigation';
-import { isPad } from '../../core/screen';
+import { isPhone } from '../../core/screen';
 import { allowOrientation } from '../../platform/orientation';
 import type { InRoomController } from './room/InRoomController';
 
 /** A phone shows the room as people hold it, and everything else upright. */
 export function mayTurn(landscape: boolean) {
-  if (!isPad.value) allowOrientation({ landscape, portrait: true });
+  if (isPhone.value) allowOrientation({ landscape, portrait: true });
 }
 
 /** Opens a page over the room, and answers its result. */

@@ -6,7 +6,7 @@ import { logger } from '../../core/log';
 import { navigation } from '../../core/navigation';
 import { networkCheck } from '../../core/network';
 import type { KeyValueStore } from '../../core/Setting';
-import { DeviceClass, deviceClass, isPad, watchScreen } from '../../core/screen';
+import { DeviceClass, deviceClass, isPhone, watchScreen } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { allowOrientation } from '../../platform/orientation';
@@ -25,7 +25,7 @@ async function resetDevice() {
     userDefault.deviceType.value = answer as number;
   else logger('StartUp').warning('the host did not say what kind of device this is');
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
-  allowOrientation({ landscape: isPad.value, portrait: !isPad.value });
+  allowOrientation({ landscape: !isPhone.value, portrait: isPhone.value });
 }
 
 /** Everything that the first page stands on. What needs the consent is started by `startServices`. */
