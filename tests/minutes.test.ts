@@ -15,6 +15,14 @@ async function newest(reader: Person) {
 }
 const contentOf = ({ summary }: { summary: string }) => JSON.parse(summary).content;
 
+/** Publishes minutes for the newest meeting, and returns that meeting with them. */
+async function publish(creator: Person, content: string) {
+  const { seqid: confseqid } = await newest(creator);
+  const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
+  await creator.call('PUT /mtc/v1/confsummarys', { confseqid, summary });
+  return newest(creator);
+}
+
 const text = (page: Page) => top(page).getByRole('textbox', { name: '会议纪要内容' });
 
 const FOREIGN =
@@ -25,9 +33,8 @@ const FOREIGN =
 test('minutes are written with formats and published; what others wrote stays as it was', async () => {
   const page = await app.signIn(1);
   const reader = await Person.signIn(app, 1);
-  const meeting = await newest(reader);
-  const summary = JSON.stringify({ content: FOREIGN, publisher: '张三', number: '12' });
-  await open(page, '/CreateMeetingSummary', { detailModel: { ...meeting, summary }, memberCount: 3 });
+  const detailModel = await publish(reader, FOREIGN);
+  await open(page, '/CreateMeetingSummary', { detailModel, memberCount: 3 });
   await text(page).click();
   await keys(page, 'Control+End');
   await press(page, '粗体');
@@ -55,8 +62,8 @@ test('minutes are written with formats and published; what others wrote stays as
 test('what was moved about in the dark theme has no colour for others', async () => {
   const page = await app.signIn(1, { query: { theme: 'dark' } });
   const reader = await Person.signIn(app, 1);
-  const summary = JSON.stringify({ content: '<p>甲<b>乙</b></p><p>丙</p>', publisher: '张三', number: '12' });
-  await open(page, '/CreateMeetingSummary', { detailModel: { ...(await newest(reader)), summary } });
+  const detailModel = await publish(reader, '<p>甲<b>乙</b></p><p>丙</p>');
+  await open(page, '/CreateMeetingSummary', { detailModel });
   await text(page).click();
   await keys(page, 'Control+a', 'Control+c', 'Control+End', 'Control+v');
   await page.getByText('6/1000字').waitFor();
@@ -70,9 +77,8 @@ test('what was moved about in the dark theme has no colour for others', async ()
 test('letters of another screen grow with a TV, and keep their size for others when their line moves', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   const reader = await Person.signIn(app, 1);
-  const content = '<p>己</p><p style="font-size: 16px">贴</p><h2>题</h2>';
-  const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
-  await open(page, '/CreateMeetingSummary', { detailModel: { ...(await newest(reader)), summary } });
+  const detailModel = await publish(reader, '<p>己</p><p style="font-size: 16px">贴</p><h2>题</h2>');
+  await open(page, '/CreateMeetingSummary', { detailModel });
   const heights = await text(page)
     .locator('p')
     .evaluateAll((lines) => lines.map((line) => line.getBoundingClientRect().height));
@@ -203,15 +209,10 @@ test('a remote writes in a format that it chose', async () => {
 test('newer minutes of another device are replaced only if the person wants that', async () => {
   const page = await app.signIn(1);
   const elsewhere = await Person.signIn(app, 1);
-  const meeting = await newest(elsewhere);
-  const publish = (content: string) => {
-    const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
-    return elsewhere.call('PUT /mtc/v1/confsummarys', { confseqid: meeting.seqid, summary });
-  };
-  await publish('旧');
-  await open(page, '/CreateMeetingSummary', { detailModel: await newest(elsewhere) });
+  const detailModel = await publish(elsewhere, '旧');
+  await publish(elsewhere, '新');
+  await open(page, '/CreateMeetingSummary', { detailModel });
   await text(page).fill('我的');
-  await publish('新');
   await press(page, '发布');
   await press(page, '返回');
   expect(contentOf(await newest(elsewhere))).toBe('新');

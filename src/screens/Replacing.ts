@@ -17,14 +17,15 @@ interface Saved {
  * replaced only if they want that; what can't be found out keeps nobody from saving.
  */
 export class Replacing {
-  readonly #seen = new Set<There>([undefined]);
+  readonly #seen: Set<There>;
 
-  constructor(private readonly begunWith: There | Promise<There>) {}
+  constructor(begunWith: string) {
+    this.#seen = new Set([undefined, begunWith]);
+  }
 
   /** Whether to put `own` in the place of what is `there` now. */
   async isWanted({ own, there, question, busy }: Saved): Promise<boolean> {
-    const [before, now] = await whileBusy(Promise.all([this.begunWith, there]), busy);
-    this.#seen.add(before);
+    const now = await whileBusy(there, busy);
     if (!this.#seen.has(now)) {
       if (!(await showAlert({ ...question, confirm: '替换', cancel: '返回' }))) return false;
       this.#seen.add(now);

@@ -51,8 +51,8 @@ export class CreateMeetingSummaryViewModel {
     const kept = draft?.summary === summary ? draft : undefined;
     const minutes = kept ? kept.read() : readMinutes(summary);
     const start = fromWire(starttime);
-    this.#replacing =
-      kept?.replacing ?? new Replacing(this.#published().then((there) => there ?? asText(summary)));
+    // the record from the host app may be older than the published minutes
+    this.#replacing = kept?.replacing ?? new Replacing(asText(summary));
     this.content.value = minutes?.content ?? '';
     this.publisher.value = minutes?.publisher || userDefault.userName.value || '未知';
     this.number.value = minutes?.number || (start ? formatToDigitalyyyyMMdd(start) : '');
