@@ -1,7 +1,7 @@
 import { useCallback, useMemo } from 'preact/hooks';
 import { SectionList } from '../../ui/lists/SectionList';
 import { HistoryCell } from './HistoryCell';
-import { byDay, type PastMeeting } from './pastMeetings';
+import { byDay, keyOfPast, type PastMeeting } from './pastMeetings';
 
 interface Props {
   meetings: readonly PastMeeting[];
@@ -15,5 +15,5 @@ export function MeetingsByDay({ meetings, searched = '' }: Props) {
     (meeting: PastMeeting) => <HistoryCell meeting={meeting} searched={searched} />,
     [searched],
   );
-  return <SectionList sections={days} keyOf={({ uuid = '' }) => uuid} rowHeight={60} row={row} />;
+  return <SectionList sections={days} keyOf={keyOfPast} rowHeight={60} row={row} />;
 }

@@ -15,6 +15,9 @@ export interface PastMeeting extends MeetHistoryModel {
 export const timeText = (seconds: number | undefined, format: (time: Date) => string) =>
   seconds ? format(new Date(seconds * 1000)) : '未知';
 
+/** All runs of a planned meeting may have the same uuid. */
+export const keyOfPast = ({ uuid, start_time }: MeetHistoryModel) => `${uuid} ${start_time}`;
+
 type Terms = Omit<Parameters<typeof httpGetMeetingHistory>[0], 'page'>;
 
 /** The user's past meetings, or those that match, the newest first. */
@@ -30,7 +33,7 @@ export const pastMeetings = (terms?: () => Terms) =>
         }),
       ),
     pagesOf: ({ totalpages }) => totalpages,
-    keyOf: ({ uuid }) => uuid,
+    keyOf: keyOfPast,
   });
 
 export const byDay = (meetings: readonly PastMeeting[]): Section<PastMeeting>[] =>
