@@ -48,7 +48,7 @@ const leave = () => navigation.popUntil('/bottomTabbar');
 export class CycleMeetListViewModel {
   readonly meetings;
   readonly months = computed(() => byMonth(this.meetings.rows.value.filter(isPlanned)));
-  readonly series = computed(() => seriesNow(this.page.args, this.meetings.rows.value[0]));
+  readonly series = computed(() => seriesNow(this.page.args, this.#next));
   readonly #edit;
 
   constructor(private readonly page: Page<'/CycleMeetList'>) {
@@ -63,6 +63,15 @@ export class CycleMeetListViewModel {
     const isOver = computed(() => !cycle_id || (meetings.page.value > 0 && !meetings.rows.value.length));
     atEnd(page.signal, whenever(isOver, leave));
     void meetings.reload();
+  }
+
+  /** The next meeting of the series. If the list begins with the last one, it is unknown until all pages are loaded. */
+  get #next(): OrderModel | undefined {
+    const { rows, hasMore } = this.meetings;
+    const [next] = [...rows.value].sort((one, other) =>
+      (one.start_time ?? '') < (other.start_time ?? '') ? -1 : 1,
+    );
+    return next === rows.value[0] || !hasMore.value ? next : undefined;
   }
 
   readonly show = async (order: OrderModel) => {
