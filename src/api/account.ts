@@ -81,7 +81,7 @@ export const getVerificationCode = operation(
 export const checkVerificationCode = operation(
   ({ tel, code }: ByCode) =>
     get('/sso/v1/auth/randomcodes', { filter: JSON.stringify({ and: [{ utel: tel }, { code }] }) }),
-  { read: (reply) => rows(anything)(reply).length > 0 },
+  { read: (reply) => rows(anything, [])(reply).length > 0 },
 );
 
 /** Changes the phone number that the user signs in with. */
