@@ -7,7 +7,7 @@ import { isTv } from '../core/screen';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { NO_ACCOUNT, WRONG_CODE, WRONG_DATA } from './failures';
-import { type Envelope, first, NoValue, type Outcome, operation, rows } from './operation';
+import { type Envelope, first, NoValue, type Outcome, operation, renewWith, rows } from './operation';
 import { AccountModel, LoginDataModel } from './records/account';
 import { anything, integer, record, required, text } from './records/record';
 import { get, path, post, put, send } from './transport';
@@ -130,17 +130,22 @@ export async function httpGetAccInfo(): Promise<Outcome<AccountModel>> {
 const Renewal = record({ token: required(text), activitytimeout: required(integer) });
 
 const refresh = operation(
-  () =>
-    put('/sso/v1/auth/token/refresh/', undefined, {
+  () => ({
+    ...put('/sso/v1/auth/token/refresh/', undefined, {
       device: AppConfig.clientKind,
       token: userDefault.sessionid.value,
     }),
+    isFinal: true,
+  }),
   // the service may take the old token no more
   { read: first(Renewal), isHurried: true },
 );
 
 /** A session is renewed when no more than these milliseconds are left of it. */
 const RENEWED_BEFORE_END = 48;
+/** The shortest and the longest time between two checks of that. */
+const SOON = 5000;
+const OFTEN = 60_000;
 
 /** The renewal that is under way, for whoever asks meanwhile under the same sign-in. */
 let renewal: { of: AbortSignal; done: Promise<Outcome<void>> } | undefined;
@@ -158,9 +163,21 @@ async function renew(): Promise<Outcome<void>> {
   renewal = undefined;
   if (!renewed.ok) return renewed;
   const { token, activitytimeout } = renewed.value;
+  // after a meeting, requests have the token of the sign-in
+  if (session.meetingToken === userDefault.sessionid.value) session.meetingToken = token!;
   userDefault.sessionid.value = token;
   userDefault.userExpireat.value = toWire(new Date(clock.now() + activitytimeout! * 1000));
   return ok(undefined);
+}
+
+renewWith(updateSession);
+
+/** Renews the session whenever it expires, on every page, because the push channel needs it as well. */
+export async function staySignedIn(life: AbortSignal) {
+  for (let left = 0; await clock.sleep(Math.min(Math.max(left, SOON), OFTEN), life); ) {
+    await updateSession();
+    left = (fromWire(userDefault.userExpireat.value)?.getTime() ?? 0) - clock.now();
+  }
 }
 
 /** Signs out: here at once, and at the service when it hears of it. */

@@ -161,11 +161,21 @@ test('a slow line is waited for as long as it may still carry something', async 
   vi.unstubAllGlobals();
 });
 
-test('what an old token is refused says nothing about the new one', async () => {
+test('repeats a request with the new token if the old one was rejected', async () => {
   await server.reply(RUNNING, 401, {}, 100);
   const late = httpGetRunningMeeting();
-  userDefault.sessionid.value = 'renewed';
-  expect(await late).toMatchObject({ ok: false, error: { result: '0000001' } });
+  userDefault.sessionid.value = (await server.dev('user?as=1')).token;
+  expect(await late).toMatchObject({ ok: true });
+  expect(alert).not.toHaveBeenCalled();
+});
+
+test('renews an expired sign-in when the service rejects it', async () => {
+  userDefault.userExpireat.value = '2020-01-01 00:00:00';
+  await server.reply('/refresh/', 503, {});
+  await server.reply(RUNNING, 200, { result: 711100 });
+  expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result: '0000001' } });
+  await server.reply(RUNNING, 200, { result: 711100 });
+  expect(await httpGetRunningMeeting()).toMatchObject({ ok: true });
   expect(alert).not.toHaveBeenCalled();
 });
 

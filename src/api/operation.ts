@@ -1,10 +1,11 @@
 import { clock } from '../core/clock';
-import { endsWith } from '../core/lifetime';
+import { endsWith, whileAlive } from '../core/lifetime';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import {
   type HttpErrorModel,
+  isTemporary,
   NO_CONNECTION,
   SESSION_EXPIRED,
   TOO_LONG,
@@ -126,6 +127,15 @@ function noted<T>(asked: Request, outcome: Outcome<T>): Outcome<T> {
   return outcome;
 }
 
+/** Renews an expired sign-in. `account`, which depends on this module, sets it. */
+let renew: () => Promise<Outcome<unknown>> = async () => ok(undefined);
+export function renewWith(way: typeof renew) {
+  renew = way;
+}
+
+/** Changes with each renewal, even if the token stays the same. */
+const renewed = () => `${userDefault.sessionid.value} ${userDefault.userExpireat.value}`;
+
 /** Sends under the session of `life` and answers the reply's body. */
 async function exchange(
   request: Request,
@@ -135,6 +145,7 @@ async function exchange(
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
   const { token, meetingToken } = session;
+  const before = renewed();
   const reply = await send(request, wanted ? endsWith(life, wanted) : life);
   const signIn = userDefault.sessionid.value ?? '';
   const isOfMember = !request.token && meetingToken && meetingToken !== signIn;
@@ -142,6 +153,13 @@ async function exchange(
     // perhaps only their place in the meeting has ended: from now on they ask as who has signed in
     if (session.meetingToken === meetingToken) session.meetingToken = signIn;
     return exchange(request, life, saysExpired, wanted);
+  }
+  if (reply && token && !request.isFinal && saysExpired(reply)) {
+    const done = await whileAlive(life, renew());
+    // a busy service or a lost response must not sign the user out
+    if (done?.ok === false && isTemporary(done.error)) return done;
+    const again = { ...request, isFinal: true, token: request.token && userDefault.sessionid.value };
+    if (renewed() !== before && !life.aborted) return exchange(again, life, saysExpired, wanted);
   }
   // without a token nothing can expire, and one that was replaced says nothing about the one in use
   if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();

@@ -29,6 +29,8 @@ export interface Request {
   server?: string;
   /** Who asks, if not whoever speaks to the service now. */
   token?: string;
+  /** The request renews the token, or was sent again with the new one. If it is rejected, the sign-in has ended. */
+  isFinal?: boolean;
 }
 
 export interface Reply {

@@ -142,6 +142,7 @@ export class Person {
       place?.room.uuid !== meeting?.uuid ||
       isWaiting !== Boolean(meeting?.isAtTheDoor);
     this.browser.vanish(isKilled);
+    Object.assign(this.#user, this.application.signInNow());
     const { network, browser, application } = this.#open();
     Object.assign(this, { network, browser, application, time: network.device });
     this.wishes.clear();

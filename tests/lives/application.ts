@@ -1,5 +1,6 @@
 /** The application without its pages: bundled, and loaded anew for each person. */
 import { effect, signal } from '@preact/signals';
+import { staySignedIn, updateSession } from '../../src/api/account';
 import { LoginDataModel } from '../../src/api/records/account';
 import { AppConfig } from '../../src/core/AppConfig';
 import { clock, type TimeSource } from '../../src/core/clock';
@@ -7,15 +8,15 @@ import { atEnd } from '../../src/core/lifetime';
 import { type LogSink, logTo } from '../../src/core/log';
 import { networkCheck } from '../../src/core/network';
 import { systemInfoModel } from '../../src/core/SystemTool';
+import { session } from '../../src/core/session';
 import { userDefault } from '../../src/core/UserDefault';
 import type { Meeting } from '../../src/meeting/Meeting';
 import { webSocketManager } from '../../src/meeting/push/WebSocketManager';
 import { NoticeCards } from '../../src/screens/meeting/room/cards/NoticeCards';
 
 export { EventBus } from '../../src/core/EventBus';
-export { session } from '../../src/core/session';
 export { meetingManager } from '../../src/meeting/MVMeetingManager';
-export { webSocketManager };
+export { session, webSocketManager };
 
 const REACTION = 3000;
 /** More don't fit on a screen. */
@@ -40,11 +41,18 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
   userDefault.isFirstStart.value = false;
   systemInfoModel.value = { ...unknownDevice, machineid };
   networkCheck();
-  webSocketManager.openSocket();
+  void updateSession().then(() => webSocketManager.openSocket());
+  void staySignedIn(session.signal);
   // whoever reads that they are cut off presses 重新连接
   const { isLost } = webSocketManager;
   isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));
 }
+
+/** The stored sign-in, which a reloaded page finds again. */
+export const signInNow = () => ({
+  token: userDefault.sessionid.value,
+  activitytimeout: userDefault.userExpireat.value,
+});
 
 /** Sets whether the microphone and the camera are on when the user creates a meeting. */
 export function setJoinDevices(mic: boolean, camera: boolean) {

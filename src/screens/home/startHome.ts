@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { httpGetAccInfo, updateSession } from '../../api/account';
+import { httpGetAccInfo, staySignedIn, updateSession } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { readJson } from '../../core/json';
 import { atEnd, whenever } from '../../core/lifetime';
@@ -44,7 +44,8 @@ export function startHome(life: AbortSignal): boolean {
     if (life.aborted) return;
     void httpGetAccInfo();
     followInvitations(life);
+    atEnd(life, whenever(isNetworkAvailable, openPushChannel));
+    void staySignedIn(life);
   });
-  atEnd(life, whenever(isNetworkAvailable, openPushChannel));
   return true;
 }
