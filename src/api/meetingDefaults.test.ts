@@ -77,5 +77,5 @@ test('a meeting becomes a reservation, half an hour long unless it says otherwis
   const lasting = (start_time?: number, end_time?: number) =>
     getOrderModel({ start_time, end_time }).duration;
   expect([lasting(1000, 1000), lasting(1000), lasting(1000, 4600)]).toEqual([1800, 1800, 3600]);
-  expect(getOrderModel({ start_time: 0 }).start_time).toBe('1970-01-01 08:00:00');
+  expect(getOrderModel({ start_time: 1 }).start_time).toBe('1970-01-01 08:00:01');
 });

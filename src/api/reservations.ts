@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import { clock } from '../core/clock';
 import { toWire } from '../core/dates';
 import { userDefault } from '../core/UserDefault';
 import { accountId } from './accountId';
@@ -83,7 +84,7 @@ const HALF_AN_HOUR = 1800;
 /** A meeting as a reservation, to be kept for later. */
 export function getOrderModel(meeting: CreateMeetModel): OrderModel {
   const { theme, username, confid, share_text, uuid, password, start_time, end_time = 0 } = meeting;
-  const lasts = start_time !== undefined && end_time > start_time;
+  const lasts = start_time && end_time > start_time;
   return {
     theme,
     username,
@@ -91,7 +92,8 @@ export function getOrderModel(meeting: CreateMeetModel): OrderModel {
     share_text,
     uuid,
     password,
-    start_time: start_time === undefined ? undefined : toWire(new Date(start_time * 1000)),
+    // a meeting without a start time may begin at any time, so it is listed for today
+    start_time: toWire(new Date(start_time ? start_time * 1000 : clock.now())),
     duration: lasts ? end_time - start_time : HALF_AN_HOUR,
   };
 }
