@@ -150,6 +150,8 @@ export class CreatOrderMeetingViewModel {
   #follow(order: OrderModel) {
     const { reserve_id = '', theme = '', confid = '' } = order;
     const times = timesOf(order);
+    const before = this.#given.reserve_id;
+    if (before && before !== reserve_id) void removeFromCalendar(before);
     if (this.isSaveCalendar.value && times) void putInCalendar(reserve_id, { theme, confid, ...times });
     else void removeFromCalendar(reserve_id);
   }
