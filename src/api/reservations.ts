@@ -51,16 +51,26 @@ export const httpDeleteOrderMeeting = operation(
     }),
 );
 
-/** The meetings and series that were cancelled here, by their ids. */
+/** How long a list may lack a change. The client loads a list every minute, and relies on it after this time. */
+const LATE = 90_000;
+
+/** The next meeting of a series may have the same id as the previous one. */
+const keyOf = ({ reserve_id, start_time }: OrderModel) => `${reserve_id} ${start_time}`;
+
+/** The meetings and series that were cancelled on this device. */
 const cancelled = signal<ReadonlySet<string>>(new Set());
 
-export const markCancelled = (id = '') => {
-  cancelled.value = new Set([...cancelled.value, id]);
-};
+export function markCancelled(order: OrderModel, isSeries: boolean) {
+  const key = (isSeries && order.cycle_id) || keyOf(order);
+  cancelled.value = new Set([...cancelled.value, key]);
+  clock.after(LATE, () => {
+    cancelled.value = new Set([...cancelled.value].filter((one) => one !== key));
+  });
+}
 
 /** A list that came before a meeting was cancelled shows it no more. */
-export const isPlanned = ({ reserve_id, cycle_id }: OrderModel) =>
-  ![reserve_id, cycle_id].some((id) => id && cancelled.value.has(id));
+export const isPlanned = (order: OrderModel) =>
+  ![keyOf(order), order.cycle_id].some((key) => key && cancelled.value.has(key));
 
 /** A reservation as the scheduling page begins with it. */
 export const newReservation = (): OrderModel => ({

@@ -25,10 +25,10 @@ async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unk
 
 /** Cancels one planned meeting, or its series. Answers whether that went well. */
 async function deleteOrder(order: OrderModel, isSeries: boolean): Promise<boolean> {
-  const { reserve_id = '', cycle_id } = order;
+  const { reserve_id = '' } = order;
   const reply = await whileBusy(cancel(order, isSeries));
   if (reply.ok) {
-    markCancelled(isSeries ? cycle_id : reserve_id);
+    markCancelled(order, isSeries);
     void removeFromCalendar(reserve_id);
   } else void showNotice(`删除失败，${reply.error.msg},${reply.error.result}`, 'fail');
   return reply.ok;
