@@ -54,6 +54,39 @@ export const httpDeleteOrderMeeting = operation(
 /** How long a list may lack a change. The client loads a list every minute, and relies on it after this time. */
 const LATE = 90_000;
 
+/** The fields that the user edits. The others describe the state of the meeting, and change by themselves. */
+const PLAN = [
+  ...(['theme', 'start_time', 'duration', 'password', 'confid'] as const),
+  ...(['settings', 'cycle_type', 'cycle_info'] as const),
+];
+
+export function planOf(order: OrderModel): string {
+  const written = OrderModel.write(order);
+  return JSON.stringify(PLAN.map((key) => written[key]));
+}
+
+/** What was saved on this device a short time ago, by its id, with the previous plan if there was one. */
+const saved = new Map<string, { order: OrderModel; before?: string }>();
+userDefault.userid.subscribe(() => saved.clear());
+
+export function markSaved(order: OrderModel, before?: OrderModel) {
+  const { reserve_id = '' } = order;
+  const one = { order, before: before && planOf(before) };
+  saved.set(reserve_id, one);
+  clock.after(LATE, () => saved.get(reserve_id) === one && saved.delete(reserve_id));
+}
+
+/** Adds to a list what was saved on this device and is missing there. */
+export function withSaved(orders: readonly OrderModel[]): OrderModel[] {
+  const ids = new Set(orders.map(({ reserve_id }) => reserve_id));
+  const added = [...saved].flatMap(([id, { order, before }]) => (before || ids.has(id) ? [] : order));
+  const changed = orders.map((order) => {
+    const own = saved.get(order.reserve_id ?? '');
+    return own?.before === planOf(order) ? own.order : order;
+  });
+  return [...changed, ...added];
+}
+
 /** The next meeting of a series may have the same id as the previous one. */
 const keyOf = ({ reserve_id, start_time }: OrderModel) => `${reserve_id} ${start_time}`;
 
@@ -62,6 +95,7 @@ const cancelled = signal<ReadonlySet<string>>(new Set());
 
 export function markCancelled(order: OrderModel, isSeries: boolean) {
   const key = (isSeries && order.cycle_id) || keyOf(order);
+  saved.delete(order.reserve_id ?? '');
   cancelled.value = new Set([...cancelled.value, key]);
   clock.after(LATE, () => {
     cancelled.value = new Set([...cancelled.value].filter((one) => one !== key));

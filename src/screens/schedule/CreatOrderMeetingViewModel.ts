@@ -1,7 +1,13 @@
 import { computed, signal } from '@preact/signals';
 import { movedCycle } from '../../api/records/recurrence';
-import { OrderModel, type ReservationSettings } from '../../api/records/reservation';
-import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
+import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
+import {
+  editorOrderMeeting,
+  httpCreateOrderMeeting,
+  markSaved,
+  newReservation,
+  planOf,
+} from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { fromWire, toWire } from '../../core/dates';
 import { EventBus } from '../../core/EventBus';
@@ -25,17 +31,6 @@ const CHANGED = {
   title: '会议已在其他设备上修改',
   content: '替换：以您现在填写的内容为准\n返回：保留该修改，您可以继续编辑',
 };
-
-/** What the form is about. The rest tells how the meeting stands, and changes by itself. */
-const PLAN = [
-  ...(['theme', 'start_time', 'duration', 'password', 'confid'] as const),
-  ...(['settings', 'cycle_type', 'cycle_info'] as const),
-];
-
-function planOf(order: OrderModel): string {
-  const written = OrderModel.write(order);
-  return JSON.stringify(PLAN.map((key) => written[key]));
-}
 
 /** A meeting that is being planned or changed. What the form was given stays as it is. */
 export class CreatOrderMeetingViewModel {
@@ -140,7 +135,9 @@ export class CreatOrderMeetingViewModel {
     const order = this.order.value;
     const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
     if (!reply.ok) return reply;
-    this.#follow({ ...order, ...reply.value });
+    const saved = { ...order, ...reply.value };
+    markSaved(saved, this.isEdit ? this.#given : undefined);
+    this.#follow(saved);
     // Whoever has left the form sees what became of it.
     if (this.page.signal.aborted) EventBus.emit('reload_meeting_data');
     return reply;

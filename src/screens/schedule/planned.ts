@@ -1,11 +1,11 @@
-import { httpGetCycleMeetList, httpGetOrderMeetList } from '../../api/reservations';
+import { httpGetCycleMeetList, httpGetOrderMeetList, withSaved } from '../../api/reservations';
 import { PagedList } from '../../core/PagedList';
 
 /** What the person has planned; of a series its next meeting. */
 export const plannedMeetings = () =>
   new PagedList({
     load: httpGetOrderMeetList,
-    rowsOf: ({ data }) => data?.flatMap(({ list = [] }) => list),
+    rowsOf: ({ data = [] }) => withSaved(data.flatMap(({ list = [] }) => list)),
     pagesOf: ({ page }) => page?.page_count,
     keyOf: ({ reserve_id, uuid }) => reserve_id || uuid,
   });
