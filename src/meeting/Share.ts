@@ -29,10 +29,15 @@ export class Share {
   });
   /** The own share is on, or will be as soon as it can. */
   readonly isWanted = computed(() => this.#own.wanted.screen.value);
-  /** The other member whose share is on screen. */
-  readonly sharePeer = computed(() =>
-    this.shareState.value === 'remote' ? this.#others.value[0] : undefined,
-  );
+  /**
+   * The other member whose share is on screen. If several are listed, some of them may have lost their connection, so this
+   * is the first who is in the media room.
+   */
+  readonly sharePeer = computed(() => {
+    if (this.shareState.value !== 'remote') return undefined;
+    const others = this.#others.value;
+    return others.find(({ memid }) => this.meeting.roomClient.getMember(memid).present.value) ?? others[0];
+  });
 
   constructor(private readonly meeting: Meeting) {}
 
