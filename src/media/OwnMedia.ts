@@ -121,7 +121,8 @@ export class OwnMedia {
         if (answer.ok && !wanted.aborted) producer.resume();
         return answer;
       });
-      if (answer.ok) return done;
+      /** The device may have been unplugged during the request, or the connection lost. */
+      if (answer.ok) return producer.closed ? this.#open(sources.microphone, wanted) : done;
       if (answer.error.code === UNANSWERED) {
         /** It may all the same be on there. */
         void this.#tellOff(producer);
@@ -166,7 +167,7 @@ export class OwnMedia {
         if (track) await camera.replaceTrack(track);
         isFrontCamera.value = !isFrontCamera.value;
         chosenCamera.value = next.deviceId;
-        return done;
+        return camera.closed ? await this.#open(sources.camera, wanted) : done;
       } catch (error) {
         log.error(`switch of cameras: ${error}`);
         camera.close();
