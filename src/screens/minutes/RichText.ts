@@ -133,7 +133,9 @@ export class RichText {
   #check = (event: InputEvent) => {
     const brought = event.dataTransfer && broughtBy(event.dataTransfer);
     const isFull = event.inputType === 'insertText' && this.text.length >= this.maxLength;
-    if (brought || (isFull && getSelection()?.isCollapsed)) event.preventDefault();
+    // if nothing is left after cleaning, the browser would paste the original markup
+    const isMarkup = event.dataTransfer?.types.includes('text/html');
+    if (brought || isMarkup || (isFull && getSelection()?.isCollapsed)) event.preventDefault();
     if (brought) this.#insert(brought);
   };
 
