@@ -31,6 +31,9 @@ const REQUESTS: Record<Moments['HostRequest'], Question> = {
   },
 };
 
+/** After the user has answered a request of the host, the same request is ignored for this time. */
+const REPEATED_REQUEST_PAUSE_MS = 3000;
+
 /** Of those who come at nearly the same time only the first is announced. */
 const PAUSE = 2000;
 
@@ -113,7 +116,8 @@ function answerRequests({ meeting, life, changeMic, changeCamera }: InRoomContro
       if (asked.has(what)) return;
       asked.add(what);
       const answer = await showAlert(REQUESTS[what], life);
-      if (what !== 'meetingTime') asked.delete(what);
+      // otherwise a host who repeats a request all the time keeps the user from leaving
+      if (what !== 'meetingTime') clock.after(REPEATED_REQUEST_PAUSE_MS, () => asked.delete(what), life);
       if (answer) await agreed[what]();
     },
     life,
