@@ -49,6 +49,7 @@ export function WebArtboardWidget({ board, size }: Props) {
           aria-busy={page.state.value !== 'ready'}
           src={address}
           title="白板"
+          sandbox="allow-scripts allow-same-origin"
           tabIndex={-1}
           data-takes-keys
           onLoad={() => frame.current && page.load(frame.current)}
