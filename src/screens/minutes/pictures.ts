@@ -1,6 +1,8 @@
 import { dataUrl } from '../../platform/web/localFiles';
 
 const WIDEST = 1280;
+/** The image types that `cleanHtml` keeps for readers. */
+const READABLE_TYPES = /^image\/(png|jpeg|gif|webp)$/;
 
 /** Whether a text has a picture that only this page can load yet. */
 export const isPictureComing = (html: string) => /<img[^<>]* src="blob:/.test(html);
@@ -20,7 +22,11 @@ export async function shrunk(picture: HTMLImageElement): Promise<string> {
   context.drawImage(small, 0, 0);
   small.close();
   const written = (type: string) => new Promise<Blob | null>((done) => canvas.toBlob(done, type, 0.8));
-  const kinds = [!isWide && given, await written('image/jpeg'), await written('image/png')];
+  const kinds = [
+    !isWide && READABLE_TYPES.test(given.type) && given,
+    await written('image/jpeg'),
+    await written('image/png'),
+  ];
   const [shortest] = kinds.filter((one): one is Blob => Boolean(one)).sort((a, b) => a.size - b.size);
   return dataUrl(shortest as Blob);
 }
