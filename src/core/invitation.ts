@@ -16,7 +16,7 @@ export function readInvitation(arg: string): Invitation | undefined {
       char.charCodeAt(0),
     );
     const [confid = '', password = ''] = new TextDecoder('utf-8', { fatal: true }).decode(bytes).split('|');
-    if (/^\d+$/.test(confid)) return { confid, password };
+    if (/^\d{1,20}$/.test(confid)) return { confid, password };
   } catch {}
   return undefined;
 }
