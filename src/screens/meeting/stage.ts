@@ -71,13 +71,25 @@ function place<Name extends RouteName>(...page: Parameters<typeof navigation.pus
   return opened;
 }
 
+const FORMS = ['/CreatOrderMeeting', '/SignIn', '/SetSelfInfo', '/CreateMeetingSummary'];
+
+/** Closes the pages of the meeting. A form that the user was filling in when they joined stays open. */
+function closeMeeting() {
+  let form: string | undefined;
+  if (shown && !shown.signal.aborted) {
+    navigation.popUntil(shown.name);
+    form = FORMS.find(navigation.has);
+  }
+  navigation.popUntil(form ?? '/bottomTabbar');
+}
+
 async function end({ why, message, timedOut }: Over) {
   if (why === 'failed') {
     await showAlert({ title: '提示', content: message, confirm: '退出' });
     if (meetingManager.current.value) return;
   }
   if (!userDefault.loginState.value) return;
-  if (navigation.has('/bottomTabbar')) navigation.popUntil('/bottomTabbar');
+  if (navigation.has('/bottomTabbar')) closeMeeting();
   else navigation.replaceAll('/bottomTabbar');
   if (timedOut) {
     await showAlert({
