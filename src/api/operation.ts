@@ -1,5 +1,5 @@
 import { clock } from '../core/clock';
-import { endsWith, whileAlive } from '../core/lifetime';
+import { endsWith, ifWanted } from '../core/lifetime';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { userDefault } from '../core/UserDefault';
@@ -155,7 +155,7 @@ async function exchange(
     return exchange(request, life, saysExpired, wanted);
   }
   if (reply && token && !request.isFinal && saysExpired(reply)) {
-    const done = await whileAlive(life, renew());
+    const done = await ifWanted(life, renew());
     // a busy service or a lost response must not sign the user out
     if (done?.ok === false && isTemporary(done.error)) return done;
     const again = { ...request, isFinal: true, token: request.token && userDefault.sessionid.value };

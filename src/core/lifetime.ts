@@ -35,23 +35,19 @@ export class Attempts {
 }
 
 /**
- * Waits for something that may no longer be wanted when it comes: then it is given back
- * and the answer is `undefined`.
+ * Resolves like `coming`, or to `undefined` as soon as `life` ends. A value that comes after that is passed to `giveBack`,
+ * so that a device doesn't stay open, for example.
  */
-export async function ifWanted<T>(
+export function ifWanted<T>(
   life: AbortSignal,
   coming: Promise<T>,
   giveBack?: (value: T) => void,
 ): Promise<T | undefined> {
-  const value = await coming;
-  if (!life.aborted) return value;
-  giveBack?.(value);
-  return undefined;
+  return new Promise((done, failed) => {
+    atEnd(life, () => done(undefined));
+    coming.then((value) => (life.aborted ? giveBack?.(value) : done(value)), failed);
+  });
 }
-
-/** Resolves like `coming`, or to `undefined` as soon as `life` ends. */
-export const whileAlive = <T>(life: AbortSignal, coming: Promise<T>): Promise<T | undefined> =>
-  Promise.race([coming, new Promise<undefined>((done) => atEnd(life, () => done(undefined)))]);
 
 /** Runs once when `life` ends, at once when it has ended already. */
 export function atEnd(life: AbortSignal, run: () => void) {

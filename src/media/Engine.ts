@@ -2,7 +2,7 @@ import { batch, computed, signal, untracked } from '@preact/signals';
 import { DeviceStatus } from '../api/records/member';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd, whenever, whileAlive } from '../core/lifetime';
+import { atEnd, ifWanted, whenever } from '../core/lifetime';
 import { logger } from '../core/log';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
@@ -215,7 +215,7 @@ export class Engine {
     return url !== undefined && this.#enter(url, PATIENCE);
   }
 
-  #find = (isClosed: boolean) => whileAlive(this.signal, this.#options.findRoom(isClosed));
+  #find = (isClosed: boolean) => ifWanted(this.signal, this.#options.findRoom(isClosed));
 
   async #resume(url: string) {
     const { signalClient } = this;

@@ -163,8 +163,9 @@ export class OwnMedia {
       camera.track.value.stop();
       try {
         const coming = capture.camera(cameraSize, next.deviceId);
-        const track = await ifWanted(camera.signal, coming, (late) => late.stop());
-        if (track) await camera.replaceTrack(track);
+        const track = await ifWanted(wanted, coming, (late) => late.stop());
+        if (camera.closed) track?.stop();
+        else if (track) await camera.replaceTrack(track);
         isFrontCamera.value = !isFrontCamera.value;
         chosenCamera.value = next.deviceId;
         return camera.closed ? await this.#open(sources.camera, wanted) : done;

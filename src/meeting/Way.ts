@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
-import { Attempts, whileAlive } from '../core/lifetime';
+import { Attempts, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
@@ -83,7 +83,7 @@ export class Way {
     this.#turnBegan = clock.elapsed();
     before?.setOut(next.entry.goal, type);
     const patience = others.length ? PATIENCE.other : before ? PATIENCE.last : PATIENCE.first;
-    const obstacle = await whileAlive(turn, this.#insist(next, patience, turn));
+    const obstacle = await ifWanted(turn, this.#insist(next, patience, turn));
     if (turn.aborted) return;
     if (!obstacle) this.#refusedAt = undefined;
     else if (!others.length || obstacle.by === 'removed') await this.#fail(obstacle, hasMoved);
