@@ -1,3 +1,4 @@
+import { EventBus } from '../core/EventBus';
 import { hostChannel } from '../host/channels';
 import type { Permission } from '../host/protocol';
 import { showAlert } from '../ui/above/alerts';
@@ -28,20 +29,27 @@ const words: Record<Permission | 'camera', Words> = {
 
 const channel = hostChannel('permissions');
 
-/** Tells who refused what doesn't work now, with the way to the system's settings where there is one. */
-export async function explainRefusal(name: Permission | 'camera') {
+/**
+ * Tells the user what doesn't work without the permission, and offers the system's settings if the host app can open them.
+ * `retry` is called when the user returns from there.
+ */
+export async function explainRefusal(name: Permission | 'camera', retry = () => {}) {
   const { title, content } = words[name];
-  const buttons = channel.answers('openSettings')
-    ? { confirm: '前往设置', cancel: '我知道了' }
-    : { confirm: '我知道了' };
-  if (await showAlert({ title, content, ...buttons })) channel.tell('openSettings');
+  const hasSettings = channel.answers('openSettings');
+  const buttons = hasSettings ? { confirm: '前往设置', cancel: '我知道了' } : { confirm: '我知道了' };
+  if (!(await showAlert({ title, content, ...buttons })) || !hasSettings) return;
+  const stop = EventBus.on('resumed', () => {
+    stop();
+    retry();
+  });
+  channel.tell('openSettings');
 }
 
-/** Asks people for a permission that they haven't given yet. Answers whether they have now. */
-export async function requestPermission(name: Permission): Promise<boolean> {
+/** Requests a permission if the user hasn't granted it yet. Returns whether it is granted; `retry` as above. */
+export async function requestPermission(name: Permission, retry?: () => void): Promise<boolean> {
   const { reason, always } = words[name];
   const answer = await channel.call('request', { name, reason }).catch(() => 'denied');
   if (answer === 'granted') return true;
-  if (always || answer === 'permanentlyDenied') void explainRefusal(name);
+  if (always || answer === 'permanentlyDenied') void explainRefusal(name, retry);
   return false;
 }

@@ -25,7 +25,8 @@ export class ContactSelectViewModel {
 
   async dataHandle() {
     const read = async () => {
-      if (!(await requestPermission('contacts'))) return [];
+      const retry = () => void (this.life.aborted || this.dataHandle());
+      if (!(await requestPermission('contacts', retry))) return [];
       return whileBusy(ifWanted(this.life, getContacts()));
     };
     const contacts = await read().catch(() => {
