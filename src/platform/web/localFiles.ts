@@ -7,8 +7,6 @@ export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
     const end = () => chosen([...(input.files ?? [])]);
     input.onchange = end;
     input.addEventListener('cancel', end);
-    /** Older engines don't tell that nothing was chosen; the page has the focus again then. */
-    window.addEventListener('focus', () => clock.after(1000, end), { once: true });
     input.click();
   });
 }
