@@ -1,4 +1,5 @@
 import { batch } from '@preact/signals';
+import { readJson } from './json';
 import { type KeyValueStore, plain, Setting, written } from './Setting';
 
 const truth = (key: string, absent = false) => new Setting(key, plain<boolean>(true), absent);
@@ -113,9 +114,10 @@ export class UserDefault {
     ) => {
       if (value !== undefined && value !== null && (evenEmpty || value !== '')) setting.value = String(value);
     };
+    const stored = readJson<{ [field: string]: unknown }>(this.allLoginInfo.value);
     batch(() => {
       this.loginState.value = true;
-      this.allLoginInfo.value = JSON.stringify(user);
+      this.allLoginInfo.value = JSON.stringify(user, (field, value) => value ?? stored?.[field] ?? value);
       keep(this.userid, user.id);
       keep(this.userTel, user.utel);
       keep(this.userName, user.username, true);

@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { httpGetAccInfo, staySignedIn, updateSession } from '../../api/account';
+import { httpGetAccInfo, staySignedIn, updateSession, updateUserInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { readJson } from '../../core/json';
 import { atEnd, whenever } from '../../core/lifetime';
@@ -43,6 +43,8 @@ export function startHome(life: AbortSignal): boolean {
   void updateSession().then(() => {
     if (life.aborted) return;
     void httpGetAccInfo();
+    // the service responds to an empty update with the profile, which another device may have changed
+    void updateUserInfo({});
     followInvitations(life);
     atEnd(life, whenever(isNetworkAvailable, openPushChannel));
     void staySignedIn(life);
