@@ -47,7 +47,7 @@ export const signIn = (site: Site, user: User, session: string = randomUUID()) =
 /** Some steps name no code: one for the user's own number was checked a moment ago. */
 function requireProof(world: World, { utel }: User) {
   const sent = world.codes.get(utel);
-  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(ResultCode.wrongCode, '请先验证手机号');
+  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(702505, '请先验证手机号');
 }
 
 function newUser(world: World, utel: string): User {
