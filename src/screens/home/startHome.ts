@@ -1,6 +1,7 @@
 import { computed } from '@preact/signals';
 import { httpGetAccInfo, staySignedIn, updateSession, updateUserInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
+import { clock } from '../../core/clock';
 import { readJson } from '../../core/json';
 import { atEnd, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
@@ -25,6 +26,15 @@ export const openPushChannel = () =>
     () => {}, // again when there is a network
   );
 
+/** By then the home page has loaded what it shows. */
+const PRELOAD_DELAY_MS = 1000;
+
+/** Loads the code of the pages that the large buttons of the home page open. */
+function preloadPages() {
+  for (const name of ['/EnterMeeting', '/CreateMeeting', '/CreatOrderMeeting', '/HistoryHome'] as const)
+    navigation.prepare(name);
+}
+
 /** Begins what lasts as long as somebody is signed in. Answers whether the sign-in still holds. */
 export function startHome(life: AbortSignal): boolean {
   userDefault.isInBackground.value = false;
@@ -39,6 +49,7 @@ export function startHome(life: AbortSignal): boolean {
   openKeptInvitation();
   // While its page loaded, a step back would refuse a call.
   navigation.prepare('/InvitedJoinMeeting');
+  clock.after(PRELOAD_DELAY_MS, preloadPages, life);
   // Nothing is asked with a session that is to be renewed: the service may refuse that.
   void updateSession().then(() => {
     if (life.aborted) return;
