@@ -42,6 +42,8 @@ export class InRoomController {
     const seconds = this.#second.value;
     return durationTransform(since === undefined ? seconds : clock.now() / 1000 - since);
   });
+  /** Changes every second, for the recording dot. */
+  readonly isOddSecond = computed(() => this.#second.value % 2 === 1);
   readonly selfIsHost = computed(() => this.meeting.selfMember.isHost);
   readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
   /** The member whose share is on screen, unless the person has left it. */

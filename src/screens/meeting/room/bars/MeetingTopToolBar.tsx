@@ -28,9 +28,16 @@ interface Props {
   room: InRoomController;
 }
 
+/** Blinks while the meeting is recorded. A CSS animation would make the browser draw 60 frames per second. */
+const RecordingDot = ({ room }: Props) => {
+  const state = room.meeting.recording.cloud.value;
+  const isHidden = state === 'recording' && room.isOddSecond.value;
+  return <i class={styles.dot} data-recording={state} style={{ opacity: isHidden ? 0 : 1 }} />;
+};
+
 export function MeetingTopToolBar({ room }: Props) {
   const { meeting } = room;
-  const { own, recording, groups, roomClient } = meeting;
+  const { own, groups, roomClient } = meeting;
   const output = own.audioOutputType.value;
   const canSwitchCamera = own.isOpenCamera.value && roomClient.engine.devices.videoInputs.value.length > 1;
   return (
@@ -61,7 +68,7 @@ export function MeetingTopToolBar({ room }: Props) {
           <Icon icon={ChevronDown} size={16} />
         </span>
         <span class={styles.time}>
-          <i class={styles.dot} data-recording={recording.cloud.value} />
+          <RecordingDot room={room} />
           {room.timeText}
         </span>
       </button>
