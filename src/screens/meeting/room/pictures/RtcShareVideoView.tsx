@@ -50,9 +50,11 @@ export function RtcShareVideoView({ room, sharer }: Props) {
   useEffect(() => () => show(), [track]);
   return (
     <div ref={box} class={styles.view} role="img" aria-label={`${sharer.username}的共享`}>
-      <div class={styles.waiting}>
-        <Spinner />
-      </div>
+      {!room.sharedPicture.value && (
+        <div class={styles.waiting}>
+          <Spinner />
+        </div>
+      )}
       {track && <VideoSurface key={track.id} track={track} whole onFirstFrame={show} />}
     </div>
   );
