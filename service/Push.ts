@@ -2,10 +2,10 @@ import type { Server } from 'node:http';
 import * as v from 'valibot';
 import type { WebSocket, WebSocketServer } from 'ws';
 import { clock } from '../src/core/clock';
-import type { Choices } from './choices';
-import { type Means, means } from './means';
+import { type Dependencies, defaultDependencies } from './dependencies';
+import type { PushMessage } from './Store';
 import type { Claims } from './tokens';
-import type { PushMessage } from './World';
+import type { Variants } from './variants';
 
 /** What a member says of itself: it is here again, or leaves. */
 const Notice = v.pipe(
@@ -41,15 +41,19 @@ export class Push {
   #outages = new Map<string, { hasLost: boolean }>();
   /** The line on which each sign-in was the last to say that it is in a room. */
   #joined = new Map<string, WebSocket>();
-  #life = new AbortController();
+  #abortController = new AbortController();
   #messages: string[] = [];
   /** Which messages each sign-in is about to get. */
   #outbox = new Map<string, number[]>();
   #sid = '';
-  #otherwise: Choices;
+  #variants: Variants;
 
-  constructor(server: Server, host: PushHost, { WebSocketServer, otherwise }: Means = means) {
-    this.#otherwise = otherwise;
+  constructor(
+    server: Server,
+    host: PushHost,
+    { WebSocketServer, variants }: Dependencies = defaultDependencies,
+  ) {
+    this.#variants = variants;
     this.#server = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 });
     server.on('upgrade', (request, socket, head) => {
       socket.on('error', () => socket.destroy());
@@ -67,7 +71,7 @@ export class Push {
         socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
         return;
       }
-      if (otherwise.has('oneLine')) this.disconnect(claims.session);
+      if (variants.has('oneLine')) this.disconnect(claims.session);
       this.#server.handleUpgrade(request, socket, head, (open) => this.#opened(open, claims.session, host));
     });
   }
@@ -106,7 +110,7 @@ export class Push {
   async dropNetwork(session: string, seconds: number) {
     const outage = { hasLost: this.#outages.get(session)?.hasLost ?? false };
     this.#outages.set(session, outage);
-    const isOver = await clock.sleep(seconds * 1000, this.#life.signal);
+    const isOver = await clock.sleep(seconds * 1000, this.#abortController.signal);
     if (!isOver || this.#outages.get(session) !== outage) return;
     this.#outages.delete(session);
     if (outage.hasLost) for (const socket of this.#sockets.get(session) ?? []) socket.terminate();
@@ -123,7 +127,7 @@ export class Push {
       setImmediate(() => this.#flush());
       this.#sid = message.sid;
     }
-    if (this.#otherwise.has('sameSid')) message.sid = this.#sid;
+    if (this.#variants.has('sameSid')) message.sid = this.#sid;
     const which = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
       if (!this.#sockets.has(session) || this.#isLost(session)) continue;
@@ -141,7 +145,7 @@ export class Push {
       const frame = frames.get(key) ?? Buffer.from(`[${waiting.map((which) => this.#messages[which])}]`);
       frames.set(key, frame);
       for (const socket of this.#sockets.get(session) ?? []) {
-        if (this.#otherwise.has('joinedLine') && socket !== this.#joined.get(session)) continue;
+        if (this.#variants.has('joinedLine') && socket !== this.#joined.get(session)) continue;
         if (socket.bufferedAmount > mostWaiting) socket.terminate();
         else socket.send(frame, { binary: false });
       }
@@ -155,7 +159,7 @@ export class Push {
   }
 
   close() {
-    this.#life.abort();
+    this.#abortController.abort();
     for (const socket of this.#server.clients) socket.terminate();
     this.#server.close();
   }

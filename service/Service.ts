@@ -4,11 +4,11 @@ import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import { getRequestListener } from '@hono/node-server';
 import { serveApplication } from './application';
-import type { Choice } from './choices';
-import { means } from './means';
+import { defaultDependencies } from './dependencies';
+import { MeetingServer } from './MeetingServer';
 import { createRouter } from './router';
 import { routes } from './routes';
-import { Site } from './Site';
+import type { Variant } from './variants';
 
 const built = fileURLToPath(new URL('../dist', import.meta.url));
 
@@ -20,35 +20,35 @@ export interface Service {
 
 /**
  * Starts the local meeting service on the loopback address; port 0 takes a free one. `application` is the folder that
- * it serves to browsers, and `policy` says what its pages may do. `otherwise` turns some of its `choices` round.
+ * it serves to browsers, and `policy` says what its pages may do. `otherwise` turns some of its `variants` round.
  */
 export async function startService({
   port = 0,
   log = (_: string) => {},
   application = built,
   policy = '',
-  otherwise = [] as readonly Choice[],
+  otherwise: variants = [] as readonly Variant[],
 } = {}): Promise<Service> {
   // Node's own 5 seconds would close connections under requests that are just being sent.
-  const server = createServer({ keepAliveTimeout: 60_000 });
-  const site = new Site(server, log, { ...means, otherwise: new Set(otherwise) });
-  const app = createRouter(site, routes);
+  const httpServer = createServer({ keepAliveTimeout: 60_000 });
+  const server = new MeetingServer(httpServer, log, { ...defaultDependencies, variants: new Set(variants) });
+  const app = createRouter(server, routes);
   if (existsSync(application)) app.route('/', serveApplication(application, policy));
-  server.on('request', getRequestListener(app.fetch));
+  httpServer.on('request', getRequestListener(app.fetch));
 
   await new Promise<void>((done, fail) => {
-    server.once('error', fail).listen(port, '127.0.0.1', done);
+    httpServer.once('error', fail).listen(port, '127.0.0.1', done);
   });
-  const { port: taken } = server.address() as AddressInfo;
-  site.url = `http://localhost:${taken}`;
+  const { port: taken } = httpServer.address() as AddressInfo;
+  server.url = `http://localhost:${taken}`;
   return {
-    url: site.url,
+    url: server.url,
     port: taken,
     close: async () => {
-      await site.close();
+      await server.close();
       await new Promise<void>((done) => {
-        server.close(() => done());
-        server.closeAllConnections();
+        httpServer.close(() => done());
+        httpServer.closeAllConnections();
       });
     },
   };

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { type ChatDataModel, MemType } from '../src/api/records/member';
-import type { Choice } from './choices';
+import type { MeetingServer } from './MeetingServer';
 import { isGuest } from './rooms';
-import type { Site } from './Site';
-import type { Meeting, Member, PushMessage } from './World';
+import type { Meeting, Member, PushMessage } from './Store';
+import type { Variant } from './variants';
 
 /** How many numbered messages a meeting keeps; who missed more loads everything anew. */
 const kept = 200;
@@ -16,7 +16,7 @@ const ofRoom = ['conf.whiteboard_change', 'conf.chat_msg', 'request.host_join_gr
 
 type Rewrite = (message: PushMessage, meeting: Meeting) => Partial<PushMessage> | false;
 /** What a push has in place of the same fields. */
-const otherwise: Partial<Record<Choice, Rewrite>> = {
+const rewrites: Partial<Record<Variant, Rewrite>> = {
   emptyUuid: ({ event, seq, mem_seq }) => !seq && !mem_seq && !ofRoom.includes(event) && { uuid: '' },
   wholeSettings: ({ event }, { settings }) =>
     event === 'conf.setting_changed' && { payload: { settings: { ...settings } } },
@@ -28,40 +28,48 @@ const otherwise: Partial<Record<Choice, Rewrite>> = {
   },
 };
 
-function write(site: Site, meeting: Meeting, event: string, payload: object, number: object = {}) {
+function write(server: MeetingServer, meeting: Meeting, event: string, payload: object, number: object = {}) {
   const message: PushMessage = { event, sid: randomUUID(), payload, ...number, uuid: meeting.uuid };
-  for (const choice of site.otherwise) Object.assign(message, otherwise[choice]?.(message, meeting));
+  for (const choice of server.variants) Object.assign(message, rewrites[choice]?.(message, meeting));
   return message;
 }
 
-function send(site: Site, meeting: Meeting, members: Member[], message: PushMessage) {
+function send(server: MeetingServer, meeting: Meeting, members: Member[], message: PushMessage) {
   const sessions = members
     .filter((member) => !isGuest(member))
-    .flatMap(({ memid }) => site.world.presence.get(memid) ?? [])
-    .flatMap(({ isOut, session }) => (isOut ? [] : session));
-  site.push.send(sessions, message);
-  site.guests.hear(meeting, members, message);
+    .flatMap(({ memid }) => server.store.presence.get(memid) ?? [])
+    .flatMap(({ isSuspended, session }) => (isSuspended ? [] : session));
+  server.push.send(sessions, message);
+  server.guests.hear(meeting, members, message);
 }
 
-function tellAll(site: Site, meeting: Meeting, message: PushMessage) {
+function broadcast(server: MeetingServer, meeting: Meeting, message: PushMessage) {
   meeting.log.push(message);
   if (meeting.log.length > 2 * kept) meeting.log.splice(0, kept);
-  send(site, meeting, presentIn(meeting), message);
+  send(server, meeting, presentIn(meeting), message);
 }
 
 /** Something about the meeting changed: everybody in it gets the next message of its numbered row. */
-export const tellMeeting = (site: Site, meeting: Meeting, event: string, payload: object = {}) =>
-  tellAll(site, meeting, write(site, meeting, event, payload, { seq: ++meeting.conf_seq }));
+export const broadcastMeetingEvent = (
+  server: MeetingServer,
+  meeting: Meeting,
+  event: string,
+  payload: object = {},
+) => broadcast(server, meeting, write(server, meeting, event, payload, { seq: ++meeting.conf_seq }));
 
 /** Something about its members changed: the same, on the members' own row of numbers. */
-export const tellMembers = (site: Site, meeting: Meeting, event: string, payload: object = {}) =>
-  tellAll(site, meeting, write(site, meeting, event, payload, { mem_seq: ++meeting.mem_seq }));
+export const broadcastMemberEvent = (
+  server: MeetingServer,
+  meeting: Meeting,
+  event: string,
+  payload: object = {},
+) => broadcast(server, meeting, write(server, meeting, event, payload, { mem_seq: ++meeting.mem_seq }));
 
 /** A word to some people only, without a number. */
-export const tell = (
-  site: Site,
+export const notify = (
+  server: MeetingServer,
   meeting: Meeting,
   members: Iterable<Member>,
   event: string,
   payload: object = {},
-) => send(site, meeting, [...members], write(site, meeting, event, payload));
+) => send(server, meeting, [...members], write(server, meeting, event, payload));

@@ -1,4 +1,4 @@
-import type { World } from './World';
+import type { Store } from './Store';
 
 export interface Contact {
   /** "" for a number that was saved without one. */
@@ -23,7 +23,7 @@ export function invented(index: number): Contact {
 }
 
 /** The address book of a plain browser: invented people, and the sample users, who pick up. */
-export function contacts({ users }: World): Contact[] {
+export function contacts({ users }: Store): Contact[] {
   const known = [...users.values()].map(({ username, utel }) => ({ name: username, phones: [utel] }));
   const odd = [
     { name: 'Alice', phones: ['199-0000-9001'] },

@@ -1,10 +1,10 @@
 import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
-import { change, laterIn, putInto, remove } from './attendance';
+import { addToRoom, laterIn, remove, updateMembers } from './attendance';
 import { invented } from './contacts';
 import { guestPresence, pick, send, speak } from './guests';
-import { everybodyIn, isGuest, newMember, type Place, whereIs } from './rooms';
-import type { Site } from './Site';
-import type { Meeting, Member } from './World';
+import type { MeetingServer } from './MeetingServer';
+import { everybodyIn, findPlace, isGuest, newMember, type Place } from './rooms';
+import type { Meeting, Member } from './Store';
 
 const strangers = Array.from({ length: 500 }, (_, index) => invented(index));
 const reasons = ['', '', '我有问题', '想补充一点', '申请发言'];
@@ -28,42 +28,45 @@ function stranger(given: Partial<Member>) {
   });
 }
 
-function come(site: Site, room: Meeting, people: Member[]) {
+function come(server: MeetingServer, room: Meeting, people: Member[]) {
   for (const { memid } of people) {
-    site.world.presence.set(memid, guestPresence());
+    server.store.presence.set(memid, guestPresence());
   }
   for (let first = 0; first < people.length; first += 50) {
-    putInto(site, room, people.slice(first, first + 50));
+    addToRoom(server, room, people.slice(first, first + 50));
   }
-  for (const member of people) send(site, { room, member });
+  for (const member of people) send(server, { room, member });
 }
 
-function toggleMicrophone(site: Site, place: Place) {
+function toggleMicrophone(server: MeetingServer, place: Place) {
   const mayOpen = place.room.settings.is_allow_unmute_self;
-  speak(site, [place], place.member.audio_status === on || !mayOpen ? off : on);
+  speak(server, [place], place.member.audio_status === on || !mayOpen ? off : on);
 }
 
-function toggleHand(site: Site, place: Place) {
+function toggleHand(server: MeetingServer, place: Place) {
   const is_handsup = 1 - place.member.is_handsup;
   const handsup_reason = is_handsup ? pick(reasons) : '';
-  change(site, is_handsup ? 'user.handsup' : 'user.handsdown', [place], { is_handsup, handsup_reason });
+  updateMembers(server, is_handsup ? 'user.handsup' : 'user.handsdown', [place], {
+    is_handsup,
+    handsup_reason,
+  });
 }
 
-function giveWay(site: Site, { room, member }: Place) {
+function giveWay(server: MeetingServer, { room, member }: Place) {
   const { video_status, mem_device_type, group_uuid, is_group } = member;
-  come(site, room, [stranger({ video_status, mem_device_type, group_uuid, is_group })]);
-  remove(site, member.memid);
+  come(server, room, [stranger({ video_status, mem_device_type, group_uuid, is_group })]);
+  remove(server, member.memid);
 }
 
 /** They open and close their microphones, raise hands, and go while others come. */
-function live(site: Site, main: Meeting) {
-  const guests = everybodyIn(site.world, main).filter(
+function live(server: MeetingServer, main: Meeting) {
+  const guests = everybodyIn(server.store, main).filter(
     (member) => member.mem_type === MemType.meeting && isGuest(member),
   );
-  const place = guests.length ? whereIs(site.world, pick(guests).memid) : undefined;
+  const place = guests.length ? findPlace(server.store, pick(guests).memid) : undefined;
   if (!place) return;
-  pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(site, place);
-  laterIn(site, main, pace, () => live(site, main));
+  pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(server, place);
+  laterIn(server, main, pace, () => live(server, main));
 }
 
 export interface Crowd {
@@ -76,7 +79,11 @@ export interface Crowd {
   still: boolean;
 }
 
-export function addCrowd(site: Site, meeting: Meeting, { people, cameras, waiting, still }: Crowd) {
+export function addCrowd(
+  server: MeetingServer,
+  meeting: Meeting,
+  { people, cameras, waiting, still }: Crowd,
+) {
   const inside = Array.from({ length: people }, (_, index) => {
     if (index < cameras) return stranger({ video_status: on });
     return stranger({ mem_device_type: devices[(index % 10) - 6] ?? DeviceType.application });
@@ -84,7 +91,7 @@ export function addCrowd(site: Site, meeting: Meeting, { people, cameras, waitin
   const atTheDoor = Array.from({ length: waiting }, () =>
     stranger({ mem_type: MemType.waiting, audio_status: 0, video_status: 0 }),
   );
-  come(site, meeting, inside);
-  come(site, meeting, atTheDoor);
-  if (!still) laterIn(site, meeting, pace, () => live(site, meeting));
+  come(server, meeting, inside);
+  come(server, meeting, atTheDoor);
+  if (!still) laterIn(server, meeting, pace, () => live(server, meeting));
 }

@@ -1,24 +1,24 @@
 import { ConferenceType, GroupMode, GroupState, type MeetGroup } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
-import { tellMeeting, tellMembers } from './announce';
-import { changeSettings, tellGroups } from './attendance';
+import { broadcastMeetingEvent, broadcastMemberEvent } from './announce';
+import { broadcastGroupChange, changeSettings } from './attendance';
+import type { MeetingServer } from './MeetingServer';
 import { Refusal } from './Refusal';
 import { everybodyIn, groupsOf, newMeeting, roomsOf } from './rooms';
-import type { Site } from './Site';
-import type { Meeting, Member, World } from './World';
+import type { Meeting, Member, Store } from './Store';
 
 /** Groups have a record of the main one's state, and know where that is. */
-export function updateGroup(world: World, main: Meeting, values: MeetGroup) {
+export function updateGroup(store: Store, main: Meeting, values: MeetGroup) {
   Object.assign(main.group, values);
-  for (const room of groupsOf(world, main)) {
+  for (const room of groupsOf(store, main)) {
     room.group = { ...main.group, master_uuid: main.uuid };
   }
 }
 
 /** A group is a meeting of its own, with the main meeting's settings to begin with. */
-export function addGroup({ world }: Site, main: Meeting, name: string) {
+export function addGroup({ store }: MeetingServer, main: Meeting, name: string) {
   const { confid, settings, accid, password, capacity } = main;
-  const creator = world.users.get(Number(main.creator))!;
+  const creator = store.users.get(Number(main.creator))!;
   const room = newMeeting(creator, confid, {
     theme: name,
     conf_type: ConferenceType.group,
@@ -27,30 +27,30 @@ export function addGroup({ world }: Site, main: Meeting, name: string) {
     password,
     capacity,
   });
-  world.meetings.set(room.uuid, room);
+  store.meetings.set(room.uuid, room);
   const groups = [...(main.group.group_list_info ?? []), { uuid: room.uuid, name }];
-  updateGroup(world, main, { group_list_info: groups });
+  updateGroup(store, main, { group_list_info: groups });
   return { uuid: room.uuid, name };
 }
 
 /** Whoever has not yet come back from the last discussion may do so in their time: the room ends with the meeting. */
-export function removeGroup({ world }: Site, main: Meeting, uuid: string) {
-  const isUsed = main.group.state === GroupState.running && world.meetings.get(uuid)?.members.size;
+export function removeGroup({ store }: MeetingServer, main: Meeting, uuid: string) {
+  const isUsed = main.group.state === GroupState.running && store.meetings.get(uuid)?.members.size;
   if (isUsed) throw new Refusal(303050, '讨论组内还有成员，无法删除');
   const groups = (main.group.group_list_info ?? []).filter((one) => one.uuid !== uuid);
-  updateGroup(world, main, { group_list_info: groups });
-  for (const member of everybodyIn(world, main)) if (member.group_uuid === uuid) member.group_uuid = '';
+  updateGroup(store, main, { group_list_info: groups });
+  for (const member of everybodyIn(store, main)) if (member.group_uuid === uuid) member.group_uuid = '';
 }
 
-export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: number) {
+export function createGroups(server: MeetingServer, main: Meeting, mode: GroupMode, count: number) {
   if (main.group.state === GroupState.running) throw new Refusal(303051, '分组讨论正在进行');
-  for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(site, main, uuid);
-  const groups = Array.from({ length: count }, (_, index) => addGroup(site, main, `讨论组${index + 1}`));
-  updateGroup(site.world, main, { mode, state: GroupState.created, start_time: 0 });
-  if (mode === GroupMode.free) changeSettings(site, main, { is_allow_group_select: 1 });
+  for (const { uuid = '' } of main.group.group_list_info ?? []) removeGroup(server, main, uuid);
+  const groups = Array.from({ length: count }, (_, index) => addGroup(server, main, `讨论组${index + 1}`));
+  updateGroup(server.store, main, { mode, state: GroupState.created, start_time: 0 });
+  if (mode === GroupMode.free) changeSettings(server, main, { is_allow_group_select: 1 });
   if (mode !== GroupMode.automatic) return;
   // Some may still be on the way back from the last discussion.
-  everybodyIn(site.world, main)
+  everybodyIn(server.store, main)
     .filter(({ mem_type, role }) => mem_type === MemType.meeting && role !== Role.host)
     .forEach((member, index) => {
       member.group_uuid = groups[index % count]!.uuid;
@@ -58,27 +58,27 @@ export function createGroups(site: Site, main: Meeting, mode: GroupMode, count: 
 }
 
 /** Where people can go: the main room and its groups. */
-export const destinations = (world: World, main: Meeting) => [main, ...groupsOf(world, main)];
+export const destinations = (store: Store, main: Meeting) => [main, ...groupsOf(store, main)];
 
-export const tellRooms = (site: Site, main: Meeting, event: string, payload?: object) => {
-  for (const room of destinations(site.world, main)) tellMeeting(site, room, event, payload);
+export const broadcastToRooms = (server: MeetingServer, main: Meeting, event: string, payload?: object) => {
+  for (const room of destinations(server.store, main)) broadcastMeetingEvent(server, room, event, payload);
 };
 
 /** Where a member belongs: `to` is a group or the main meeting. */
-export function assign(site: Site, main: Meeting, members: Member[], to: string) {
+export function assign(server: MeetingServer, main: Meeting, members: Member[], to: string) {
   for (const member of members) {
     member.group_uuid = to === main.uuid ? '' : to;
-    for (const room of roomsOf(site.world, main)) {
-      tellMembers(site, room, 'conf.group_move', { memid: member.memid, uuid: to });
+    for (const room of roomsOf(server.store, main)) {
+      broadcastMemberEvent(server, room, 'conf.group_move', { memid: member.memid, uuid: to });
     }
   }
-  tellGroups(site, main);
+  broadcastGroupChange(server, main);
 }
 
 /** Newcomers go where the fewest are, when the host wants it so. */
-export function assignToSmallestGroup(site: Site, main: Meeting, member: Member) {
-  const everybody = everybodyIn(site.world, main);
+export function assignToSmallestGroup(server: MeetingServer, main: Meeting, member: Member) {
+  const everybody = everybodyIn(server.store, main);
   const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
-  const [smallest] = groupsOf(site.world, main).sort((a, b) => size(a) - size(b));
-  if (smallest && member.role !== Role.host) assign(site, main, [member], smallest.uuid);
+  const [smallest] = groupsOf(server.store, main).sort((a, b) => size(a) - size(b));
+  if (smallest && member.role !== Role.host) assign(server, main, [member], smallest.uuid);
 }

@@ -1,10 +1,10 @@
-import { choices, choicesNamed } from './choices';
 import { startService } from './Service';
+import { parseVariants, variantDescriptions } from './variants';
 
 const dev = process.argv.includes('--dev');
 const asked = process.env.PORT;
 const port = Number(asked ?? 8080);
-const otherwise = choicesNamed(process.env.OTHERWISE);
+const otherwise = parseVariants(process.env.OTHERWISE);
 const start = (port: number) => startService({ port, otherwise, log: console.log });
 const service = await start(dev ? 0 : port).catch((error) => {
   if (error.code !== 'EADDRINUSE') throw error;
@@ -29,7 +29,7 @@ if (dev) {
   url = vite.resolvedUrls?.local[0]?.replace(/\/$/, '') ?? url;
 }
 
-for (const choice of otherwise) console.log(`Otherwise than usual: ${choices[choice]}`);
+for (const choice of otherwise) console.log(`Otherwise than usual: ${variantDescriptions[choice]}`);
 console.log(`
 Tarsel云会议   ${url}/
 

@@ -3,7 +3,7 @@ import { MemType, Role } from '../src/api/records/member';
 import { invented } from './contacts';
 import { signInTo } from './rollCalls';
 import { newMeeting, newMember, now } from './rooms';
-import type { Meeting, Member, SignInTask, User } from './World';
+import type { Meeting, Member, SignInTask, User } from './Store';
 
 const minute = 60;
 const hour = 60 * minute;
@@ -47,7 +47,7 @@ export const pastMeetings = (users: User[], count: number, gap: number): Meeting
       end_time: start_time + (25 + ((which * 13) % 70)) * minute + which,
       recorded: which % 3 === 0,
     });
-    return { ...meeting, stays: staysIn(meeting, users, which) };
+    return { ...meeting, attendance: staysIn(meeting, users, which) };
   });
 
 /** People such as lists rarely show: two of one name, a name like a formula, times that are missing or impossible. */
@@ -75,7 +75,7 @@ const viewersOf = ({ start_time, end_time }: Meeting): Member[] =>
 
 /** A meeting's roll call, in which everybody has signed in. */
 function rollCallIn(meeting: Meeting): SignInTask {
-  const { signinid: id, creator: userid, confid, start_time, stays } = meeting;
+  const { signinid: id, creator: userid, confid, start_time, attendance } = meeting;
   const task: SignInTask = {
     id,
     userid,
@@ -87,7 +87,7 @@ function rollCallIn(meeting: Meeting): SignInTask {
     ended: true,
     answers: { normal_user: [], live_user: [] },
   };
-  [...new Map(stays.map((stay) => [stay.userid, stay])).values()].forEach((person, index) => {
+  [...new Map(attendance.map((stay) => [stay.userid, stay])).values()].forEach((person, index) => {
     const who = person.mem_type === MemType.viewer ? 'live_user' : 'normal_user';
     signInTo(task, who, person, (start_time + 120 + index * 7) * 1000);
   });
@@ -106,12 +106,12 @@ export function samplePast(users: User[]) {
   const past = pastMeetings(users, 45, 15 * hour);
   const [newest, webinar] = [past[0]!, past[8]!];
   Object.assign(newest, { signinid: 'sample-sign-in', summary: JSON.stringify(minutes) });
-  newest.stays.push(...oddStays(newest));
+  newest.attendance.push(...oddStays(newest));
   Object.assign(webinar, {
     signinid: 'sample-webinar',
     theme: '新品发布会',
     conf_type: ConferenceType.webinar,
   });
-  webinar.stays.push(...viewersOf(webinar));
+  webinar.attendance.push(...viewersOf(webinar));
   return { past, rollCalls: [newest, webinar].map(rollCallIn) };
 }

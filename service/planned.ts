@@ -1,15 +1,15 @@
 import { fromWire } from '../src/core/dates';
 import { findMeeting, newMeeting, now } from './rooms';
-import type { Meeting, Reservation, World } from './World';
+import type { Meeting, Reservation, Store } from './Store';
 
 export const startOf = ({ start_time }: Reservation) => (fromWire(start_time)?.getTime() ?? 0) / 1000;
 export const isOver = (reservation: Reservation) => startOf(reservation) + reservation.duration < now();
 
 /** The meeting that a reservation will become. */
-export function plannedMeeting(world: World, reservation: Reservation): Meeting {
+export function plannedMeeting(store: Store, reservation: Reservation): Meeting {
   const { uuid, confid, theme, password, accid, settings, operator } = reservation;
   const start_time = startOf(reservation);
-  return newMeeting(world.users.get(Number(operator))!, confid, {
+  return newMeeting(store.users.get(Number(operator))!, confid, {
     uuid,
     theme,
     password,
@@ -22,16 +22,16 @@ export function plannedMeeting(world: World, reservation: Reservation): Meeting 
 }
 
 /** The next reservation with this uuid or number. */
-const findReservation = ({ reservations }: World, id: string) =>
+const findReservation = ({ reservations }: Store, id: string) =>
   [...reservations.values()]
     .filter(({ uuid, confid }) => uuid === id || confid === id)
     .filter((reservation) => !isOver(reservation))
     .sort((a, b) => startOf(a) - startOf(b))[0];
 
 /** A meeting that runs, or one that is planned. */
-export function findAnyMeeting(world: World, id: string): Meeting | undefined {
-  const running = findMeeting(world, id);
+export function findAnyMeeting(store: Store, id: string): Meeting | undefined {
+  const running = findMeeting(store, id);
   if (running) return running;
-  const reservation = findReservation(world, id);
-  return reservation && plannedMeeting(world, reservation);
+  const reservation = findReservation(store, id);
+  return reservation && plannedMeeting(store, reservation);
 }

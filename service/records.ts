@@ -1,9 +1,9 @@
 import { CreateMeetModel, JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
-import { groupedMeetingNumber } from '../src/core/meetingNumber';
+import { formatMeetingNumber } from '../src/core/meetingNumber';
+import type { MeetingServer } from './MeetingServer';
 import { hostOf } from './rooms';
-import type { Site } from './Site';
-import type { Meeting, Member } from './World';
+import type { Meeting, Member } from './Store';
 
 /** The invitation that people copy; the inviter's name goes before it. */
 export function invitation(
@@ -11,16 +11,16 @@ export function invitation(
   { theme, confid, password }: Pick<Meeting, 'theme' | 'confid' | 'password'>,
 ) {
   const link = `${url}/webmeeting/?uuid=${Buffer.from(`${confid}|${password}`).toString('base64')}`;
-  const lines = ['邀请您参加会议', `会议主题：${theme}`, `会议号码：${groupedMeetingNumber(confid)}`];
+  const lines = ['邀请您参加会议', `会议主题：${theme}`, `会议号码：${formatMeetingNumber(confid)}`];
   if (password) lines.push(`会议密码：${password}`);
   return [...lines, '点击链接直接加入会议：', link].join('\n');
 }
 
 /** A meeting as clients read it. */
-export const meetingRecord = ({ url, world }: Site, meeting: Meeting) =>
+export const meetingRecord = ({ url, store }: MeetingServer, meeting: Meeting) =>
   CreateMeetModel.write({
     ...meeting,
-    status: Number(world.meetings.has(meeting.uuid)),
+    status: Number(store.meetings.has(meeting.uuid)),
     share_text: invitation(url, meeting),
   });
 
@@ -31,25 +31,25 @@ const withHost = ({ settings }: Meeting) => ({
 });
 
 /** A meeting as it is told to those outside who have its number. */
-export function recordForOutsiders(site: Site, meeting: Meeting) {
-  const settings = hostOf(site.world, meeting) ? withHost(meeting) : meeting.settings;
-  return meetingRecord(site, { ...meeting, settings, password: '', live_password: '' });
+export function recordForOutsiders(server: MeetingServer, meeting: Meeting) {
+  const settings = hostOf(server.store, meeting) ? withHost(meeting) : meeting.settings;
+  return meetingRecord(server, { ...meeting, settings, password: '', live_password: '' });
 }
 
 /** The reply to everybody who enters a meeting or is moved into it. */
-export function entryReply(site: Site, meeting: Meeting, member: Member, joinType: JoinType) {
+export function entryReply(server: MeetingServer, meeting: Meeting, member: Member, joinType: JoinType) {
   const settings = withHost(meeting);
   const { participant_join_mute_type: mute, is_mute_all, is_open_participant_video_when_join } = settings;
   const isHost = member.role === Role.host;
   const muted = is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);
   return {
-    conf: meetingRecord(site, { ...meeting, settings }),
+    conf: meetingRecord(server, { ...meeting, settings }),
     mem: member,
     join_param: {
       join_type: member.mem_type === MemType.waiting ? JoinType.waitingRoom : joinType,
       is_audio_off: Number(muted && !isHost),
       is_video_off: Number(!is_open_participant_video_when_join && !isHost),
-      zone_url: site.url,
+      zone_url: server.url,
       live_url: '',
     },
   };

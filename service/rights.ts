@@ -7,8 +7,8 @@ import type { ProducerSource } from '../src/sfu/Producer';
 import type { InputOf } from './input';
 import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
-import { type Call, type Handler, type Reply, type Route, route } from './router';
-import type { Meeting, Member, User, World } from './World';
+import { type ApiRequest, type Handler, type Reply, type Route, route } from './router';
+import type { Meeting, Member, Store, User } from './Store';
 import { LONGEST_MESSAGE, MOST_POINTS } from './whiteboard/limits';
 
 /** Who may do something in a meeting, from the least to the most. */
@@ -35,16 +35,19 @@ function rankOf({ mem_type, role }: Member): Rank {
 }
 
 /** The member that the bearer of the token is in this meeting, or in one of its rooms. */
-export function memberOf({ site: { world }, claims }: Call<unknown>, meeting: Meeting): Member | undefined {
-  const everybody = everybodyIn(world, meeting);
+export function memberOf(
+  { server: { store }, claims }: ApiRequest<unknown>,
+  meeting: Meeting,
+): Member | undefined {
+  const everybody = everybodyIn(store, meeting);
   const found =
     everybody.find(({ memid }) => memid === claims.memid) ??
-    everybody.find(({ memid }) => world.presence.get(memid)?.session === claims.session);
-  return found && world.presence.get(found.memid)?.isOut ? undefined : found;
+    everybody.find(({ memid }) => store.presence.get(memid)?.session === claims.session);
+  return found && store.presence.get(found.memid)?.isSuspended ? undefined : found;
 }
 
 /** One request of somebody in a meeting. */
-export interface MemberCall<Input> extends Call<Input> {
+export interface MemberRequest<Input> extends ApiRequest<Input> {
   me: Member;
   /** The meeting or group that the path names. */
   meeting: Meeting;
@@ -52,35 +55,35 @@ export interface MemberCall<Input> extends Call<Input> {
 
 /** A row of the table for what members do: who they are is known from the token, whatever the body says. */
 export function memberRoute<Fields extends v.ObjectEntries>(
-  request: string,
+  pattern: string,
   rank: Rank,
   fields: Fields,
-  run: Handler<MemberCall<InputOf<Fields>>, Reply>,
+  run: Handler<MemberRequest<InputOf<Fields>>, Reply>,
 ): Route {
   const id = v.optional(v.string());
-  return route(request, { operator: id, memid: id, sender: id, ...fields }, (call) => {
-    const { uuid, operator, memid, sender } = call.input as Record<string, string | undefined>;
-    const meeting = requireMeeting(call.site.world, call.params.uuid ?? uuid);
-    const me = memberOf(call, meeting);
-    const isGroup = mainOf(call.site.world, meeting) !== meeting;
+  return route(pattern, { operator: id, memid: id, sender: id, ...fields }, (request) => {
+    const { uuid, operator, memid, sender } = request.input as Record<string, string | undefined>;
+    const meeting = requireMeeting(request.server.store, request.params.uuid ?? uuid);
+    const me = memberOf(request, meeting);
+    const isGroup = mainOf(request.server.store, meeting) !== meeting;
     if (!me || (isGroup && !meeting.members.has(me.memid))) throw denied(refusals[Rank.waiting]);
     for (const claimed of [operator, memid, sender]) {
       if (claimed !== undefined && claimed !== me.memid) throw denied('无权以他人身份操作');
     }
     if (rankOf(me) < rank) throw denied(refusals[rank]);
-    return run({ ...call, input: call.input as never, me, meeting }) as Reply;
+    return run({ ...request, input: request.input as never, me, meeting }) as Reply;
   });
 }
 
-export const oneOf = v.object({ memid: v.string() });
-export const someOf = v.pipe(v.array(oneOf), v.minLength(1));
+export const memberRef = v.object({ memid: v.string() });
+export const memberRefs = v.pipe(v.array(memberRef), v.minLength(1));
 
 /** Where people are who have to be somewhere in the meeting. */
 export function placesOf(
-  { site: { world }, meeting }: MemberCall<unknown>,
+  { server: { store }, meeting }: MemberRequest<unknown>,
   wanted: { memid: string }[],
 ): Place[] {
-  const rooms = roomsOf(world, meeting);
+  const rooms = roomsOf(store, meeting);
   return wanted.map(({ memid }) => {
     const room = rooms.find(({ members }) => members.has(memid));
     const member = room?.members.get(memid);
@@ -90,24 +93,24 @@ export function placesOf(
 }
 
 /** The people whom `me` wants to manage; a co-host manages attendees only. */
-export function managed(call: MemberCall<unknown>, wanted: { memid: string }[]): Place[] {
-  const places = placesOf(call, wanted);
-  const others = places.filter(({ member }) => member !== call.me);
-  if (rankOf(call.me) < Rank.host && others.some(({ member }) => rankOf(member) >= Rank.coHost)) {
+export function requireManageable(request: MemberRequest<unknown>, wanted: { memid: string }[]): Place[] {
+  const places = placesOf(request, wanted);
+  const others = places.filter(({ member }) => member !== request.me);
+  if (rankOf(request.me) < Rank.host && others.some(({ member }) => rankOf(member) >= Rank.coHost)) {
     throw denied('无权操作主持人或主讲人');
   }
   return places;
 }
 
 /** For what makes no sense in the waiting room. */
-export function inside(places: Place[]): Place[] {
+export function requireInside(places: Place[]): Place[] {
   if (places.some(({ member }) => rankOf(member) < Rank.attendee)) throw denied('该成员还在等待室');
   return places;
 }
 
 /** Nobody meets under the number of somebody else; "" stands for any free one. */
-export function requireOwnNumber(world: World, { id }: User, confid: string) {
-  if (confid && !ownersOf(world, confid).includes(String(id))) {
+export function requireOwnNumber(store: Store, { id }: User, confid: string) {
+  if (confid && !ownersOf(store, confid).includes(String(id))) {
     throw new Refusal(ResultCode.denied, '不能使用他人的会议号');
   }
 }
@@ -181,12 +184,12 @@ export function mayDraw(me: Member, target: Member, drawing: string): boolean {
 }
 
 /** Whoever was muted speaks again where all may do so by themselves, or once the host has asked for it. */
-export function mayPublish(world: World, { room, member }: Place, source: ProducerSource): boolean {
+export function mayPublish(store: Store, { room, member }: Place, source: ProducerSource): boolean {
   const rank = rankOf(member);
   if (rank === Rank.waiting) return false;
   if (source === 'screen') return !sharesToEnd(room, member).includes(member);
   const { is_mute_all, is_allow_unmute_self } = room.settings;
-  const isMuted = world.presence.get(member.memid)?.muted ?? is_mute_all === 1;
+  const isMuted = store.presence.get(member.memid)?.muted ?? is_mute_all === 1;
   return source !== 'mic' || rank >= Rank.coHost || !isMuted || is_allow_unmute_self === 1;
 }
 

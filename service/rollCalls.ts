@@ -2,7 +2,7 @@ import type { Extends } from '../src/api/records/rollCall';
 import { clock } from '../src/core/clock';
 import { toWire } from '../src/core/dates';
 import { invented } from './contacts';
-import type { Member, SignInTask } from './World';
+import type { Member, SignInTask } from './Store';
 
 type Person = Pick<Member, 'userid' | 'username' | 'usertel'>;
 

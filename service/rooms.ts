@@ -5,7 +5,7 @@ import { ResultCode } from '../src/api/resultCodes';
 import { clock } from '../src/core/clock';
 import { toWire } from '../src/core/dates';
 import { Refusal } from './Refusal';
-import type { Meeting, Member, User, World } from './World';
+import type { Meeting, Member, Store, User } from './Store';
 
 export const now = () => Math.floor(clock.now() / 1000);
 /** Seconds since 1970 as the date-time that clients read. */
@@ -63,7 +63,7 @@ export function newMeeting(
     log: [],
     members: new Map(),
     banned: new Set(),
-    stays: [],
+    attendance: [],
     recorded: false,
     summary: '',
     signinid: '',
@@ -74,56 +74,56 @@ export function newMeeting(
 }
 
 /** By uuid, or a running meeting by its number. */
-export const findMeeting = (world: World, id: string) =>
-  world.meetings.get(id) ??
-  [...world.meetings.values()].find(({ confid, group }) => confid === id && !group.master_uuid);
+export const findMeeting = (store: Store, id: string) =>
+  store.meetings.get(id) ??
+  [...store.meetings.values()].find(({ confid, group }) => confid === id && !group.master_uuid);
 
-export function requireMeeting(world: World, id = ''): Meeting {
-  const meeting = findMeeting(world, id);
+export function requireMeeting(store: Store, id = ''): Meeting {
+  const meeting = findMeeting(store, id);
   if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
   return meeting;
 }
 
 /** Whose number this is: it is somebody's own, or that of their plans or their running meeting. */
-export const ownersOf = (world: World, confid: string): string[] => [
-  ...[...world.users.values()]
+export const ownersOf = (store: Store, confid: string): string[] => [
+  ...[...store.users.values()]
     .filter(({ meetingid }) => String(meetingid) === confid)
     .map(({ id }) => String(id)),
-  ...[...world.reservations.values()].filter((one) => one.confid === confid).map(({ operator }) => operator),
-  ...[...world.meetings.values()].filter((one) => one.confid === confid).map(({ creator }) => creator),
+  ...[...store.reservations.values()].filter((one) => one.confid === confid).map(({ operator }) => operator),
+  ...[...store.meetings.values()].filter((one) => one.confid === confid).map(({ creator }) => creator),
 ];
 
-export function freeNumber(world: World): string {
+export function freeNumber(store: Store): string {
   const confid = String(randomInt(10_000_000, 100_000_000));
-  return ownersOf(world, confid).length ? freeNumber(world) : confid;
+  return ownersOf(store, confid).length ? freeNumber(store) : confid;
 }
 
 /** Whether somebody made a meeting, is in it or has been. */
-export const tookPart = ({ creator, stays, members }: Meeting, { id }: User) =>
-  [creator, ...[...stays, ...members.values()].map(({ userid }) => userid)].includes(String(id));
+export const tookPart = ({ creator, attendance, members }: Meeting, { id }: User) =>
+  [creator, ...[...attendance, ...members.values()].map(({ userid }) => userid)].includes(String(id));
 
 /** The meeting that a group belongs to; a meeting itself otherwise. */
-export const mainOf = (world: World, meeting: Meeting): Meeting =>
-  world.meetings.get(meeting.group.master_uuid ?? '') ?? meeting;
+export const mainOf = (store: Store, meeting: Meeting): Meeting =>
+  store.meetings.get(meeting.group.master_uuid ?? '') ?? meeting;
 
 /** The groups in which people are to discuss. */
-export const groupsOf = (world: World, meeting: Meeting): Meeting[] =>
-  (meeting.group.group_list_info ?? []).flatMap(({ uuid = '' }) => world.meetings.get(uuid) ?? []);
+export const groupsOf = (store: Store, meeting: Meeting): Meeting[] =>
+  (meeting.group.group_list_info ?? []).flatMap(({ uuid = '' }) => store.meetings.get(uuid) ?? []);
 
 /** The main room and its groups, also those that were removed: somebody may still be there. */
-export function roomsOf(world: World, meeting: Meeting): Meeting[] {
-  const main = mainOf(world, meeting);
-  return [...world.meetings.values()].filter((room) => mainOf(world, room) === main);
+export function roomsOf(store: Store, meeting: Meeting): Meeting[] {
+  const main = mainOf(store, meeting);
+  return [...store.meetings.values()].filter((room) => mainOf(store, room) === main);
 }
 
-export const everybodyIn = (world: World, meeting: Meeting): Member[] =>
-  roomsOf(world, meeting).flatMap(({ members }) => [...members.values()]);
+export const everybodyIn = (store: Store, meeting: Meeting): Member[] =>
+  roomsOf(store, meeting).flatMap(({ members }) => [...members.values()]);
 
 /** Without an application of its own: one of a crowd, a phone or a room system. */
 export const isGuest = ({ userid }: Member) => !userid;
 
-export const hostOf = (world: World, meeting: Meeting) =>
-  everybodyIn(world, meeting).find((member) => member.role === Role.host);
+export const hostOf = (store: Store, meeting: Meeting) =>
+  everybodyIn(store, meeting).find((member) => member.role === Role.host);
 
 export interface Place {
   room: Meeting;
@@ -131,8 +131,8 @@ export interface Place {
 }
 
 /** A member and the room in which it is now. */
-export function whereIs(world: World, memid: string): Place | undefined {
-  for (const room of world.meetings.values()) {
+export function findPlace(store: Store, memid: string): Place | undefined {
+  for (const room of store.meetings.values()) {
     const member = room.members.get(memid);
     if (member) return { room, member };
   }

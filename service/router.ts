@@ -6,14 +6,14 @@ import * as v from 'valibot';
 import { isObject, type JsonObject } from '../src/api/records/record';
 import { ResultCode } from '../src/api/resultCodes';
 import { clock } from '../src/core/clock';
-import { type Identity, identify } from './identity';
+import { authenticate, type Identity } from './identity';
 import type { InputOf } from './input';
+import type { MeetingServer } from './MeetingServer';
 import { NotSignedIn, Refusal } from './Refusal';
-import type { Site } from './Site';
 
 /** One request: what was sent, and by whom. */
-export interface Call<Input> extends Identity {
-  site: Site;
+export interface ApiRequest<Input> extends Identity {
+  server: MeetingServer;
   input: Input;
   params: Record<string, string>;
   header(name: string): string | undefined;
@@ -31,17 +31,17 @@ export interface Route {
   /** Works without a sign-in; `claims` and `user` are then missing. */
   open: boolean;
   input: v.GenericSchema;
-  run(call: Call<unknown>): Reply | Promise<Reply>;
+  run(request: ApiRequest<unknown>): Reply | Promise<Reply>;
 }
 
 /** A row of the table of routes. Query and JSON body make one input, checked against `fields`. */
 export function route<Fields extends v.ObjectEntries>(
-  request: string,
+  pattern: string,
   fields: Fields,
-  run: Handler<Call<InputOf<Fields>>, Reply | Promise<Reply>>,
+  run: Handler<ApiRequest<InputOf<Fields>>, Reply | Promise<Reply>>,
   { open = false } = {},
 ): Route {
-  const [method = '', path = ''] = request.split(' ');
+  const [method = '', path = ''] = pattern.split(' ');
   return { method, path, open, input: v.object(fields), run: run as Route['run'] };
 }
 
@@ -69,9 +69,9 @@ const answerThisMachine: MiddlewareHandler = async ({ req, json }, next) => {
 };
 
 const answerAsOrdered =
-  (site: Site): MiddlewareHandler =>
+  (server: MeetingServer): MiddlewareHandler =>
   async ({ req, html, json }, next) => {
-    const ordered = site.orderedReplies.find(
+    const ordered = server.orderedReplies.find(
       ({ method, path, times }) =>
         times > 0 && req.path.endsWith(path) && (method ?? req.method) === req.method,
     );
@@ -107,17 +107,17 @@ function check(sent: JsonObject, fields: v.GenericSchema): unknown {
 }
 
 const answerWith =
-  (site: Site, { open, input: fields, run }: Route) =>
+  (server: MeetingServer, { open, input: fields, run }: Route) =>
   async (context: Context) => {
     const header = (name: string) => context.req.header(name);
-    const who = open ? undefined : identify(site, header('authorization')?.replace('Bearer ', ''));
+    const who = open ? undefined : authenticate(server, header('authorization')?.replace('Bearer ', ''));
     const sent = await readSent(context);
     // people say who they are, too, and have to be right
     for (const id of who ? [header('userid'), sent.userid] : []) {
       if (id && id !== String(who?.user.id)) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
     }
     const input = check(sent, fields);
-    const reply = await run({ site, input, params: context.req.param(), header, ...(who as Identity) });
+    const reply = await run({ server, input, params: context.req.param(), header, ...(who as Identity) });
     return reply instanceof Response ? reply : context.json({ result: 0, msg: '操作成功', ...reply });
   };
 
@@ -131,14 +131,14 @@ function refuse(error: Error, { json }: Context) {
 /** What still comes of the body is not read, so the connection ends here. */
 const tooLong = ({ json }: Context) => json({ result: 413, msg: '内容过长' }, 413, { connection: 'close' });
 
-export function createRouter(site: Site, routes: Route[]): Hono {
+export function createRouter(server: MeetingServer, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
   app.use(cors({ origin: '*', maxAge: 600 }));
   app.use(bodyLimit({ maxSize: 1_000_000, onError: tooLong }));
   app.use(readWhole);
   app.use('/dev/*', answerThisMachine);
-  app.use(answerAsOrdered(site));
-  for (const route of routes) app.on(route.method, route.path, answerWith(site, route));
+  app.use(answerAsOrdered(server));
+  for (const route of routes) app.on(route.method, route.path, answerWith(server, route));
   app.onError(refuse);
   return app;
 }

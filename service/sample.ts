@@ -3,7 +3,7 @@ import type { CycleInfo } from '../src/api/records/reservation';
 import { samplePast } from './past';
 import { plan } from './requests/reservations';
 import { dateTime, newMeeting, now } from './rooms';
-import type { HostMeeting, Meeting, User, World } from './World';
+import type { HostMeeting, Meeting, Store, User } from './Store';
 
 const minute = 60;
 const hour = 60 * minute;
@@ -49,8 +49,8 @@ const openMeetings = (creator: User): Meeting[] =>
     { confid: '10000001', theme: '产品周会', password: '' },
     { confid: '10000002', theme: '预算评审', password: '123456' },
   ].map(({ confid, ...given }) => {
-    const again = { ...given, capacity: 10_000, settings: { is_allow_join_before_host: 2 } };
-    return newMeeting(creator, confid, { ...again, again });
+    const restartWith = { ...given, capacity: 10_000, settings: { is_allow_join_before_host: 2 } };
+    return newMeeting(creator, confid, { ...restartWith, restartWith });
   });
 
 /** This hour on the clock of UTC+8, some days from today. */
@@ -58,10 +58,10 @@ const at = (days: number, hours: number) =>
   `${dateTime(now() + days * day).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
 
 /** Everybody has plans: once and recurring, with a password and without. */
-function planMeetings(world: World, user: User) {
+function planMeetings(store: Store, user: User) {
   const usual = { duration: hour, timezone: 'Asia/Shanghai', accid: '-1', confid: '', password: '' };
   const order = (theme: string, start_time: string, more: object = {}) =>
-    plan(world, user, { ...usual, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
+    plan(store, user, { ...usual, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
   order('客户方案沟通', dateTime(now() + 40 * minute), { duration: 45 * minute });
   order(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
   order('候选人面试', at(1, 14), { password: '8866' });
@@ -149,11 +149,11 @@ const templates = (users: User[]) =>
   );
 
 /** Something worth looking at on every screen, for every sample user. */
-export function sampleWorld(): World {
+export function sampleStore(): Store {
   const users = people.map(sampleUser);
   const { past, rollCalls } = samplePast(users);
   const running = openMeetings(users[0]!);
-  const world: World = {
+  const store: Store = {
     users: new Map(users.map((user) => [user.id, user])),
     codes: new Map(),
     signedOut: new Set(),
@@ -166,6 +166,6 @@ export function sampleWorld(): World {
     templates: templates(users),
     hostMeetings: hostMeetings(users[0]!),
   };
-  for (const user of users) planMeetings(world, user);
-  return world;
+  for (const user of users) planMeetings(store, user);
+  return store;
 }

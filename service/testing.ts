@@ -1,8 +1,8 @@
 import { WebSocket } from 'ws';
 import { ConferenceType } from '../src/api/records/meeting';
 import type { MemberDataModel } from '../src/api/records/member';
+import type { PushMessage } from './Store';
 import { signallingUrl } from './sfu/testing';
-import type { PushMessage } from './World';
 
 // biome-ignore lint/suspicious/noExplicitAny: replies are what a test is about to check
 type Json = any;

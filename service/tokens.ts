@@ -2,7 +2,7 @@ import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { clock } from '../src/core/clock';
-import type { Choices } from './choices';
+import type { Variants } from './variants';
 
 /** What a token says about its bearer. */
 export interface Claims {
@@ -21,7 +21,7 @@ const renewAfter = 7 * day;
 const renewable = 30 * day;
 
 /** The number of seconds after which clients renew a sign-in. */
-export const lasts = (otherwise: Choices) => (otherwise.has('endedSignIn') ? 120 : renewAfter);
+export const signInSeconds = (variants: Variants) => (variants.has('endedSignIn') ? 120 : renewAfter);
 /** The time of the sign-in, in seconds since 1970. */
 export const signedInAt = ({ until }: Claims) => until - renewAfter - renewable;
 

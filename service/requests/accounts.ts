@@ -3,14 +3,14 @@ import * as v from 'valibot';
 import { ResultCode } from '../../src/api/resultCodes';
 import { clock } from '../../src/core/clock';
 import { toWire } from '../../src/core/dates';
-import { bearerOf } from '../identity';
+import { authenticateRenewal } from '../identity';
 import { filter, name, optionalText, text } from '../input';
+import type { MeetingServer } from '../MeetingServer';
 import { leaveAll, sessionsOf } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
-import type { Site } from '../Site';
-import { lasts, signToken } from '../tokens';
-import type { User, World } from '../World';
+import type { Store, User } from '../Store';
+import { signInSeconds, signToken } from '../tokens';
 
 const codeLife = 10 * 60_000;
 /** So long after the tenth wrong code none is taken. */
@@ -18,11 +18,11 @@ const triesCount = 60 * 60_000;
 const phone = v.pipe(v.string(), v.regex(/^\d{5,15}$/));
 const passwordDigest = v.pipe(v.string(), v.regex(/^[0-9a-f]{32}$/));
 
-export const findUser = (world: World, utel: string) =>
-  [...world.users.values()].find((user) => user.utel === utel && !user.closed);
+export const findUser = (store: Store, utel: string) =>
+  [...store.users.values()].find((user) => user.utel === utel && !user.closed);
 
-function codeMatches(world: World, utel: string, code: string): boolean {
-  const sent = world.codes.get(utel);
+function codeMatches(store: Store, utel: string, code: string): boolean {
+  const sent = store.codes.get(utel);
   if (!sent || sent.until < clock.now()) return false;
   if (sent.wrongTries.filter((at) => at > clock.now() - triesCount).length >= 10) return false;
   if (sent.code !== code) sent.wrongTries.push(clock.now());
@@ -30,28 +30,28 @@ function codeMatches(world: World, utel: string, code: string): boolean {
 }
 
 /** A code serves every step of its road, so it stays valid for its time. */
-function requireCode(world: World, utel: string, code: string) {
-  if (!codeMatches(world, utel, code)) throw new Refusal(ResultCode.wrongCode, '验证码错误');
+function requireCode(store: Store, utel: string, code: string) {
+  if (!codeMatches(store, utel, code)) throw new Refusal(ResultCode.wrongCode, '验证码错误');
 }
 
-function userRecord({ otherwise }: Site, { password, closed, configuration, ...record }: User) {
-  const expiry = new Date(clock.now() + lasts(otherwise) * 1000);
+function userRecord({ variants }: MeetingServer, { password, closed, configuration, ...record }: User) {
+  const expiry = new Date(clock.now() + signInSeconds(variants) * 1000);
   return { ...record, token: null as string | null, activitytimeout: toWire(expiry) };
 }
 
-export const signIn = (site: Site, user: User, session: string = randomUUID()) => ({
-  ...userRecord(site, user),
+export const signIn = (server: MeetingServer, user: User, session: string = randomUUID()) => ({
+  ...userRecord(server, user),
   token: signToken({ user: user.id, session }),
 });
 
 /** Some steps name no code: one for the user's own number was checked a moment ago. */
-function requireProof(world: World, { utel }: User) {
-  const sent = world.codes.get(utel);
+function requireProof(store: Store, { utel }: User) {
+  const sent = store.codes.get(utel);
   if (!sent?.checked || sent.until < clock.now()) throw new Refusal(702505, '请先验证手机号');
 }
 
-function newUser(world: World, utel: string): User {
-  const id = Math.max(...world.users.keys()) + 1;
+function newUser(store: Store, utel: string): User {
+  const id = Math.max(...store.users.keys()) + 1;
   const user = {
     id,
     utel,
@@ -60,18 +60,18 @@ function newUser(world: World, utel: string): User {
     password: '',
     configuration: new Map<number, string>(),
   };
-  world.users.set(id, user);
+  store.users.set(id, user);
   return user;
 }
 
 /** The binding roads prove the phone number like a sign-in, and open an account where there is none. */
-function byCode(world: World, actiontype: string, utel: string, code: string): User {
-  requireCode(world, utel, code);
-  const user = findUser(world, utel);
+function byCode(store: Store, actiontype: string, utel: string, code: string): User {
+  requireCode(store, utel, code);
+  const user = findUser(store, utel);
   if (actiontype === 'register' && user)
     throw new Refusal(ResultCode.phoneIsTaken, '您的手机号已注册，请您登录');
   if (actiontype === 'login' && !user) throw new Refusal(702503, '该手机号尚未注册');
-  return user ?? newUser(world, utel);
+  return user ?? newUser(store, utel);
 }
 
 /** What people may change in their own record. */
@@ -95,9 +95,9 @@ const profile = v.entriesFromList(
   v.optional(v.string()),
 );
 
-function endSignIn(site: Site, session: string) {
-  site.world.signedOut.add(session);
-  leaveAll(site, session);
+function endSignIn(server: MeetingServer, session: string) {
+  server.store.signedOut.add(session);
+  leaveAll(server, session);
 }
 
 export const accountRoutes = [
@@ -109,13 +109,13 @@ export const accountRoutes = [
       pwd: v.optional(text),
       randomcode: v.optional(text),
     },
-    ({ site, input: { name, actiontype, pwd, randomcode } }) => {
-      const { world } = site;
+    ({ server, input: { name, actiontype, pwd, randomcode } }) => {
+      const { store } = server;
       if (randomcode !== undefined)
-        return { data: [signIn(site, byCode(world, actiontype, name, randomcode))] };
-      const user = findUser(world, name);
+        return { data: [signIn(server, byCode(store, actiontype, name, randomcode))] };
+      const user = findUser(store, name);
       if (!user?.password || user.password !== pwd) throw new Refusal(702501, '账号或密码错误');
-      return { data: [userRecord(site, user)] }; // the token comes with the SMS code
+      return { data: [userRecord(server, user)] }; // the token comes with the SMS code
     },
     { open: true },
   ),
@@ -128,30 +128,30 @@ export const accountRoutes = [
       validate: optionalText,
       sendtype: optionalText,
     },
-    ({ site: { world, log }, input: { utel, checkvalidate, validate } }) => {
+    ({ server: { store, log }, input: { utel, checkvalidate, validate } }) => {
       if (checkvalidate && !validate) throw new Refusal(702504, '请先完成安全验证');
       const code = String(randomInt(10_000)).padStart(4, '0');
-      const { wrongTries = [] } = world.codes.get(utel) ?? {};
-      world.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries });
+      const { wrongTries = [] } = store.codes.get(utel) ?? {};
+      store.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries });
       log(`短信验证码 ${utel}: ${code}`);
     },
     { open: true },
   ),
 
-  route('GET /sso/v1/auth/randomcodes', { filter }, ({ site: { world }, input: { filter } }) => {
+  route('GET /sso/v1/auth/randomcodes', { filter }, ({ server: { store }, input: { filter } }) => {
     const utel = String(filter.utel ?? '');
-    if (!codeMatches(world, utel, String(filter.code ?? ''))) return { data: [] };
-    world.codes.get(utel)!.checked = true;
+    if (!codeMatches(store, utel, String(filter.code ?? ''))) return { data: [] };
+    store.codes.get(utel)!.checked = true;
     return { data: [{ utel }] };
   }),
 
   route(
     'PUT /sso/v1/auth/users/updateutel',
     { randomcode: text, utel: phone },
-    ({ site: { world }, user, input: { randomcode, utel } }) => {
-      requireProof(world, user);
-      requireCode(world, utel, randomcode);
-      if (findUser(world, utel)) throw new Refusal(ResultCode.phoneIsTaken, '该手机号已被使用');
+    ({ server: { store }, user, input: { randomcode, utel } }) => {
+      requireProof(store, user);
+      requireCode(store, utel, randomcode);
+      if (findUser(store, utel)) throw new Refusal(ResultCode.phoneIsTaken, '该手机号已被使用');
       user.utel = utel;
     },
   ),
@@ -159,38 +159,42 @@ export const accountRoutes = [
   route(
     'PUT /sso/v1/auth/users/updatepassword',
     { randomcode: text, password: passwordDigest },
-    ({ site: { world }, user, input: { randomcode, password } }) => {
-      requireCode(world, user.utel, randomcode);
+    ({ server: { store }, user, input: { randomcode, password } }) => {
+      requireCode(store, user.utel, randomcode);
       user.password = password;
       user.passmodifyat = toWire(new Date(clock.now()));
     },
   ),
 
-  route('PUT /sso/v1/auth/users/status/:id', { status: v.literal('D') }, ({ site, user, params, claims }) => {
-    if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
-    requireProof(site.world, user);
-    user.closed = true;
-    for (const session of [claims.session, ...sessionsOf(site, user)]) endSignIn(site, session);
-  }),
+  route(
+    'PUT /sso/v1/auth/users/status/:id',
+    { status: v.literal('D') },
+    ({ server, user, params, claims }) => {
+      if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
+      requireProof(server.store, user);
+      user.closed = true;
+      for (const session of [claims.session, ...sessionsOf(server, user)]) endSignIn(server, session);
+    },
+  ),
 
-  route('PUT /sso/v1/auth/users/logout', {}, ({ site, claims }) => endSignIn(site, claims.session)),
+  route('PUT /sso/v1/auth/users/logout', {}, ({ server, claims }) => endSignIn(server, claims.session)),
 
   route(
     'PUT /sso/v1/auth/users',
     { username: v.optional(name), ...profile },
-    ({ site, user, claims, input }) => {
+    ({ server, user, claims, input }) => {
       Object.assign(user, input);
-      return { data: [signIn(site, user, claims.session)] };
+      return { data: [signIn(server, user, claims.session)] };
     },
   ),
 
   route(
     'PUT /sso/v1/auth/token/refresh',
     { token: text },
-    ({ site, input }) => {
-      const { user, claims } = bearerOf(site, input.token);
-      const { token } = signIn(site, user, claims.session);
-      return { data: [{ token, activitytimeout: lasts(site.otherwise) }] };
+    ({ server, input }) => {
+      const { user, claims } = authenticateRenewal(server, input.token);
+      const { token } = signIn(server, user, claims.session);
+      return { data: [{ token, activitytimeout: signInSeconds(server.variants) }] };
     },
     { open: true },
   ),

@@ -17,8 +17,8 @@ export const avatarRoutes = [
   route(
     'GET /stg/v1/avatars/:file',
     {},
-    ({ site, params, header }) => {
-      if (!viewerOf(site, header('cookie'))) return new Response(null, { status: 401 });
+    ({ server, params, header }) => {
+      if (!viewerOf(server, header('cookie'))) return new Response(null, { status: 401 });
       const number = /^(\d+)\.svg$/.exec(params.file ?? '')?.[1];
       if (!number) throw new Refusal(404, '头像不存在');
       return new Response(landscape(Number(number)), { headers: { 'content-type': 'image/svg+xml' } });

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { type ChatDataModel, MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
-import { tell } from '../announce';
+import { notify } from '../announce';
 import { type InputOf, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
-import { chatRefusal, type MemberCall, memberRoute, Rank } from '../rights';
-import { hostOf, mainOf, whereIs } from '../rooms';
-import type { Member } from '../World';
+import { chatRefusal, type MemberRequest, memberRoute, Rank } from '../rights';
+import { findPlace, hostOf, mainOf } from '../rooms';
+import type { Member } from '../Store';
 
 const message = {
   msg_to_type: v.picklist([MemType.meeting, MemType.waiting]),
@@ -16,11 +16,11 @@ const message = {
 const longest = 50_000;
 
 /** Where those are whom a message is for: the host, everybody in the meeting, everybody who waits, or one of them. */
-function receivers({ site: { world }, meeting, me, input }: MemberCall<InputOf<typeof message>>) {
-  const main = mainOf(world, meeting);
+function receivers({ server: { store }, meeting, me, input }: MemberRequest<InputOf<typeof message>>) {
+  const main = mainOf(store, meeting);
   if (me.mem_type === MemType.waiting) {
-    const host = hostOf(world, main);
-    return { room: host ? whereIs(world, host.memid)!.room : main, members: host ? [host] : [] };
+    const host = hostOf(store, main);
+    return { room: host ? findPlace(store, host.memid)!.room : main, members: host ? [host] : [] };
   }
   const room = input.msg_to_type === MemType.waiting ? main : meeting;
   const members = [...room.members.values()]
@@ -48,12 +48,12 @@ export const messageFrom = (
 });
 
 export const chatRoutes = [
-  memberRoute('POST /cc/v1/conferences/:uuid/chat', Rank.waiting, message, (call) => {
-    const { site, meeting, me, input } = call;
+  memberRoute('POST /cc/v1/conferences/:uuid/chat', Rank.waiting, message, (request) => {
+    const { server, meeting, me, input } = request;
     const { msg_to_type, receiver, content } = input;
     if (content.msg.length > longest) throw new Refusal(ResultCode.badParameters, '消息过长');
-    const here = whereIs(site.world, me.memid)!.room;
-    const { room, members } = receivers(call);
+    const here = findPlace(server.store, me.memid)!.room;
+    const { room, members } = receivers(request);
     const one = receiver ? members[0] : undefined;
     const refusal = chatRefusal(here.settings, me, { msg_to_type, receiver: one });
     if (refusal) throw new Refusal(ResultCode.denied, refusal);
@@ -68,7 +68,9 @@ export const chatRoutes = [
         receiver_type: one?.mem_type ?? msg_to_type,
       }),
     ];
-    tell(site, room, new Set([...(room === here ? [me] : []), ...members]), 'conf.chat_msg', { chat_msgs });
-    if (room !== here) tell(site, here, [me], 'conf.chat_msg', { chat_msgs });
+    notify(server, room, new Set([...(room === here ? [me] : []), ...members]), 'conf.chat_msg', {
+      chat_msgs,
+    });
+    if (room !== here) notify(server, here, [me], 'conf.chat_msg', { chat_msgs });
   }),
 ];

@@ -3,7 +3,7 @@ import { MeetSetUiModel } from '../../src/api/records/configuration';
 import { TDetails, TemplateHttpModel } from '../../src/api/records/template';
 import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, text } from '../input';
-import { arrives } from '../presence';
+import { markArrived } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 
@@ -35,8 +35,8 @@ export const configurationRoutes = [
 
   // Quality samples are welcome, and of no use here. Devices are reported by those who have come.
   route('POST /psc/v1/createqos', {}, () => {}),
-  route('POST /cc/v1/running/report_device_info', {}, ({ site, claims }) => {
-    if (claims.memid) arrives(site, claims.memid);
+  route('POST /cc/v1/running/report_device_info', {}, ({ server, claims }) => {
+    if (claims.memid) markArrived(server, claims.memid);
   }),
 ];
 
@@ -48,8 +48,8 @@ const anyOf = v.pipe(
 );
 
 export const templateRoutes = [
-  route('GET /sso/v1/rule', { filter }, ({ site, user }) => ({
-    data: site.world.templates
+  route('GET /sso/v1/rule', { filter }, ({ server, user }) => ({
+    data: server.store.templates
       .filter(({ userid }) => userid === user.id)
       .map((template) => TemplateHttpModel.write({ ...template, details: undefined })),
   })),
@@ -57,9 +57,9 @@ export const templateRoutes = [
   route(
     'GET /sso/v1/ruledetails',
     { filter: anyOf, rowcount: v.optional(count) },
-    ({ site, user, input }) => {
+    ({ server, user, input }) => {
       const wanted = input.filter.or.map(({ ruleid }) => ruleid);
-      const own = site.world.templates.filter(
+      const own = server.store.templates.filter(
         ({ userid, id }) => userid === user.id && wanted.includes(id ?? 0),
       );
       return { data: own.flatMap(({ details = [] }) => details.map((group) => TDetails.write(group))) };

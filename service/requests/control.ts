@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { CloudRecord, RecordingState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
-import { tellMeeting } from '../announce';
+import { broadcastMeetingEvent } from '../announce';
 import { changeSettings, end, groupSettings } from '../attendance';
 import { flag, whole } from '../input';
 import { Refusal } from '../Refusal';
@@ -29,7 +29,7 @@ const recording = {
 };
 
 export const controlRoutes = [
-  memberRoute(`PUT ${meeting}/settings`, Rank.coHost, settingFields, ({ site, meeting, me, input }) => {
+  memberRoute(`PUT ${meeting}/settings`, Rank.coHost, settingFields, ({ server, meeting, me, input }) => {
     const settings = Object.fromEntries(
       Object.entries(input).filter(([key, value]) => key in settingFields && value !== undefined),
     );
@@ -37,16 +37,16 @@ export const controlRoutes = [
     if (me.role !== Role.host && hostSettings.some((key) => key in settings)) {
       throw new Refusal(ResultCode.denied, '只有主持人可以操作');
     }
-    changeSettings(site, meeting, settings);
+    changeSettings(server, meeting, settings);
   }),
 
   memberRoute(
     `PUT ${meeting}/mute-all`,
     Rank.coHost,
     { mute: flag, is_allow_unmute_self: v.optional(flag) },
-    ({ site, meeting, input }) => {
+    ({ server, meeting, input }) => {
       const { is_allow_unmute_self = meeting.settings.is_allow_unmute_self } = input;
-      changeSettings(site, meeting, { is_mute_all: input.mute, is_allow_unmute_self });
+      changeSettings(server, meeting, { is_mute_all: input.mute, is_allow_unmute_self });
     },
   ),
 
@@ -54,7 +54,7 @@ export const controlRoutes = [
     `POST ${meeting}/cloud-recording`,
     Rank.coHost,
     { action: v.enum(CloudRecord) },
-    ({ site, meeting, me, input }) => {
+    ({ server, meeting, me, input }) => {
       const { from, to, event } = recording[input.action];
       if (!from.includes(meeting.cloud_recording_status ?? 0)) {
         throw new Refusal(
@@ -63,10 +63,10 @@ export const controlRoutes = [
         );
       }
       meeting.cloud_recording_status = to;
-      mainOf(site.world, meeting).recorded = true;
-      tellMeeting(site, meeting, event, { memid: me.memid });
+      mainOf(server.store, meeting).recorded = true;
+      broadcastMeetingEvent(server, meeting, event, { memid: me.memid });
     },
   ),
 
-  memberRoute(`POST ${meeting}/dismiss`, Rank.host, {}, ({ site, meeting }) => end(site, meeting)),
+  memberRoute(`POST ${meeting}/dismiss`, Rank.host, {}, ({ server, meeting }) => end(server, meeting)),
 ];

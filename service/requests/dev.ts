@@ -1,5 +1,4 @@
 import * as v from 'valibot';
-import { type Choice, choices } from '../choices';
 import { contacts } from '../contacts';
 import { addCrowd } from '../crowd';
 import { count, text, whole } from '../input';
@@ -8,6 +7,7 @@ import { Refusal } from '../Refusal';
 import { fillRollCall } from '../rollCalls';
 import { requireMeeting } from '../rooms';
 import { route } from '../router';
+import { type Variant, variantDescriptions } from '../variants';
 import { signIn } from './accounts';
 import { isEnded } from './rollCalls';
 
@@ -16,8 +16,8 @@ export const devRoutes = [
   route(
     'GET /dev/sms',
     { utel: text },
-    ({ site, input }) => {
-      const sent = site.world.codes.get(input.utel);
+    ({ server, input }) => {
+      const sent = server.store.codes.get(input.utel);
       if (!sent) throw new Refusal(404, '没有发送过验证码');
       return { code: sent.code };
     },
@@ -27,11 +27,11 @@ export const devRoutes = [
   route(
     'GET /dev/user',
     { as: count },
-    ({ site, input }) => {
-      const users = [...site.world.users.values()];
+    ({ server, input }) => {
+      const users = [...server.store.users.values()];
       const user = users[input.as - 1];
       if (!user) throw new Refusal(404, `只有 ${users.length} 个示例用户：as=1 到 as=${users.length}`);
-      return signIn(site, user);
+      return signIn(server, user);
     },
     { open: true },
   ),
@@ -45,7 +45,7 @@ export const devRoutes = [
       waiting: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(5000)), 0),
       still: v.optional(v.boolean(), false),
     },
-    ({ site, input }) => addCrowd(site, requireMeeting(site.world, input.confid), input),
+    ({ server, input }) => addCrowd(server, requireMeeting(server.store, input.confid), input),
     { open: true },
   ),
 
@@ -55,9 +55,9 @@ export const devRoutes = [
       meetings: v.pipe(whole, v.minValue(1), v.maxValue(10_000)),
       days: v.optional(v.pipe(v.number(), v.minValue(0)), 365),
     },
-    ({ site: { world }, input: { meetings, days } }) => {
-      const more = pastMeetings([...world.users.values()], meetings, (days * 24 * 3600) / meetings);
-      world.past = [...world.past, ...more].sort((a, b) => b.start_time - a.start_time);
+    ({ server: { store }, input: { meetings, days } }) => {
+      const more = pastMeetings([...store.users.values()], meetings, (days * 24 * 3600) / meetings);
+      store.past = [...store.past, ...more].sort((a, b) => b.start_time - a.start_time);
     },
     { open: true },
   ),
@@ -69,8 +69,8 @@ export const devRoutes = [
       people: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(2500)), 0),
       viewers: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(2500)), 0),
     },
-    ({ site: { world }, input: { signinid, ...who } }) => {
-      const running = [...world.signIns.values()].filter((task) => !isEnded(task));
+    ({ server: { store }, input: { signinid, ...who } }) => {
+      const running = [...store.signIns.values()].filter((task) => !isEnded(task));
       const task = signinid ? running.find(({ id }) => id === signinid) : running.pop();
       if (!task) throw new Refusal(404, '没有进行中的签到');
       fillRollCall(task, who);
@@ -78,29 +78,34 @@ export const devRoutes = [
     { open: true },
   ),
 
-  route('GET /dev/contacts', {}, ({ site }) => ({ data: contacts(site.world) }), { open: true }),
+  route('GET /dev/contacts', {}, ({ server }) => ({ data: contacts(server.store) }), { open: true }),
 
   route(
     'POST /dev/network',
     { utel: text, seconds: v.pipe(v.number(), v.minValue(0), v.maxValue(600)) },
-    ({ site, input: { utel, seconds } }) => {
-      const members = [...site.world.meetings.values()].flatMap((room) => [...room.members.values()]);
+    ({ server, input: { utel, seconds } }) => {
+      const members = [...server.store.meetings.values()].flatMap((room) => [...room.members.values()]);
       for (const { memid } of members.filter(({ usertel }) => usertel === utel)) {
-        site.sfu.dropNetwork(memid, seconds);
-        site.push.dropNetwork(site.world.presence.get(memid)?.session ?? '', seconds);
+        server.sfu.dropNetwork(memid, seconds);
+        server.push.dropNetwork(server.store.presence.get(memid)?.session ?? '', seconds);
       }
     },
     { open: true },
   ),
 
-  route('POST /dev/reset', {}, ({ site }) => site.reset(), { open: true }),
+  route('POST /dev/reset', {}, ({ server }) => server.reset(), { open: true }),
 
-  route('GET /dev/choices', {}, ({ site }) => ({ data: [...site.otherwise], choices }), { open: true }),
+  route(
+    'GET /dev/choices',
+    {},
+    ({ server }) => ({ data: [...server.variants], choices: variantDescriptions }),
+    { open: true },
+  ),
 
   route(
     'POST /dev/choices',
-    { otherwise: v.array(v.picklist(Object.keys(choices) as Choice[])) },
-    ({ site, input }) => site.choose(input.otherwise),
+    { otherwise: v.array(v.picklist(Object.keys(variantDescriptions) as Variant[])) },
+    ({ server, input }) => server.setVariants(input.otherwise),
     { open: true },
   ),
 
@@ -118,8 +123,8 @@ export const devRoutes = [
       delay: v.optional(v.number(), 0),
       times: v.optional(v.number(), 1),
     },
-    ({ site, input }) => {
-      site.orderedReplies.push(input);
+    ({ server, input }) => {
+      server.orderedReplies.push(input);
     },
     { open: true },
   ),
@@ -133,7 +138,7 @@ export const devRoutes = [
       delay: v.optional(v.number(), 0),
       times: v.optional(v.number(), 1),
     },
-    ({ site: { sfu }, input: { restart, method, ...how } }) => {
+    ({ server: { sfu }, input: { restart, method, ...how } }) => {
       if (restart) sfu.restart();
       if (method) sfu.failures.push({ method, ...how });
     },

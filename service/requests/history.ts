@@ -5,8 +5,8 @@ import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
 import { dateTime, tookPart } from '../rooms';
-import { type Call, route } from '../router';
-import type { Meeting } from '../World';
+import { type ApiRequest, route } from '../router';
+import type { Meeting } from '../Store';
 import { recordFiles } from './recordings';
 
 const paging = { pageindex: v.optional(count, '1'), rowcount: v.optional(count, '30') };
@@ -27,11 +27,11 @@ function pageOf<Row>(
   };
 }
 
-const ownPast = ({ site, user }: Call<unknown>) =>
-  site.world.past.filter((meeting) => tookPart(meeting, user));
+const ownPast = ({ server, user }: ApiRequest<unknown>) =>
+  server.store.past.filter((meeting) => tookPart(meeting, user));
 
-function requirePast(call: Call<unknown>, uuid: unknown): Meeting {
-  const meeting = ownPast(call).find((one) => one.uuid === uuid);
+function requirePast(request: ApiRequest<unknown>, uuid: unknown): Meeting {
+  const meeting = ownPast(request).find((one) => one.uuid === uuid);
   if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议记录不存在');
   return meeting;
 }
@@ -39,7 +39,8 @@ function requirePast(call: Call<unknown>, uuid: unknown): Meeting {
 const contains = (value: string | undefined, searched: unknown) =>
   searched === undefined || !!value?.includes(String(searched));
 
-const staysOf = ({ stays }: Meeting, type: MemType) => stays.filter(({ mem_type }) => mem_type === type);
+const staysOf = ({ attendance }: Meeting, type: MemType) =>
+  attendance.filter(({ mem_type }) => mem_type === type);
 const peopleOf = (meeting: Meeting, type: MemType) =>
   new Set(staysOf(meeting, type).map(({ userid }) => userid)).size;
 
@@ -86,45 +87,45 @@ export const historyRoutes = [
   route(
     'GET /psc/v1/query/meeting/history',
     { ...paging, theme: v.optional(text), creatorName: v.optional(text), confid: v.optional(text) },
-    (call) => {
-      const { theme, creatorName, confid } = call.input;
-      const found = ownPast(call).filter(
+    (request) => {
+      const { theme, creatorName, confid } = request.input;
+      const found = ownPast(request).filter(
         (meeting) =>
           contains(meeting.theme, theme) &&
           contains(meeting.username, creatorName) &&
           contains(meeting.confid, confid),
       );
-      return pageOf(found, call.input, historyRecord);
+      return pageOf(found, request.input, historyRecord);
     },
   ),
 
-  route('GET /psc/v1/query/meeting/history/member', { filter }, (call) => {
-    const { conf_uuid, mem_type = MemType.meeting } = call.input.filter;
-    const stays = staysOf(requirePast(call, conf_uuid), Number(mem_type));
+  route('GET /psc/v1/query/meeting/history/member', { filter }, (request) => {
+    const { conf_uuid, mem_type = MemType.meeting } = request.input.filter;
+    const stays = staysOf(requirePast(request, conf_uuid), Number(mem_type));
     return pageOf(stays, { pageindex: 1, rowcount: Math.max(1, stays.length) });
   }),
 
-  route('GET /mtc/v1/conflogs', { ...paging, filter }, (call) => {
-    const { theme, createuname, cloudrecord, seqid } = call.input.filter;
-    const found = ownPast(call).filter(
+  route('GET /mtc/v1/conflogs', { ...paging, filter }, (request) => {
+    const { theme, createuname, cloudrecord, seqid } = request.input.filter;
+    const found = ownPast(request).filter(
       (meeting) =>
         (!cloudrecord || meeting.recorded) &&
         (!seqid || meeting.uuid === seqid) &&
         contains(meeting.theme, theme) &&
         contains(meeting.username, createuname),
     );
-    return pageOf(found, call.input, detailRecord);
+    return pageOf(found, request.input, detailRecord);
   }),
 
-  route('GET /mtc/v1/confreocordlogs', { filter }, (call) => {
-    const meeting = requirePast(call, call.input.filter.confseqid);
+  route('GET /mtc/v1/confreocordlogs', { filter }, (request) => {
+    const meeting = requirePast(request, request.input.filter.confseqid);
     return { data: meeting.recorded ? recordFiles(meeting) : [] };
   }),
 
-  route('PUT /mtc/v1/confsummarys', { confseqid: text, summary: optionalText }, (call) => {
-    const meeting = requirePast(call, call.input.confseqid);
-    if (meeting.creator !== String(call.user.id))
+  route('PUT /mtc/v1/confsummarys', { confseqid: text, summary: optionalText }, (request) => {
+    const meeting = requirePast(request, request.input.confseqid);
+    if (meeting.creator !== String(request.user.id))
       throw new Refusal(ResultCode.denied, '只有会议创建人可以发布纪要');
-    meeting.summary = call.input.summary;
+    meeting.summary = request.input.summary;
   }),
 ];

@@ -4,25 +4,28 @@ import { TemplateModel } from '../../src/api/records/template';
 import { ResultCode } from '../../src/api/resultCodes';
 import { filter, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
-import { type Call, route } from '../router';
-import type { HostMeeting } from '../World';
+import { type ApiRequest, route } from '../router';
+import type { HostMeeting } from '../Store';
 
-function requireHostMeeting({ site }: Call<unknown>, id: unknown): HostMeeting {
-  const found = site.world.hostMeetings.find(({ record }) => record.confid === id || record.liveseqid === id);
+function requireHostMeeting({ server }: ApiRequest<unknown>, id: unknown): HostMeeting {
+  const found = server.store.hostMeetings.find(
+    ({ record }) => record.confid === id || record.liveseqid === id,
+  );
   if (!found) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
   return found;
 }
 
-const isCreator = ({ user }: Call<unknown>, { record }: HostMeeting) => record.createuid === String(user.id);
+const isCreator = ({ user }: ApiRequest<unknown>, { record }: HostMeeting) =>
+  record.createuid === String(user.id);
 
-function requireCreator(call: Call<unknown>, id: string): HostMeeting {
-  const meeting = requireHostMeeting(call, id);
-  if (!isCreator(call, meeting)) throw new Refusal(ResultCode.denied, '只有主持人可以操作');
+function requireCreator(request: ApiRequest<unknown>, id: string): HostMeeting {
+  const meeting = requireHostMeeting(request, id);
+  if (!isCreator(request, meeting)) throw new Refusal(ResultCode.denied, '只有主持人可以操作');
   return meeting;
 }
 
 /** Nobody speaks with the member id of somebody else. */
-function requireOwnId({ user }: Call<unknown>, { owners }: HostMeeting, memid: string) {
+function requireOwnId({ user }: ApiRequest<unknown>, { owners }: HostMeeting, memid: string) {
   if (!owners.has(memid)) owners.set(memid, user.id);
   if (owners.get(memid) !== user.id) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
 }
@@ -36,25 +39,25 @@ const groupChange = v.object({
 
 /** Meetings that the host application runs on an engine of its own. */
 export const hostMeetingRoutes = [
-  route('GET /mtc/v1/conferences', { filter }, ({ site, input }) => ({
-    data: site.world.hostMeetings
+  route('GET /mtc/v1/conferences', { filter }, ({ server, input }) => ({
+    data: server.store.hostMeetings
       .filter(({ record }) => record.confid === input.filter.confid)
       .map(({ record }) => MeetingDataModel.write(record)),
   })),
 
-  route('GET /mtc/v1/confgroupinfo', { confid: text }, (call) => {
-    const { groups } = requireHostMeeting(call, call.input.confid);
+  route('GET /mtc/v1/confgroupinfo', { confid: text }, (request) => {
+    const { groups } = requireHostMeeting(request, request.input.confid);
     return { data: groups ? [TemplateModel.write(groups)] : [] };
   }),
 
-  route('PUT /mtc/v1/updateconfgroupinfo', { confid: text, groupinfo: v.array(groupChange) }, (call) => {
-    const meeting = requireHostMeeting(call, call.input.confid);
+  route('PUT /mtc/v1/updateconfgroupinfo', { confid: text, groupinfo: v.array(groupChange) }, (request) => {
+    const meeting = requireHostMeeting(request, request.input.confid);
     const { groups } = meeting;
-    for (const { type, gid, uid } of call.input.groupinfo) {
-      if (!isCreator(call, meeting)) {
+    for (const { type, gid, uid } of request.input.groupinfo) {
+      if (!isCreator(request, meeting)) {
         if (groups?.isallowfreejoingroup !== '1')
           throw new Refusal(ResultCode.denied, '主持人不允许自行选择讨论组');
-        for (const memid of uid) requireOwnId(call, meeting, memid);
+        for (const memid of uid) requireOwnId(request, meeting, memid);
       }
       const group = groups?.groupinfo?.find((one) => one.gid === gid);
       if (!group) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
@@ -67,16 +70,16 @@ export const hostMeetingRoutes = [
   route(
     'PUT /mtc/v1/memberincomings',
     { confid: text, islisten: optionalText, isoffvideodevice: optionalText },
-    (call) => {
-      const { record, owners } = requireHostMeeting(call, call.input.confid);
-      const memid = `m${call.user.id}`;
-      owners.set(memid, call.user.id); // whoever has named it before
+    (request) => {
+      const { record, owners } = requireHostMeeting(request, request.input.confid);
+      const memid = `m${request.user.id}`;
+      owners.set(memid, request.user.id); // whoever has named it before
       return {
         confid: record.confid,
-        userid: String(call.user.id),
+        userid: String(request.user.id),
         memid,
         memtype: '1',
-        memlist: [{ memid, usertel: call.user.utel, pullurl: '', imagename: '' }],
+        memlist: [{ memid, usertel: request.user.utel, pullurl: '', imagename: '' }],
         conftype: record.conftype,
         joinmute: '0',
         unmute: '1',
@@ -85,8 +88,8 @@ export const hostMeetingRoutes = [
     },
   ),
 
-  route('PUT /mtc/v1/confmasters', { confid: text, memid: text }, (call) => {
-    requireCreator(call, call.input.confid).record.masteruid = call.input.memid;
+  route('PUT /mtc/v1/confmasters', { confid: text, memid: text }, (request) => {
+    requireCreator(request, request.input.confid).record.masteruid = request.input.memid;
   }),
 
   route('PUT /mtc/v2/zoomconfstartednotifys', {}, () => {}),
@@ -96,10 +99,10 @@ const viewer = { confid: text, memid: text };
 
 /** Changes what is known of one viewer; `hand` is up or not. */
 const viewerRoute = (path: string, change: (audience: Map<string, boolean>, memid: string) => void) =>
-  route(`PUT /mta/v1/${path}`, viewer, (call) => {
-    const { confid, memid } = call.input;
-    const meeting = requireHostMeeting(call, confid);
-    requireOwnId(call, meeting, memid);
+  route(`PUT /mta/v1/${path}`, viewer, (request) => {
+    const { confid, memid } = request.input;
+    const meeting = requireHostMeeting(request, confid);
+    requireOwnId(request, meeting, memid);
     change(meeting.audience, memid);
   });
 
@@ -120,8 +123,8 @@ export const webinarRoutes = [
   viewerRoute('handsup', hand(true)),
   viewerRoute('handsdown', hand(false)),
 
-  route('PUT /mta/v1/handsdownall', { confid: text }, (call) => {
-    const { audience } = requireCreator(call, call.input.confid);
+  route('PUT /mta/v1/handsdownall', { confid: text }, (request) => {
+    const { audience } = requireCreator(request, request.input.confid);
     for (const memid of audience.keys()) audience.set(memid, false);
   }),
 
@@ -133,9 +136,9 @@ export const webinarRoutes = [
       frommemid: text,
       type: v.picklist(['3380', '3381']),
     },
-    (call) => {
-      const { tomeetingid, frommemid } = call.input;
-      requireOwnId(call, requireHostMeeting(call, tomeetingid), frommemid);
+    (request) => {
+      const { tomeetingid, frommemid } = request.input;
+      requireOwnId(request, requireHostMeeting(request, tomeetingid), frommemid);
     },
   ),
 ];

@@ -1,26 +1,26 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { DeviceStatus, DeviceType } from '../../src/api/records/member';
-import { tell } from '../announce';
+import { notify } from '../announce';
 import { enter, laterIn } from '../attendance';
 import { guestPresence } from '../guests';
 import { optionalText, text, whole } from '../input';
-import { type MemberCall, memberRoute, Rank } from '../rights';
+import { type MemberRequest, memberRoute, Rank } from '../rights';
 import { newMember } from '../rooms';
-import type { Member } from '../World';
+import type { Member } from '../Store';
 import { findUser } from './accounts';
 
 const path = '/cc/v1/conferences';
 const ringing = 3000;
 
 /** Somebody who is called and has no sign-in of their own. */
-function answers({ site, meeting }: MemberCall<unknown>, username: string, given: Partial<Member>) {
+function answers({ server, meeting }: MemberRequest<unknown>, username: string, given: Partial<Member>) {
   const guest = newMember({ id: 0, utel: given.usertel ?? '' }, username, {
     ...given,
     userid: '',
     audio_status: DeviceStatus.on,
   });
-  enter(site, meeting, guest, guestPresence());
+  enter(server, meeting, guest, guestPresence());
 }
 
 export const invitationRoutes = [
@@ -29,14 +29,14 @@ export const invitationRoutes = [
     `POST ${path}/invite-tel`,
     Rank.attendee,
     { uuid: text, data: v.pipe(v.array(v.object({ username: text, usertel: text })), v.minLength(1)) },
-    (call) => {
-      const { site, meeting, me, input } = call;
+    (request) => {
+      const { server, meeting, me, input } = request;
       for (const { usertel, username } of input.data) {
-        laterIn(site, meeting, ringing, () => {
-          const user = findUser(site.world, usertel);
-          if (user) answers(call, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });
+        laterIn(server, meeting, ringing, () => {
+          const user = findUser(server.store, usertel);
+          if (user) answers(request, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });
           else
-            tell(site, meeting, [me], 'tel_invite.fail', {
+            notify(server, meeting, [me], 'tel_invite.fail', {
               called: usertel,
               fail_reason: `${username}无法接通`,
             });
@@ -50,22 +50,22 @@ export const invitationRoutes = [
     `POST ${path}/invite-mtc`,
     Rank.attendee,
     { uuid: text, mem_device_type: whole, target: optionalText, pairing_code: optionalText },
-    (call) => {
-      const { site, meeting, me, input } = call;
+    (request) => {
+      const { server, meeting, me, input } = request;
       const { target, pairing_code, mem_device_type } = input;
       const invite_id = randomUUID();
-      const cancel = site.later(ringing, () => {
-        site.calls.delete(invite_id);
-        if (!site.world.meetings.has(meeting.uuid)) return;
+      const cancel = server.later(ringing, () => {
+        server.calls.delete(invite_id);
+        if (!server.store.meetings.has(meeting.uuid)) return;
         const reached = !target.endsWith('.invalid');
         const event = reached ? 'user.invite_mtc_success' : 'user.invite_mtc_fail';
         if (reached)
-          answers(call, target || `会议室 ${pairing_code}`, {
+          answers(request, target || `会议室 ${pairing_code}`, {
             mem_device_type: mem_device_type || DeviceType.sip,
           });
-        tell(site, meeting, [me], event, { invite_id, invite_memid: me.memid });
+        notify(server, meeting, [me], event, { invite_id, invite_memid: me.memid });
       });
-      site.calls.set(invite_id, cancel);
+      server.calls.set(invite_id, cancel);
       return { data: [{ invite_id }] };
     },
   ),
@@ -74,9 +74,9 @@ export const invitationRoutes = [
     `POST ${path}/cancel-invite-mtc`,
     Rank.attendee,
     { uuid: text, invite_id: text },
-    ({ site, input }) => {
-      site.calls.get(input.invite_id)?.();
-      site.calls.delete(input.invite_id);
+    ({ server, input }) => {
+      server.calls.get(input.invite_id)?.();
+      server.calls.delete(input.invite_id);
     },
   ),
 ];

@@ -1,9 +1,9 @@
 import type { RecordFileModel } from '../../src/api/records/history';
-import { identify } from '../identity';
+import { authenticate } from '../identity';
+import type { MeetingServer } from '../MeetingServer';
 import { dateTime, tookPart } from '../rooms';
 import { route } from '../router';
-import type { Site } from '../Site';
-import type { Meeting, User } from '../World';
+import type { Meeting, User } from '../Store';
 
 const seconds = 30;
 
@@ -52,9 +52,9 @@ function partOf(file: Uint8Array, type: string, range: string | undefined): Resp
 }
 
 /** Players and pictures bring the token as a cookie, and understand nothing but an HTTP status. */
-export function viewerOf(site: Site, cookies = ''): User | undefined {
+export function viewerOf(server: MeetingServer, cookies = ''): User | undefined {
   try {
-    return identify(site, /(?:^|;\s*)sessionid=([^;]+)/.exec(cookies)?.[1]).user;
+    return authenticate(server, /(?:^|;\s*)sessionid=([^;]+)/.exec(cookies)?.[1]).user;
   } catch {
     return undefined;
   }
@@ -64,10 +64,10 @@ export const recordingRoutes = [
   route(
     'GET /stm/v1/records/:uuid/:file',
     {},
-    async ({ site, params, header }) => {
-      const user = viewerOf(site, header('cookie'));
+    async ({ server, params, header }) => {
+      const user = viewerOf(server, header('cookie'));
       if (!user) return new Response(null, { status: 401 });
-      const meeting = site.world.past.find(({ uuid }) => uuid === params.uuid);
+      const meeting = server.store.past.find(({ uuid }) => uuid === params.uuid);
       const name = params.file as FileName;
       const mayWatch = meeting?.recorded && tookPart(meeting, user) && Object.hasOwn(samples, name);
       if (!mayWatch) return new Response(null, { status: 404 });

@@ -5,14 +5,14 @@ import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/record
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit } from '../admission';
 import { account, count, type InputOf, optionalName, optionalText, recordOf, text, whole } from '../input';
+import type { MeetingServer } from '../MeetingServer';
 import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
 import { invitation } from '../records';
 import { requireOwnNumber } from '../rights';
 import { findMeeting, freeNumber } from '../rooms';
-import { type Call, route } from '../router';
-import type { Site } from '../Site';
-import type { Reservation, User, World } from '../World';
+import { type ApiRequest, route } from '../router';
+import type { Reservation, Store, User } from '../Store';
 
 enum Status {
   planned = 1,
@@ -50,14 +50,14 @@ const pageOf = (rows: Reservation[], { page_index, page_size }: { page_index: nu
   rows.slice((page_index - 1) * page_size, page_index * page_size);
 
 /** What is left of a series. */
-const seriesOf = ({ reservations }: World, cycle: string) =>
+const seriesOf = ({ reservations }: Store, cycle: string) =>
   [...reservations.values()].filter((one) => one.cycle_id === cycle && !isOver(one)).sort(byStart);
 
-const orderRecord = ({ url, world }: Site, reservation: Reservation) => {
-  const series = reservation.cycle_id ? seriesOf(world, reservation.cycle_id) : [];
+const orderRecord = ({ url, store }: MeetingServer, reservation: Reservation) => {
+  const series = reservation.cycle_id ? seriesOf(store, reservation.cycle_id) : [];
   return OrderModel.write({
     ...reservation,
-    status: world.meetings.has(reservation.uuid) ? Status.running : Status.planned,
+    status: store.meetings.has(reservation.uuid) ? Status.running : Status.planned,
     share_text: invitation(url, reservation),
     cycle_count: series.length,
     cycle_end: series[series.length - 1]?.start_time,
@@ -65,25 +65,25 @@ const orderRecord = ({ url, world }: Site, reservation: Reservation) => {
 };
 
 /** A series has no meeting on this one's day any more, also when the whole of it is changed. */
-function leaveOut({ leftOut }: World, { cycle_id, start_time }: Reservation) {
+function leaveOut({ leftOut }: Store, { cycle_id, start_time }: Reservation) {
   if (cycle_id) leftOut.set(cycle_id, [...(leftOut.get(cycle_id) ?? []), start_time.slice(0, 10)]);
 }
 
 /** Plans the meetings of an order, a series as one reservation each, in the place of what it had `before`. */
 export function plan(
-  world: World,
+  store: Store,
   user: User,
   { theme, confid, ...given }: InputOf<typeof order>,
   before: readonly Reservation[] = [],
 ) {
   const [first] = before;
-  requireOwnNumber(world, user, confid);
+  requireOwnNumber(store, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
   const { meetings, leftOut } = first
-    ? changedSeries(given, before, world.leftOut.get(cycle_id) ?? [])
+    ? changedSeries(given, before, store.leftOut.get(cycle_id) ?? [])
     : { meetings: occurrences(given), leftOut: [] };
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
-  const meetingNumber = confid || first?.confid || freeNumber(world);
+  const meetingNumber = confid || first?.confid || freeNumber(store);
   const planned = meetings.map(
     (start_time, index): Reservation => ({
       ...given,
@@ -102,14 +102,14 @@ export function plan(
     }),
   );
   if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
-  world.leftOut.set(cycle_id, leftOut);
-  for (const reservation of planned) world.reservations.set(reservation.reserve_id, reservation);
+  store.leftOut.set(cycle_id, leftOut);
+  for (const reservation of planned) store.reservations.set(reservation.reserve_id, reservation);
   return planned[0]!;
 }
 
 /** Whoever asks for a whole series names it beside one of its meetings, which may have left it meanwhile. */
-function requireOwn({ site, user }: Call<unknown>, id = '', cycle_id = ''): Reservation {
-  const reservation = site.world.reservations.get(id);
+function requireOwn({ server, user }: ApiRequest<unknown>, id = '', cycle_id = ''): Reservation {
+  const reservation = server.store.reservations.get(id);
   if (!reservation) throw new Refusal(303061, '预约会议不存在');
   if (reservation.operator !== String(user.id))
     throw new Refusal(ResultCode.denied, '只能操作自己预约的会议');
@@ -119,18 +119,18 @@ function requireOwn({ site, user }: Call<unknown>, id = '', cycle_id = ''): Rese
 
 export const reservationRoutes = [
   // Of a series, only the next meeting.
-  route('GET /cc/v1/reserve/list', page, ({ site, user, input }) => {
+  route('GET /cc/v1/reserve/list', page, ({ server, user, input }) => {
     const { page_index, page_size } = input;
     const seen = new Set<string>();
-    const own = [...site.world.reservations.values()]
+    const own = [...server.store.reservations.values()]
       .filter((one) => one.operator === String(user.id))
-      .filter((one) => !isOver(one) || site.world.meetings.has(one.uuid))
+      .filter((one) => !isOver(one) || server.store.meetings.has(one.uuid))
       .sort(byStart)
       .filter(({ cycle_id }) => !cycle_id || (!seen.has(cycle_id) && seen.add(cycle_id)));
     const days = new Map<string, object[]>();
     for (const one of pageOf(own, input)) {
       const date = one.start_time.slice(0, 10);
-      days.set(date, [...(days.get(date) ?? []), orderRecord(site, one)]);
+      days.set(date, [...(days.get(date) ?? []), orderRecord(server, one)]);
     }
     return {
       data: [...days].map(([date, list]) => ({ date, list })),
@@ -138,49 +138,51 @@ export const reservationRoutes = [
     };
   }),
 
-  route('GET /cc/v1/reserve/cycle/:cycle/:user', page, ({ site, user, params, input }) => {
-    const series = seriesOf(site.world, params.cycle ?? '').filter((one) => one.operator === String(user.id));
-    return { data: pageOf(series, input).map((one) => orderRecord(site, one)) };
+  route('GET /cc/v1/reserve/cycle/:cycle/:user', page, ({ server, user, params, input }) => {
+    const series = seriesOf(server.store, params.cycle ?? '').filter(
+      (one) => one.operator === String(user.id),
+    );
+    return { data: pageOf(series, input).map((one) => orderRecord(server, one)) };
   }),
 
-  route('POST /cc/v1/reserve', order, ({ site, user, input }) => ({
-    data: [orderRecord(site, plan(site.world, user, input))],
+  route('POST /cc/v1/reserve', order, ({ server, user, input }) => ({
+    data: [orderRecord(server, plan(server.store, user, input))],
   })),
 
   // An order without its series' id takes one meeting out of it, any other changes all that is left.
-  route('PUT /cc/v1/reserve/:id', order, (call) => {
-    const { site, user, input } = call;
-    const before = requireOwn(call, call.params.id, input.cycle_id);
-    if (site.world.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
+  route('PUT /cc/v1/reserve/:id', order, (request) => {
+    const { server, user, input } = request;
+    const before = requireOwn(request, request.params.id, input.cycle_id);
+    if (server.store.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
     if (before.cycle_id && !input.cycle_id) {
-      requireOwnNumber(site.world, user, input.confid);
-      leaveOut(site.world, before);
+      requireOwnNumber(server.store, user, input.confid);
+      leaveOut(server.store, before);
       const alone = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
       Object.assign(before, input, alone);
-      return { data: [orderRecord(site, before)] };
+      return { data: [orderRecord(server, before)] };
     }
-    const { reservations } = site.world;
-    const old = before.cycle_id ? seriesOf(site.world, before.cycle_id) : [before];
-    const next = plan(site.world, user, input, old);
+    const { reservations } = server.store;
+    const old = before.cycle_id ? seriesOf(server.store, before.cycle_id) : [before];
+    const next = plan(server.store, user, input, old);
     for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
-    return { data: [orderRecord(site, next)] };
+    return { data: [orderRecord(server, next)] };
   }),
 
-  route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (call) => {
-    const { reservations } = call.site.world;
-    const { cycle_id } = call.input;
-    const reservation = requireOwn(call, call.params.id, cycle_id);
-    if (!cycle_id) leaveOut(call.site.world, reservation);
-    for (const one of cycle_id ? seriesOf(call.site.world, cycle_id) : [reservation]) {
+  route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (request) => {
+    const { reservations } = request.server.store;
+    const { cycle_id } = request.input;
+    const reservation = requireOwn(request, request.params.id, cycle_id);
+    if (!cycle_id) leaveOut(request.server.store, reservation);
+    for (const one of cycle_id ? seriesOf(request.server.store, cycle_id) : [reservation]) {
       reservations.delete(one.reserve_id);
     }
   }),
 
   // Starts a reserved meeting; one that runs under its number already is named instead.
-  route('POST /cc/v1/conferences/reserve', { reserve_id: text }, (call) => {
-    const reservation = requireOwn(call, call.input.reserve_id);
-    const { world } = call.site;
-    if (findMeeting(world, reservation.confid)) return { data: [{ confid: reservation.confid }] };
-    return admit(call, plannedMeeting(world, reservation), '');
+  route('POST /cc/v1/conferences/reserve', { reserve_id: text }, (request) => {
+    const reservation = requireOwn(request, request.input.reserve_id);
+    const { store } = request.server;
+    if (findMeeting(store, reservation.confid)) return { data: [{ confid: reservation.confid }] };
+    return admit(request, plannedMeeting(store, reservation), '');
   }),
 ];

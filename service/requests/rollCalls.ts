@@ -5,8 +5,8 @@ import { clock } from '../../src/core/clock';
 import { toWire } from '../../src/core/dates';
 import { filter, text } from '../input';
 import { Refusal } from '../Refusal';
-import { type Call, route } from '../router';
-import type { SignInTask } from '../World';
+import { type ApiRequest, route } from '../router';
+import type { SignInTask } from '../Store';
 
 const task = {
   ctype: v.picklist([0, 1, 2]),
@@ -14,15 +14,16 @@ const task = {
   extends: v.array(v.object({ text, value: text })),
 };
 
-function requireTask({ site }: Call<unknown>, id: unknown): SignInTask {
-  const found = site.world.signIns.get(String(id));
+function requireTask({ server }: ApiRequest<unknown>, id: unknown): SignInTask {
+  const found = server.store.signIns.get(String(id));
   if (!found) throw new Refusal(304001, '签到不存在');
   return found;
 }
 
-function requireOwnTask(call: Call<unknown>, id: unknown): SignInTask {
-  const found = requireTask(call, id);
-  if (found.userid !== String(call.user.id)) throw new Refusal(ResultCode.denied, '只能操作自己发起的签到');
+function requireOwnTask(request: ApiRequest<unknown>, id: unknown): SignInTask {
+  const found = requireTask(request, id);
+  if (found.userid !== String(request.user.id))
+    throw new Refusal(ResultCode.denied, '只能操作自己发起的签到');
   return found;
 }
 
@@ -41,35 +42,35 @@ const signInRecord = (task: SignInTask, userid: string) => ({
 });
 
 export const signInRoutes = [
-  route('POST /khm/v1/signm', task, ({ site, user, input }) => {
+  route('POST /khm/v1/signm', task, ({ server, user, input }) => {
     const id = randomUUID();
     const answers = { normal_user: [], live_user: [] };
     const owner = { userid: String(user.id), confid: '' };
-    site.world.signIns.set(id, { id, ...owner, created: clock.now(), ended: false, answers, ...input });
+    server.store.signIns.set(id, { id, ...owner, created: clock.now(), ended: false, answers, ...input });
     return { data: [{ id }] };
   }),
 
-  route('PUT /khm/v1/signm', { mid: text, ...task }, (call) => {
-    const { mid, ...changes } = call.input;
-    Object.assign(requireOwnTask(call, mid), changes);
+  route('PUT /khm/v1/signm', { mid: text, ...task }, (request) => {
+    const { mid, ...changes } = request.input;
+    Object.assign(requireOwnTask(request, mid), changes);
     return { data: [{ id: mid }] };
   }),
 
-  route('GET /khm/v1/signm/:id', {}, (call) => ({
-    data: signInRecord(requireTask(call, call.params.id), String(call.user.id)),
+  route('GET /khm/v1/signm/:id', {}, (request) => ({
+    data: signInRecord(requireTask(request, request.params.id), String(request.user.id)),
   })),
 
-  route('GET /khm/v1/signm', { filter }, (call) => ({
-    data: signInRecord(requireTask(call, call.input.filter.mid), String(call.user.id)),
+  route('GET /khm/v1/signm', { filter }, (request) => ({
+    data: signInRecord(requireTask(request, request.input.filter.mid), String(request.user.id)),
   })),
 
-  route('GET /khm/v1/signresult', { filter }, (call) => {
-    const { answers } = requireOwnTask(call, call.input.filter.mid);
+  route('GET /khm/v1/signresult', { filter }, (request) => {
+    const { answers } = requireOwnTask(request, request.input.filter.mid);
     const count = answers.normal_user.length + answers.live_user.length;
     return { data: answers, totalelements: count, totalpages: 1, pageindex: 1, rowcount: count };
   }),
 
-  route('PUT /mtc/v1/confsigninends', { signinid: text }, (call) => {
-    requireOwnTask(call, call.input.signinid).ended = true;
+  route('PUT /mtc/v1/confsigninends', { signinid: text }, (request) => {
+    requireOwnTask(request, request.input.signinid).ended = true;
   }),
 ];

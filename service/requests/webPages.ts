@@ -27,7 +27,7 @@ export const webPageRoutes = [
   route(
     'GET /webmeeting',
     { uuid: text },
-    ({ site, input }) => Response.redirect(`${site.url}/?arg=${encodeURIComponent(input.uuid)}`),
+    ({ server, input }) => Response.redirect(`${server.url}/?arg=${encodeURIComponent(input.uuid)}`),
     { open: true },
   ),
 

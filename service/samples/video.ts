@@ -13,7 +13,7 @@ class Bits {
   #open = 0;
   #count = 0;
 
-  fixed(count: number, value: number) {
+  writeBits(count: number, value: number) {
     for (let bit = count - 1; bit >= 0; bit--) {
       this.#open = (this.#open << 1) | ((value >> bit) & 1);
       if (++this.#count < 8) continue;
@@ -27,13 +27,13 @@ class Bits {
   numbers(...values: number[]) {
     for (const value of values) {
       const length = 32 - Math.clz32(value + 1);
-      this.fixed(length - 1, 0).fixed(length, value + 1);
+      this.writeBits(length - 1, 0).writeBits(length, value + 1);
     }
     return this;
   }
 
   align() {
-    while (this.#count) this.fixed(1, 0);
+    while (this.#count) this.writeBits(1, 0);
     return this;
   }
 
@@ -41,7 +41,7 @@ class Bits {
   unit(type: number) {
     const bytes = [type];
     let zeros = 0;
-    for (const byte of this.fixed(1, 1).align().#bytes) {
+    for (const byte of this.writeBits(1, 1).align().#bytes) {
       if (zeros >= 2 && byte <= 3) {
         bytes.push(3);
         zeros = 0;
@@ -60,29 +60,29 @@ function block(bits: Bits, type: number, [luma, blue, red]: Colour) {
     [64, blue],
     [64, red],
   ] as const) {
-    for (let point = 0; point < points; point++) bits.fixed(8, value);
+    for (let point = 0; point < points; point++) bits.writeBits(8, value);
   }
 }
 
 const sequence = new Bits()
-  .fixed(24, 0x42_c0_14)
+  .writeBits(24, 0x42_c0_14)
   .numbers(0, 0, 2, 1)
-  .fixed(1, 0)
+  .writeBits(1, 0)
   .numbers(columns - 1, rows - 1)
-  .fixed(4, 0b1100)
+  .writeBits(4, 0b1100)
   .unit(0x67);
 const picture = new Bits()
   .numbers(0, 0)
-  .fixed(2, 0)
+  .writeBits(2, 0)
   .numbers(0, 0, 0)
-  .fixed(3, 0)
+  .writeBits(3, 0)
   .numbers(0, 0, 0)
-  .fixed(3, 0b100)
+  .writeBits(3, 0b100)
   .unit(0x68);
 
 /** An evening sky. */
 function wholeFrame() {
-  const bits = new Bits().numbers(0, 7, 0).fixed(4, 0).numbers(0).fixed(2, 0).numbers(0, 1);
+  const bits = new Bits().numbers(0, 7, 0).writeBits(4, 0).numbers(0).writeBits(2, 0).numbers(0, 1);
   for (let row = 0; row < rows; row++) {
     for (let column = 0; column < columns; column++)
       block(bits, 25, [50 + row * 9, 150 - row * 4, 120 + row * 3]);
@@ -95,8 +95,8 @@ function changedFrame(frame: number, frames: number) {
   const changed = (rows - 2) * columns + Math.floor((frame * columns) / frames);
   const bits = new Bits()
     .numbers(0, 5, 0)
-    .fixed(4, frame % 16)
-    .fixed(3, 0)
+    .writeBits(4, frame % 16)
+    .writeBits(3, 0)
     .numbers(0, 1, changed);
   block(bits, 30, [210, 90, 150]);
   return bits.numbers(columns * rows - changed - 1).unit(0x41);

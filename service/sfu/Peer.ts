@@ -40,7 +40,7 @@ export class Peer {
   /** How many streams it was ever offered: names the next. */
   offers = 0;
   #subscriptions = new Map<SubscribeType, Map<string, number>>();
-  #life = new AbortController();
+  #abortController = new AbortController();
 
   constructor(
     readonly id: string,
@@ -48,7 +48,7 @@ export class Peer {
   ) {}
 
   get signal() {
-    return this.#life.signal;
+    return this.#abortController.signal;
   }
 
   get record(): PeerRecord {
@@ -71,7 +71,7 @@ export class Peer {
   }
 
   /** Removes its subscriptions to another peer. */
-  forget(peerId: string) {
+  unsubscribeFrom(peerId: string) {
     for (const peers of this.#subscriptions.values()) peers.delete(peerId);
   }
 
@@ -84,7 +84,7 @@ export class Peer {
   /** It has left: it hears that the loss of its connection is no accident. */
   end() {
     if (this.signal.aborted) return;
-    this.#life.abort();
+    this.#abortController.abort();
     this.room.remove(this);
     this.line?.notify('conferenceReleased', {});
     this.line?.close();

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { clock } from '../../src/core/clock';
 import { SubscribeType } from '../../src/media/protocol';
 import type { MediaKind } from '../../src/sfu/records/rtp';
-import type { Choices } from '../choices';
+import type { Variants } from '../variants';
 import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
@@ -21,7 +21,7 @@ export class Room {
   constructor(
     readonly id: string,
     private relay: RemoteRelay,
-    private otherwise: Choices,
+    private variants: Variants,
   ) {}
 
   add(peer: Peer) {
@@ -38,13 +38,14 @@ export class Room {
     this.closeTransport(peer, 'receive');
     if (this.peers.get(peer.id) !== peer) return;
     this.peers.delete(peer.id);
-    if (this.otherwise.has('endedWatch')) for (const other of this.peers.values()) other.forget(peer.id);
+    if (this.variants.has('endedWatch'))
+      for (const other of this.peers.values()) other.unsubscribeFrom(peer.id);
     this.#deliver();
     const tell = () => {
       for (const { id, line } of this.peers.values())
         if (id !== peer.id) line?.notify('peerClosed', { peerId: peer.id });
     };
-    if (this.otherwise.has('lateEnd')) clock.after(500, tell);
+    if (this.variants.has('lateEnd')) clock.after(500, tell);
     else tell();
   }
 

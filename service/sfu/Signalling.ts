@@ -28,11 +28,11 @@ export class Signalling {
   #notices = 0;
   #giveUp = () => {};
 
-  /** It ends with `life`, and remembers a peer without a connection for so long. */
+  /** It ends with `abortSignal`, and remembers a peer without a connection for so long. */
   constructor(
     private handlers: Handlers,
     private memory: number,
-    private life: AbortSignal,
+    private abortSignal: AbortSignal,
   ) {}
 
   /** Goes on with this socket in place of the one before. */
@@ -69,7 +69,7 @@ export class Signalling {
 
   /** Gives the peer up, unless it connects in time. */
   await(ms: number) {
-    this.#giveUp = clock.after(ms, this.handlers.onGone, this.life);
+    this.#giveUp = clock.after(ms, this.handlers.onGone, this.abortSignal);
   }
 
   notify<Method extends keyof Notices>(method: Method, data: Notices[Method]) {

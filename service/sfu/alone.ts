@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Choice } from '../choices';
-import { means } from '../means';
+import { defaultDependencies } from '../dependencies';
+import type { Variant } from '../variants';
 import { type MediaStatus, Sfu, type SfuHost } from './index';
 import { signallingUrl } from './testing';
 
@@ -15,8 +15,8 @@ export async function startSfu() {
     mayPublish: () => true,
     left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
   };
-  const otherwise = new Set<Choice>();
-  const sfu = new Sfu(server, host, { ...means, otherwise });
+  const otherwise = new Set<Variant>();
+  const sfu = new Sfu(server, host, { ...defaultDependencies, variants: otherwise });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const address = (roomId: string, peerId: string) =>
     signallingUrl(sfu.address(roomId, peerId), roomId, peerId);

@@ -6,7 +6,7 @@ import * as v from 'valibot';
 import type { WebSocket, WebSocketServer } from 'ws';
 import { clock } from '../../src/core/clock';
 import { SUBPROTOCOL } from '../../src/media/protocol';
-import { type Means, means } from '../means';
+import { type Dependencies, defaultDependencies } from '../dependencies';
 import { Peer } from './Peer';
 import { Room } from './Room';
 import { requests, silence } from './requests';
@@ -26,7 +26,7 @@ export interface Failure {
 }
 
 /** Whom nobody has heard for so long is out, however soon the SFU has forgotten them. */
-const LONGEST_ABSENCE = 120_000;
+const MEMBER_TIMEOUT_MS = 120_000;
 
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
@@ -40,15 +40,15 @@ export class Sfu {
   #lastSeen = new Map<string, Peer>();
   /** The peers whose network is gone, with the wait for its return. */
   #outages = new Map<string, Promise<boolean>>();
-  #thread?: ReturnType<Means['startRelay']>;
-  #life = new AbortController();
+  #thread?: ReturnType<Dependencies['startRelay']>;
+  #abortController = new AbortController();
 
   constructor(
     private server: Server,
     private host: SfuHost,
-    private through: Means = means,
+    private dependencies: Dependencies = defaultDependencies,
   ) {
-    this.#sockets = new through.WebSocketServer({
+    this.#sockets = new dependencies.WebSocketServer({
       noServer: true,
       maxPayload: 256 * 1024,
       handleProtocols: () => SUBPROTOCOL,
@@ -125,7 +125,7 @@ export class Sfu {
 
   /** Drops a peer's frames and packets for some seconds, as a bad network does. */
   async dropNetwork(peerId: string, seconds: number) {
-    const outage = clock.sleep(seconds * 1000, this.#life.signal);
+    const outage = clock.sleep(seconds * 1000, this.#abortController.signal);
     this.#outages.set(peerId, outage);
     this.#setOffline(peerId, true);
     if (!(await outage) || this.#outages.get(peerId) !== outage) return;
@@ -142,7 +142,7 @@ export class Sfu {
   }
 
   async close() {
-    this.#life.abort();
+    this.#abortController.abort();
     for (const peer of this.#peers.values()) peer.end();
     for (const socket of this.#sockets.clients) socket.terminate();
     this.#sockets.close();
@@ -151,14 +151,14 @@ export class Sfu {
 
   /** The relay starts with the first room: a service without meetings needs none. */
   get #relay() {
-    this.#thread ??= this.through.startRelay((producerIds) => {
+    this.#thread ??= this.dependencies.startRelay((producerIds) => {
       for (const room of this.#rooms.values()) room.announceSpeakers(producerIds);
     });
     return this.#thread.relay;
   }
 
   #room(id: string) {
-    const room = this.#rooms.get(id) ?? new Room(id, this.#relay, this.through.otherwise);
+    const room = this.#rooms.get(id) ?? new Room(id, this.#relay, this.dependencies.variants);
     this.#rooms.set(id, room);
     return room;
   }
@@ -168,12 +168,15 @@ export class Sfu {
     const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
     const onGone = async () => {
       peer.end();
-      const isOver = await clock.sleep(LONGEST_ABSENCE - this.through.memory, this.#life.signal);
+      const isOver = await clock.sleep(
+        MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs,
+        this.#abortController.signal,
+      );
       if (isOver && this.#lastSeen.get(peerId) === peer) this.host.left(roomId, peerId, 0);
     };
     const isLost = (method: string) => this.#failure(method)?.delay === 0;
-    peer.line = new Signalling({ onRequest, onGone, isLost }, this.through.memory, peer.signal);
-    peer.line.await(LONGEST_ABSENCE);
+    peer.line = new Signalling({ onRequest, onGone, isLost }, this.dependencies.peerTimeoutMs, peer.signal);
+    peer.line.await(MEMBER_TIMEOUT_MS);
     this.#remember(ticket, peer);
     return peer;
   }
@@ -214,15 +217,15 @@ export class Sfu {
 
   /** What is no fault of the client, and refused by another SFU. */
   #refusesAnyway(peer: Peer, method: string, data: unknown) {
-    const { otherwise } = this.through;
+    const { variants } = this.dependencies;
     const former = peer.room.peers.get(peer.id);
-    if (otherwise.has('keptPeer') && former && former !== peer) {
+    if (variants.has('keptPeer') && former && former !== peer) {
       if (method === 'join') return true;
       if (method === 'leave') former.end();
     }
     const { producerId = '' } = data as { producerId?: string };
     const isMicrophone = peer.publications.get(producerId)?.kind === 'audio';
-    return otherwise.has('pausedMicrophones') && method === 'closeProducer' && isMicrophone;
+    return variants.has('pausedMicrophones') && method === 'closeProducer' && isMicrophone;
   }
 
   #failure(method: string) {

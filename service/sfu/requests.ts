@@ -11,7 +11,7 @@ import type { RemoteRelay } from './relay';
 import { MediaStatus, type SfuHost } from './SfuHost';
 
 /** Who asks, and what a request can reach. */
-export interface Call {
+export interface PeerRequest {
   peer: Peer;
   relay: RemoteRelay;
   host: SfuHost;
@@ -28,7 +28,7 @@ const sourceOf = ({ kind, appData }: Pick<Publication, 'kind' | 'appData'>): Pro
   kind === 'audio' ? 'mic' : 'share' in appData ? 'screen' : 'webcam';
 
 /** Whoever may not turn something on is off for the others, too. */
-function mayPublish({ peer, host }: Call, publication: Pick<Publication, 'kind' | 'appData'>) {
+function mayPublish({ peer, host }: PeerRequest, publication: Pick<Publication, 'kind' | 'appData'>) {
   const source = sourceOf(publication);
   const may = host.mayPublish(peer.room.id, peer.id, source);
   if (!may) host.mediaStatus(peer.room.id, peer.id, off[source]);
@@ -36,14 +36,14 @@ function mayPublish({ peer, host }: Call, publication: Pick<Publication, 'kind' 
 }
 
 /** Whoever was muted while they were cut off hears of it as soon as they would be heard again. */
-export function silence({ peer, relay, host }: Call) {
+export function silence({ peer, relay, host }: PeerRequest) {
   if (!host.isToBeSilent?.(peer.room.id, peer.id)) return;
   for (const { id, kind } of peer.publications.values()) if (kind === 'audio') relay.setPaused(id, true);
   peer.line?.notify('producerPaused', {});
 }
 
 /** What a peer says of its own media. */
-function listen({ peer, host }: Call, status: MediaStatus) {
+function listen({ peer, host }: PeerRequest, status: MediaStatus) {
   if (status.audio_status === off.mic.audio_status) host.saysSilent?.(peer.room.id, peer.id);
   host.mediaStatus(peer.room.id, peer.id, status);
 }
@@ -51,8 +51,11 @@ function listen({ peer, host }: Call, status: MediaStatus) {
 /** `answer` gives nothing to refuse the request. */
 const request = <Schema extends v.GenericSchema>(
   data: Schema,
-  answer: (call: Call, data: v.InferOutput<Schema>) => object | undefined | Promise<object | undefined>,
-) => ({ data, answer: answer as (call: Call, data: unknown) => Promise<object | undefined> });
+  answer: (
+    call: PeerRequest,
+    data: v.InferOutput<Schema>,
+  ) => object | undefined | Promise<object | undefined>,
+) => ({ data, answer: answer as (call: PeerRequest, data: unknown) => Promise<object | undefined> });
 
 /** Everything that a client can ask of the SFU. */
 export const requests = {
@@ -180,7 +183,7 @@ export const requests = {
   }),
 } satisfies Record<keyof ClientRequests, unknown>;
 
-function setPaused(call: Call, data: v.InferOutput<typeof OwnProducer>, paused: boolean) {
+function setPaused(call: PeerRequest, data: v.InferOutput<typeof OwnProducer>, paused: boolean) {
   const { peer, relay } = call;
   const publication = peer.publications.get(data.producerId);
   if (!publication || !(paused || mayPublish(call, publication))) return undefined;

@@ -7,14 +7,14 @@ import { isTv } from '../core/screen';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { NO_ACCOUNT, WRONG_CODE, WRONG_DATA } from './failures';
-import { type Envelope, first, NoValue, type Outcome, operation, renewWith, rows } from './operation';
+import { type Envelope, first, type Outcome, operation, ReplyError, rows, setRenewal } from './operation';
 import { AccountModel, LoginDataModel } from './records/account';
 import { anything, integer, record, required, text } from './records/record';
 import { get, path, post, put, send } from './transport';
 
 function readUser(reply: Envelope): LoginDataModel {
   const user = first(anything)(reply);
-  if (user === null) throw new NoValue(WRONG_DATA);
+  if (user === null) throw new ReplyError(WRONG_DATA);
   return LoginDataModel.read(user);
 }
 
@@ -115,7 +115,7 @@ export const setupPassword = operation(
 const abilityInfo = operation(() => get('/psc/v1/query/ability/info', { userid: userDefault.userid.value }), {
   read(reply) {
     const account = first(anything)(reply);
-    if (account === null || Object.keys(account as object).length === 0) throw new NoValue(NO_ACCOUNT);
+    if (account === null || Object.keys(account as object).length === 0) throw new ReplyError(NO_ACCOUNT);
     return AccountModel.read(account);
   },
 });
@@ -144,8 +144,8 @@ const refresh = operation(
 /** A session is renewed when no more than these milliseconds are left of it. */
 const RENEWED_BEFORE_END = 48;
 /** The shortest and the longest time between two checks of that. */
-const SOON = 5000;
-const OFTEN = 60_000;
+const MIN_CHECK_INTERVAL_MS = 5000;
+const MAX_CHECK_INTERVAL_MS = 60_000;
 
 /** The renewal that is under way, for whoever asks meanwhile under the same sign-in. */
 let renewal: { of: AbortSignal; done: Promise<Outcome<void>> } | undefined;
@@ -170,11 +170,14 @@ async function renew(): Promise<Outcome<void>> {
   return ok(undefined);
 }
 
-renewWith(updateSession);
+setRenewal(updateSession);
 
 /** Renews the session whenever it expires, on every page, because the push channel needs it as well. */
-export async function staySignedIn(life: AbortSignal) {
-  for (let left = 0; await clock.sleep(Math.min(Math.max(left, SOON), OFTEN), life); ) {
+export async function staySignedIn(abortSignal: AbortSignal) {
+  for (
+    let left = 0;
+    await clock.sleep(Math.min(Math.max(left, MIN_CHECK_INTERVAL_MS), MAX_CHECK_INTERVAL_MS), abortSignal);
+  ) {
     await updateSession();
     left = (fromWire(userDefault.userExpireat.value)?.getTime() ?? 0) - clock.now();
   }

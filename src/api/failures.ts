@@ -23,10 +23,11 @@ export const NO_HOST_ROOM = failure('1000', '请求出错请稍后重试');
 export const SESSION_EXPIRED = failure('401', '您的账号登录状态已过期，重新登录');
 
 /** Nobody has refused: the same request may succeed in a moment. */
-export const isPassing = (error: HttpErrorModel) => error === NO_CONNECTION || error === UNREADABLE;
+export const isNetworkError = (error: HttpErrorModel) => error === NO_CONNECTION || error === UNREADABLE;
 
 /** A busy service has done nothing, so that it can be asked once more without harm. */
-export const isTemporary = (error: HttpErrorModel) => isPassing(error) || isResult(error, ResultCode.busy);
+export const isRetryable = (error: HttpErrorModel) =>
+  isNetworkError(error) || isResult(error, ResultCode.busy);
 
 /** A failure as notices show it. A number alone tells people nothing. */
 export const failureText = ({ result, msg }: HttpErrorModel) =>

@@ -1,5 +1,5 @@
 import { BAD_REPLY } from './failures';
-import type { InMeeting } from './meeting';
+import type { MeetingActor } from './meeting';
 import { needs, operation, rows } from './operation';
 import type { GroupAction, GroupMode } from './records/meeting';
 import { MemberDataModel } from './records/member';
@@ -7,18 +7,18 @@ import { del, get, path, post, put } from './transport';
 
 /** In these operations `uuid` is the main meeting's, also when the own member sits in a group. */
 export const httpCreateAndStartGroup = operation(
-  ({ uuid, ...body }: InMeeting & { state: GroupAction; mode?: GroupMode; group_num?: number }) =>
+  ({ uuid, ...body }: MeetingActor & { state: GroupAction; mode?: GroupMode; group_num?: number }) =>
     post(path`/cc/v1/conferences/group/${uuid}/set`, body),
   { check: needs(BAD_REPLY, 'uuid', 'operator') },
 );
 
 export const httpMeetingGroupSendBroadcast = operation(
-  ({ uuid, ...body }: InMeeting & { content: string }) =>
+  ({ uuid, ...body }: MeetingActor & { content: string }) =>
     post(path`/cc/v1/conferences/group/${uuid}/broadcast`, body),
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'content') },
 );
 
-type OnGroup = InMeeting & { group_uuid: string | undefined };
+type OnGroup = MeetingActor & { group_uuid: string | undefined };
 
 /** Asks the host to come into the own group. */
 export const httpMeetingGroupInviteHost = operation(
@@ -27,7 +27,7 @@ export const httpMeetingGroupInviteHost = operation(
 );
 
 export const httpAddMeetingGroup = operation(
-  ({ uuid, ...body }: InMeeting & { group_name: string }) =>
+  ({ uuid, ...body }: MeetingActor & { group_name: string }) =>
     post(path`/cc/v1/conferences/group/info/${uuid}/add`, body),
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_name') },
 );
@@ -49,13 +49,13 @@ export const httpMoveMeetingGroupMember = operation(
     uuid,
     from,
     ...body
-  }: InMeeting & { mems: string[]; from: string | undefined; to: string | undefined }) =>
+  }: MeetingActor & { mems: string[]; from: string | undefined; to: string | undefined }) =>
     put(path`/cc/v1/conferences/group/${uuid}/member`, { ...body, form: from }),
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'mems', 'from', 'to'), isHurried: true },
 );
 
 /** Everybody in the main meeting and its groups. */
 export const httpGetGroupMeetingAllMember = operation(
-  ({ uuid, operator }: InMeeting) => get(path`/cc/v1/conferences/group/info/${uuid}/get`, { operator }),
+  ({ uuid, operator }: MeetingActor) => get(path`/cc/v1/conferences/group/info/${uuid}/get`, { operator }),
   { check: needs(BAD_REPLY, 'uuid', 'operator'), read: rows(MemberDataModel) },
 );

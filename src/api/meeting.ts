@@ -1,7 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { BAD_REPLY, WRONG_INPUT } from './failures';
-import { first, firstText, needs, operation, rawOperation, saysLogout, understand } from './operation';
+import { first, firstText, needs, operation, parseReply, rawOperation, saysLogout } from './operation';
 import { type CloudRecord, CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
 import { type JsonObject, object, readableOf } from './records/record';
@@ -11,7 +11,7 @@ import { get, path, post, put } from './transport';
 export const DEVICE = 'Android';
 
 /** A meeting and the own member who acts in it. */
-export interface InMeeting {
+export interface MeetingActor {
   uuid: string | undefined;
   operator: string | undefined;
 }
@@ -108,14 +108,14 @@ export const httpConnectionCreateZC = operation(
 /** A meeting by its uuid or number. */
 export const httpGetMeetingInfo = rawOperation(
   (id: string | undefined) => get(path`/cc/v1/conferences/${id}`),
-  (body) => understand(body, first(CreateMeetModel, BAD_REPLY)),
+  (body) => parseReply(body, first(CreateMeetModel, BAD_REPLY)),
   saysLogout,
 );
 
 export const httpGetAllMemberData = rawOperation(
   (uuid: string | undefined) =>
     get(path`/cc/v1/conferences/${uuid}/participants`, { pageindex: 1, rowcount: 0 }),
-  (body) => understand(body, first(MemberList, BAD_REPLY)),
+  (body) => parseReply(body, first(MemberList, BAD_REPLY)),
   saysLogout,
 );
 
@@ -127,7 +127,7 @@ export const httpGetMeetingLoseMessage = rawOperation(
     return get('/cc/v1/msg', { filter, sort: field });
   },
   (body) =>
-    understand(body, ({ data }) =>
+    parseReply(body, ({ data }) =>
       readableOf(object)
         .read(Array.isArray(data) ? data : [])
         .flatMap(({ content }) => content ?? []),
@@ -141,17 +141,17 @@ export const httpUpdateMediaDevice = operation((device: JsonObject) =>
 
 /** Ends a meeting, or with it all its groups, for everybody. */
 export const httpEndMeeting = operation(
-  ({ uuid, operator }: InMeeting) =>
+  ({ uuid, operator }: MeetingActor) =>
     post(path`/cc/v1/conferences/${uuid}/dismiss`, { operator, reason_code: 0, reason_detail: '正常结束' }),
   { check: needs(WRONG_INPUT, 'uuid', 'operator'), read: () => '操作成功' },
 );
 
 /** Changes one setting or more. */
 export const httpUpdateMeetingSet = operation(
-  ({ uuid, operator, settings }: InMeeting & { settings: Settings }) =>
+  ({ uuid, operator, settings }: MeetingActor & { settings: Settings }) =>
     put(path`/cc/v1/conferences/${uuid}/settings`, { ...settings, operator }),
 );
 
-export const httpMeetingCloudRecord = operation(({ uuid, ...body }: InMeeting & { action: CloudRecord }) =>
+export const httpMeetingCloudRecord = operation(({ uuid, ...body }: MeetingActor & { action: CloudRecord }) =>
   post(path`/cc/v1/conferences/${uuid}/cloud-recording`, body),
 );

@@ -1,11 +1,11 @@
+import { anySignal, unlessAborted } from '../core/abortSignals';
 import { clock } from '../core/clock';
-import { endsWith, ifWanted } from '../core/lifetime';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import {
   type HttpErrorModel,
-  isTemporary,
+  isRetryable,
   NO_CONNECTION,
   SESSION_EXPIRED,
   TOO_LONG,
@@ -49,7 +49,7 @@ interface Rules<Args, T> {
 }
 
 /** Thrown by a reader that knows why a reply has no value. */
-export class NoValue extends Error {
+export class ReplyError extends Error {
   constructor(readonly failure: HttpErrorModel) {
     super(failure.msg);
   }
@@ -69,7 +69,7 @@ export const first =
   <T>(kind: Kind<T>, whenNone = UNREADABLE) =>
   ({ data }: Envelope): T => {
     const rows = anyList.read(data ?? []);
-    if (!rows.length) throw new NoValue(whenNone);
+    if (!rows.length) throw new ReplyError(whenNone);
     return kind.read(rows[0]);
   };
 
@@ -78,7 +78,7 @@ export const firstText =
   (key: string, whenNone = UNREADABLE) =>
   (reply: Envelope): string => {
     const row = first(object, whenNone)(reply);
-    if (!(key in row)) throw new NoValue(whenNone);
+    if (!(key in row)) throw new ReplyError(whenNone);
     return text.read(row[key]);
   };
 
@@ -111,12 +111,12 @@ function refusal({ result, msg, data }: JsonObject): HttpErrorModel {
 }
 
 /** The value of a reply, or the refusal that it is. */
-export function understand<T>(body: unknown, read: (reply: Envelope) => T): Outcome<T> {
+export function parseReply<T>(body: unknown, read: (reply: Envelope) => T): Outcome<T> {
   try {
     const reply = object.read(body) as Envelope;
     return reply.result === 0 ? ok(read(reply)) : failed(refusal(reply));
   } catch (error) {
-    if (error instanceof NoValue) return failed(error.failure);
+    if (error instanceof ReplyError) return failed(error.failure);
     if (error instanceof Unreadable) return failed(UNREADABLE);
     throw error;
   }
@@ -129,41 +129,42 @@ function noted<T>(asked: Request, outcome: Outcome<T>): Outcome<T> {
 
 /** Renews an expired sign-in. `account`, which depends on this module, sets it. */
 let renew: () => Promise<Outcome<unknown>> = async () => ok(undefined);
-export function renewWith(way: typeof renew) {
-  renew = way;
+export function setRenewal(renewal: typeof renew) {
+  renew = renewal;
 }
 
 /** Changes with each renewal, even if the token stays the same. */
 const renewed = () => `${userDefault.sessionid.value} ${userDefault.userExpireat.value}`;
 
-/** Sends under the session of `life` and answers the reply's body. */
+/** Sends under the session of `abortSignal` and answers the reply's body. */
 async function exchange(
   request: Request,
-  life: AbortSignal,
+  abortSignal: AbortSignal,
   saysExpired: (reply: Reply) => boolean,
   wanted?: AbortSignal,
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
   const { token, meetingToken } = session;
   const before = renewed();
-  const reply = await send(request, wanted ? endsWith(life, wanted) : life);
+  const reply = await send(request, wanted ? anySignal(abortSignal, wanted) : abortSignal);
   const signIn = userDefault.sessionid.value ?? '';
   const isOfMember = !request.token && meetingToken && meetingToken !== signIn;
   if (reply && isOfMember && saysExpired(reply)) {
     // perhaps only their place in the meeting has ended: from now on they ask as who has signed in
     if (session.meetingToken === meetingToken) session.meetingToken = signIn;
-    return exchange(request, life, saysExpired, wanted);
+    return exchange(request, abortSignal, saysExpired, wanted);
   }
   if (reply && token && !request.isFinal && saysExpired(reply)) {
-    const done = await ifWanted(life, renew());
+    const done = await unlessAborted(abortSignal, renew());
     // a busy service or a lost response must not sign the user out
-    if (done?.ok === false && isTemporary(done.error)) return done;
+    if (done?.ok === false && isRetryable(done.error)) return done;
     const again = { ...request, isFinal: true, token: request.token && userDefault.sessionid.value };
-    if (renewed() !== before && !life.aborted) return exchange(again, life, saysExpired, wanted);
+    if (renewed() !== before && !abortSignal.aborted)
+      return exchange(again, abortSignal, saysExpired, wanted);
   }
   // without a token nothing can expire, and one that was replaced says nothing about the one in use
   if (reply && token && token === session.token && saysExpired(reply)) sessionExpired();
-  if (life.aborted) return failed(SESSION_EXPIRED);
+  if (abortSignal.aborted) return failed(SESSION_EXPIRED);
   if (reply?.status === 413) return failed(TOO_LONG);
   return reply && hasArrived(reply) ? ok(reply.body) : failed(NO_CONNECTION);
 }
@@ -186,7 +187,7 @@ export function operation<Args = void, T = Envelope>(
     if (reply.ok && asked.method !== 'GET' && !isHurried)
       await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
     if (signal.aborted) return new Promise(() => {});
-    return reply.ok ? noted(asked, understand(reply.value, read)) : reply;
+    return reply.ok ? noted(asked, parseReply(reply.value, read)) : reply;
   };
 }
 

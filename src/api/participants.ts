@@ -1,10 +1,10 @@
 import { BAD_REPLY, WRONG_INPUT } from './failures';
-import type { InMeeting } from './meeting';
-import { needs, operation, rawOperation, understand } from './operation';
+import type { MeetingActor } from './meeting';
+import { needs, operation, parseReply, rawOperation } from './operation';
 import { ChatDataModel, InviteMemberModel, MemType, type Transfer } from './records/member';
 import { path, post, put } from './transport';
 
-type OnMember = InMeeting & { memid: string | undefined };
+type OnMember = MeetingActor & { memid: string | undefined };
 /** A member and the kind of membership that the record has. */
 type OnMemberOfType = OnMember & { mem_type: number | undefined };
 
@@ -14,7 +14,7 @@ export const httpSetupMemberAudioStatus = operation(
 );
 
 export const httpSetupAllMute = operation(
-  ({ uuid, mute, ...body }: InMeeting & { mute: boolean; is_allow_unmute_self: number | undefined }) =>
+  ({ uuid, mute, ...body }: MeetingActor & { mute: boolean; is_allow_unmute_self: number | undefined }) =>
     put(path`/cc/v1/conferences/${uuid}/mute-all`, { ...body, mute: Number(mute) }),
 );
 
@@ -33,7 +33,7 @@ export const httpSetupCoHost = operation(
     put(path`/cc/v1/conferences/${uuid}/cohost`, { operator, mem: { memid }, action: Number(isCoHost) }),
 );
 
-export const httpTakeBackHost = operation(({ uuid, operator }: InMeeting) =>
+export const httpTakeBackHost = operation(({ uuid, operator }: MeetingActor) =>
   put(path`/cc/v1/conferences/${uuid}/grab-host`, { operator }),
 );
 
@@ -48,7 +48,7 @@ export const httpSetUpSpotlightVideo = operation(
 
 /** Raises or lowers the own hand. */
 export const httpHandleUp = operation(
-  ({ uuid, operator, isUp, reason }: InMeeting & { isUp: boolean; reason: string }) =>
+  ({ uuid, operator, isUp, reason }: MeetingActor & { isUp: boolean; reason: string }) =>
     put(path`/cc/v1/conferences/${uuid}/participants/handsup`, {
       memid: operator,
       mem_type: MemType.meeting,
@@ -64,12 +64,12 @@ export const httpSetMemberHandleDown = operation(({ uuid, operator, memid }: OnM
   }),
 );
 
-export const httpAllMemberHandleDown = operation(({ uuid, operator }: InMeeting) =>
+export const httpAllMemberHandleDown = operation(({ uuid, operator }: MeetingActor) =>
   put(path`/cc/v1/conferences/${uuid}/handsdown-all`, { operator, mem_type: MemType.meeting }),
 );
 
 export const httpChangeSelfName = operation(
-  ({ uuid, operator, username }: InMeeting & { username: string }) =>
+  ({ uuid, operator, username }: MeetingActor & { username: string }) =>
     put(path`/cc/v1/conferences/${uuid}/participants/rename`, {
       memid: operator,
       mem_type: MemType.meeting,
@@ -96,7 +96,7 @@ export const httpCloseMemberShare = operation(({ uuid, operator, memid }: OnMemb
 );
 
 export const httpTransferRoom = operation(
-  ({ uuid, operator, action, memids }: InMeeting & { action: Transfer; memids: string[] }) =>
+  ({ uuid, operator, action, memids }: MeetingActor & { action: Transfer; memids: string[] }) =>
     put(path`/cc/v1/conferences/${uuid}/transfer-room`, {
       operator,
       action,
@@ -107,7 +107,7 @@ export const httpTransferRoom = operation(
 
 /** Lets the viewers of a share draw on it, or not. */
 export const httpMeetingShareViewersEditAnnotation = operation(
-  ({ uuid, operator, isAllowed }: InMeeting & { isAllowed: boolean }) =>
+  ({ uuid, operator, isAllowed }: MeetingActor & { isAllowed: boolean }) =>
     post(path`/cc/v1/conferences/${uuid}/participants/settings_change`, {
       operator,
       field: 'is_allow_whiteboard_change',
@@ -117,9 +117,9 @@ export const httpMeetingShareViewersEditAnnotation = operation(
 
 /** Relays a drawing to who shares, or back to who drew it. The next one waits for the answer, so that comes at once. */
 export const httpMeetingSharePainting = rawOperation(
-  ({ uuid, ...body }: InMeeting & { target_memid: string; data: string }) =>
+  ({ uuid, ...body }: MeetingActor & { target_memid: string; data: string }) =>
     post(path`/cc/v1/conferences/${uuid}/participants/whiteboard_change`, body),
-  (reply) => understand(reply, () => undefined),
+  (reply) => parseReply(reply, () => undefined),
 );
 
 export const httpSendChatMsg = operation(
@@ -129,20 +129,20 @@ export const httpSendChatMsg = operation(
 
 /** Calls a room system, or pairs with one by the code that it shows. */
 export const httpInviteSip = operation(
-  (call: InMeeting & { mem_device_type: number; target: string; pairing_code: string }) =>
+  (call: MeetingActor & { mem_device_type: number; target: string; pairing_code: string }) =>
     post('/cc/v1/conferences/invite-mtc', { ...call }),
   { check: needs(BAD_REPLY, 'uuid', 'operator') },
 );
 
 export const httpCancelSipInvite = operation(
-  (call: InMeeting & { invite_id: string | undefined }) =>
+  (call: MeetingActor & { invite_id: string | undefined }) =>
     post('/cc/v1/conferences/cancel-invite-mtc', { ...call }),
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'invite_id') },
 );
 
 /** Calls people by phone. */
 export const httpInvite5GVolte = operation(
-  ({ uuid, operator, invitees }: InMeeting & { invitees: InviteMemberModel[] }) =>
+  ({ uuid, operator, invitees }: MeetingActor & { invitees: InviteMemberModel[] }) =>
     post('/cc/v1/conferences/invite-tel', { operator, uuid, data: invitees.map(InviteMemberModel.write) }),
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'invitees') },
 );

@@ -52,17 +52,17 @@ export const httpDeleteOrderMeeting = operation(
 );
 
 /** How long a list may lack a change. The client loads a list every minute, and relies on it after this time. */
-const LATE = 90_000;
+const LIST_DELAY_MS = 90_000;
 
 /** The fields that the user edits. The others describe the state of the meeting, and change by themselves. */
-const PLAN = [
+const EDITED_FIELDS = [
   ...(['theme', 'start_time', 'duration', 'password', 'confid'] as const),
   ...(['settings', 'cycle_type', 'cycle_info'] as const),
 ];
 
 export function planOf(order: OrderModel): string {
   const written = OrderModel.write(order);
-  return JSON.stringify(PLAN.map((key) => written[key]));
+  return JSON.stringify(EDITED_FIELDS.map((key) => written[key]));
 }
 
 /** What was saved on this device a short time ago, by its id, with the previous plan if there was one. */
@@ -73,7 +73,7 @@ export function markSaved(order: OrderModel, before?: OrderModel) {
   const { reserve_id = '' } = order;
   const one = { order, before: before && planOf(before) };
   saved.set(reserve_id, one);
-  clock.after(LATE, () => saved.get(reserve_id) === one && saved.delete(reserve_id));
+  clock.after(LIST_DELAY_MS, () => saved.get(reserve_id) === one && saved.delete(reserve_id));
 }
 
 /** Adds to a list what was saved on this device and is missing there. */
@@ -97,7 +97,7 @@ export function markCancelled(order: OrderModel, isSeries: boolean) {
   const key = (isSeries && order.cycle_id) || keyOf(order);
   saved.delete(order.reserve_id ?? '');
   cancelled.value = new Set([...cancelled.value, key]);
-  clock.after(LATE, () => {
+  clock.after(LIST_DELAY_MS, () => {
     cancelled.value = new Set([...cancelled.value].filter((one) => one !== key));
   });
 }

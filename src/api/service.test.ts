@@ -45,7 +45,7 @@ async function value<T>(asked: Promise<Outcome<T>>): Promise<T> {
   return answer.value;
 }
 
-interface Member extends meeting.InMeeting {
+interface Member extends meeting.MeetingActor {
   uuid: string;
   operator: string;
   confid: string;

@@ -1,7 +1,7 @@
 import { AppConfig } from '../core/AppConfig';
+import { Attempts, anySignal } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { readJson } from '../core/json';
-import { Attempts, endsWith } from '../core/lifetime';
 import { logger } from '../core/log';
 import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';
@@ -11,9 +11,9 @@ import type { JsonObject } from './records/record';
 const log = logger('Request');
 
 /** A line that says nothing for so long is dead. */
-const SILENCE = 30_000;
+const IDLE_TIMEOUT_MS = 30_000;
 /** In bytes a millisecond. Nobody can see how much of a body has left: so long even a slow line may take for it. */
-const SLOW_LINE = 5;
+const MIN_BYTES_PER_MS = 5;
 
 type Query = { [key: string]: string | number | undefined };
 
@@ -110,16 +110,16 @@ function textOf(answer: Response, heard: () => void): Promise<string> {
   return new Response(answer.body.pipeThrough(pieces)).text();
 }
 
-/** Sends one request; without an answer, or when `life` ends first, there is no reply. */
-export async function send(request: Request, life?: AbortSignal): Promise<Reply | undefined> {
+/** Sends one request; without an answer, or when `abortSignal` ends first, there is no reply. */
+export async function send(request: Request, abortSignal?: AbortSignal): Promise<Reply | undefined> {
   const over = new AbortController();
   const waits = new Attempts();
-  const wait = (sending = 0) => void clock.after(sending + SILENCE, () => over.abort(), waits.next());
+  const wait = (sending = 0) => void clock.after(sending + IDLE_TIMEOUT_MS, () => over.abort(), waits.next());
   try {
     const address = addressOf(request);
     if (!isTrusted(address)) return void refuse(request, address);
     const body = typeof request.body === 'object' ? JSON.stringify(request.body) : request.body;
-    wait(new Blob([body ?? '']).size / SLOW_LINE);
+    wait(new Blob([body ?? '']).size / MIN_BYTES_PER_MS);
     const response = await fetch(address.href, {
       method: request.method,
       headers: {
@@ -127,7 +127,7 @@ export async function send(request: Request, life?: AbortSignal): Promise<Reply 
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
       body,
-      signal: endsWith(life, over.signal),
+      signal: anySignal(abortSignal, over.signal),
       // the others are never answered from a cache, and would cost one request more each on another origin
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
@@ -136,7 +136,7 @@ export async function send(request: Request, life?: AbortSignal): Promise<Reply 
     return { status: response.status, body: readJson(await textOf(response, wait)) };
   } catch (error) {
     const why = over.signal.aborted ? 'no answer in time' : (error as Error).message;
-    if (!life?.aborted) noteFailure(request, why);
+    if (!abortSignal?.aborted) noteFailure(request, why);
     return undefined;
   } finally {
     waits.end();

@@ -4,9 +4,9 @@ import { userDefault } from '../core/UserDefault';
 import { application, askedOfHost, callOfHost, hostChannel } from '../host/channels';
 import { logLines } from '../platform/fileLog';
 import { startServices } from '../screens/start/startUp';
-import { showAlert } from '../ui/above/alerts';
 import { look } from '../ui/focus/scopes';
-import { trustNoClock } from '../ui/focus/sight';
+import { disableTimers } from '../ui/focus/sight';
+import { showAlert } from '../ui/overlays/alerts';
 import { permissions, readCalendar, storeOfAddress } from './device';
 
 export { guardHistory } from '../platform/web/back';
@@ -15,7 +15,7 @@ export { storeOfAddress };
 /** What only a plain browser offers: parameters of the address, and a console in the host's place. */
 const address = new URLSearchParams(location.search);
 if (address.has('hurry')) clock.hurry();
-if (address.get('hurry') === 'blindly') trustNoClock();
+if (address.get('hurry') === 'blindly') disableTimers();
 
 /** `?theme=dark` or `light`, and `?as=3`: the consent given and the sample user signed in. Answers whether one is. */
 export async function applyAddress(): Promise<boolean> {

@@ -9,17 +9,21 @@ type Listener<T> = (value: T) => void;
 export class Events<Map extends object> {
   #listeners = new Map<keyof Map, Set<{ listener: Listener<never> }>>();
 
-  /** Listens until `life` ends or the answered function is called. */
-  on<Name extends keyof Map>(name: Name, listener: Listener<Map[Name]>, life?: AbortSignal): () => void {
-    if (life?.aborted) return () => {};
+  /** Listens until `abortSignal` ends or the answered function is called. */
+  on<Name extends keyof Map>(
+    name: Name,
+    listener: Listener<Map[Name]>,
+    abortSignal?: AbortSignal,
+  ): () => void {
+    if (abortSignal?.aborted) return () => {};
     const entry = { listener };
     const entries = this.#listeners.get(name) ?? new Set();
     this.#listeners.set(name, entries.add(entry));
     const stop = () => {
       entries.delete(entry);
-      life?.removeEventListener('abort', stop);
+      abortSignal?.removeEventListener('abort', stop);
     };
-    life?.addEventListener('abort', stop);
+    abortSignal?.addEventListener('abort', stop);
     return stop;
   }
 

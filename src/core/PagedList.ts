@@ -1,5 +1,5 @@
 import { batch, signal } from '@preact/signals';
-import { Attempts, ifWanted } from './lifetime';
+import { Attempts, unlessAborted } from './abortSignals';
 import type { Result } from './result';
 
 /** Why something did not come, in words for people. */
@@ -58,7 +58,7 @@ export class PagedList<Row, Reply = unknown> {
     const attempt = this.#looks.next();
     const replies: Reply[] = [];
     do {
-      const reply = await ifWanted(attempt, this.source.load(replies.length + 1));
+      const reply = await unlessAborted(attempt, this.source.load(replies.length + 1));
       if (!reply?.ok) return;
       replies.push(reply.value);
     } while (replies.length < Math.max(this.page.value, this.loading.value));
@@ -75,7 +75,7 @@ export class PagedList<Row, Reply = unknown> {
     if (page === 1) this.#looks.end();
     this.loading.value = page;
     this.failure.value = undefined;
-    const reply = await ifWanted(attempt, this.source.load(page));
+    const reply = await unlessAborted(attempt, this.source.load(page));
     if (!reply) return undefined;
     batch(() => {
       this.loading.value = 0;

@@ -23,24 +23,24 @@ export const clock = {
   /** Milliseconds on a clock that nobody can set. */
   elapsed: () => time.elapsed(),
 
-  /** Runs once after `ms`, unless `life` ends first. Answers a function that calls it off. */
-  after(ms: number, run: () => void, life?: AbortSignal): () => void {
-    if (life?.aborted) return () => {};
+  /** Runs once after `ms`, unless `abortSignal` ends first. Answers a function that calls it off. */
+  after(ms: number, run: () => void, abortSignal?: AbortSignal): () => void {
+    if (abortSignal?.aborted) return () => {};
     const source = time;
     const cancel = () => {
       source.clearTimer(timer);
-      life?.removeEventListener('abort', cancel);
+      abortSignal?.removeEventListener('abort', cancel);
     };
     const timer = source.setTimer(() => {
-      life?.removeEventListener('abort', cancel);
+      abortSignal?.removeEventListener('abort', cancel);
       run();
     }, ms);
-    life?.addEventListener('abort', cancel);
+    abortSignal?.addEventListener('abort', cancel);
     return cancel;
   },
 
-  /** Runs every `ms` until `life` ends or the answered function is called. */
-  every(ms: number, run: () => void, life?: AbortSignal): () => void {
+  /** Runs every `ms` until `abortSignal` ends or the answered function is called. */
+  every(ms: number, run: () => void, abortSignal?: AbortSignal): () => void {
     let cancel = () => {};
     const next = () => {
       cancel = clock.after(
@@ -49,26 +49,26 @@ export const clock = {
           next();
           run();
         },
-        life,
+        abortSignal,
       );
     };
     next();
     return () => cancel();
   },
 
-  /** Answers true after `ms`, or false as soon as `life` ends. */
-  sleep(ms: number, life?: AbortSignal): Promise<boolean> {
+  /** Answers true after `ms`, or false as soon as `abortSignal` ends. */
+  sleep(ms: number, abortSignal?: AbortSignal): Promise<boolean> {
     return new Promise((done) => {
-      if (life?.aborted) return done(false);
+      if (abortSignal?.aborted) return done(false);
       const overtaken = () => done(false);
-      life?.addEventListener('abort', overtaken, { once: true });
+      abortSignal?.addEventListener('abort', overtaken, { once: true });
       clock.after(
         ms,
         () => {
-          life?.removeEventListener('abort', overtaken);
+          abortSignal?.removeEventListener('abort', overtaken);
           done(true);
         },
-        life,
+        abortSignal,
       );
     });
   },

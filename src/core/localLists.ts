@@ -1,6 +1,6 @@
 import { clock } from './clock';
 import { readJson } from './json';
-import { groupedMeetingNumber } from './meetingNumber';
+import { formatMeetingNumber } from './meetingNumber';
 import type { Setting } from './Setting';
 import { userDefault } from './UserDefault';
 
@@ -37,7 +37,7 @@ export function setMeetingHistory(entry: MeetingHistoryModel) {
 
 /** Keeps a meeting that was joined just now. */
 export const keepInHistory = (confid: string | undefined, theme = '') =>
-  setMeetingHistory({ meetingid: groupedMeetingNumber(confid), currentdate: clock.now() * 1000, theme });
+  setMeetingHistory({ meetingid: formatMeetingNumber(confid), currentdate: clock.now() * 1000, theme });
 
 export function removeAllMeetingHistory() {
   userDefault.meetingHistory.value = [];

@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
+import { onAbort } from './abortSignals';
 import { clock } from './clock';
-import { atEnd } from './lifetime';
 import { logger } from './log';
 
 const log = logger('Navigation');
@@ -75,11 +75,11 @@ export class Page<Name extends string = string> {
   readonly drawn = new Promise<void>((done) => {
     this.isDrawn = done;
   });
-  readonly #life = new AbortController();
+  readonly #abortController = new AbortController();
   #answer!: (result: ResultOf<Name> | undefined) => void;
 
   /** Ends with the page: give it to whatever must not outlive it. */
-  readonly signal = this.#life.signal;
+  readonly signal = this.#abortController.signal;
   /** What the page was closed with. */
   readonly result = new Promise<ResultOf<Name> | undefined>((answer) => {
     this.#answer = answer;
@@ -100,7 +100,7 @@ export class Page<Name extends string = string> {
     const others = stack.value.filter((page) => page !== (this as Page));
     if (this.signal.aborted || !others.length) return;
     stack.value = others;
-    this.#life.abort();
+    this.#abortController.abort();
     this.#answer(result);
   }
 }
@@ -240,12 +240,12 @@ export const navigation = {
   has: (name: string) => stack.value.some((page) => page.name === name),
 
   /**
-   * Something above the pages takes part in the back chain until `life` ends: asked before the pages,
+   * Something above the pages takes part in the back chain until `abortSignal` ends: asked before the pages,
    * the newest first. Answers true when it has dealt with the step.
    */
-  onBack(handler: () => boolean, life: AbortSignal) {
+  onBack(handler: () => boolean, abortSignal: AbortSignal) {
     layers.push(handler);
-    atEnd(life, () => layers.splice(layers.indexOf(handler), 1));
+    onAbort(abortSignal, () => layers.splice(layers.indexOf(handler), 1));
   },
 
   /** One step back, from wherever it was asked for. The first that deals with it wins; the last page never closes. */

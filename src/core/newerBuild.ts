@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
+import { whileTrue } from './abortSignals';
 import { clock } from './clock';
 import { EventBus } from './EventBus';
-import { whenever } from './lifetime';
 import { navigation } from './navigation';
 
 /** The first script of this build; its name changes with what is in it. */
@@ -46,7 +46,7 @@ export function followBuilds() {
   const mayStartAnew = computed(
     () => isOutdated.value && navigation.pages.value.filter(({ view }) => view.value).length < 2,
   );
-  whenever(mayStartAnew, (meanwhile) => {
+  whileTrue(mayStartAnew, (meanwhile) => {
     clock.after(clock.pause(AT_REST), () => location.reload(), meanwhile);
   });
 }

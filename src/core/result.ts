@@ -5,5 +5,5 @@ export const ok = <T>(value: T) => ({ ok: true, value }) as const;
 export const failed = <E>(error: E) => ({ ok: false, error }) as const;
 
 /** Whether who was asked to take a new value says no: by `false` or a failed result. */
-export const isRefused = (answer: unknown) =>
+export const isRejected = (answer: unknown) =>
   answer === false || (answer as { ok?: boolean } | undefined)?.ok === false;

@@ -31,14 +31,14 @@ export const designSize = computed(() => {
  * The highest ratio between `dw` and `dh`. The height of a row follows `dh`, and its texts and avatars follow `dw`, so that
  * rows would overlap in a window of unusual proportions, such as half a phone's screen or an unfolded phone.
  */
-const SPREAD = 1.25;
+const MAX_UNIT_RATIO = 1.25;
 
 /** What one unit of the design size is worth in pixels: across, down, and along the shorter way. */
 export const units = computed(() => {
   const { width, height } = size.value;
   const down = height / designSize.value.height;
-  const across = Math.min(width / designSize.value.width, Math.max(1, down * SPREAD));
-  const dh = Math.max(down, across / SPREAD);
+  const across = Math.min(width / designSize.value.width, Math.max(1, down * MAX_UNIT_RATIO));
+  const dh = Math.max(down, across / MAX_UNIT_RATIO);
   return { dw: across, dh, di: isLandscape.value ? dh : across };
 });
 

@@ -1,15 +1,15 @@
+import { onAbort } from '../core/abortSignals';
 import { reportError } from '../core/errors';
-import { atEnd } from '../core/lifetime';
-import { untilLoaded } from '../core/loading';
+import { loadWithRetry } from '../core/loadWithRetry';
 import { navigation } from '../core/navigation';
-import { answerHostWith, application, hasHost } from './channels';
-import { openOverHost } from './hostScreen';
+import { answerHostWith, application, hasHostApp } from './channels';
+import { openOverHostApp } from './hostScreen';
 import type { ApplicationMethods, PageMethods } from './protocol';
 
 /** How the host moves through the application. */
 const moves: Pick<ApplicationMethods, 'systemBack' | 'openRoute'> = {
   systemBack: () => navigation.back(),
-  openRoute: ({ name, arguments: args }) => openOverHost(String(name), args),
+  openRoute: ({ name, arguments: args }) => openOverHostApp(String(name), args),
 };
 
 export type OwnMethods = Omit<ApplicationMethods, keyof typeof moves>;
@@ -26,10 +26,10 @@ export const methodChannelManager = {
   /** The host shows its home screen; the application goes on in the background. */
   goToBackground: () => application.tell('android/back/desktop'),
 
-  /** Takes calls of the host by method until `life` ends. */
-  handle(methods: Handlers, life: AbortSignal) {
+  /** Takes calls of the host by method until `abortSignal` ends. */
+  handle(methods: Handlers, abortSignal: AbortSignal) {
     registered.push(methods);
-    atEnd(life, () => registered.splice(registered.indexOf(methods), 1));
+    onAbort(abortSignal, () => registered.splice(registered.indexOf(methods), 1));
   },
 
   /**
@@ -57,9 +57,9 @@ export const methodChannelManager = {
 
   /** From now on calls of the host are answered; `load` brings the application's own methods. */
   start(load: () => Promise<OwnMethods>) {
-    ownMethods = () => untilLoaded(load);
+    ownMethods = () => loadWithRetry(load);
     /** A host will call, and then there may be no network. */
-    if (hasHost) void ownMethods();
+    if (hasHostApp) void ownMethods();
     answerHostWith(methodChannelManager.platformCallHandler);
   },
 };

@@ -7,7 +7,7 @@ import { HostPort, type MessagePortLike, PlatformError } from './HostPort';
 import type { HostChannels, HostEvents } from './protocol';
 
 const log = logger('HostChannel');
-const PATIENCE = 1000;
+const ANSWER_TIMEOUT_MS = 1000;
 
 declare global {
   interface Window {
@@ -53,7 +53,7 @@ class Channel<Methods> {
 
   /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
   answers(method: keyof Methods) {
-    return hasHost || method in this.substitutes;
+    return hasHostApp || method in this.substitutes;
   }
 
   /** Fails when the host refuses, or answers something else than the protocol says. */
@@ -70,7 +70,7 @@ class Channel<Methods> {
 
   /** The same for who goes on whatever the host says, also when it says nothing. */
   async settled<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
-    await Promise.race([this.call(method, ...given).catch(() => {}), clock.sleep(PATIENCE)]);
+    await Promise.race([this.call(method, ...given).catch(() => {}), clock.sleep(ANSWER_TIMEOUT_MS)]);
   }
 
   #read<Name extends keyof Methods & string>(method: Name, answer: unknown) {
@@ -123,7 +123,7 @@ const port =
     : undefined;
 
 /** Without a host this is a plain browser, and the few things that it can stand in for are answered here. */
-export const hasHost = port !== undefined;
+export const hasHostApp = port !== undefined;
 
 /**
  * A channel that the host answers; in a plain browser the substitutes do, and the rest fails. Each place that waits for

@@ -4,7 +4,7 @@ import { logger } from '../core/log';
 import { navigation, type Page } from '../core/navigation';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
-import { hasHost } from './channels';
+import { hasHostApp } from './channels';
 
 /** What the host has opened over its own screen, until that is in front again. */
 const overHostScreen = signal<readonly Page[]>([]);
@@ -19,13 +19,13 @@ export const underHostScreen = computed(() => {
 });
 
 /** How long a host may take, once a panel has closed, to put its own screen in front. */
-const PATIENCE = 500;
+const HOST_APP_RETURN_MS = 500;
 
 /**
  * Opens a page for the host and answers its result. The host's own screen stays in sight around a panel, unless people
  * are in a meeting of ours. With `giveBack`, which tells the host that the page has closed, it follows on any page.
  */
-export async function openOverHost(
+export async function openOverHostApp(
   name: string,
   args: unknown,
   giveBack?: () => Promise<void>,
@@ -37,12 +37,12 @@ export async function openOverHost(
   const before = navigation.pages.value;
   const answer = navigation.openForHost(name, args);
   const page = navigation.pages.value.find((one) => !before.includes(one));
-  const isOverHost = hasHost && !session.meetingToken && (page?.overlay || giveBack !== undefined);
+  const isOverHost = hasHostApp && !session.meetingToken && (page?.overlay || giveBack !== undefined);
   if (!page || !isOverHost) return answer.finally(giveBack);
 
   overHostScreen.value = [...overHostScreen.value, page];
   const isBack = async () => {
-    await (giveBack ? giveBack() : clock.sleep(PATIENCE));
+    await (giveBack ? giveBack() : clock.sleep(HOST_APP_RETURN_MS));
     overHostScreen.value = overHostScreen.value.filter((one) => one !== page);
   };
   void answer.then(isBack, isBack);

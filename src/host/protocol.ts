@@ -22,7 +22,7 @@ export interface HostChannels {
     exit(how: { code: number }): void;
 
     /**
-     * Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `hostMeeting` as JSON. It comes when somebody
+     * Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `hostAppMeeting` as JSON. It comes when somebody
      * accepts an invitation to a meeting that the service keeps for the host, after the person has left any other. A host
      * that can't run it refuses within a second: then the application looks for the meeting among its own. Later the
      * person would be in none.

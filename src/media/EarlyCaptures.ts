@@ -1,4 +1,4 @@
-import { atEnd } from '../core/lifetime';
+import { onAbort } from '../core/abortSignals';
 import { logger } from '../core/log';
 import { isAllowed } from '../platform/web/capture';
 import type { MediaDevices } from './MediaDevices';
@@ -18,7 +18,7 @@ export class EarlyCaptures {
   begin(source: Source, wanted: AbortSignal) {
     const early = { coming: source.capture(this.devices, wanted), isSure: false, hasFailed: false };
     this.#captures.set(source, early);
-    atEnd(wanted, () => {
+    onAbort(wanted, () => {
       // what is sent by then only falls silent
       if (this.#captures.get(source) !== early) return;
       this.#captures.delete(source);

@@ -1,8 +1,8 @@
 import { batch, computed, signal, untracked } from '@preact/signals';
 import { DeviceStatus } from '../api/records/member';
+import { onAbort, unlessAborted, whileTrue } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd, ifWanted, whenever } from '../core/lifetime';
 import { logger } from '../core/log';
 import { executeInBackground } from '../platform/backgroundExecution';
 import type { Consumer } from '../sfu/Consumer';
@@ -12,19 +12,19 @@ import { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
 import { LeaveType } from './protocol';
 import { RemoteMedia } from './RemoteMedia';
-import { type Need, SignalClient } from './SignalClient';
+import { type JoinRequest, SignalClient } from './SignalClient';
 import { type Source, sources } from './sources';
 import { Transports } from './Transports';
-import { LONGEST_ABSENCE, nextTry, until } from './waiting';
+import { RECONNECT_TIMEOUT_MS, waitFor, waitForRetry } from './waitFor';
 
 const log = logger('Engine');
 
 /** An SFU that still can't be reached after so long, when it is tried again, may have handed the room over to another. */
-const LONGEST_SILENCE = 5000;
-const PAUSE = 8000;
-const AFTER_LEAVING = 500;
+const RESUME_TIMEOUT_MS = 5000;
+const RETRY_DELAY_MS = 8000;
+const REJOIN_DELAY_MS = 500;
 /** So long a line has to open then, and the media to come back on it. */
-const PATIENCE = 4000;
+const ATTEMPT_TIMEOUT_MS = 4000;
 
 export type ConnectionState = 'disconnected' | 'connecting' | 'connected' | 'reconnecting' | 'closed';
 
@@ -48,8 +48,8 @@ export class Engine {
   readonly connectionState = signal<ConnectionState>('disconnected');
   /** `reconnected`: the SFU may have missed what this side wanted meanwhile. */
   readonly events = new Events<{ reconnected: undefined }>();
-  readonly #life = new AbortController();
-  readonly signal = this.#life.signal;
+  readonly #abortController = new AbortController();
+  readonly signal = this.#abortController.signal;
   readonly signalClient = new SignalClient(this.signal);
   readonly #transports = new Transports(this.signalClient, this.signal);
   readonly devices = new MediaDevices(this.signal);
@@ -60,7 +60,7 @@ export class Engine {
   #url?: string;
 
   /** To come in anew they have left, which may have ended their membership. */
-  hasSteppedOut = false;
+  hasLeftToRejoin = false;
 
   /** Joins the room at this signalling address. How that went is the connection's state. */
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
@@ -69,14 +69,14 @@ export class Engine {
     this.connectionState.value = 'connecting';
     /** They may try once more, and tell the service when they don't. */
     const giveUp = () => this.#end('disconnected');
-    const inTime = clock.after(30_000, giveUp, this.signal);
+    const cancelTimeout = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     this.#watch();
-    const isIn = await this.#enter(url, 30_000, () => {
+    const isIn = await this.#joinRoom(url, 30_000, () => {
       if (options.microphoneOn) this.own.prepare(sources.microphone);
       if (options.cameraOn) this.own.prepare(sources.camera);
     });
-    inTime();
+    cancelTimeout();
     if (!isIn) return giveUp();
     this.connectionState.value = 'connected';
     void executeInBackground(this.signal);
@@ -84,7 +84,7 @@ export class Engine {
   }
 
   /** Comes into the same room anew although nothing seems lost. */
-  enterAgain() {
+  rejoin() {
     if (this.connectionState.value !== 'connected') return;
     this.#url = undefined;
     this.signalClient.close();
@@ -116,7 +116,7 @@ export class Engine {
     if (status) void this.signalClient.leave(status);
     const end = () => {
       this.connectionState.value = state;
-      this.#life.abort();
+      this.#abortController.abort();
     };
     untracked(() => batch(end));
   }
@@ -125,38 +125,38 @@ export class Engine {
    * Comes into the room, for the first time or anew, with all that is wanted. `prepare` runs as soon as it is known what
    * can be sent.
    */
-  async #enter(url: string, ms: number, prepare = () => {}, mayLeave = true): Promise<boolean> {
+  async #joinRoom(url: string, ms: number, prepare = () => {}, mayLeave = true): Promise<boolean> {
     let isAsked = false;
-    const isIn = await this.signalClient.connect(url, ms, async (need) => {
-      await this.#transports.load(need);
+    const isIn = await this.signalClient.connect(url, ms, async (request) => {
+      await this.#transports.load(request);
       prepare();
-      await this.#transports.open(need, () => {
+      await this.#transports.open(request, () => {
         isAsked = true;
-        return this.#join(need);
+        return this.#requestJoin(request);
       });
     });
-    if (!isIn) return isAsked && this.signalClient.isRefused && mayLeave && this.#leaveAndEnter();
+    if (!isIn) return isAsked && this.signalClient.isRefused && mayLeave && this.#leaveAndRejoin();
     this.#url = url;
-    this.hasSteppedOut = false;
-    for (const source of Object.values(sources)) void this.own.begin(source);
+    this.hasLeftToRejoin = false;
+    for (const source of Object.values(sources)) void this.own.publishPrepared(source);
     return true;
   }
 
   /** An SFU that still has this member may let them in only once they have left. */
-  async #leaveAndEnter() {
-    this.hasSteppedOut = true;
+  async #leaveAndRejoin() {
+    this.hasLeftToRejoin = true;
     await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
     /** The SFU may respond before it has removed the member, and would then close the new connection as well. */
-    await clock.sleep(AFTER_LEAVING, this.signal);
-    const url = await this.#find(false);
-    return url !== undefined && this.#enter(url, PATIENCE, undefined, false);
+    await clock.sleep(REJOIN_DELAY_MS, this.signal);
+    const url = await this.#findRoom(false);
+    return url !== undefined && this.#joinRoom(url, ATTEMPT_TIMEOUT_MS, undefined, false);
   }
 
-  async #join(need: Need) {
+  async #requestJoin(request: JoinRequest) {
     const { displayName } = this.#options;
     const { device } = this.#transports;
     const statusOf = (source: Source) => (this.own.announce(source) ? DeviceStatus.on : DeviceStatus.off);
-    const { peers } = await need('join', {
+    const { peers } = await request('join', {
       displayName,
       device: { name: displayName },
       appData: {
@@ -170,7 +170,7 @@ export class Engine {
       rtpCapabilities: writeRtpCapabilities(device.rtpCapabilities),
       sctpCapabilities: device.sctpCapabilities,
     });
-    this.remote.meet(peers);
+    this.remote.setPeers(peers);
   }
 
   /** Comes back as soon as the SFU closes the room, or the signalling or the media is lost. */
@@ -179,53 +179,57 @@ export class Engine {
     const release = () => {
       const isClosed = this.#url !== undefined;
       this.#url = undefined;
-      if (this.connectionState.value === 'connected') void this.#comeBack(isClosed);
+      if (this.connectionState.value === 'connected') void this.#reconnect(isClosed);
     };
     events.on('conferenceReleased', release, this.signal);
     const isLost = computed(
-      () => this.connectionState.value === 'connected' && (!connected.value || this.#transports.broken),
+      () => this.connectionState.value === 'connected' && (!connected.value || this.#transports.hasFailed),
     );
-    const stop = whenever(isLost, () => void this.#comeBack(false));
-    atEnd(this.signal, stop);
+    const stop = whileTrue(isLost, () => void this.#reconnect(false));
+    onAbort(this.signal, stop);
   }
 
-  async #comeBack(isClosed: boolean) {
+  async #reconnect(isClosed: boolean) {
     log.warning(isClosed ? 'the SFU has closed the room' : 'reconnecting');
     this.connectionState.value = 'reconnecting';
-    const inTime = clock.after(LONGEST_ABSENCE, () => this.#end('disconnected'), this.signal);
+    const cancelTimeout = clock.after(RECONNECT_TIMEOUT_MS, () => this.#end('disconnected'), this.signal);
     const began = clock.elapsed();
-    while (!(await this.#tryAgain(isClosed))) {
+    while (!(await this.#tryReconnect(isClosed))) {
       isClosed = false;
-      const isGone = this.#url !== undefined && clock.elapsed() - began > LONGEST_SILENCE;
+      const isGone = this.#url !== undefined && clock.elapsed() - began > RESUME_TIMEOUT_MS;
       if (isGone) this.#url = undefined;
-      else await nextTry(PAUSE, this.signal);
+      else await waitForRetry(RETRY_DELAY_MS, this.signal);
       if (this.signal.aborted) return;
     }
-    inTime();
+    cancelTimeout();
     log.warning(`back after ${Math.round((clock.elapsed() - began) / 1000)} s`);
     this.connectionState.value = 'connected';
     this.events.emit('reconnected');
   }
 
   /** Goes on where the SFU still knows this member, or else comes in anew. */
-  async #tryAgain(isClosed: boolean) {
+  async #tryReconnect(isClosed: boolean) {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;
-    const url = await this.#find(isClosed);
-    return url !== undefined && this.#enter(url, PATIENCE);
+    const url = await this.#findRoom(isClosed);
+    return url !== undefined && this.#joinRoom(url, ATTEMPT_TIMEOUT_MS);
   }
 
-  #find = (isClosed: boolean) => ifWanted(this.signal, this.#options.findRoom(isClosed));
+  #findRoom = (isClosed: boolean) => unlessAborted(this.signal, this.#options.findRoom(isClosed));
 
   async #resume(url: string) {
     const { signalClient } = this;
-    const isKnown = await signalClient.connect(url, PATIENCE, (need) => {
+    const isKnown = await signalClient.connect(url, ATTEMPT_TIMEOUT_MS, (request) => {
       /** Whoever gets a line may be forgotten all the same. */
       this.#url = undefined;
-      return this.#transports.mend(need);
+      return this.#transports.restartIce(request);
     });
     if (!isKnown) return false;
     this.#url = url;
-    return until(() => signalClient.connected.value && this.#transports.working, PATIENCE, this.signal);
+    return waitFor(
+      () => signalClient.connected.value && this.#transports.isConnected,
+      ATTEMPT_TIMEOUT_MS,
+      this.signal,
+    );
   }
 }

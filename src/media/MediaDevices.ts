@@ -1,5 +1,5 @@
 import { batch, computed, signal } from '@preact/signals';
-import { Attempts } from '../core/lifetime';
+import { Attempts } from '../core/abortSignals';
 import { logger } from '../core/log';
 import { mediaDevices } from '../platform/web/devices';
 
@@ -88,9 +88,9 @@ export class MediaDevices {
     video_input: this.#videoInputName.value,
   }));
 
-  constructor(life: AbortSignal) {
-    this.#readings = new Attempts(life);
-    mediaDevices.onChange(() => this.read(), life);
+  constructor(abortSignal: AbortSignal) {
+    this.#readings = new Attempts(abortSignal);
+    mediaDevices.onChange(() => this.read(), abortSignal);
     this.read();
   }
 

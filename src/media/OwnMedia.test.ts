@@ -11,14 +11,14 @@ import type { ProduceOptions } from '../sfu/SendTransport';
 import type { MediaDevices } from './MediaDevices';
 import { OwnMedia } from './OwnMedia';
 import type { SignalClient, SignalEvents } from './SignalClient';
-import { UNANSWERED } from './SignalSocket';
+import { NO_RESPONSE } from './SignalSocket';
 import { sources } from './sources';
 import type { Transports } from './Transports';
 
 vi.spyOn(background, 'executeInBackground').mockResolvedValue();
 
 const refusal = failed({ code: 403, reason: '' });
-const silence = failed({ code: UNANSWERED, reason: '' });
+const silence = failed({ code: NO_RESPONSE, reason: '' });
 
 let time: TestTime;
 let own: OwnMedia;
@@ -33,7 +33,7 @@ let made: number;
 let sending: { produce: typeof produce; closed: boolean };
 /** When the SFU answers "produce". */
 let produced: Promise<unknown>;
-let life: AbortController;
+let abortController: AbortController;
 /** How long it takes until a broken connection has another in its place. */
 let outage: number;
 
@@ -56,7 +56,7 @@ function aTrack(name = '') {
 
 /** Sends to nobody, like the SFU client does otherwise. */
 async function produce({ source, appData, track }: ProduceOptions) {
-  const life = new AbortController();
+  const abortController = new AbortController();
   told.push(`produce ${source}`);
   await produced;
   const paused = signal(!track.enabled);
@@ -65,14 +65,21 @@ async function produce({ source, appData, track }: ProduceOptions) {
     track.enabled = !isPaused;
   };
   return {
-    ...{ id: `${source}${++made}`, source, appData, paused, signal: life.signal, track: signal(track) },
+    ...{
+      id: `${source}${++made}`,
+      source,
+      appData,
+      paused,
+      signal: abortController.signal,
+      track: signal(track),
+    },
     get closed() {
-      return life.signal.aborted;
+      return abortController.signal.aborted;
     },
     pause: () => pause(true),
     resume: () => pause(false),
     close() {
-      life.abort();
+      abortController.abort();
       track.stop();
     },
     setRtpEncodingParameters: async (encoding: object) => encodings.push(encoding),
@@ -96,21 +103,21 @@ beforeEach(() => {
   outage = 0;
   sending = { produce, closed: false };
   produced = Promise.resolve();
-  life = new AbortController();
+  abortController = new AbortController();
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
   for (const source of ['microphone', 'camera', 'screen'] as const) {
     vi.spyOn(capture, source).mockImplementation(async () => aTrack(source));
   }
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
-    { device, sending, whenOpen, membership: life.signal } as unknown as Transports,
+    { device, sending, whenOpen, membership: abortController.signal } as unknown as Transports,
     {
       isFrontCamera: signal(true),
       chosenCamera: signal(undefined),
       audioInput: signal(undefined),
       read() {},
     } as unknown as MediaDevices,
-    life.signal,
+    abortController.signal,
   );
 });
 afterEach(() => clock.use());
@@ -278,7 +285,7 @@ test('nothing goes out before the SFU has answered, and whoever switches off mea
   late();
   const opening = own.unmuteMyVideo();
   await time.advance(0);
-  life.abort();
+  abortController.abort();
   refuse(new Error('closed'));
   expect(await opening).toEqual(ok(undefined));
 });
@@ -309,11 +316,14 @@ test('what is on from the start and switched off before the room is joined stays
   own.prepare(sources.camera);
   await time.advance(0);
   expect(await own.muteMyAudio()).toEqual(ok(undefined));
-  await Promise.all([own.begin(sources.microphone, false), own.begin(sources.camera, false)]);
+  await Promise.all([
+    own.publishPrepared(sources.microphone, false),
+    own.publishPrepared(sources.camera, false),
+  ]);
   expect([isOn(), track.readyState]).toEqual([[false, true, false], 'ended']);
 
   own.prepare(sources.microphone);
-  await own.begin(sources.microphone, false);
+  await own.publishPrepared(sources.microphone, false);
   await own.muteMyAudio();
   await own.unmuteMyAudio();
   expect([isOn()[0], own.cmic.value?.track.value.readyState]).toEqual([true, 'live']);
@@ -321,7 +331,7 @@ test('what is on from the start and switched off before the room is joined stays
 
   vi.mocked(capture.microphone).mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
   own.prepare(sources.microphone);
-  await own.begin(sources.microphone, false);
+  await own.publishPrepared(sources.microphone, false);
   expect([isOn()[0], own.wanted.mic.value]).toEqual([false, false]);
   vi.unstubAllGlobals();
 });

@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { anySignal, onAbort, unlessAborted } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd, endsWith, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
@@ -9,21 +9,21 @@ import { capture, deadTrack } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import { EarlyCaptures } from './EarlyCaptures';
 import { type MediaDevices, nextCamera } from './MediaDevices';
+import { MAX_OUTAGE_MS, MAX_RETRY_DELAY_MS, ProducerSlot } from './ProducerSlot';
 import { off } from './protocol';
 import type { SignalClient } from './SignalClient';
-import { UNANSWERED } from './SignalSocket';
-import { LONGEST_OUTAGE, LONGEST_PAUSE, Slot } from './Slot';
+import { NO_RESPONSE } from './SignalSocket';
 import { cameraSize, pictures, type Source, sources } from './sources';
 import type { Transports } from './Transports';
-import { sendLessUnwatched } from './unwatched';
+import { lowerUnwatchedCamera } from './unwatched';
 
 const log = logger('OwnMedia');
 
 /** A device that has worked for so long is no broken one. */
-const STEADY = 3000;
+const STABLE_AFTER_MS = 3000;
 /** One outage may follow another. A connection that breaks more often does so for what it is to carry. */
-const TRIES = 5;
-const AFTER_REFUSAL = 1000;
+const MAX_ATTEMPTS = 5;
+const REFUSAL_DELAY_MS = 1000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -31,10 +31,10 @@ const done = ok(undefined);
 
 /**
  * The own microphone, camera and share. What is switched off is off at once, whatever the SFU says, which hears of it
- * as soon as it can. Whatever is under way when `life` ends captures nothing.
+ * as soon as it can. Whatever is under way when `abortSignal` aborts captures nothing.
  */
 export class OwnMedia {
-  readonly #slots = { mic: new Slot(), webcam: new Slot(), screen: new Slot() };
+  readonly #slots = { mic: new ProducerSlot(), webcam: new ProducerSlot(), screen: new ProducerSlot() };
   readonly cmic: ReadonlySignal<Producer | undefined> = this.#slots.mic.producer;
   readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
   readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
@@ -55,11 +55,11 @@ export class OwnMedia {
     private signalClient: SignalClient,
     private transports: Transports,
     private devices: MediaDevices,
-    private life: AbortSignal,
+    private abortSignal: AbortSignal,
   ) {
     this.#early = new EarlyCaptures(devices);
-    signalClient.events.on('producerPaused', () => void this.muteMyAudio(), life);
-    sendLessUnwatched(signalClient, this.cwebcam, life);
+    signalClient.events.on('producerPaused', () => void this.muteMyAudio(), abortSignal);
+    lowerUnwatchedCamera(signalClient, this.cwebcam, abortSignal);
     const stop = effect(() => {
       const track = this.cmic.value?.track.value;
       const look = () => {
@@ -68,7 +68,7 @@ export class OwnMedia {
       look();
       if (track) track.onmute = track.onunmute = look;
     });
-    atEnd(life, () => {
+    onAbort(abortSignal, () => {
       stop();
       for (const slot of Object.values(this.#slots)) slot.switchOff();
     });
@@ -76,7 +76,8 @@ export class OwnMedia {
 
   /** Begins to capture what is on from the start. */
   prepare(source: Source) {
-    if (!this.#obstacle(source)) this.#early.begin(source, this.#slots[source.sending.source].switchOn());
+    if (!this.#unsupportedReason(source))
+      this.#early.begin(source, this.#slots[source.sending.source].switchOn());
   }
 
   /** Whether others can be told that it is on; what the person still has to allow is announced when it is sent. */
@@ -87,23 +88,23 @@ export class OwnMedia {
   }
 
   /** Sends what was prepared. What others were told of and doesn't come is taken back. */
-  async begin(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
+  async publishPrepared(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
     if (this.#early.has(source)) {
       const outcome = await this.#switchOn(source);
       const { refused, missing } = source.texts;
       if (!outcome.ok && ![refused, missing].includes(outcome.error)) await this.#openAgain(source, false);
     }
     if (!isAnnounced) return;
-    const { inTurn } = this.#slots[source.sending.source];
-    for (let pause = 500; pause < LONGEST_PAUSE; pause *= 2) {
+    const { captureQueue } = this.#slots[source.sending.source];
+    for (let pause = 500; pause < MAX_RETRY_DELAY_MS; pause *= 2) {
       try {
         /** What is said on a dead line is no try. */
-        await this.transports.whenOpen('sending', this.life, LONGEST_OUTAGE);
-        return await inTurn(() => this.#takeBack(source));
+        await this.transports.whenOpen('sending', this.abortSignal, MAX_OUTAGE_MS);
+        return await captureQueue(() => this.#retractAnnouncement(source));
       } catch (error) {
         log.warning(`${source.sending.source} is still announced: ${error}`);
       }
-      if (!(await clock.sleep(pause, this.life))) return;
+      if (!(await clock.sleep(pause, this.abortSignal))) return;
     }
   }
 
@@ -114,7 +115,7 @@ export class OwnMedia {
       if (!producer) return this.#open(sources.microphone, wanted);
       const { id: producerId } = producer;
       const appData = { mediaStatus: sources.microphone.sending.appData.mediaStatus };
-      const answer = await slot.line(async () => {
+      const answer = await slot.signalQueue(async () => {
         if (wanted.aborted) return ok({});
         slot.isAnnounced = true;
         const answer = await this.signalClient.request('resumeProducer', { producerId, appData });
@@ -123,9 +124,9 @@ export class OwnMedia {
       });
       /** The device may have been unplugged during the request, or the connection lost. */
       if (answer.ok) return producer.closed ? this.#open(sources.microphone, wanted) : done;
-      if (answer.error.code === UNANSWERED) {
+      if (answer.error.code === NO_RESPONSE) {
         /** It may all the same be on there. */
-        void this.#tellOff(producer);
+        void this.#reportOff(producer);
         return failed('打开麦克风失败');
       }
       /** The SFU may have forgotten this one. */
@@ -141,7 +142,7 @@ export class OwnMedia {
     const producer = this.cmic.value;
     if (!producer) return wasWanted ? done : failed('无麦克风设备');
     producer.pause();
-    void this.#tellOff(producer);
+    void this.#reportOff(producer);
     return done;
   }
 
@@ -163,7 +164,7 @@ export class OwnMedia {
       camera.track.value.stop();
       try {
         const coming = capture.camera(cameraSize, next.deviceId);
-        const track = await ifWanted(wanted, coming, (late) => late.stop());
+        const track = await unlessAborted(wanted, coming, (late) => late.stop());
         if (camera.closed) track?.stop();
         else if (track) await camera.replaceTrack(track);
         isFrontCamera.value = !isFrontCamera.value;
@@ -180,15 +181,15 @@ export class OwnMedia {
 
   #switchOn(source: Source): Promise<Outcome> {
     return this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
-      if (source === sources.screen) await executeInBackground(this.life);
+      if (source === sources.screen) await executeInBackground(this.abortSignal);
       return this.#open(source, wanted);
     });
   }
 
   /** Switches on. Whoever has switched off again meanwhile needs no word of how that went. */
-  async #whileWanted(slot: Slot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
+  async #whileWanted(slot: ProducerSlot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
     const wanted = slot.switchOn();
-    const outcome = await slot.inTurn(() => open(wanted));
+    const outcome = await slot.captureQueue(() => open(wanted));
     if (wanted.aborted) return done;
     if (!slot.isOn.value) slot.switchOff();
     return outcome;
@@ -206,13 +207,13 @@ export class OwnMedia {
     const slot = this.#slots[options.source];
     if (wanted.aborted || slot.producer.value?.appData === options.appData) return done;
     const { sending } = this.transports;
-    if (this.life.aborted || !sending) return failed(texts.missing);
-    const obstacle = this.#obstacle(source);
+    if (this.abortSignal.aborted || !sending) return failed(texts.missing);
+    const obstacle = this.#unsupportedReason(source);
     if (obstacle) return failed(obstacle);
     if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
       const coming = this.#early.take(source) ?? source.capture(this.devices, wanted);
-      const track = await ifWanted(wanted, coming, (late) => late?.stop());
+      const track = await unlessAborted(wanted, coming, (late) => late?.stop());
       if (!track) return done;
       slot.producer.value?.close();
       /** Nobody sees or hears what the buttons don't show yet. */
@@ -220,7 +221,7 @@ export class OwnMedia {
       const stop = () => track.stop();
       wanted.addEventListener('abort', stop);
       const codec = track.kind === 'video' ? this.#vp9 : undefined;
-      await slot.line(async () => {
+      await slot.signalQueue(async () => {
         if (wanted.aborted) return;
         slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
@@ -244,7 +245,7 @@ export class OwnMedia {
   }
 
   /** The SFU hears of what is on or off only together with something that is sent: here that is nothing. */
-  async #takeBack({ sending: { source, appData } }: Source) {
+  async #retractAnnouncement({ sending: { source, appData } }: Source) {
     const { sending } = this.transports;
     if (this.#slots[source].producer.value || !sending) return;
     const track = deadTrack(source === 'mic' ? 'audio' : 'video');
@@ -254,7 +255,7 @@ export class OwnMedia {
       appData: { ...appData, mediaStatus: off[source] },
     });
     producer.close();
-    void this.#tellOff(producer);
+    void this.#reportOff(producer);
   }
 
   get #vp9() {
@@ -263,7 +264,7 @@ export class OwnMedia {
   }
 
   /** What to say when this device cannot send such a source at all. */
-  #obstacle({ sending: { source }, texts }: Source): string | undefined {
+  #unsupportedReason({ sending: { source }, texts }: Source): string | undefined {
     const kind = source === 'mic' ? 'audio' : 'video';
     if (!this.transports.device.canProduce(kind)) return texts.missing;
     return kind === 'audio' || this.#vp9 ? undefined : texts.failed;
@@ -282,15 +283,15 @@ export class OwnMedia {
         producer.close();
       };
     });
-    atEnd(producer.signal, () => {
+    onAbort(producer.signal, () => {
       stop();
       if (slot.producer.value === producer) slot.producer.value = undefined;
-      if (this.life.aborted) return;
-      void this.#tellOff(producer);
+      if (this.abortSignal.aborted) return;
+      void this.#reportOff(producer);
       const isCutOff = isUnplugged || this.transports.sending?.closed;
       if (!isCutOff || producer.paused.value) return;
       /** A device that ends again at once would go on doing so. */
-      const isHopeless = isUnplugged && clock.elapsed() - begun < STEADY;
+      const isHopeless = isUnplugged && clock.elapsed() - begun < STABLE_AFTER_MS;
       const opened = new AbortController();
       const again = source.isChosen ? keep(source, producer, slot, opened.signal) : source;
       void this.#openAgain(again, isHopeless).then(() => opened.abort());
@@ -300,30 +301,30 @@ export class OwnMedia {
   /** Sends once more what was cut off, from another device if need be; what is `givenUp` the person has to open anew. */
   async #openAgain(source: Source, givenUp: boolean) {
     const outcome = await this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
-      for (let tries = givenUp ? 0 : TRIES; tries > 0; tries--) {
-        const coming = this.transports.whenOpen('sending', wanted, LONGEST_OUTAGE);
+      for (let tries = givenUp ? 0 : MAX_ATTEMPTS; tries > 0; tries--) {
+        const coming = this.transports.whenOpen('sending', wanted, MAX_OUTAGE_MS);
         const sending = await coming.catch(() => undefined);
         if (!sending) break;
         const outcome = await this.#open(source, wanted);
         const isCutOff = sending.closed || !this.signalClient.connected.value;
         if (outcome.ok || (!isCutOff && outcome.error !== source.texts.failed)) return outcome;
         /** An SFU that has only just started may refuse at first. */
-        if (!isCutOff && tries > 1) await clock.sleep(AFTER_REFUSAL * 2 ** (TRIES - tries), wanted);
+        if (!isCutOff && tries > 1) await clock.sleep(REFUSAL_DELAY_MS * 2 ** (MAX_ATTEMPTS - tries), wanted);
       }
       return failed('');
     });
     if (!outcome.ok) this.events.emit('lost', source.texts.lost);
   }
 
-  #tellOff(producer: Producer) {
-    return this.#slots[producer.source].tellOff(producer, this.signalClient, this.transports.membership);
+  #reportOff(producer: Producer) {
+    return this.#slots[producer.source].reportOff(producer, this.signalClient, this.transports.membership);
   }
 }
 
 /** The same, captured already: what the person has chosen is not asked for again, until it is `opened`. */
-function keep(source: Source, { track }: Producer, slot: Slot, opened: AbortSignal): Source {
+function keep(source: Source, { track }: Producer, slot: ProducerSlot, opened: AbortSignal): Source {
   const kept = track.value.clone();
   kept.onended = () => slot.switchOff();
-  atEnd(endsWith(slot.switchOn(), opened), () => kept.stop());
+  onAbort(anySignal(slot.switchOn(), opened), () => kept.stop());
   return { ...source, capture: async () => kept.clone() };
 }

@@ -1,21 +1,21 @@
 import { batch, signal } from '@preact/signals';
 import * as v from 'valibot';
+import { anySignal, onAbort, unlessAborted } from '../core/abortSignals';
 import { clock } from '../core/clock';
-import { atEnd, endsWith, ifWanted } from '../core/lifetime';
 import { logger } from '../core/log';
 import { playSound } from '../platform/web/sound';
 import type { Consumer } from '../sfu/Consumer';
 import { Peer } from './Peer';
+import { MAX_RETRY_DELAY_MS } from './ProducerSlot';
 import { notices } from './protocol';
 import type { SignalClient, SignalEvents } from './SignalClient';
-import { LONGEST_PAUSE } from './Slot';
 import type { Transports } from './Transports';
-import { until } from './waiting';
+import { waitFor } from './waitFor';
 
 const log = logger('RemoteMedia');
 
 /** Voices wait no longer for the room to be seen, in milliseconds. */
-const PATIENCE = 5000;
+const VISIBILITY_TIMEOUT_MS = 5000;
 
 /** The other members of the room and what is received of them. */
 export class RemoteMedia {
@@ -25,31 +25,31 @@ export class RemoteMedia {
   /** What the SFU offers, by the consumer's id, until it takes that back. */
   readonly #offers = new Map<string, AbortController>();
   /** The room is on screen and can be listened to. Voices keep a slow device longer than all that is seen. */
-  readonly isShown = signal(false);
+  readonly isRoomVisible = signal(false);
 
   constructor(
     { events }: SignalClient,
     private transports: Transports,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    events.on('newConsumer', (offer) => this.#consume(offer), life);
-    events.on('newPeer', ({ id }) => void this.getMember(id).stays.value++, life);
+    events.on('newConsumer', (offer) => this.#consume(offer), abortSignal);
+    events.on('newPeer', ({ id }) => void this.getMember(id).joinCount.value++, abortSignal);
     // what is received of them ends by itself: the SFU tells of each stream
     events.on(
       'peerClosed',
       ({ peerId }) => {
-        const { stays } = this.getMember(peerId);
-        stays.value = Math.max(0, stays.value - 1);
+        const { joinCount } = this.getMember(peerId);
+        joinCount.value = Math.max(0, joinCount.value - 1);
       },
-      life,
+      abortSignal,
     );
-    events.on('consumerClosed', ({ consumerId }) => this.#offers.get(consumerId)?.abort(), life);
+    events.on('consumerClosed', ({ consumerId }) => this.#offers.get(consumerId)?.abort(), abortSignal);
     events.on(
       'activeSpeaker',
       (speakers) => {
         this.activeSpeakers.value = speakers.map(({ peerId }) => peerId).filter(Boolean);
       },
-      life,
+      abortSignal,
     );
   }
 
@@ -66,11 +66,11 @@ export class RemoteMedia {
   }
 
   /** Takes over who is there, as the SFU names them; an odd entry costs only itself. */
-  meet(records: unknown) {
+  setPeers(records: unknown) {
     const named = Array.isArray(records) ? records.filter((record) => v.is(notices.newPeer, record)) : [];
     batch(() => {
-      for (const { stays } of this.peers) stays.value = 0;
-      for (const { id } of named) this.getMember(id).stays.value = 1;
+      for (const { joinCount } of this.peers) joinCount.value = 0;
+      for (const { id } of named) this.getMember(id).joinCount.value = 1;
     });
     this.activeSpeakers.value = [];
   }
@@ -80,24 +80,25 @@ export class RemoteMedia {
     /** The answer got lost with a connection. */
     if (this.#offers.has(offered.id)) return accept();
     const offer = new AbortController();
-    const wanted = endsWith(this.transports.membership, offer.signal);
+    const wanted = anySignal(this.transports.membership, offer.signal);
     this.#offers.set(offered.id, offer);
-    atEnd(wanted, () => this.#offers.delete(offered.id));
-    if (offered.kind === 'audio') await until(() => this.isShown.value, PATIENCE, wanted);
+    onAbort(wanted, () => this.#offers.delete(offered.id));
+    if (offered.kind === 'audio')
+      await waitFor(() => this.isRoomVisible.value, VISIBILITY_TIMEOUT_MS, wanted);
     for (let pause = 1000; ; pause *= 2) {
       try {
         const transport = this.transports.whenOpen('receiving', wanted);
         const coming = transport.then((receiving) => receiving.consume(offered));
-        const consumer = await ifWanted(wanted, coming, (late) => late.close());
+        const consumer = await unlessAborted(wanted, coming, (late) => late.close());
         if (!consumer) return;
-        atEnd(wanted, () => consumer.close());
-        atEnd(consumer.signal, () => this.#offers.delete(offered.id));
+        onAbort(wanted, () => consumer.close());
+        onAbort(consumer.signal, () => this.#offers.delete(offered.id));
         accept();
         return this.#show(consumer);
       } catch (error) {
         if (!wanted.aborted) log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
         /** The SFU does not offer it again on a line that holds. */
-        if (pause < LONGEST_PAUSE && (await clock.sleep(pause, wanted))) continue;
+        if (pause < MAX_RETRY_DELAY_MS && (await clock.sleep(pause, wanted))) continue;
         this.#offers.delete(offered.id);
         return;
       }
@@ -110,7 +111,7 @@ export class RemoteMedia {
     const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : picture;
     slot.value = consumer;
     if (consumer.track.kind === 'audio') playSound(consumer.track, consumer.signal);
-    atEnd(consumer.signal, () => {
+    onAbort(consumer.signal, () => {
       if (slot.value === consumer) slot.value = undefined;
     });
   }

@@ -17,18 +17,18 @@ class BrowserSocket extends WebSocket {
 let server: WebSocketServer;
 let url: string;
 let client: SignalClient;
-let life: AbortController;
+let abortController: AbortController;
 
 beforeEach(async () => {
   vi.stubGlobal('WebSocket', BrowserSocket);
   server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
   await once(server, 'listening');
   url = `ws://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  life = new AbortController();
-  client = new SignalClient(life.signal);
+  abortController = new AbortController();
+  client = new SignalClient(abortController.signal);
 });
 afterEach(() => {
-  life.abort();
+  abortController.abort();
   server.close();
   clock.use();
   vi.unstubAllGlobals();
@@ -101,7 +101,7 @@ test('a connection that is lost, replaced or ended takes what waits for an answe
   expect((await client.request('leave', { status: 2 })).ok).toBe(false);
 
   const third = await connect();
-  life.abort();
+  abortController.abort();
   await once(third, 'close');
   expect(client.connected.value).toBe(false);
   expect(await client.connect(url, 4000, enter)).toBe(false);
@@ -111,8 +111,8 @@ test('on the way into the room only the entry asks, nothing is heard, and "leave
   const heard: string[] = [];
   client.events.on('peerClosed', ({ peerId }) => heard.push(peerId));
   const connected = once(server, 'connection') as Promise<[ServerSocket]>;
-  const isIn = client.connect(url, 4000, async (need) => {
-    expect(await need('changeDisplayName', { displayName: '' })).toEqual({});
+  const isIn = client.connect(url, 4000, async (request) => {
+    expect(await request('changeDisplayName', { displayName: '' })).toEqual({});
     expect([client.connected.value, heard]).toEqual([false, []]);
   });
   const [socket] = await connected;

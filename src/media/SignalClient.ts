@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import * as v from 'valibot';
+import { onAbort } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
-import { atEnd } from '../core/lifetime';
 import { logger } from '../core/log';
 import { failed, type Result } from '../core/result';
 import {
@@ -13,13 +13,13 @@ import {
   type ServerRequests,
   serverRequests,
 } from './protocol';
-import { type SignalFailure, SignalSocket, UNANSWERED } from './SignalSocket';
+import { NO_RESPONSE, type SignalFailure, SignalSocket } from './SignalSocket';
 
 const log = logger('SignalClient');
 
 const PING_INTERVAL = 20_000;
 /** On the way into the room: then an answer has got lost, and another line is better than more patience. */
-const LONGEST_ANSWER = 10_000;
+const JOIN_REQUEST_TIMEOUT_MS = 10_000;
 
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
@@ -28,12 +28,12 @@ type Offers = {
 export type SignalEvents = Notices & Offers;
 
 /** Asks what cannot be done without: fails when the answer is no, or none. */
-export type Need = <Method extends keyof ClientRequests>(
+export type JoinRequest = <Method extends keyof ClientRequests>(
   method: Method,
   data: ClientRequests[Method]['data'],
 ) => Promise<ClientRequests[Method]['answer']>;
 
-/** The engine's line to the SFU. It outlives the single connection and ends with `life`. */
+/** The engine's line to the SFU. It outlives the single connection and ends with `abortSignal`. */
 export class SignalClient {
   /** The line is open, and the SFU has this member in the room. */
   readonly connected = signal(false);
@@ -42,18 +42,22 @@ export class SignalClient {
   isRefused = false;
   #socket?: SignalSocket;
 
-  constructor(private life: AbortSignal) {
-    atEnd(life, () => this.close());
+  constructor(private abortSignal: AbortSignal) {
+    onAbort(abortSignal, () => this.close());
   }
 
   /**
    * Opens a new connection in place of the old one within `ms`, on which `enter` gets the member into the room. Until it
    * has, nobody else asks anything there, and what the SFU says is told only afterwards. Answers whether it has.
    */
-  async connect(url: string, ms: number, enter: (need: Need) => Promise<unknown>): Promise<boolean> {
+  async connect(
+    url: string,
+    ms: number,
+    enter: (request: JoinRequest) => Promise<unknown>,
+  ): Promise<boolean> {
     this.close();
     this.isRefused = false;
-    if (this.life.aborted || !isSafe(url)) return false;
+    if (this.abortSignal.aborted || !isSafe(url)) return false;
     let goIn = () => {};
     const inside = new Promise<void>((done) => {
       goIn = done;
@@ -74,16 +78,16 @@ export class SignalClient {
     const opened = await socket.opened;
     cancel();
     if (!opened) return false;
-    const need: Need = async (method, data) => {
-      const tooLate = clock.after(LONGEST_ANSWER, () => socket.close());
+    const request: JoinRequest = async (method, data) => {
+      const tooLate = clock.after(JOIN_REQUEST_TIMEOUT_MS, () => socket.close());
       const answer = await this.#ask(socket, method, data);
       tooLate();
-      this.isRefused ||= !answer.ok && answer.error.code !== UNANSWERED;
-      if (!answer.ok || this.life.aborted) throw new Error(`${method} got no answer`);
+      this.isRefused ||= !answer.ok && answer.error.code !== NO_RESPONSE;
+      if (!answer.ok || this.abortSignal.aborted) throw new Error(`${method} got no answer`);
       return answer.value;
     };
     try {
-      await enter(need);
+      await enter(request);
     } catch (error) {
       log.error(`not in the room: ${error}`);
       return false;
@@ -91,18 +95,18 @@ export class SignalClient {
     if (!socket.isOpen) return false;
     this.connected.value = true;
     goIn();
-    void this.#watch(socket);
+    void this.#ping(socket);
     return true;
   }
 
   /** A browser cannot ping: after a silence this asks for something harmless, and a line without an answer is dead. */
-  async #watch(socket: SignalSocket) {
-    while ((await clock.sleep(PING_INTERVAL, this.life)) && socket.isOpen) {
-      const isSilent = !socket.heard;
-      socket.heard = false;
+  async #ping(socket: SignalSocket) {
+    while ((await clock.sleep(PING_INTERVAL, this.abortSignal)) && socket.isOpen) {
+      const isSilent = !socket.hasReceived;
+      socket.hasReceived = false;
       if (!isSilent) continue;
       const answer = await this.#ask(socket, 'getRouterRtpCapabilities', {});
-      const isDead = !answer.ok && answer.error.code === UNANSWERED;
+      const isDead = !answer.ok && answer.error.code === NO_RESPONSE;
       if (isDead && this.#socket === socket) this.close();
     }
   }
@@ -129,8 +133,8 @@ export class SignalClient {
   ): Promise<Result<ClientRequests[Method]['answer'], SignalFailure>> {
     const answer = socket
       ? await socket.request(method, { ...data, sid: newSid() })
-      : failed({ code: UNANSWERED, reason: 'not connected' });
-    if (!answer.ok && !this.life.aborted)
+      : failed({ code: NO_RESPONSE, reason: 'not connected' });
+    if (!answer.ok && !this.abortSignal.aborted)
       log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
     return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;
   }

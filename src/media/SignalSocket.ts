@@ -6,7 +6,7 @@ import { readFrame, SUBPROTOCOL } from './protocol';
 const log = logger('SignalSocket');
 
 /** The code of a request to which no answer came. */
-export const UNANSWERED = 0;
+export const NO_RESPONSE = 0;
 
 /** Why a request got no success: refused by the SFU, or never answered. */
 export interface SignalFailure {
@@ -28,7 +28,7 @@ export class SignalSocket {
   /** Whether the connection came about. */
   readonly opened: Promise<boolean>;
   /** Something has come since this was last looked at. */
-  heard = false;
+  hasReceived = false;
   readonly #socket: WebSocket;
   readonly #pending = new Map<number, (answer: Answer) => void>();
   #settleOpened!: (opened: boolean) => void;
@@ -56,7 +56,7 @@ export class SignalSocket {
   request(method: string, data: object): Promise<Answer> {
     return new Promise((resolve) => {
       if (!this.isOpen) {
-        return resolve(failed({ code: UNANSWERED, reason: 'not connected' }));
+        return resolve(failed({ code: NO_RESPONSE, reason: 'not connected' }));
       }
       const id = this.#freeId();
       const wait = Math.trunc(1500 * (15 + 0.1 * this.#pending.size));
@@ -65,7 +65,9 @@ export class SignalSocket {
         cancel();
         resolve(answer);
       };
-      const cancel = clock.after(wait, () => settle(failed({ code: UNANSWERED, reason: 'request timeout' })));
+      const cancel = clock.after(wait, () =>
+        settle(failed({ code: NO_RESPONSE, reason: 'request timeout' })),
+      );
       this.#pending.set(id, settle);
       this.#send({ request: true, id, method, data });
     });
@@ -77,7 +79,7 @@ export class SignalSocket {
     this.#socket.close();
     this.#settleOpened(false);
     for (const settle of [...this.#pending.values()])
-      settle(failed({ code: UNANSWERED, reason: 'peer closed' }));
+      settle(failed({ code: NO_RESPONSE, reason: 'peer closed' }));
   }
 
   #freeId(): number {
@@ -90,7 +92,7 @@ export class SignalSocket {
   }
 
   #receive(text: unknown) {
-    this.heard = true;
+    this.hasReceived = true;
     const frame = readFrame(text);
     if (!frame) return log.warning(`dropped a frame that cannot be read, length ${String(text).length}`);
     if ('notification' in frame) return this.handlers.onNotification(frame.method, frame.data);

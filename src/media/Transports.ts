@@ -1,18 +1,18 @@
 import { batch, signal } from '@preact/signals';
 import * as v from 'valibot';
+import { onAbort } from '../core/abortSignals';
 import { clock } from '../core/clock';
-import { atEnd } from '../core/lifetime';
 import { Device } from '../sfu/Device';
 import type { RecvTransport } from '../sfu/RecvTransport';
 import { RtpCapabilities } from '../sfu/records/rtp';
 import { IceParameters, TransportDescription } from '../sfu/records/transport';
 import type { SendTransport } from '../sfu/SendTransport';
 import type { ProducerAppData } from './protocol';
-import type { Need, SignalClient } from './SignalClient';
-import { UNANSWERED } from './SignalSocket';
-import { until } from './waiting';
+import type { JoinRequest, SignalClient } from './SignalClient';
+import { NO_RESPONSE } from './SignalSocket';
+import { waitFor } from './waitFor';
 
-/** The two connections that carry the media, and what this device can do on them. They end with `life`. */
+/** The two connections that carry the media, and what this device can do on them. They end with `abortSignal`. */
 export class Transports {
   /** The one of before serves until the next has loaded. */
   device = new Device();
@@ -22,9 +22,9 @@ export class Transports {
 
   constructor(
     private signalClient: SignalClient,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    atEnd(life, () => this.#membership.abort());
+    onAbort(abortSignal, () => this.#membership.abort());
   }
 
   /** Missing on a device that can send neither sound nor pictures. */
@@ -42,8 +42,8 @@ export class Transports {
   }
 
   /** Finds out what can be sent and received. */
-  async load(need: Need) {
-    const router = v.parse(RtpCapabilities, await need('getRouterRtpCapabilities', {}));
+  async load(request: JoinRequest) {
+    const router = v.parse(RtpCapabilities, await request('getRouterRtpCapabilities', {}));
     const headerExtensions = router.headerExtensions.filter(
       ({ uri }) => uri !== 'urn:3gpp:video-orientation',
     );
@@ -53,13 +53,13 @@ export class Transports {
   }
 
   /** Opens both anew for whoever comes into the room. They take the place of the old ones once `join` is done. */
-  async open(need: Need, join: () => Promise<unknown>) {
+  async open(request: JoinRequest, join: () => Promise<unknown>) {
     const membership = new AbortController();
     const produces = this.device.canProduce('audio') || this.device.canProduce('video');
     try {
       const [sending, receiving] = await Promise.all([
-        produces ? this.#openSending(need, membership.signal) : undefined,
-        this.#openReceiving(need, membership.signal),
+        produces ? this.#openSending(request, membership.signal) : undefined,
+        this.#openReceiving(request, membership.signal),
       ]);
       await join();
       batch(() => {
@@ -81,23 +81,23 @@ export class Transports {
       const isOpen = transport && transport.peerConnectionState.value !== 'closed';
       return this.signalClient.connected.value && isOpen && transport;
     };
-    const transport = await until(open, patience, wanted);
+    const transport = await waitFor(open, patience, wanted);
     if (!transport) throw new Error(`no transport for ${side}`);
     return transport;
   }
 
   /** Something broke down. What was never needed is fine. */
-  get broken(): boolean {
+  get hasFailed(): boolean {
     return this.#inState('disconnected', 'failed', 'closed').length > 0;
   }
 
-  get working(): boolean {
+  get isConnected(): boolean {
     return this.#inState('connected', 'new').length === this.#all.length;
   }
 
   /** Connects both again, and replaces what was beyond repair. Fails when the SFU does not know them any more. */
-  async mend(need: Need) {
-    await Promise.all(this.#all.map((transport) => this.#mend(transport, need)));
+  async restartIce(request: JoinRequest) {
+    await Promise.all(this.#all.map((transport) => this.#restartIce(transport, request)));
   }
 
   get #all() {
@@ -109,33 +109,34 @@ export class Transports {
   }
 
   /** Also asked about what seems connected, or is closed here: only the answer tells whether the SFU still knows it. */
-  async #mend(transport: SendTransport | RecvTransport, need: Need) {
-    const parameters = v.parse(IceParameters, await need('restartIce', { transportId: transport.id }));
+  async #restartIce(transport: SendTransport | RecvTransport, request: JoinRequest) {
+    const parameters = v.parse(IceParameters, await request('restartIce', { transportId: transport.id }));
     if (!transport.closed) await transport.restartIce(parameters);
-    else if (transport === this.sending) this.#sending.value = await this.#openSending(need, this.membership);
-    else this.#receiving.value = await this.#openReceiving(need, this.membership);
+    else if (transport === this.sending)
+      this.#sending.value = await this.#openSending(request, this.membership);
+    else this.#receiving.value = await this.#openReceiving(request, this.membership);
   }
 
-  async #openSending(need: Need, membership: AbortSignal) {
-    const transport = this.device.createSendTransport(await this.#describe(need, true));
-    transport.onProduce = async ({ appData, ...request }) => {
-      const data = { transportId: transport.id, ...request, appData: appData as ProducerAppData };
+  async #openSending(request: JoinRequest, membership: AbortSignal) {
+    const transport = this.device.createSendTransport(await this.#describe(request, true));
+    transport.onProduce = async ({ appData, ...options }) => {
+      const data = { transportId: transport.id, ...options, appData: appData as ProducerAppData };
       const answer = await this.signalClient.request('produce', data);
       if (answer.ok) return answer.value.id;
       /** It may have come about there, and nobody knows it by its id: it ends with the connection. */
-      if (answer.error.code === UNANSWERED) transport.close();
+      if (answer.error.code === NO_RESPONSE) transport.close();
       throw new Error(`produce: ${answer.error.reason}`);
     };
     return this.#tie(transport, membership);
   }
 
-  async #openReceiving(need: Need, membership: AbortSignal) {
-    return this.#tie(this.device.createRecvTransport(await this.#describe(need, false)), membership);
+  async #openReceiving(request: JoinRequest, membership: AbortSignal) {
+    return this.#tie(this.device.createRecvTransport(await this.#describe(request, false)), membership);
   }
 
   /** Has the SFU make its end of a transport. */
-  async #describe(need: Need, producing: boolean) {
-    const answer = await need('createWebRtcTransport', {
+  async #describe(request: JoinRequest, producing: boolean) {
+    const answer = await request('createWebRtcTransport', {
       forceTcp: false,
       producing,
       consuming: !producing,
@@ -151,11 +152,11 @@ export class Transports {
         const answer = await this.signalClient.request('connectWebRtcTransport', data);
         if (answer.ok) return;
         // it may have connected all the same, and can't do so twice
-        if (answer.error.code === UNANSWERED) transport.close();
+        if (answer.error.code === NO_RESPONSE) transport.close();
         if (pause > 2000 || !(await clock.sleep(pause, transport.signal))) throw new Error('not connected');
       }
     };
-    atEnd(membership, () => transport.close());
+    onAbort(membership, () => transport.close());
     return transport;
   }
 }

@@ -7,7 +7,7 @@ import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
 import { Peer } from './Peer';
 import { SubscribeType } from './protocol';
-import { UNANSWERED } from './SignalSocket';
+import { NO_RESPONSE } from './SignalSocket';
 import { VideoViews } from './VideoViews';
 
 let time: TestTime;
@@ -39,7 +39,7 @@ beforeEach(() => {
           [method.replace('Produce', ''), whom, spatialLayer].filter((word) => word !== undefined).join(' '),
         );
         const failure = failures.shift();
-        if (failure === 'unanswered') return { ok: false, error: { code: UNANSWERED, reason: '' } };
+        if (failure === 'unanswered') return { ok: false, error: { code: NO_RESPONSE, reason: '' } };
         return { ok: true, value: { result: failure ? 1 : 0 } };
       },
     },

@@ -1,14 +1,14 @@
 import { computed, effect, signal } from '@preact/signals';
+import { Attempts, onAbort } from '../core/abortSignals';
 import { clock } from '../core/clock';
-import { Attempts, atEnd } from '../core/lifetime';
 import type { Result } from '../core/result';
 import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
+import { MAX_RETRY_DELAY_MS } from './ProducerSlot';
 import { SubscribeType } from './protocol';
-import { type SignalFailure, UNANSWERED } from './SignalSocket';
-import { LONGEST_PAUSE } from './Slot';
+import { NO_RESPONSE, type SignalFailure } from './SignalSocket';
 
-const FIRST_PAUSE = 500;
+const FIRST_RETRY_DELAY_MS = 500;
 
 interface View {
   peerId: string;
@@ -16,12 +16,12 @@ interface View {
 }
 
 /** What the SFU says for each member. */
-type Verdicts = Map<string, 'agreed' | 'refused' | 'unanswered'>;
+type SubscribeResults = Map<string, 'agreed' | 'refused' | 'unanswered'>;
 
 /** How some members' pictures were asked for. */
 interface Subscription {
   spatialLayer: number;
-  verdicts: Promise<Verdicts>;
+  verdicts: Promise<SubscribeResults>;
 }
 
 /** The members whose camera (or whose share) is on screen: the SFU sends the pictures of no others. */
@@ -38,10 +38,10 @@ export class VideoViews {
   readonly #paused = new Set<string>();
   readonly #subscribed = new Map<string, Subscription>();
   /** Whose pictures may come all the same: the SFU was asked to send or to stop them, and did not answer. */
-  readonly #leftOver = new Set<string>();
+  readonly #unconfirmed = new Set<string>();
   #update?: Promise<void>;
   readonly #later: Attempts;
-  #pause = FIRST_PAUSE;
+  #retryDelay = FIRST_RETRY_DELAY_MS;
 
   constructor(
     private engine: Engine,
@@ -52,25 +52,25 @@ export class VideoViews {
     /** When a member leaves, an SFU may forget the subscriptions to their video. */
     engine.signalClient.events.on(
       'newPeer',
-      ({ id }) => this.#subscribed.delete(id) && void this.#tell(),
+      ({ id }) => this.#subscribed.delete(id) && void this.#scheduleUpdate(),
       engine.signal,
     );
-    if (type === SubscribeType.camera) atEnd(engine.signal, this.#chooseLayers());
+    if (type === SubscribeType.camera) onAbort(engine.signal, this.#chooseLayers());
   }
 
   /**
-   * Shows a member until `life` ends; layer 0 is the smallest picture, 2 the whole one.
+   * Shows a member until `abortSignal` ends; layer 0 is the smallest picture, 2 the whole one.
    * Answers whether the SFU agreed to send it.
    */
-  async add(peerId: string, spatialLayer: 0 | 1 | 2, life: AbortSignal): Promise<boolean> {
+  async add(peerId: string, spatialLayer: 0 | 1 | 2, abortSignal: AbortSignal): Promise<boolean> {
     const view = { peerId, spatialLayer };
     this.#views.value = [...this.#views.peek(), view];
-    this.#pause = FIRST_PAUSE;
-    atEnd(life, () => {
+    this.#retryDelay = FIRST_RETRY_DELAY_MS;
+    onAbort(abortSignal, () => {
       this.#views.value = this.#views.peek().filter((other) => other !== view);
-      void this.#tell();
+      void this.#scheduleUpdate();
     });
-    await this.#tell();
+    await this.#scheduleUpdate();
     const verdicts = await this.#subscribed.get(peerId)?.verdicts;
     return verdicts?.get(peerId) === 'agreed';
   }
@@ -79,62 +79,62 @@ export class VideoViews {
   setPaused(peerId: string, paused: boolean) {
     if (paused) this.#paused.add(peerId);
     else this.#paused.delete(peerId);
-    void this.#tell();
+    void this.#scheduleUpdate();
   }
 
   /** Nothing was seen of a member: another layer, and back, makes the SFU begin anew. */
-  renew(peerId: string) {
+  restartStream(peerId: string) {
     const consumer = this.engine.remote.getMember(peerId).videoConsumer.peek();
     const layer = this.shown.peek().get(peerId);
     if (!consumer || layer === undefined) return;
-    this.#prefer(consumer, layer === 1 ? 2 : 1);
-    this.#prefer(consumer, layer);
+    this.#setPreferredLayer(consumer, layer === 1 ? 2 : 1);
+    this.#setPreferredLayer(consumer, layer);
   }
 
   /** Tells the SFU what has changed, once for all changes that come together. */
-  #tell(): Promise<void> {
+  #scheduleUpdate(): Promise<void> {
     this.#update ??= Promise.resolve().then(() => {
       this.#update = undefined;
-      this.#subscribe();
+      this.#updateSubscriptions();
     });
     return this.#update;
   }
 
-  #subscribe() {
+  #updateSubscriptions() {
     const wanted = [...this.shown.value].filter(([peerId]) => !this.#paused.has(peerId));
     const seen = new Set(wanted.map(([peerId]) => peerId));
-    const gone = [...this.#subscribed.keys(), ...this.#leftOver].filter((peerId) => !seen.has(peerId));
+    const gone = [...this.#subscribed.keys(), ...this.#unconfirmed].filter((peerId) => !seen.has(peerId));
     const added = wanted.filter(([peerId]) => !this.#subscribed.has(peerId));
-    if (gone.length) void this.#stop([...new Set(gone)]);
+    if (gone.length) void this.#unsubscribeFrom([...new Set(gone)]);
     for (const spatialLayer of [0, 1, 2]) {
       const memlist = added.filter(([, layer]) => layer === spatialLayer).map(([peerId]) => peerId);
-      if (memlist.length) void this.#start(memlist, spatialLayer);
+      if (memlist.length) void this.#subscribeTo(memlist, spatialLayer);
     }
   }
 
-  async #start(memlist: string[], spatialLayer: number) {
+  async #subscribeTo(memlist: string[], spatialLayer: number) {
     const { signalClient } = this.engine;
     const request = (memlist: string[]) =>
       signalClient.request('subscribeProduce', { subscribeType: this.type, memlist, spatialLayer });
     const verdicts = askForEach(memlist, request, (peerId) => this.#subscribed.has(peerId));
     const subscription = { spatialLayer, verdicts };
     for (const peerId of memlist) {
-      this.#leftOver.delete(peerId);
+      this.#unconfirmed.delete(peerId);
       this.#subscribed.set(peerId, subscription);
     }
     for (const [peerId, verdict] of await verdicts) {
       const isLatest = this.#subscribed.get(peerId) === subscription;
       if (verdict === 'agreed' || !isLatest) continue;
       this.#subscribed.delete(peerId);
-      if (verdict === 'unanswered') this.#leftOver.add(peerId);
+      if (verdict === 'unanswered') this.#unconfirmed.add(peerId);
     }
-    this.#repeat(await verdicts);
+    this.#retry(await verdicts);
   }
 
-  async #stop(memlist: string[]) {
+  async #unsubscribeFrom(memlist: string[]) {
     for (const peerId of memlist) {
       this.#subscribed.delete(peerId);
-      this.#leftOver.delete(peerId);
+      this.#unconfirmed.delete(peerId);
     }
     const { signalClient } = this.engine;
     const request = (memlist: string[]) =>
@@ -142,26 +142,26 @@ export class VideoViews {
     const isStillGone = (peerId: string) => !this.#subscribed.has(peerId);
     const verdicts = await askForEach(memlist, request, isStillGone);
     for (const [peerId, verdict] of verdicts) {
-      if (verdict === 'unanswered' && isStillGone(peerId)) this.#leftOver.add(peerId);
+      if (verdict === 'unanswered' && isStillGone(peerId)) this.#unconfirmed.add(peerId);
     }
-    this.#repeat(verdicts);
+    this.#retry(verdicts);
   }
 
   /**
    * Asks again after longer and longer pauses until the SFU agrees: after a restart, who sends may not be back yet. On a
    * dead line that waits for the reconnection.
    */
-  #repeat(verdicts: Verdicts) {
+  #retry(verdicts: SubscribeResults) {
     const isAgreed = [...verdicts.values()].every((verdict) => verdict === 'agreed');
     if (isAgreed || !this.engine.signalClient.connected.value) return;
-    clock.after(this.#pause, () => void this.#tell(), this.#later.next());
-    this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
+    clock.after(this.#retryDelay, () => void this.#scheduleUpdate(), this.#later.next());
+    this.#retryDelay = Math.min(2 * this.#retryDelay, MAX_RETRY_DELAY_MS);
   }
 
   #subscribeAgain() {
-    this.#pause = FIRST_PAUSE;
+    this.#retryDelay = FIRST_RETRY_DELAY_MS;
     for (const peerId of this.shown.value.keys()) this.#subscribed.delete(peerId);
-    void this.#tell();
+    void this.#scheduleUpdate();
   }
 
   /** Keeps what is received as fine as the finest view needs it. */
@@ -175,12 +175,12 @@ export class VideoViews {
         const asked =
           chosen.has(consumer) || spatialLayer > 0 || this.#subscribed.get(peerId)?.spatialLayer !== 0;
         chosen.set(consumer, spatialLayer);
-        if (asked) this.#prefer(consumer, spatialLayer);
+        if (asked) this.#setPreferredLayer(consumer, spatialLayer);
       }
     });
   }
 
-  #prefer({ id: consumerId }: Consumer, spatialLayer: number) {
+  #setPreferredLayer({ id: consumerId }: Consumer, spatialLayer: number) {
     const choice = { consumerId, spatialLayer, temporalLayer: 2 } as const;
     void this.engine.signalClient.request('setConsumerPreferredLayers', choice);
   }
@@ -192,10 +192,10 @@ async function askForEach(
   request: (memlist: string[]) => Promise<Result<{ result?: number }, SignalFailure>>,
   isStillMeant: (peerId: string) => boolean,
 ) {
-  const verdicts: Verdicts = new Map();
+  const verdicts: SubscribeResults = new Map();
   const ask = async (memlist: string[]) => {
     const answer = await request(memlist);
-    const failure = !answer.ok && answer.error.code === UNANSWERED ? 'unanswered' : 'refused';
+    const failure = !answer.ok && answer.error.code === NO_RESPONSE ? 'unanswered' : 'refused';
     const verdict = answer.ok && !answer.value.result ? 'agreed' : failure;
     for (const peerId of memlist) verdicts.set(peerId, verdict);
     return verdict;

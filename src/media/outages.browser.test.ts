@@ -8,7 +8,7 @@ import { LeaveType } from './protocol';
 import type { RoomClientRepository } from './RoomClientRepository';
 import { arrives, cutLine, enter, live, patiently, port, sentBy } from './rooms.testing';
 import type { SignalEvents } from './SignalClient';
-import { UNANSWERED } from './SignalSocket';
+import { NO_RESPONSE } from './SignalSocket';
 
 test('a cut line and a dropped network are overcome in place', async () => {
   const on = { microphoneOn: true, cameraOn: true };
@@ -99,7 +99,7 @@ test('a share that ends while the line is cut ends for everybody', async () => {
 test('a first track that does not get through costs only itself', async () => {
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
   const { own, signalClient } = zhang.engine;
-  vi.spyOn(signalClient, 'request').mockResolvedValueOnce(failed({ code: UNANSWERED, reason: '' }));
+  vi.spyOn(signalClient, 'request').mockResolvedValueOnce(failed({ code: NO_RESPONSE, reason: '' }));
   expect(await own.unmuteMyAudio()).toEqual({ ok: false, error: '打开麦克风失败' });
   await patiently(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
   await arrives(li.getMember('zhang'), 'audio');
@@ -170,7 +170,7 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
     },
     { zhang: 1, li: 1 },
   ],
-  ['they were asked to come in anew', ({ engine }) => engine.enterAgain(), { zhang: 1, li: 0 }],
+  ['they were asked to come in anew', ({ engine }) => engine.rejoin(), { zhang: 1, li: 0 }],
 ])('all that was on goes on by itself after %s', async (_, interrupt, expected) => {
   const { zhang, all, returns } = await watched();
   await zhang.engine.changeDisplayName('张三');
@@ -187,7 +187,7 @@ test('an SFU may keep whom it has lost, tell late of their end and have micropho
   await commands.turnSfu(port, 'keptPeer', 'lateEnd', 'pausedMicrophones');
   const { zhang, li, all, returns } = await watched();
   const told = new Promise((done) => li.engine.signalClient.events.on('peerClosed', done));
-  zhang.engine.enterAgain();
+  zhang.engine.rejoin();
   await told;
   await all();
   expect([returns, li.engine.remote.peers]).toEqual([{ zhang: 1, li: 0 }, [li.getMember('zhang')]]);

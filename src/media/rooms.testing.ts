@@ -58,7 +58,7 @@ export async function nothingIsCaptured() {
 
 export async function enter(name: string, options: Partial<JoinMeetingOptions> = {}) {
   const room = new RoomClientRepository(new Engine());
-  room.engine.remote.isShown.value = true;
+  room.engine.remote.isRoomVisible.value = true;
   rooms.push(room);
   const findRoom = () => commands.sfuAddress(port, 'room', name);
   const off = { microphoneOn: false, cameraOn: false };

@@ -1,5 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import { atEnd, whenever } from '../core/lifetime';
+import { onAbort, whileTrue } from '../core/abortSignals';
 import { logger } from '../core/log';
 import type { Producer } from '../sfu/Producer';
 import type { Notices } from './protocol';
@@ -8,11 +8,11 @@ import { unwatched, watched } from './sources';
 
 const log = logger('OwnMedia');
 
-/** Nobody needs a good picture that nobody sees: until `life` ends, the camera then sends less. */
-export function sendLessUnwatched(
+/** Nobody needs a good picture that nobody sees: until `abortSignal` ends, the camera then sends less. */
+export function lowerUnwatchedCamera(
   { events, connected }: SignalClient,
   cwebcam: ReadonlySignal<Producer | undefined>,
-  life: AbortSignal,
+  abortSignal: AbortSignal,
 ) {
   /** The camera that nobody watches. Who is cut off can't be told that somebody does. */
   const unseen = signal<string | undefined>(undefined);
@@ -20,21 +20,21 @@ export function sendLessUnwatched(
     if (subscribedStatus === 0) unseen.value = producerId;
     else if (unseen.value === producerId) unseen.value = undefined;
   };
-  events.on('subscribedStatus', follow, life);
+  events.on('subscribedStatus', follow, abortSignal);
   const forget = effect(() => {
     if (!connected.value) unseen.value = undefined;
   });
   const isUnseen = computed(() => unseen.value !== undefined && unseen.value === cwebcam.value?.id);
-  const stop = whenever(isUnseen, (meanwhile) => {
+  const stop = whileTrue(isUnseen, (meanwhile) => {
     const camera = cwebcam.value!;
     const encode = (encoding: typeof watched) => {
       if (camera.closed) return;
       camera.setRtpEncodingParameters(encoding).catch((error) => log.warning(`camera encoding: ${error}`));
     };
     encode(unwatched);
-    atEnd(meanwhile, () => encode(watched));
+    onAbort(meanwhile, () => encode(watched));
   });
-  atEnd(life, () => {
+  onAbort(abortSignal, () => {
     forget();
     stop();
   });

@@ -14,9 +14,9 @@ afterEach(() => {
 
 const goTo = (uuid: string, from?: Meeting, join_type = JoinType.join) => {
   const reply = { conf: { uuid }, join_param: { join_type } };
-  if (!from) return comesIn(reply).way.room.value!;
-  void from.stay.way.enter(reply, from.entry);
-  return from.stay.way.room.value!;
+  if (!from) return comesIn(reply).switcher.room.value!;
+  void from.meetingSession.switcher.enter(reply, from.joinOptions);
+  return from.meetingSession.switcher.room.value!;
 };
 const say = ({ chat }: Meeting, msg: string, msg_to_type = MemType.meeting) =>
   chat.receive([{ msg_to_type, content: { msg } }]);

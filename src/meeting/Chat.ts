@@ -12,18 +12,18 @@ const HOST: Receiver = { memid: 'host', mem_type: 1, username: '' };
 
 /** What is written in a meeting, and between its host and those who wait. */
 export class Chat {
-  readonly meetingChatList = computed(() => this.meeting.memory.written.value);
-  readonly waitingChatList = computed(() => this.meeting.stay.writtenAtTheDoor.value);
+  readonly meetingChatList = computed(() => this.meeting.roomState.messages.value);
+  readonly waitingChatList = computed(() => this.meeting.meetingSession.waitingRoomMessages.value);
 
   constructor(private readonly meeting: Meeting) {}
 
   get draft() {
-    return this.meeting.stay.draft;
+    return this.meeting.meetingSession.draft;
   }
 
   /** To whom alone the person writes, in each chat. */
-  get chosen() {
-    return this.meeting.stay.receivers;
+  get selectedReceivers() {
+    return this.meeting.meetingSession.chatReceivers;
   }
 
   /** To everybody in the room, or to one of them. The message comes back by the push channel. */
@@ -37,16 +37,16 @@ export class Chat {
 
   /** Of what comes from another room, only what the person has written there concerns them. */
   receive(messages: Messages, isFromHere = true) {
-    const { outbox } = this.meeting.stay;
-    for (const message of messages) if (!outbox.heard(message) && isFromHere) this.#show(message);
+    const { outbox } = this.meeting.meetingSession;
+    for (const message of messages) if (!outbox.matchReceived(message) && isFromHere) this.#show(message);
   }
 
   #show(message: ChatDataModel) {
-    const { memory, stay, events } = this.meeting;
+    const { roomState, meetingSession, events } = this.meeting;
     // what is written to a webinar's viewers is read nowhere here
     const chats = new Map([
-      [MemType.meeting, memory.written],
-      [MemType.waiting, stay.writtenAtTheDoor],
+      [MemType.meeting, roomState.messages],
+      [MemType.waiting, meetingSession.waitingRoomMessages],
     ]);
     const written = chats.get(message.msg_to_type ?? MemType.viewer);
     if (written) written.value = [...written.value, message];
@@ -54,7 +54,7 @@ export class Chat {
   }
 
   async #send(text: string, room: ChatRoom, receiver: Receiver): Promise<boolean> {
-    const { uuid, selfMember, stay } = this.meeting;
+    const { uuid, selfMember, meetingSession } = this.meeting;
     const message = {
       msg_to_type: room,
       sender: selfMember.memid,
@@ -66,13 +66,13 @@ export class Chat {
       receiver_name: receiver.username,
       content: { msg: text },
     };
-    const error = await stay.outbox.send(
+    const error = await meetingSession.outbox.send(
       message,
       () => httpSendChatMsg({ uuid, message }),
       (shown) => this.#show(shown),
     );
     // the person may be in another room by now
-    if (error) (stay.way.room.peek() ?? this.meeting).tell(error.msg, 'fail');
+    if (error) (meetingSession.switcher.room.peek() ?? this.meeting).tell(error.msg, 'fail');
     return !error;
   }
 }

@@ -110,12 +110,12 @@ test('before a discussion everybody is here, and whole records tell their groups
 
 test('what the host says to all is kept in every room until it is put away', () => {
   const { groups } = discussing();
-  groups.hear('三点前回来');
-  const next = aMeeting({ conf: { uuid: 'G1' } }, undefined, meeting.stay);
-  next.groups.hear('带上笔记');
+  groups.addBroadcast('三点前回来');
+  const next = aMeeting({ conf: { uuid: 'G1' } }, undefined, meeting.meetingSession);
+  next.groups.addBroadcast('带上笔记');
   expect(next.groups.broadcast.value).toBe('带上笔记\n三点前回来');
   next.groups.broadcast.value = undefined;
-  expect(aMeeting({}, undefined, next.stay).groups.broadcast.value).toBeUndefined();
+  expect(aMeeting({}, undefined, next.meetingSession).groups.broadcast.value).toBeUndefined();
 });
 
 test('a host inside a group speaks to all rooms, and ends the discussion of all', () => {
@@ -131,14 +131,14 @@ test('a host inside a group speaks to all rooms, and ends the discussion of all'
 test('a group calls until it was visited, is gone, or the host ignores all calls', () => {
   const { groups } = discussing();
   const names = () => groups.groupInviteList.value.map(({ name }) => name).join();
-  for (const uuid of ['G1', 'G2', 'G1']) groups.called(uuid);
+  for (const uuid of ['G1', 'G2', 'G1']) groups.addHostInvitation(uuid);
   expect(names()).toBe('一组,二组');
-  groups.visited('G1');
+  groups.removeHostInvitation('G1');
   expect(names()).toBe('二组');
-  groups.called('G1');
+  groups.addHostInvitation('G1');
   groups.changeList(() => [list[0]!]);
   expect(names()).toBe('一组');
-  groups.ignoreCalls();
+  groups.clearHostInvitations();
   expect(names()).toBe('');
 });
 

@@ -13,13 +13,13 @@ import {
 import { clock } from '../core/clock';
 import { ok } from '../core/result';
 import type { Meeting } from './Meeting';
+import { syncMembership } from './membership';
 import { OtherRooms } from './OtherRooms';
-import { LONGEST_ANSWER, within } from './patiently';
+import { REQUEST_TIMEOUT_MS, withTimeout } from './retry';
 import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups';
-import { bringToPlace } from './whereabouts';
 
 /** How long the news of groups that were created may take, in milliseconds. */
-const LATEST_NEWS = 5000;
+const GROUPS_TIMEOUT_MS = 5000;
 
 /** In the main meeting before or after a discussion, there while it runs, or inside a group. */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
@@ -68,7 +68,7 @@ export class Groups {
   );
   /** Groups that asked the host to come and wait for that, the latest first. */
   readonly groupInviteList = computed(() =>
-    this.meeting.stay.groupCalls.value.flatMap((uuid) => this.getGroupInfo(uuid) ?? []),
+    this.meeting.meetingSession.hostInvitations.value.flatMap((uuid) => this.getGroupInfo(uuid) ?? []),
   );
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
   /** The own group while a discussion runs; nothing for the host. */
@@ -88,23 +88,23 @@ export class Groups {
 
   /** What the host has said to all rooms, until the person puts it away in any of them. */
   get broadcast() {
-    return this.meeting.stay.broadcast;
+    return this.meeting.meetingSession.broadcast;
   }
 
   /** Who is in a group hears only from the main meeting which there are by now, and that the discussion is over. */
-  async follow() {
-    const { signal, hasLeft } = this.meeting;
-    if (this.isMainMeeting.value || hasLeft) return;
+  async refreshFromMain() {
+    const { signal, isLeaving } = this.meeting;
+    if (this.isMainMeeting.value || isLeaving) return;
     const wasRunning = this.group.value.state === GroupState.running;
-    const main = await within(LONGEST_ANSWER, signal, httpGetMeetingInfo(this.mainUuid));
+    const main = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetMeetingInfo(this.mainUuid));
     // in the main meeting they have since heard more
-    if (!main.ok || !main.value.group || this.meeting.hasLeft) return;
+    if (!main.ok || !main.value.group || this.meeting.isLeaving) return;
     this.#setRecord(main.value.group);
     const { state, group_list_info } = this.group.value;
     if (wasRunning && state === GroupState.ended) this.endDiscussion();
     // the host has made other groups, of which this one is told nothing
     const isReplaced = group_list_info.length > 0 && !this.getGroupInfo(this.meeting.uuid);
-    if (state === GroupState.running && isReplaced) void bringToPlace(this.meeting, 'room ended');
+    if (state === GroupState.running && isReplaced) void syncMembership(this.meeting, 'room ended');
   }
 
   get mainUuid(): string | undefined {
@@ -113,7 +113,7 @@ export class Groups {
 
   /** What is kept of the main meeting. */
   get #main() {
-    return this.meeting.stay.room(this.mainUuid ?? '');
+    return this.meeting.meetingSession.roomState(this.mainUuid ?? '');
   }
 
   /** With which the main meeting is joined anew. */
@@ -121,7 +121,7 @@ export class Groups {
     return this.#main.details.value.password ?? '';
   }
 
-  get #atMain() {
+  get #mainActor() {
     return { uuid: this.mainUuid, operator: this.meeting.selfMember.memid };
   }
 
@@ -136,23 +136,24 @@ export class Groups {
       stop = this.meeting.events.on('MeetingGroupOrGroupMemberChange', () => done());
     });
     const outcome = await groups.httpCreateAndStartGroup({
-      ...this.meeting.at,
+      ...this.meeting.actor,
       state: startAtOnce ? GroupAction.createAndStart : GroupAction.create,
       mode,
       group_num,
     });
-    if (outcome.ok) await Promise.race([known, clock.sleep(LATEST_NEWS)]);
+    if (outcome.ok) await Promise.race([known, clock.sleep(GROUPS_TIMEOUT_MS)]);
     stop();
     return outcome;
   };
-  startMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.meeting.at, state: GroupAction.start });
-  endMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.#atMain, state: GroupAction.end });
+  startMeetingGroup = () =>
+    groups.httpCreateAndStartGroup({ ...this.meeting.actor, state: GroupAction.start });
+  endMeetingGroup = () => groups.httpCreateAndStartGroup({ ...this.#mainActor, state: GroupAction.end });
 
-  addMeetingGroup = (group_name: string) => groups.httpAddMeetingGroup({ ...this.meeting.at, group_name });
+  addMeetingGroup = (group_name: string) => groups.httpAddMeetingGroup({ ...this.meeting.actor, group_name });
   deleteMeetingGroup = (group_uuid: string) =>
-    groups.httpDeleteMeetingGroup({ ...this.meeting.at, group_uuid });
+    groups.httpDeleteMeetingGroup({ ...this.meeting.actor, group_uuid });
   changeMeetingGroupName = (group_name: string, group_uuid: string) =>
-    groups.httpEditMeetingGroup({ ...this.meeting.at, group_name, group_uuid });
+    groups.httpEditMeetingGroup({ ...this.meeting.actor, group_name, group_uuid });
 
   /** Takes the person into a group, at once if a discussion runs there. */
   joinGroup = async (group: MeetGroupInfo): Promise<Outcome<unknown>> => {
@@ -178,24 +179,24 @@ export class Groups {
 
   /** Moves members from one group to another; without a group it is the main meeting. */
   moveMeetingGroupMembers = (mems: string[], { from = this.mainUuid, to = this.mainUuid }) =>
-    groups.httpMoveMeetingGroupMember({ ...this.#atMain, mems, from, to });
+    groups.httpMoveMeetingGroupMember({ ...this.#mainActor, mems, from, to });
   /** Everybody in the main meeting and in all groups. */
-  getGroupMeetingAllMember = () => groups.httpGetGroupMeetingAllMember(this.#atMain);
+  getGroupMeetingAllMember = () => groups.httpGetGroupMeetingAllMember(this.#mainActor);
 
   meetingGroupSendBroadcast = (content: string) =>
-    groups.httpMeetingGroupSendBroadcast({ ...this.#atMain, content });
+    groups.httpMeetingGroupSendBroadcast({ ...this.#mainActor, content });
   /** Asks the host to come into the group in which the person is. */
   meetingGroupSend = () =>
-    groups.httpMeetingGroupInviteHost({ ...this.#atMain, group_uuid: this.meeting.uuid });
+    groups.httpMeetingGroupInviteHost({ ...this.#mainActor, group_uuid: this.meeting.uuid });
 
   /** The service told that the discussion has started or ended. */
-  discussion(change: MeetGroup) {
-    this.ignoreCalls();
+  changeDiscussion(change: MeetGroup) {
+    this.clearHostInvitations();
     this.#change(change);
   }
 
   endDiscussion() {
-    this.discussion({ state: GroupState.ended });
+    this.changeDiscussion({ state: GroupState.ended });
     this.meeting.events.emit('MeetingGroupOrGroupMemberChange');
   }
 
@@ -204,21 +205,24 @@ export class Groups {
     this.#change({ group_list_info: change(this.group.value.group_list_info) });
   }
 
-  called(uuid: string) {
-    this.visited(uuid);
-    this.meeting.stay.groupCalls.value = [uuid, ...this.meeting.stay.groupCalls.value];
+  addHostInvitation(uuid: string) {
+    this.removeHostInvitation(uuid);
+    this.meeting.meetingSession.hostInvitations.value = [
+      uuid,
+      ...this.meeting.meetingSession.hostInvitations.value,
+    ];
   }
 
-  visited(uuid: string) {
-    const { groupCalls } = this.meeting.stay;
-    groupCalls.value = groupCalls.value.filter((other) => other !== uuid);
+  removeHostInvitation(uuid: string) {
+    const { hostInvitations } = this.meeting.meetingSession;
+    hostInvitations.value = hostInvitations.value.filter((other) => other !== uuid);
   }
 
-  ignoreCalls() {
-    this.meeting.stay.groupCalls.value = [];
+  clearHostInvitations() {
+    this.meeting.meetingSession.hostInvitations.value = [];
   }
 
-  hear(words: string) {
+  addBroadcast(words: string) {
     this.broadcast.value = [words, this.broadcast.value].filter(Boolean).join('\n') || undefined;
   }
 

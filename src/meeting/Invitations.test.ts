@@ -79,9 +79,9 @@ test('who came while nothing could be heard is not being called', async () => {
   reply = { result: 0, data: [{ invite_id: 'I' }] };
   await answered(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
   await answered(invitations.inviteOutGoing(4, 'sip:room'));
-  invitations.here([{ memid: 'old', mem_device_type: 4 }]);
+  invitations.removeArrived([{ memid: 'old', mem_device_type: 4 }]);
   expect(invitations.roomCall.value).toBeDefined();
-  invitations.here([
+  invitations.removeArrived([
     { memid: 'W', usertel: '1' },
     { memid: 'new', mem_device_type: 4 },
   ]);
@@ -133,11 +133,11 @@ test('a call belongs to the room for which it was made, and its end is heard in 
   await answered(main.invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
   await answered(main.invitations.inviteOutGoing(4, 'sip:room'));
   main.close();
-  const group = aMeeting({ conf: { uuid: 'G' } }, undefined, main.stay);
+  const group = aMeeting({ conf: { uuid: 'G' } }, undefined, main.meetingSession);
   const { invitedPhoneMembers, roomCall } = group.invitations;
   expect([invitedPhoneMembers.value, roomCall.value]).toEqual([[], undefined]);
-  const { invitations } = aMeeting({}, undefined, main.stay);
-  invitations.here([old]);
+  const { invitations } = aMeeting({}, undefined, main.meetingSession);
+  invitations.removeArrived([old]);
   expect(invitations.roomCall.value).toMatchObject({ target: 'sip:room' });
   group.inbox.receive([
     { event: 'tel_invite.fail', uuid: 'U', payload: { called: '1', fail_reason: '忙' } },

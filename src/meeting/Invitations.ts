@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { BAD_REPLY, isPassing } from '../api/failures';
+import { BAD_REPLY, isNetworkError } from '../api/failures';
 import type { Envelope, Outcome } from '../api/operation';
 import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
 import type { InviteMemberModel, MemberDataModel } from '../api/records/member';
@@ -31,7 +31,7 @@ export enum RoomSystem {
 }
 
 /** How long a call may go without any word of it: pushes can get lost. */
-const PATIENCE = 60_000;
+const CALL_TIMEOUT_MS = 60_000;
 
 const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
@@ -40,14 +40,14 @@ export class Invitations {
   /** How calls ended of which the service has not yet said that it makes them. */
   readonly #early = new Map<string, boolean>();
 
-  readonly invitedPhoneMembers = computed(() => this.meeting.memory.invitees.value);
+  readonly invitedPhoneMembers = computed(() => this.meeting.roomState.invitees.value);
   /** The room system that is being called. */
-  readonly roomCall = computed(() => this.meeting.memory.roomCall.value);
+  readonly roomCall = computed(() => this.meeting.roomState.roomCall.value);
 
   constructor(private readonly meeting: Meeting) {}
 
   get #invitees() {
-    return this.meeting.memory.invitees;
+    return this.meeting.roomState.invitees;
   }
 
   /** Calls people by phone. Who cannot be called stays in the list as failed. */
@@ -56,11 +56,11 @@ export class Invitations {
     this.#invitees.value = invitees.reduce(withCall, before);
     const calls = this.#invitees.value.filter((invitee) => !before.includes(invitee));
     clock.after(
-      PATIENCE,
+      CALL_TIMEOUT_MS,
       () => this.#fail((invitee) => calls.includes(invitee), ''),
-      this.meeting.stay.signal,
+      this.meeting.meetingSession.signal,
     );
-    const outcome = await httpInvite5GVolte({ ...this.meeting.at, invitees });
+    const outcome = await httpInvite5GVolte({ ...this.meeting.actor, invitees });
     if (!outcome.ok) for (const { usertel } of invitees) this.failed(usertel, outcome.error.msg);
     return outcome;
   }
@@ -81,7 +81,7 @@ export class Invitations {
   }
 
   #fail(isMeant: (invitee: Invitee) => boolean, inviteMsg: string) {
-    for (const { invitees } of this.meeting.stay.rooms) {
+    for (const { invitees } of this.meeting.meetingSession.roomStates) {
       invitees.value = invitees.value.map((invitee) =>
         isMeant(invitee) ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
       );
@@ -89,7 +89,7 @@ export class Invitations {
   }
 
   /** Whoever is here is not being called, also if nobody has told that they came. */
-  here(records: readonly MemberDataModel[]) {
+  removeArrived(records: readonly MemberDataModel[]) {
     this.delete5GVoLTEMember(...records.flatMap(({ usertel }) => usertel || []));
     const call = this.roomCall.value;
     const hasAnswered = ({ memid, mem_device_type }: MemberDataModel) =>
@@ -99,10 +99,10 @@ export class Invitations {
 
   /** Calls a room system at its address. `roomCall` holds until the room answers, fails or is called off. */
   async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome<undefined>> {
-    const { at, members, memory, stay } = this.meeting;
+    const { actor, members, roomState, meetingSession } = this.meeting;
     const present = members.memberList.value;
     this.#early.clear();
-    const reply = await httpInviteSip({ ...at, mem_device_type, target, pairing_code: '' });
+    const reply = await httpInviteSip({ ...actor, mem_device_type, target, pairing_code: '' });
     if (!reply.ok) return reply;
     const inviteId = readInviteId(reply.value);
     if (!inviteId) return failed(BAD_REPLY);
@@ -110,8 +110,8 @@ export class Invitations {
     if (reached === false) return failed(OFFLINE);
     if (reached === undefined) {
       const call = { inviteId, system: mem_device_type, target, present };
-      memory.roomCall.value = call;
-      clock.after(PATIENCE, () => this.#end((one) => one === call), stay.signal);
+      roomState.roomCall.value = call;
+      clock.after(CALL_TIMEOUT_MS, () => this.#end((one) => one === call), meetingSession.signal);
     }
     return ok(undefined);
   }
@@ -120,7 +120,7 @@ export class Invitations {
   inviteInCome(code: string) {
     const pairing_code = code.toUpperCase();
     return httpInviteSip({
-      ...this.meeting.at,
+      ...this.meeting.actor,
       mem_device_type: RoomSystem.pairing,
       target: '',
       pairing_code,
@@ -129,9 +129,9 @@ export class Invitations {
 
   async cancelSipInvite(): Promise<Outcome<unknown>> {
     const call = this.roomCall.value;
-    const outcome = await httpCancelSipInvite({ ...this.meeting.at, invite_id: call?.inviteId ?? '' });
+    const outcome = await httpCancelSipInvite({ ...this.meeting.actor, invite_id: call?.inviteId ?? '' });
     // Whoever refuses has no such call, and its end was not heard.
-    if (outcome.ok || !isPassing(outcome.error)) this.#end((one) => one === call);
+    if (outcome.ok || !isNetworkError(outcome.error)) this.#end((one) => one === call);
     return outcome;
   }
 
@@ -144,7 +144,7 @@ export class Invitations {
 
   /** Answers whether such a call was under way, whatever room it was made for. */
   #end(isMeant: (call: RoomCall) => boolean): boolean {
-    const calls = [...this.meeting.stay.rooms].map(({ roomCall }) => roomCall);
+    const calls = [...this.meeting.meetingSession.roomStates].map(({ roomCall }) => roomCall);
     const ended = calls.filter(({ value }) => value && isMeant(value));
     for (const call of ended) call.value = undefined;
     return ended.length > 0;

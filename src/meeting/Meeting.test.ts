@@ -10,13 +10,13 @@ import { TestTime } from '../core/TestTime';
 import type { ConnectionState, JoinMeetingOptions } from '../media/Engine';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { sources } from '../media/sources';
+import type { MeetingSession } from './MeetingSession';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
-import type { Stay } from './Stay';
 import { answer, data, people, SELF } from './service.testing';
 import { comesIn, emptyRoom } from './testing';
 
-let stay: Stay;
+let meetingSession: MeetingSession;
 let time: TestTime;
 /** How somebody came into each media room. */
 let entered: JoinMeetingOptions[];
@@ -39,7 +39,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const here = () => stay.way.room.value!;
+const here = () => meetingSession.switcher.room.value!;
 const where = () => [here().uuid, here().stage.value];
 
 function openRoom(): RoomClientRepository {
@@ -76,7 +76,7 @@ const ZONE = {
 async function somebodyAt(name: 'inMeeting' | 'waitingRoom', answers: object = HERE) {
   const join_type = name === 'inMeeting' ? JoinType.join : JoinType.waitingRoom;
   answer({ ...ZONE, ...answers });
-  stay = comesIn({ conf: CONF, join_param: { join_type } }, openRoom);
+  meetingSession = comesIn({ conf: CONF, join_param: { join_type } }, openRoom);
   await time.advance(1000);
   expect(here().stage.value.name).toBe(name);
   (here().roomClient.engine.own.isMyAudioMuted as Signal<boolean>).value = false;
@@ -151,7 +151,7 @@ test('who waits is let in also while there is no push channel', async () => {
 
 test('whom the service has waiting, and has never named inside, goes to the door', async () => {
   answer({ ...ZONE, ...HERE, '/participants': WAITS });
-  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+  meetingSession = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
   await time.advance(4000);
   expect(here().stage.value).toEqual(atTheDoor);
 });
@@ -239,9 +239,9 @@ test('who sits in a group stays there while the main meeting names none', async 
 test('who returns from a group hears that another recording has begun meanwhile', async () => {
   await sitsInGroup({});
   const recorded = { ...CONF, cloud_recording_status: 1 };
-  const memory = stay.room('U');
+  const memory = meetingSession.roomState('U');
   memory.details.value = recorded;
-  Object.assign(memory, { lastSeq: 1 }).agreedToCloud.value = true;
+  Object.assign(memory, { lastSeq: 1 }).acceptedCloudRecording.value = true;
   const started = { event: 'conf.cloud_recording_started', uuid: 'U', seq: 2, payload: { memid: 'B' } };
   const news = { '/msg': data({ content: started }), '/U': data({ ...recorded, conf_seq: 2 }) };
   answer({ ...ZONE, ...HERE, ...news, '/conferences/join': letsAll });
@@ -271,7 +271,7 @@ test.each([
   ['waitingRoom', 'waits as the new one, if the service has made them that', 'new', atTheDoor],
 ] as const)('who is sent to the door as another member (%s) %s', async (name, _, memid, stage) => {
   await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': NOT_HERE }) });
-  stay.memids.add('former');
+  meetingSession.ownMemids.add('former');
   const payload = { conf: CONF, mem: { ...SELF, memid }, join_param: { join_type: JoinType.join } };
   here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
   await time.advance(1000);
@@ -312,7 +312,7 @@ async function movesToG(rooms: Rooms, answers: object = {}, ms = 1000) {
   await somebodyAt('inMeeting');
   here().changeInfo({ password: '123' });
   const told: string[] = [];
-  const follow = stay.way.room.subscribe((room) => {
+  const follow = meetingSession.switcher.room.subscribe((room) => {
     room?.events.on('notice', ({ text }) => void told.push(text), room.signal);
   });
   answer({ ...ZONE, ...HERE, '/G': data({ ...CONF, uuid: 'G' }), '/conferences/join': rooms, ...answers });
@@ -418,7 +418,7 @@ test.each<[string, object, object, object]>([
 ])('the first way into a meeting fails at once, and says why: the %s', async (_, answers, list, stage) => {
   sfu = () => 'disconnected';
   answer({ ...ZONE, '/participants': list, '/U': data(CONF), ...answers });
-  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+  meetingSession = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
   await time.advance(0);
   expect(here().stage.value).toMatchObject(stage);
 });
@@ -426,7 +426,7 @@ test.each<[string, object, object, object]>([
 test('the first way into a meeting is tried again for a quarter of a minute where nobody answers', async () => {
   const waiting = { ...ZONE, ...HERE, '/join-conference': () => undefined };
   const enter = async (ms: number) => {
-    stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+    meetingSession = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
     await time.advance(ms);
   };
   for (const silent of [waiting, {}]) {
@@ -458,10 +458,10 @@ test.each<[string, Rooms]>([
 ])('nobody waits for a %s that does not answer: a step back leads to the one before', async (_, rooms) => {
   sfu = () => (here().uuid === 'G' ? new Promise(() => {}) : 'connected');
   await movesToG(rooms);
-  here().turnBack();
+  here().cancelConnecting();
   expect(here().stage.value).toMatchObject(toG);
   await time.advance(2000);
-  here().turnBack();
+  here().cancelConnecting();
   await time.advance(1000);
   expect([where(), entered.at(-1)]).toMatchObject([['U', inside], { microphoneOn: true }]);
 });
@@ -492,7 +492,7 @@ test('whom a list has where they are refused does not go in circles for long', a
 
 test('who is refused everywhere need not wait until the service tells where they are', async () => {
   await movesToG(() => ELSEWHERE, { '/participants': () => undefined }, 5000);
-  here().turnBack();
+  here().cancelConnecting();
   expect(here().stage.value).toMatchObject(out('离开会议'));
 });
 
@@ -509,7 +509,7 @@ test('who is let back in, and loses that place to a late word of their leave, as
 
 test('who has left the media room for a moment, and is removed meanwhile, is out', async () => {
   await somebodyAt('inMeeting');
-  here().roomClient.engine.hasSteppedOut = true;
+  here().roomClient.engine.hasLeftToRejoin = true;
   answer({ ...ZONE, '/participants': NOT_HERE, '/U': NOT_HERE, '/conferences/join': REMOVED });
   await returns(10_000);
   expect(here().stage.value).toMatchObject(out('主持人将您移出会议'));
@@ -518,7 +518,7 @@ test('who has left the media room for a moment, and is removed meanwhile, is out
 test('whom the host mutes between two rooms returns muted', async () => {
   await movesToG(({ uuid }) => (uuid === 'U' ? lets('U') : undefined), {}, 3000);
   here().own.onHostRequireMute();
-  here().turnBack();
+  here().cancelConnecting();
   await time.advance(1000);
   expect([where(), entered]).toMatchObject([['U', inside], [{ microphoneOn: false }]]);
 });
@@ -539,7 +539,7 @@ test('who leaves while the next room lets them in is not there either', async ()
 
 test('who comes back from a group into a main meeting that has forgotten them joins it by its password', async () => {
   await sitsInGroup({});
-  stay.room('U').details.value = { ...CONF, password: '123' };
+  meetingSession.roomState('U').details.value = { ...CONF, password: '123' };
   const rooms: Rooms = ({ password }) =>
     password === '123' && !session.meetingToken ? lets('U') : ELSEWHERE;
   answer({ ...ZONE, ...HERE, '/conferences/join': rooms, '/participants': OTHERS });
@@ -563,13 +563,13 @@ test('who ends the meeting from inside a group ends all of it, unless that is re
 
 test('a group calls the host until they have come, or the discussion is over', async () => {
   await somebodyAt('inMeeting');
-  stay.groupCalls.value = ['G', 'K'];
+  meetingSession.hostInvitations.value = ['G', 'K'];
   answer({ ...ZONE, ...HERE, '/G': data(inGroup), '/conferences/join': letsAll });
   void here().joinMeetingGroupDiscussion(G);
   await time.advance(1000);
-  expect(stay.groupCalls.value).toEqual(['K']);
+  expect(meetingSession.hostInvitations.value).toEqual(['K']);
   here().groups.endDiscussion();
-  expect(stay.groupCalls.value).toEqual([]);
+  expect(meetingSession.hostInvitations.value).toEqual([]);
 });
 
 test('who is between two rooms is not missed in the one they have left', async () => {
@@ -589,7 +589,10 @@ test('whom the meeting lets in muted, or the host mutes on the way, arrives so, 
   ] as const) {
     answer({ ...ZONE, ...HERE });
     const join_param = { ...UNMUTED, ...rule };
-    stay = comesIn({ conf: CONF, join_param }, openRoom, { muteOnJoin: false, videoOffOnJoin: false });
+    meetingSession = comesIn({ conf: CONF, join_param }, openRoom, {
+      muteOnJoin: false,
+      videoOffOnJoin: false,
+    });
     if (order) here().own[order]();
     await time.advance(1000);
     expect(entered.at(-1)).toMatchObject(expected);
@@ -600,7 +603,7 @@ test('whom the meeting lets in muted, or the host mutes on the way, arrives so, 
 test('a meeting that ends while somebody comes in is over for them, unless it has begun anew', async () => {
   sfu = () => new Promise(() => {});
   answer({ ...ZONE, ...HERE });
-  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+  meetingSession = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
   const hearsTheEnd = () => {
     here().inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
     return time.advance(1000);
@@ -664,7 +667,7 @@ test.each<[string, number, object, object]>([
 
 test('whose media room does not come back enters it anew, with what was on', async () => {
   answer({ ...ZONE, ...HERE });
-  stay = comesIn({ conf: CONF, join_param: UNMUTED }, openRoom);
+  meetingSession = comesIn({ conf: CONF, join_param: UNMUTED }, openRoom);
   await time.advance(1000);
   const { own, connectionState } = here().roomClient.engine;
   const isMuted = own.isMyAudioMuted as Signal<boolean>;
@@ -683,9 +686,9 @@ test('after an outage the push channel is renewed, what was lost is told, and wh
   const list = people(SELF, { ...speaker, audio_status: DeviceStatus.on });
   await somebodyAt('inMeeting', { ...HERE, '/participants': list });
   const { engine } = here().roomClient;
-  here().roomClient.getMember('B').stays.value = 1;
-  const refresh = vi.spyOn(webSocketManager, 'refresh').mockReturnValue();
-  const enterAgain = vi.spyOn(engine, 'enterAgain').mockResolvedValue();
+  here().roomClient.getMember('B').joinCount.value = 1;
+  const refresh = vi.spyOn(webSocketManager, 'replaceSocket').mockReturnValue();
+  const enterAgain = vi.spyOn(engine, 'rejoin').mockResolvedValue();
   const told: string[] = [];
   here().events.on('notice', ({ text }) => told.push(text));
   engine.own.events.emit('lost', '摄像头已关闭，请重新打开');
@@ -752,15 +755,15 @@ test('who starts a meeting is its host also where the service says so only once 
     answer({ ...ZONE, '/participants': host, '/U': data({ ...CONF, settings: { is_lock: 1 } }) });
     return 'connected';
   };
-  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.create } }, openRoom);
+  meetingSession = comesIn({ conf: CONF, join_param: { join_type: JoinType.create } }, openRoom);
   await time.advance(1000);
   expect([here().selfMember.isHost, here().settings.value.is_lock]).toEqual([true, 1]);
 });
 
 test('a share that has ended with its media room is over for the others too', async () => {
   answer({ ...ZONE, ...HERE, '/participants': people({ ...SELF, share_status: 1 }) });
-  stay = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
-  const begin = vi.spyOn(here().roomClient.engine.own, 'begin');
+  meetingSession = comesIn({ conf: CONF, join_param: { join_type: JoinType.join } }, openRoom);
+  const begin = vi.spyOn(here().roomClient.engine.own, 'publishPrepared');
   await time.advance(1000);
   expect(begin).toHaveBeenCalledWith(sources.screen, true);
 });
@@ -1009,7 +1012,7 @@ test.each([
   ['waitingRoom', 'the person still waits', { '/participants': WAITS }, atTheDoor, 'self'],
   ['waitingRoom', 'the person was let in', { ...ZONE, ...HERE }, inside, 'self'],
 ] as const)('a silent push line is replaced, %s: %s', async (name, _, answers, stage, there) => {
-  const refresh = vi.spyOn(webSocketManager, 'refresh').mockReturnValue();
+  const refresh = vi.spyOn(webSocketManager, 'replaceSocket').mockReturnValue();
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
   await somebodyAt(name, { ...HERE, ...(name === 'waitingRoom' && { '/participants': WAITS }) });
   await time.advance(25_000);
@@ -1026,7 +1029,7 @@ test.each([
 });
 
 test('what was missed is asked for also while other pushes arrive', async () => {
-  const refresh = vi.spyOn(webSocketManager, 'refresh');
+  const refresh = vi.spyOn(webSocketManager, 'replaceSocket');
   await somebodyAt('inMeeting', { ...HERE, '/msg': missed });
   for (let times = 0; times < 5; times++) {
     webSocketManager.events.emit('messages', []);

@@ -1,5 +1,5 @@
 import { DeviceStatus, DeviceType, type MemberDataModel, MemType, Role } from '../api/records/member';
-import { live } from './live';
+import { signalRecord } from './signalRecord';
 
 /** Somebody of whom nothing is known yet. */
 const nobody = {
@@ -34,7 +34,7 @@ const keys = Object.keys(nobody) as (keyof Known)[];
 let shares = 0;
 
 /** Somebody in a meeting: one object as long as the person is there. A view that reads its properties follows it. */
-export class Member extends live(nobody) {
+export class Member extends signalRecord(nobody) {
   readonly memid: string;
   /** Counts up with every share that starts: the earliest has the smallest number. */
   shareNumber = 0;

@@ -36,9 +36,9 @@ export class Members {
   readonly selfMember: Member;
 
   /** In the order in which they came, or to which the person dragged them. */
-  readonly #seats = signal<readonly Member[]>([]);
+  readonly #members = signal<readonly Member[]>([]);
   readonly #changes = countChanges();
-  readonly #byMemid = computed(() => new Map(this.#seats.value.map((member) => [member.memid, member])));
+  readonly #byMemid = computed(() => new Map(this.#members.value.map((member) => [member.memid, member])));
   readonly #customOrder = signal(false);
   readonly #lockedMemid = signal<string>();
   readonly #activeSpeakerId = signal<string>();
@@ -106,7 +106,7 @@ export class Members {
 
   constructor(self: MemberDataModel) {
     this.selfMember = new Member(self, true);
-    this.#seats.value = [this.selfMember];
+    this.#members.value = [this.selfMember];
   }
 
   getMemberModel(memid: string | undefined): Member | undefined {
@@ -116,21 +116,24 @@ export class Members {
   /** Takes in who came, and answers of whom nothing was known before but perhaps their number. */
   add(records: readonly MemberDataModel[]): Member[] {
     const known = records.map(({ memid }) => this.getMemberModel(memid)).filter((one) => one?.isKnown);
-    const told = this.#recognise(records);
-    this.#seats.value = [...this.#seats.value, ...told.filter(({ memid }) => !this.getMemberModel(memid))];
+    const told = this.#upsert(records);
+    this.#members.value = [
+      ...this.#members.value,
+      ...told.filter(({ memid }) => !this.getMemberModel(memid)),
+    ];
     return told.filter((member) => !known.includes(member));
   }
 
   remove(memids: readonly string[]) {
-    this.#seat(this.#seats.value.filter(({ memid }) => !memids.includes(memid)));
+    this.#setMembers(this.#members.value.filter(({ memid }) => !memids.includes(memid)));
   }
 
   /** Everybody anew. Who is still here keeps the same object, and a place to which the person dragged it. */
   reload(records: readonly MemberDataModel[]) {
     batch(() => {
-      const here = new Set(this.#recognise(records));
-      const kept = this.#customOrder.value ? this.#seats.value.filter((member) => here.has(member)) : [];
-      this.#seat([...new Set([...kept, ...here])]);
+      const here = new Set(this.#upsert(records));
+      const kept = this.#customOrder.value ? this.#members.value.filter((member) => here.has(member)) : [];
+      this.#setMembers([...new Set([...kept, ...here])]);
     });
   }
 
@@ -164,7 +167,7 @@ export class Members {
   dragMemberSort(memid: string, newIndex: number) {
     if (!this.getMemberModel(memid)) return;
     batch(() => {
-      this.#seats.value = moved(this.memberList.value, memid, newIndex);
+      this.#members.value = moved(this.memberList.value, memid, newIndex);
       this.#customOrder.value = true;
     });
   }
@@ -200,12 +203,12 @@ export class Members {
   ): T {
     for (const field of fields) this.#changes[field].value;
     // Whole records come with new seats, also when the same people sit there.
-    const here = this.#seats.value;
+    const here = this.#members.value;
     return untracked(() => rule(members ?? here, facts));
   }
 
   /** The members that these whole records tell of, each once. */
-  #recognise(records: readonly MemberDataModel[]): Member[] {
+  #upsert(records: readonly MemberDataModel[]): Member[] {
     const recognised = new Map([[this.selfMember.memid, this.selfMember]]);
     const told = new Set<Member>();
     for (const record of records) {
@@ -230,9 +233,9 @@ export class Members {
   }
 
   /** The person at this device has a seat in any case. */
-  #seat(members: readonly Member[]) {
+  #setMembers(members: readonly Member[]) {
     batch(() => {
-      this.#seats.value = members.includes(this.selfMember) ? members : [...members, this.selfMember];
+      this.#members.value = members.includes(this.selfMember) ? members : [...members, this.selfMember];
       for (const choice of [this.#lockedMemid, this.#activeSpeakerId, this.#otherSpeakerId]) {
         if (!this.getMemberModel(choice.value)) choice.value = undefined;
       }

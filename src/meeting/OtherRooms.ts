@@ -1,9 +1,9 @@
 import { signal } from '@preact/signals';
 import { type MemberDataModel, MemType } from '../api/records/member';
-import { Attempts, atEnd } from '../core/lifetime';
+import { Attempts, onAbort } from '../core/abortSignals';
 import type { Meeting } from './Meeting';
 import { Member } from './Member';
-import { patiently } from './patiently';
+import { withRetry } from './retry';
 
 /** Who is in which room of the meeting: asked of the service as long as somebody looks. */
 export class OtherRooms {
@@ -28,13 +28,13 @@ export class OtherRooms {
       while (hasChanged && !look.aborted) {
         hasChanged = false;
         const { groups } = this.meeting;
-        const reply = await patiently(look, Number.POSITIVE_INFINITY, groups.getGroupMeetingAllMember);
+        const reply = await withRetry(look, Number.POSITIVE_INFINITY, groups.getGroupMeetingAllMember);
         if (reply?.ok) this.#take(reply.value);
       }
       isLoading = false;
     };
     this.meeting.events.on('MeetingGroupOrGroupMemberChange', load, look);
-    atEnd(look, this.meeting.members.memberList.subscribe(load));
+    onAbort(look, this.meeting.members.memberList.subscribe(load));
   }
 
   /** Who was known before stays the same object. Those who wait to be let in may be told as well. */

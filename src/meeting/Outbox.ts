@@ -1,11 +1,11 @@
-import { type HttpErrorModel, isPassing } from '../api/failures';
+import { type HttpErrorModel, isNetworkError } from '../api/failures';
 import type { Outcome } from '../api/operation';
 import type { ChatDataModel } from '../api/records/member';
+import { anySignal } from '../core/abortSignals';
 import { clock } from '../core/clock';
-import { endsWith } from '../core/lifetime';
 
 /** How long a message has to come back: what others write may not be heard just then. */
-const ECHO = 3000;
+const ECHO_TIMEOUT_MS = 3000;
 
 type Show = (message: ChatDataModel) => void;
 
@@ -22,7 +22,7 @@ interface Sent {
 export class Outbox {
   readonly #awaited = new Set<Sent>();
 
-  constructor(private readonly life: AbortSignal) {}
+  constructor(private readonly abortSignal: AbortSignal) {}
 
   /**
    * Answers why it could not be sent, and nothing when it was. `show` gets it once: as it comes back, or as it is here
@@ -36,17 +36,17 @@ export class Outbox {
     const own = { message, show, isShown: false, back: new AbortController() };
     this.#awaited.add(own);
     const outcome = await post();
-    const waiting = endsWith(this.life, own.back.signal);
+    const waiting = anySignal(this.abortSignal, own.back.signal);
     if (outcome.ok) {
       const giveUp = () => {
         own.isShown = true;
         show(message);
       };
-      clock.after(ECHO, giveUp, waiting);
+      clock.after(ECHO_TIMEOUT_MS, giveUp, waiting);
       return undefined;
     }
     // perhaps only the answer was lost
-    if (isPassing(outcome.error)) await clock.sleep(ECHO, waiting);
+    if (isNetworkError(outcome.error)) await clock.sleep(ECHO_TIMEOUT_MS, waiting);
     return this.#awaited.delete(own) ? outcome.error : undefined;
   }
 
@@ -54,7 +54,7 @@ export class Outbox {
    * Takes note of a message that came in, and answers whether it is one of these. Of those with the same words it is one
    * that is in time, if there is one. The service may have changed the words, or put in who the host is.
    */
-  heard(message: ChatDataModel): boolean {
+  matchReceived(message: ChatDataModel): boolean {
     const sent = [...this.#awaited].filter((one) => one.message.sender === message.sender);
     const same = sent.filter((one) => one.message.content?.msg === message.content?.msg);
     const own = same.find(({ isShown }) => !isShown) ?? same[0] ?? sent.find(({ isShown }) => !isShown);

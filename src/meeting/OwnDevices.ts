@@ -61,13 +61,13 @@ export class OwnDevices {
   /** The host mutes, also what is only just being opened, or would be on arrival. Nobody mutes the host. */
   onHostRequireMute() {
     if (this.#isHost) return;
-    this.meeting.stay.way.order({ muteOnJoin: true });
+    this.meeting.meetingSession.switcher.keepOff({ muteOnJoin: true });
     void this.controlMyMic(false);
   }
 
   onHostRequireOffVideo() {
     if (this.#isHost) return;
-    this.meeting.stay.way.order({ videoOffOnJoin: true });
+    this.meeting.meetingSession.switcher.keepOff({ videoOffOnJoin: true });
     void this.controlMyVideo(false);
   }
 

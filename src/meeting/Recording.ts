@@ -12,27 +12,27 @@ export class Recording {
   /** The notice that the meeting is recorded, with the choice to leave, is on screen. */
   readonly isNoticeOpen = computed(() => {
     const isLocal = !!this.meeting.meetingInfo.value.local_recording_num;
-    const isNews = this.cloud.value === 'recording' && !this.#memory.agreedToCloud.value;
-    return isNews || (isLocal && !this.#memory.agreedToLocal.value);
+    const isNews = this.cloud.value === 'recording' && !this.#memory.acceptedCloudRecording.value;
+    return isNews || (isLocal && !this.#memory.acceptedLocalRecording.value);
   });
 
   constructor(private readonly meeting: Meeting) {}
 
   get #memory() {
-    return this.meeting.memory;
+    return this.meeting.roomState;
   }
 
   /** The person goes on with the meeting. */
   closeNotice() {
-    this.#memory.agreedToCloud.value ||= this.cloud.value === 'recording';
-    this.#memory.agreedToLocal.value = true;
+    this.#memory.acceptedCloudRecording.value ||= this.cloud.value === 'recording';
+    this.#memory.acceptedLocalRecording.value = true;
   }
 
   /** There is no `memid` if the service started the recording itself, or doesn't say who did. */
   cloudStarted(memid?: string) {
-    this.#memory.agreedToCloud.value = memid === this.meeting.selfMember.memid;
+    this.#memory.acceptedCloudRecording.value = memid === this.meeting.selfMember.memid;
     this.#setCloud(RecordingState.on);
-    if (this.#memory.agreedToCloud.value) this.meeting.tell('本场会议已开启云录制');
+    if (this.#memory.acceptedCloudRecording.value) this.meeting.tell('本场会议已开启云录制');
   }
 
   cloudPaused() {

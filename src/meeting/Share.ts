@@ -4,9 +4,9 @@ import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import { type ShareStatus, ShareType } from '../media/protocol';
 import { sources } from '../media/sources';
-import { LONGEST_ABSENCE } from '../media/waiting';
+import { RECONNECT_TIMEOUT_MS } from '../media/waitFor';
 import type { Meeting } from './Meeting';
-import { patiently } from './patiently';
+import { withRetry } from './retry';
 import { shareAuthority } from './rules/share';
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
@@ -66,7 +66,7 @@ export class Share {
    */
   startImageSharing = (
     confirm: () => Promise<boolean>,
-    capture: (wanted: AbortSignal) => Promise<MediaStreamTrack>,
+    capture: (abortSignal: AbortSignal) => Promise<MediaStreamTrack>,
   ) => this.#start(() => this.#own.startShareImage(capture), confirm);
 
   async stopSharing(): Promise<void> {
@@ -74,9 +74,9 @@ export class Share {
   }
 
   /** A share that ended unheard, such as with its media room, is over for others only when they are told. */
-  tellEnd() {
+  reportMissedEnd() {
     const isTold = this.meeting.selfMember.share_status === 0 || this.isWanted.value;
-    if (!isTold) void this.#own.begin(sources.screen, true);
+    if (!isTold) void this.#own.publishPrepared(sources.screen, true);
   }
 
   /** Somebody else has ended the own share, which the person has to hear. */
@@ -87,7 +87,7 @@ export class Share {
   }
 
   /** Of two who share the later one goes on, unless all may share at one time. */
-  giveWay() {
+  yieldToLaterShare() {
     const { share_priviledge_type } = this.meeting.settings.value;
     const { share_status, shareNumber } = this.meeting.selfMember;
     // the service may have told already that the own share is over
@@ -98,7 +98,7 @@ export class Share {
 
   /** Lets the viewers of the own share draw on it, or not. */
   viewersEditAnnotation = (isAllowed: boolean) =>
-    httpMeetingShareViewersEditAnnotation({ ...this.meeting.at, isAllowed });
+    httpMeetingShareViewersEditAnnotation({ ...this.meeting.actor, isAllowed });
 
   /**
    * Relays a drawing to the share of this member, or to its author: it waits for the network as long as they can.
@@ -107,8 +107,8 @@ export class Share {
   spectatorEditorAnnotation(data: string, target_memid: string) {
     const inTurn = this.#drawings.get(target_memid) ?? queue();
     this.#drawings.set(target_memid, inTurn);
-    const send = () => httpMeetingSharePainting({ ...this.meeting.at, target_memid, data });
-    return inTurn(() => patiently(this.meeting.signal, LONGEST_ABSENCE, send));
+    const send = () => httpMeetingSharePainting({ ...this.meeting.actor, target_memid, data });
+    return inTurn(() => withRetry(this.meeting.signal, RECONNECT_TIMEOUT_MS, send));
   }
 
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {

@@ -7,7 +7,7 @@ import { type MemberDataModel, Transfer } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
 
-type Somebody = Pick<MemberDataModel, 'memid' | 'mem_type'>;
+type MemberRef = Pick<MemberDataModel, 'memid' | 'mem_type'>;
 
 interface Operation {
   send(meeting: Meeting, ...args: never[]): Promise<Outcome<unknown>>;
@@ -19,11 +19,11 @@ interface Operation {
   failure?(error: HttpErrorModel): string;
 }
 
-const transfer = ({ at }: Meeting, action: Transfer, memids: string[]) =>
-  participants.httpTransferRoom({ ...at, action, memids });
+const transfer = ({ actor }: Meeting, action: Transfer, memids: string[]) =>
+  participants.httpTransferRoom({ ...actor, action, memids });
 const transferFailure = (error: HttpErrorModel) => failureOf('操作失败', error);
 const record = (action: CloudRecord) => ({
-  send: ({ at }: Meeting) => httpMeetingCloudRecord({ ...at, action }),
+  send: ({ actor }: Meeting) => httpMeetingCloudRecord({ ...actor, action }),
   quiet: true,
 });
 
@@ -34,74 +34,76 @@ const record = (action: CloudRecord) => ({
 const operations = {
   /** Mutes everybody, or lifts that. */
   setupAllMute: {
-    send: ({ at, settings }: Meeting, mute: boolean) =>
+    send: ({ actor, settings }: Meeting, mute: boolean) =>
       participants.httpSetupAllMute({
-        ...at,
+        ...actor,
         mute,
         is_allow_unmute_self: settings.value.is_allow_unmute_self,
       }),
     failure: () => '操作失败',
   },
   setupMemberAudioStatus: {
-    send: ({ at }: Meeting, mute: boolean, { memid }: Somebody) =>
-      participants.httpSetupMemberAudioStatus({ ...at, mute, memid }),
+    send: ({ actor }: Meeting, mute: boolean, { memid }: MemberRef) =>
+      participants.httpSetupMemberAudioStatus({ ...actor, mute, memid }),
   },
   setupMemberVideoStatus: {
-    send: ({ at }: Meeting, off: boolean, { memid }: Somebody) =>
-      participants.httpSetupMemberVideoStatus({ ...at, off, memid }),
+    send: ({ actor }: Meeting, off: boolean, { memid }: MemberRef) =>
+      participants.httpSetupMemberVideoStatus({ ...actor, off, memid }),
   },
   setupSpotlightedVideo: {
-    send: ({ at }: Meeting, isSpotlight: boolean, { memid }: Somebody) =>
-      participants.httpSetUpSpotlightVideo({ ...at, isSpotlight, memid }),
+    send: ({ actor }: Meeting, isSpotlight: boolean, { memid }: MemberRef) =>
+      participants.httpSetUpSpotlightVideo({ ...actor, isSpotlight, memid }),
   },
   makeHost: {
-    send: ({ at }: Meeting, { memid }: Somebody) => participants.httpSetupHost({ ...at, memid }),
+    send: ({ actor }: Meeting, { memid }: MemberRef) => participants.httpSetupHost({ ...actor, memid }),
   },
   makeCoHost: {
-    send: ({ at }: Meeting, { memid }: Somebody) =>
-      participants.httpSetupCoHost({ ...at, memid, isCoHost: true }),
+    send: ({ actor }: Meeting, { memid }: MemberRef) =>
+      participants.httpSetupCoHost({ ...actor, memid, isCoHost: true }),
   },
   revokeCoHost: {
-    send: ({ at }: Meeting, { memid }: Somebody) =>
-      participants.httpSetupCoHost({ ...at, memid, isCoHost: false }),
+    send: ({ actor }: Meeting, { memid }: MemberRef) =>
+      participants.httpSetupCoHost({ ...actor, memid, isCoHost: false }),
   },
   /** The creator of the meeting becomes its host again. */
-  takeBackHost: { send: ({ at }: Meeting) => participants.httpTakeBackHost(at) },
+  takeBackHost: { send: ({ actor }: Meeting) => participants.httpTakeBackHost(actor) },
   /** Raises or lowers the own hand. */
   memberHandleUp: {
-    send: async ({ at, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome<unknown>> =>
+    send: async ({ actor, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome<unknown>> =>
       members.selfMember.isLeading
         ? failed({ result: '', msg: '只有普通参会人可以举手' })
-        : participants.httpHandleUp({ ...at, isUp, reason }),
+        : participants.httpHandleUp({ ...actor, isUp, reason }),
   },
   memberHandleDown: {
-    send: ({ at }: Meeting, { memid }: Somebody) => participants.httpSetMemberHandleDown({ ...at, memid }),
+    send: ({ actor }: Meeting, { memid }: MemberRef) =>
+      participants.httpSetMemberHandleDown({ ...actor, memid }),
   },
-  allMemberHandleDown: { send: ({ at }: Meeting) => participants.httpAllMemberHandleDown(at) },
+  allMemberHandleDown: { send: ({ actor }: Meeting) => participants.httpAllMemberHandleDown(actor) },
   changeMyName: {
-    send: ({ at }: Meeting, username: string) => participants.httpChangeSelfName({ ...at, username }),
+    send: ({ actor }: Meeting, username: string) => participants.httpChangeSelfName({ ...actor, username }),
     quiet: true,
   },
   changeMemberName: {
-    send: ({ at }: Meeting, username: string, { memid, mem_type }: Somebody) =>
-      participants.httpChangeMeetingMemberName({ ...at, memid, mem_type, username }),
+    send: ({ actor }: Meeting, username: string, { memid, mem_type }: MemberRef) =>
+      participants.httpChangeMeetingMemberName({ ...actor, memid, mem_type, username }),
     quiet: true,
   },
   removeMember: {
-    send: ({ at }: Meeting, { memid, mem_type }: Somebody, mayRejoin: boolean) =>
-      participants.httpRemoveMeetingMember({ ...at, memid, mem_type, mayRejoin }),
+    send: ({ actor }: Meeting, { memid, mem_type }: MemberRef, mayRejoin: boolean) =>
+      participants.httpRemoveMeetingMember({ ...actor, memid, mem_type, mayRejoin }),
     quiet: true,
   },
   closeMemberShare: {
-    send: ({ at }: Meeting, { memid }: Somebody) => participants.httpCloseMemberShare({ ...at, memid }),
+    send: ({ actor }: Meeting, { memid }: MemberRef) =>
+      participants.httpCloseMemberShare({ ...actor, memid }),
   },
   moveToWaitingRoom: {
-    send: (meeting: Meeting, { memid = '' }: Somebody) =>
+    send: (meeting: Meeting, { memid = '' }: MemberRef) =>
       transfer(meeting, Transfer.intoWaitingRoom, [memid]),
     failure: transferFailure,
   },
   agreeWaitingRoom: {
-    send: (meeting: Meeting, { memid = '' }: Somebody) => transfer(meeting, Transfer.intoMeeting, [memid]),
+    send: (meeting: Meeting, { memid = '' }: MemberRef) => transfer(meeting, Transfer.intoMeeting, [memid]),
     failure: transferFailure,
   },
   agreeAllWaitingRoom: {
@@ -114,7 +116,7 @@ const operations = {
     failure: transferFailure,
   },
   updateMeetingSetting: {
-    send: ({ at }: Meeting, settings: Settings) => httpUpdateMeetingSet({ ...at, settings }),
+    send: ({ actor }: Meeting, settings: Settings) => httpUpdateMeetingSet({ ...actor, settings }),
     isShown: true,
   },
   cloudRecordStart: record(CloudRecord.start),

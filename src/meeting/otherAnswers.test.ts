@@ -34,9 +34,9 @@ async function starts(before: Record<string, object>, after: Record<string, obje
   const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
   answer({ ...zone, ...before });
   const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams });
-  const { way } = comesIn({ conf, join_param: { join_type: JoinType.create } }, openRoom);
+  const { switcher } = comesIn({ conf, join_param: { join_type: JoinType.create } }, openRoom);
   await time.advance(1000);
-  return way.room.value!;
+  return switcher.room.value!;
 }
 
 const KNOWN = { '/participants': people(SELF), '/U/get': data(), '/U': DETAILS };

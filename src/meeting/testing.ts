@@ -3,8 +3,8 @@ import type { CreateMeetSucModel } from '../api/records/meeting';
 import { Events } from '../core/Events';
 import { Peer } from '../media/Peer';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
-import { type Entry, Meeting } from './Meeting';
-import { Stay } from './Stay';
+import { type JoinOptions, Meeting } from './Meeting';
+import { MeetingSession } from './MeetingSession';
 
 /** What is sent comes and goes at once. */
 function ownMedia() {
@@ -25,7 +25,7 @@ export function emptyRoom() {
       own: {
         ...ownMedia(),
         events: new Events(),
-        begin: async () => {},
+        publishPrepared: async () => {},
         muteMyAudio: async () => ({ ok: true }),
         muteMyVideo: async () => ({ ok: true }),
         stopShare: async () => ({ ok: true }),
@@ -36,7 +36,7 @@ export function emptyRoom() {
       remote: { activeSpeakers: signal([]), peers: [] },
       devices: { names: signal({}), keepCamera() {} },
       leave() {},
-      enterAgain() {},
+      rejoin() {},
       changeDisplayName() {},
     },
     cameraViews: { setPaused() {}, shown: signal(new Map()) },
@@ -55,7 +55,7 @@ const withSelf = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
   mem: { memid: 'self', mem_type: 1 },
   ...reply,
 });
-const muted: Entry = {
+const muted: JoinOptions = {
   muteOnJoin: true,
   videoOffOnJoin: true,
   goal: { to: 'meeting' },
@@ -65,12 +65,16 @@ const muted: Entry = {
 export const aMeeting = (
   reply: CreateMeetSucModel = {},
   roomClient = emptyRoom(),
-  stay = new Stay(emptyRoom),
-): Meeting => new Meeting(withSelf(reply), muted, stay, roomClient);
+  meetingSession = new MeetingSession(emptyRoom),
+): Meeting => new Meeting(withSelf(reply), muted, meetingSession, roomClient);
 
 /** The same person comes in with this reply. */
-export function comesIn(reply: CreateMeetSucModel, openRoom = emptyRoom, entry: Partial<Entry> = {}): Stay {
-  const stay = new Stay(openRoom);
-  void stay.way.enter(withSelf(reply), { ...muted, ...entry });
-  return stay;
+export function comesIn(
+  reply: CreateMeetSucModel,
+  openRoom = emptyRoom,
+  entry: Partial<JoinOptions> = {},
+): MeetingSession {
+  const meetingSession = new MeetingSession(openRoom);
+  void meetingSession.switcher.enter(withSelf(reply), { ...muted, ...entry });
+  return meetingSession;
 }

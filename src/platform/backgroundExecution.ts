@@ -1,4 +1,4 @@
-import { atEnd } from '../core/lifetime';
+import { onAbort } from '../core/abortSignals';
 import { hostChannel } from '../host/channels';
 
 /** A plain browser goes on by itself. */
@@ -24,13 +24,13 @@ const agreed = (answer: Promise<boolean>) => answer.catch(() => false);
 let isReady = false;
 let isEnabled = false;
 
-/** Keeps the meeting running until `life` ends, also while the application is not in front. */
-export async function executeInBackground(life: AbortSignal) {
+/** Keeps the meeting running until `abortSignal` ends, also while the application is not in front. */
+export async function executeInBackground(abortSignal: AbortSignal) {
   isReady ||= await agreed(channel.call('initialize', configuration));
-  if (!isReady || isEnabled || life.aborted) return;
+  if (!isReady || isEnabled || abortSignal.aborted) return;
   isEnabled = await agreed(channel.call('enableBackgroundExecution'));
   if (!isEnabled) return;
-  atEnd(life, () => {
+  onAbort(abortSignal, () => {
     isEnabled = false;
     channel.tell('disableBackgroundExecution');
   });

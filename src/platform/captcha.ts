@@ -1,6 +1,6 @@
 import { AppConfig } from '../core/AppConfig';
 import { hostChannel } from '../host/channels';
-import { showAlert } from '../ui/above/alerts';
+import { showAlert } from '../ui/overlays/alerts';
 
 const OPTIONS = {
   captcha_id: AppConfig.captchaId,

@@ -5,7 +5,7 @@ import { clock } from '../core/clock';
 import { getSystemInfoModel, systemInfoModel } from '../core/SystemTool';
 import { TestTime } from '../core/TestTime';
 import type { MessagePortLike } from '../host/HostPort';
-import { Layers } from '../ui/above/Layers';
+import { Layers } from '../ui/overlays/Layers';
 
 /** A host that answers as a test says, and refuses the rest. */
 let answers: Record<string, unknown> = {};

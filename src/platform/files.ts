@@ -1,8 +1,8 @@
 import { logger } from '../core/log';
 import { systemInfoModel } from '../core/SystemTool';
-import { hasHost, hostChannel } from '../host/channels';
-import { whileBusy } from '../ui/above/busy';
-import { showNotice } from '../ui/above/notice';
+import { hasHostApp, hostChannel } from '../host/channels';
+import { whileBusy } from '../ui/overlays/busy';
+import { showNotice } from '../ui/overlays/notice';
 import { requestPermission } from './permission';
 import { dataUrl, download } from './web/localFiles';
 
@@ -31,7 +31,7 @@ const mayStore = async () => !isShared() || requestPermission('storage');
 
 /** Answers where people find the file. */
 async function save(folder: Folder, name: string, file: Blob): Promise<string> {
-  if (!hasHost) {
+  if (!hasHostApp) {
     download(safe(name), file);
     return `下载/${safe(name)}`;
   }
@@ -71,7 +71,7 @@ export const openFile = (path: string) => channel.tell('open', { path });
 export async function saveToGallery(name: string, picture: Blob): Promise<boolean> {
   if (!(await mayStore())) return false;
   try {
-    if (hasHost) await channel.call('saveToGallery', { name: safe(name), content: await base64(picture) });
+    if (hasHostApp) await channel.call('saveToGallery', { name: safe(name), content: await base64(picture) });
     else download(safe(name), picture);
     return true;
   } catch {

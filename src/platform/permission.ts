@@ -1,7 +1,7 @@
 import { EventBus } from '../core/EventBus';
 import { hostChannel } from '../host/channels';
 import type { Permission } from '../host/protocol';
-import { showAlert } from '../ui/above/alerts';
+import { showAlert } from '../ui/overlays/alerts';
 
 interface Words {
   title: string;

@@ -1,4 +1,4 @@
-import { atEnd } from '../core/lifetime';
+import { onAbort } from '../core/abortSignals';
 import { hostChannel } from '../host/channels';
 
 let isKept = false;
@@ -19,8 +19,8 @@ const channel = hostChannel('screenLight', {
 });
 document.addEventListener('visibilitychange', takeLock);
 
-/** Until `life` ends the screen doesn't go dark, though nobody touches it. */
-export function keepScreenOn(life: AbortSignal) {
+/** Until `abortSignal` ends the screen doesn't go dark, though nobody touches it. */
+export function keepScreenOn(abortSignal: AbortSignal) {
   channel.tell('keep', { on: true });
-  atEnd(life, () => channel.tell('keep', { on: false }));
+  onAbort(abortSignal, () => channel.tell('keep', { on: false }));
 }

@@ -1,8 +1,8 @@
 import type { HttpErrorModel } from '../api/failures';
 import type { Page } from '../core/navigation';
 import type { Result } from '../core/result';
-import { whileBusy } from '../ui/above/busy';
-import { showNotice } from '../ui/above/notice';
+import { whileBusy } from '../ui/overlays/busy';
+import { showNotice } from '../ui/overlays/notice';
 
 type Failure = Pick<HttpErrorModel, 'msg'>;
 

@@ -4,8 +4,8 @@ export abstract class Closable {
   /** Ends with it. */
   readonly signal = this.#end.signal;
 
-  constructor(life?: AbortSignal) {
-    life?.addEventListener('abort', () => this.close(), { once: true, signal: this.signal });
+  constructor(abortSignal?: AbortSignal) {
+    abortSignal?.addEventListener('abort', () => this.close(), { once: true, signal: this.signal });
   }
 
   get closed() {

@@ -23,9 +23,9 @@ export class Consumer extends Closable {
     { id, peerId, appData }: Offered,
     private receiver: RTCRtpReceiver,
     private stopReceiving: () => void,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    super(life);
+    super(abortSignal);
     this.id = id;
     this.peerId = peerId;
     this.appData = appData;

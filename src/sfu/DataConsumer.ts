@@ -19,9 +19,9 @@ export class DataConsumer extends Closable {
   constructor(
     { id, dataProducerId, appData }: OfferedData,
     readonly channel: RTCDataChannel,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    super(life);
+    super(abortSignal);
     this.id = id;
     this.dataProducerId = dataProducerId;
     this.appData = appData;

@@ -23,9 +23,9 @@ export class Producer extends Closable {
 
   constructor(
     private sent: Sent,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    super(life);
+    super(abortSignal);
     this.id = sent.id;
     this.source = sent.source;
     this.appData = sent.appData;

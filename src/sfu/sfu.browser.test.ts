@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import '../../tests/support/ownCamera';
 import { off } from '../media/protocol';
-import { type Need, SignalClient } from '../media/SignalClient';
+import { type JoinRequest, SignalClient } from '../media/SignalClient';
 import { SignalSocket } from '../media/SignalSocket';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
@@ -50,7 +50,7 @@ async function join(name: string) {
   signalClient.events.on('consumerClosed', async ({ consumerId }) => {
     (await offers.get(consumerId))?.close();
   });
-  const enter = async (need: Need) => {
+  const enter = async (need: JoinRequest) => {
     await transports.load(need);
     const { rtpCapabilities, sctpCapabilities } = transports.device;
     const request = {

@@ -3,12 +3,12 @@ import { addCrowd } from '../../service/crowd';
 import { requireMeeting } from '../../service/rooms';
 import { GroupMode } from '../../src/api/records/meeting';
 import { clock } from '../../src/core/clock';
-import { bundle, load } from '../lives/bundle';
-import { Dice } from '../lives/Dice';
-import { Person } from '../lives/Person';
-import { Service } from '../lives/Service';
-import { Story } from '../lives/Story';
-import { WorldTime } from '../lives/WorldTime';
+import { bundle, load } from '../simulation/bundle';
+import { FaultyService } from '../simulation/FaultyService';
+import { Person } from '../simulation/Person';
+import { SeededRandom } from '../simulation/SeededRandom';
+import { SimulatedTime } from '../simulation/SimulatedTime';
+import { SimulationLog } from '../simulation/SimulationLog';
 import type { Figure } from './run';
 
 const PEOPLE = 1000;
@@ -22,17 +22,17 @@ const NOTICE = 50_000;
 
 /** A meeting on virtual time that counts what its applications ask of the service. */
 class CountedMeeting {
-  readonly time = new WorldTime();
-  readonly service: Service;
+  readonly time = new SimulatedTime();
+  readonly service: FaultyService;
   readonly people: Person[];
-  readonly dice = new Dice('requests');
+  readonly random = new SeededRandom('requests');
   #asked: { at: number; kind: string }[] = [];
 
   constructor(open: ReturnType<typeof load>) {
     const { time } = this;
-    const story = new Story(time, new Set());
-    this.service = new Service(1, time, story, { memory: 120_000, otherwise: new Set() });
-    const { fetchOf, server } = this.service;
+    const log = new SimulationLog(time, new Set());
+    this.service = new FaultyService(1, time, log, { peerTimeoutMs: 120_000, variants: new Set() });
+    const { fetchOf, httpServer } = this.service;
     const count = (kind: string) => void this.#asked.push({ at: time.elapsed(), kind });
     this.service.fetchOf =
       (...who) =>
@@ -41,23 +41,23 @@ class CountedMeeting {
         count(`${init?.method ?? 'GET'} ${path}`);
         return fetchOf(...who)(url, init);
       };
-    server.on('upgrade', ({ url }) => count(url.startsWith('/sfu/') ? 'line to the SFU' : 'push line'));
-    const world = { seed: 1, time, story, service: this.service, open };
+    httpServer.on('upgrade', ({ url }) => count(url.startsWith('/sfu/') ? 'line to the SFU' : 'push line'));
+    const world = { seed: 1, time, log, service: this.service, open };
     this.people = Array.from({ length: SIMULATED }, (_, at) => new Person(world, 1 + (at % 12), `${at}`));
   }
 
   async begin() {
     for (const person of this.people) {
-      void person.begin().then(() => person.join('', []));
+      void person.signIn().then(() => person.join('', []));
       await this.time.advance(1000);
     }
   }
 
   /** When somebody asks depends on how many are there. */
   fill() {
-    const { site } = this.service;
+    const { server } = this.service;
     const others = { people: PEOPLE - SIMULATED, cameras: 0, waiting: 0, still: true };
-    addCrowd(site, requireMeeting(site.world, '10000001'), others);
+    addCrowd(server, requireMeeting(server.store, '10000001'), others);
   }
 
   get host() {
@@ -89,12 +89,12 @@ class CountedMeeting {
 
   /** People raise hands, write, go and come. */
   async live() {
-    const { time, people, dice } = this;
+    const { time, people, random } = this;
     for (const end = time.elapsed() + MINUTE; time.elapsed() < end; await time.sleep(PACE)) {
-      const person = dice.pick(people.filter(({ isInside }) => isInside));
+      const person = random.pick(people.filter(({ isInside }) => isInside));
       const { operations, selfMember, chat } = person.meeting!;
-      if (dice.below(3) === 0) void operations.memberHandleUp(!selfMember.isHandUp, '');
-      else if (dice.below(2)) void chat.sendChatMessage('hello', 1);
+      if (random.below(3) === 0) void operations.memberHandleUp(!selfMember.isHandUp, '');
+      else if (random.below(2)) void chat.sendChatMessage('hello', 1);
       else if (!selfMember.isHost) {
         person.leave();
         void time.sleep(PACE).then(() => person.join('', []));
@@ -104,10 +104,10 @@ class CountedMeeting {
 
   /** Everybody goes to their group as soon as they have read of it. */
   discuss() {
-    const { time, people, dice, host } = this;
+    const { time, people, random, host } = this;
     void host.groups.createMeetingGroup(GROUPS, GroupMode.automatic, true);
     for (const { meeting } of people)
-      void time.sleep(2000 + 20_000 * dice.next()).then(() => {
+      void time.sleep(2000 + 20_000 * random.next()).then(() => {
         const group = meeting!.groups.isNeedShowJoinGroupDiscussion.peek();
         if (group) void meeting!.groups.joinGroup(group);
       });
@@ -137,7 +137,7 @@ export async function bench(): Promise<Figure[]> {
       service.silentUntil = time.elapsed() + 20_000;
     }),
     await meeting.measure('after the push server has restarted', () => meeting.loseLines()),
-    await meeting.measure('after the SFU has restarted', () => service.site.sfu.restart()),
+    await meeting.measure('after the SFU has restarted', () => service.server.sfu.restart()),
     await meeting.measure('when groups begin', () => meeting.discuss()),
     await meeting.measure('in groups', () => {}, all),
   );

@@ -4,23 +4,23 @@ import { clock } from '../../src/core/clock';
 import { formatToNormal2, formatToNormal4 } from '../../src/core/dates';
 import { durationTransform } from '../../src/core/durations';
 import { navigation } from '../../src/core/navigation';
-import { clickedUrlAction } from '../../src/screens/written';
-import { showActionSheet } from '../../src/ui/above/actionSheet';
-import { showAlert } from '../../src/ui/above/alerts';
-import { whileBusy } from '../../src/ui/above/busy';
-import { showNotice } from '../../src/ui/above/notice';
-import { showPopMenu } from '../../src/ui/above/popMenu';
-import { showRadioAlert } from '../../src/ui/above/radioAlert';
-import { showTextAlert } from '../../src/ui/above/textAlert';
+import { clickedUrlAction } from '../../src/screens/textActions';
 import { LoginInputView, LoginTitleView } from '../../src/ui/fields/LoginInputView';
 import { MyTextField } from '../../src/ui/fields/MyTextField';
 import { MASKS } from '../../src/ui/fields/mask';
 import { Scope } from '../../src/ui/focus/Scope';
+import { Draggable } from '../../src/ui/moving/Draggable';
 import { LongText } from '../../src/ui/moving/LongText';
-import { Movable } from '../../src/ui/moving/Movable';
 import { Pager } from '../../src/ui/moving/Pager';
 import { Slider } from '../../src/ui/moving/Slider';
 import { Wheel, Wheels } from '../../src/ui/moving/Wheel';
+import { showActionSheet } from '../../src/ui/overlays/actionSheet';
+import { showAlert } from '../../src/ui/overlays/alerts';
+import { whileBusy } from '../../src/ui/overlays/busy';
+import { showNotice } from '../../src/ui/overlays/notice';
+import { showPopMenu } from '../../src/ui/overlays/popMenu';
+import { showRadioAlert } from '../../src/ui/overlays/radioAlert';
+import { showTextAlert } from '../../src/ui/overlays/textAlert';
 import { Panel } from '../../src/ui/pages/Panel';
 import { TitledPage } from '../../src/ui/pages/TitledPage';
 import { CalendarSelect } from '../../src/ui/pickers/CalendarSelect';
@@ -348,9 +348,9 @@ function Moving() {
       <HeaderTitle>第 {page.value + 1} 页</HeaderTitle>
       <div class={styles.stage}>
         <Pager label="画廊" count={5} index={page} page={(at) => <p class={styles.sheet}>{at + 1}</p>} />
-        <Movable place={place} toCorners>
+        <Draggable position={place} toCorners>
           <div class={styles.small}>小窗</div>
-        </Movable>
+        </Draggable>
       </div>
     </>
   );

@@ -1,8 +1,8 @@
 import { render } from 'preact';
 import { navigation } from '../../src/core/navigation';
 import { DeviceClass, deviceClass, watchScreen } from '../../src/core/screen';
-import { Layers } from '../../src/ui/above/Layers';
 import { steerFocus } from '../../src/ui/focus/steerFocus';
+import { Layers } from '../../src/ui/overlays/Layers';
 import '../../src/ui/theme.css';
 import { Kit } from './Kit';
 

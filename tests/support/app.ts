@@ -3,7 +3,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, inject } from 'vitest';
 import { type Service, startService } from '../../service/Service';
 import { dev } from '../../service/testing';
-import { groupedMeetingNumber } from '../../src/core/meetingNumber';
+import { formatMeetingNumber } from '../../src/core/meetingNumber';
 import { launch } from './browser';
 import { inRoom, join, onPage } from './steps';
 
@@ -100,7 +100,7 @@ export function useApp(open = launch) {
     ): Promise<Page> {
       const page = await app.signIn(as, more);
       await join(page, number);
-      await inRoom(page, groupedMeetingNumber(number));
+      await inRoom(page, formatMeetingNumber(number));
       return page;
     },
   };

@@ -24,7 +24,7 @@ const findRoom = async () => undefined;
 /** Joins with microphone and camera on, or with neither, and listens at once. */
 export function join(address: string, isOn = false) {
   const engine = new Engine();
-  engine.remote.isShown.value = true;
+  engine.remote.isRoomVisible.value = true;
   return engine.connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn, findRoom });
 }
 

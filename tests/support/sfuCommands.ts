@@ -4,7 +4,7 @@ import { load } from './load.ts';
 type Alone = typeof import('../../service/sfu/alone.ts');
 
 type MediaStatus = import('../../service/sfu/index.ts').MediaStatus;
-type Choice = import('../../service/choices.ts').Choice;
+type Choice = import('../../service/variants.ts').Variant;
 type Failure = import('../../service/sfu/index.ts').Failure;
 type Does = { camera?: boolean; microphone?: boolean };
 const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();

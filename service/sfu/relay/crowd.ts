@@ -61,7 +61,7 @@ export function speakingProducer(id: string): Producer {
 
 let speaking = 0;
 
-async function converse(producer: Producer, life: AbortSignal) {
+async function converse(producer: Producer, abortSignal: AbortSignal) {
   const { rate, frames } = aVoice();
   const extensions = [{ id: LEVEL_EXTENSION, payload: Buffer.of(SPEAKING_LEVEL) }];
   const started = clock.elapsed();
@@ -75,10 +75,10 @@ async function converse(producer: Producer, life: AbortSignal) {
         new RtpHeader({ sequenceNumber: sequenceNumber++ & 0xffff, timestamp, extensions }),
         frame,
       );
-      if (!(await clock.sleep(1000 / rate, life))) break;
+      if (!(await clock.sleep(1000 / rate, abortSignal))) break;
     }
     speaking--;
-  } while (await clock.sleep(Math.random() * LONGEST_SILENCE, life));
+  } while (await clock.sleep(Math.random() * LONGEST_SILENCE, abortSignal));
 }
 
 /** Splits a frame; each packet begins with its place in the frame and the picture's number. */

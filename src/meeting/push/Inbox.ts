@@ -1,37 +1,37 @@
-import { isTemporary } from '../../api/failures';
+import { isRetryable } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import { clock } from '../../core/clock';
 import { logger } from '../../core/log';
-import { patiently } from '../patiently';
+import { withRetry } from '../retry';
 import { type MessageDataModel, readMessages } from './message';
 
 const log = logger('push');
 
 /** The two rows of numbers of a meeting: its own changes, and those of its members. */
-export type Row = 'seq' | 'mem_seq';
+export type Sequence = 'seq' | 'mem_seq';
 
 /** Where more is missing than this, everything is loaded anew. */
-const MOST_MISSING = 49;
+const MAX_MISSING = 49;
 /** They are worth a wait: no list tells what has ended and begun again meanwhile. */
-const LONGEST_NEWS = 15_000;
+const FETCH_TIMEOUT_MS = 15_000;
 /** So many milliseconds at a time go into messages; then the screen has its turn. */
-const STRETCH = 16;
+const MAX_BLOCKING_MS = 16;
 
-interface Receiver {
+interface InboxHandlers {
   /** Whether a message of the meeting with this uuid concerns this one. */
-  isHere(uuid: string | undefined): boolean;
+  isOwnMeeting(uuid: string | undefined): boolean;
   /** Applies a message. One without a number has no row. */
-  take(message: MessageDataModel, row?: Row): unknown;
+  apply(message: MessageDataModel, sequence?: Sequence): unknown;
   /** Asks for the messages after the number that was taken last. */
-  fetchLost(row: Row, last: number): Promise<Outcome<unknown[]>>;
-  /** Loads anew what this row tells of, in its turn, and sets the number in `last`. */
-  reload(row: Row): unknown;
+  fetchMissing(sequence: Sequence, last: number): Promise<Outcome<unknown[]>>;
+  /** Loads anew what this row tells of, in its turn, and sets the number in `lastApplied`. */
+  reload(sequence: Sequence): unknown;
 }
 
 type Item = MessageDataModel | (() => Promise<unknown>);
 
 /** The row on which a message is numbered, if it is. */
-function rowOf({ seq, mem_seq, uuid }: MessageDataModel): Row | undefined {
+function sequenceOf({ seq, mem_seq, uuid }: MessageDataModel): Sequence | undefined {
   if (seq !== undefined && uuid) return 'seq';
   return mem_seq === undefined ? undefined : 'mem_seq';
 }
@@ -42,104 +42,110 @@ function rowOf({ seq, mem_seq, uuid }: MessageDataModel): Row | undefined {
  */
 export class Inbox {
   /** The numbers that were taken last. */
-  readonly last: Record<Row, number | undefined> = { seq: undefined, mem_seq: undefined };
-  readonly #waiting: Record<Row, Item[]> = { seq: [], mem_seq: [] };
-  readonly #working = new Set<Row>();
+  readonly lastApplied: Record<Sequence, number | undefined> = { seq: undefined, mem_seq: undefined };
+  readonly #queued: Record<Sequence, Item[]> = { seq: [], mem_seq: [] };
+  readonly #processing = new Set<Sequence>();
 
   constructor(
-    private readonly receiver: Receiver,
+    private readonly handlers: InboxHandlers,
     private readonly signal: AbortSignal,
   ) {}
 
   receive(messages: readonly MessageDataModel[]) {
     for (const message of messages) {
-      const row = rowOf(message);
+      const sequence = sequenceOf(message);
       if (this.signal.aborted) return;
-      if (!row) void this.#do(message);
-      else if (this.receiver.isHere(message.uuid)) this.#add(row, message);
+      if (!sequence) void this.#runItem(message);
+      else if (this.handlers.isOwnMeeting(message.uuid)) this.#add(sequence, message);
       else log.warning(`${message.event} is of another meeting`);
     }
   }
 
   /** Does something between two messages of a row; those that come meanwhile wait. */
-  run<T>(row: Row, work: () => Promise<T>): Promise<T> {
-    return new Promise((done) => this.#add(row, async () => done(await work())));
+  run<T>(sequence: Sequence, work: () => Promise<T>): Promise<T> {
+    return new Promise((done) => this.#add(sequence, async () => done(await work())));
   }
 
   /** Asks for numbered messages that have not come. Answers whether the service tells of them. */
   async fetchMissed(): Promise<boolean> {
     // who is who first, as what is settled may depend on it; before the first number nothing can be missing
-    const rows = (['mem_seq', 'seq'] as const).filter((row) => this.last[row] !== undefined);
-    const replies = await Promise.all(rows.map((row) => this.#ask(row)));
+    const rows = (['mem_seq', 'seq'] as const).filter((row) => this.lastApplied[row] !== undefined);
+    const replies = await Promise.all(rows.map((row) => this.#fetchMissing(row)));
     for (const reply of replies) if (reply?.ok) this.receive(readMessages(reply.value));
-    return replies.every((reply) => !reply || reply.ok || isTemporary(reply.error));
+    return replies.every((reply) => !reply || reply.ok || isRetryable(reply.error));
   }
 
   /** Within `run`: takes the messages up to this number first, which a list has already. */
-  async takeUpTo(row: Row, number = 0) {
-    const missing = () => number - (this.last[row] ?? number);
-    const waiting = this.#waiting[row];
-    const isNext = (item?: Item) => typeof item === 'object' && item[row]! <= number;
-    while (isNext(waiting[0])) await this.#do(waiting.shift()!, row);
-    if (missing() <= 0 || missing() > MOST_MISSING) return;
-    const reply = await this.#ask(row);
-    for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#do(message, row);
+  async applyUpTo(sequence: Sequence, number = 0) {
+    const missing = () => number - (this.lastApplied[sequence] ?? number);
+    const waiting = this.#queued[sequence];
+    const isNext = (item?: Item) => typeof item === 'object' && item[sequence]! <= number;
+    while (isNext(waiting[0])) await this.#runItem(waiting.shift()!, sequence);
+    if (missing() <= 0 || missing() > MAX_MISSING) return;
+    const reply = await this.#fetchMissing(sequence);
+    for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#runItem(message, sequence);
   }
 
-  #ask = (row: Row) =>
-    patiently(this.signal, LONGEST_NEWS, () => this.receiver.fetchLost(row, this.last[row]!));
+  #fetchMissing = (sequence: Sequence) =>
+    withRetry(this.signal, FETCH_TIMEOUT_MS, () =>
+      this.handlers.fetchMissing(sequence, this.lastApplied[sequence]!),
+    );
 
-  #add(row: Row, item: Item) {
-    this.#waiting[row].push(item);
-    void this.#work(row);
+  #add(sequence: Sequence, item: Item) {
+    this.#queued[sequence].push(item);
+    void this.#process(sequence);
   }
 
-  async #work(row: Row) {
-    if (this.#working.has(row)) return;
-    this.#working.add(row);
-    const waiting = this.#waiting[row];
+  async #process(sequence: Sequence) {
+    if (this.#processing.has(sequence)) return;
+    this.#processing.add(sequence);
+    const waiting = this.#queued[sequence];
     let began = clock.elapsed();
     while (waiting.length && !this.signal.aborted) {
-      const working = this.#do(waiting.shift()!, row);
+      const working = this.#runItem(waiting.shift()!, sequence);
       if (working instanceof Promise) await working;
-      if (clock.elapsed() - began < STRETCH) continue;
+      if (clock.elapsed() - began < MAX_BLOCKING_MS) continue;
       await clock.sleep(0, this.signal);
       began = clock.elapsed();
     }
-    this.#working.delete(row);
+    this.#processing.delete(sequence);
   }
 
   /** Whatever goes wrong with one of them harms none of the others. */
-  #do(item: Item, row?: Row): unknown {
+  #runItem(item: Item, sequence?: Sequence): unknown {
     const fail = (error: Error) => {
       log.error(`${typeof item === 'function' ? 'loading' : item.event} failed: ${error.message}`);
     };
     try {
-      const working = typeof item === 'function' ? item() : this.#take(item, row);
+      const working = typeof item === 'function' ? item() : this.#apply(item, sequence);
       return working instanceof Promise ? working.catch(fail) : undefined;
     } catch (error) {
       return fail(error as Error);
     }
   }
 
-  #take(message: MessageDataModel, row?: Row): unknown {
-    if (!row) return this.receiver.take(message);
-    const number = message[row]!;
-    const last = this.last[row] ?? number - 1;
+  #apply(message: MessageDataModel, sequence?: Sequence): unknown {
+    if (!sequence) return this.handlers.apply(message);
+    const number = message[sequence]!;
+    const last = this.lastApplied[sequence] ?? number - 1;
     if (number <= last) return undefined;
-    if (number > last + 1) return this.#makeUp(row, message, last);
-    this.last[row] = number;
-    return this.receiver.take(message, row);
+    if (number > last + 1) return this.#fillGap(sequence, message, last);
+    this.lastApplied[sequence] = number;
+    return this.handlers.apply(message, sequence);
   }
 
   /** Messages before this one are missing. If the service doesn't tell them, it does how everything is now. */
-  async #makeUp(row: Row, message: MessageDataModel, last: number) {
-    const isLong = message[row]! - last > MOST_MISSING;
-    const reply = isLong ? undefined : await this.#ask(row);
-    const lost = readMessages(reply?.ok ? reply.value : []).filter((fetched) => (fetched[row] ?? 0) > last);
-    log.warning(`${message[row]! - last - 1} messages are missing after ${last}, fetched ${lost.length}`);
-    this.last[row] = (lost[0] ?? message)[row]! - 1;
-    this.#waiting[row].unshift(...lost, message);
-    if (!lost.length) this.receiver.reload(row);
+  async #fillGap(sequence: Sequence, message: MessageDataModel, last: number) {
+    const isLong = message[sequence]! - last > MAX_MISSING;
+    const reply = isLong ? undefined : await this.#fetchMissing(sequence);
+    const lost = readMessages(reply?.ok ? reply.value : []).filter(
+      (fetched) => (fetched[sequence] ?? 0) > last,
+    );
+    log.warning(
+      `${message[sequence]! - last - 1} messages are missing after ${last}, fetched ${lost.length}`,
+    );
+    this.lastApplied[sequence] = (lost[0] ?? message)[sequence]! - 1;
+    this.#queued[sequence].unshift(...lost, message);
+    if (!lost.length) this.handlers.reload(sequence);
   }
 }

@@ -109,7 +109,7 @@ test('a socket that takes the place of a silent one tells where the person is', 
   const notice = { touuid: 'U', tomemtype: 1, tomemid: 'self', minfo: 'join' } as const;
   latest().onopen!();
   webSocketManager.sendJoinMessage(notice);
-  webSocketManager.refresh();
+  webSocketManager.replaceSocket();
   latest().onopen!();
   await time.advance(1000);
   expect([PlayedSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);

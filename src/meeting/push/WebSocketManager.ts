@@ -1,10 +1,10 @@
 import { signal } from '@preact/signals';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
+import { Attempts, anySignal, onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { Events } from '../../core/Events';
-import { Attempts, atEnd, endsWith } from '../../core/lifetime';
 import { logger } from '../../core/log';
 import { currentNetType } from '../../core/network';
 import { session } from '../../core/session';
@@ -40,24 +40,24 @@ class WebSocketManager {
   readonly events = new Events<{ connected: undefined; messages: MessageDataModel[] }>();
   /** Each try, with the connection that comes of it, runs over one network. */
   readonly #tries = new Attempts();
-  #life?: AbortController;
-  #line?: Line;
+  #abortController?: AbortController;
+  #socket?: PushSocket;
   /** Opens a line in place of the one there is. */
   #open = () => {};
   /** Where the person is, or that they have left: it may get lost with any line, and hold for that line alone. */
-  #latest?: RoomNotice;
+  #lastNotice?: RoomNotice;
   /** The latest messages that have an id: one may be pushed twice, and several of one cause may share theirs. */
-  #taken: string[] = [];
+  #recentMessages: string[] = [];
 
   /** Does nothing while there is a connection or one is being made. It ends with the sign-in. */
   openSocket() {
     if (this.socketStatus.value !== 'disconnected') return;
     if (!userDefault.sessionid.value || !userDefault.userid.value) return;
-    this.#life = new AbortController();
+    this.#abortController = new AbortController();
     this.isLost.value = false;
     this.socketStatus.value = 'connecting';
-    atEnd(session.signal, () => this.closeSocket());
-    void this.#stayConnected(this.#life.signal);
+    onAbort(session.signal, () => this.closeSocket());
+    void this.#stayConnected(this.#abortController.signal);
   }
 
   /** Opens a lost channel. Answers whether it came back, or was lost again after all tries. */
@@ -75,11 +75,11 @@ class WebSocketManager {
   closeSocket() {
     this.isLost.value = false;
     this.socketStatus.value = 'disconnected';
-    this.#life?.abort();
+    this.#abortController?.abort();
   }
 
   /** The network was away or is another one, and a socket may be dead without knowing: connects anew at once. */
-  renew() {
+  reconnect() {
     if (this.isLost.value) this.openSocket();
     else this.#tries.end();
   }
@@ -88,7 +88,7 @@ class WebSocketManager {
    * A line can die without a word, and a browser can't ping: puts a new one in its place, with no gap between them. The
    * channel is lost if there is no answer to that.
    */
-  refresh() {
+  replaceSocket() {
     if (this.socketStatus.value === 'connected') this.#open();
   }
 
@@ -97,22 +97,22 @@ class WebSocketManager {
    * they are: that might count for good.
    */
   sendJoinMessage(notice: RoomNotice) {
-    const before = this.#latest;
+    const before = this.#lastNotice;
     const isElsewhere = before?.minfo === 'join' && placeOf(before) !== placeOf(notice);
-    if (isElsewhere && notice.minfo === 'join') this.#line?.send({ ...before, minfo: 'leave' });
-    if (!isElsewhere || notice.minfo === 'join') this.#latest = notice;
-    this.#line?.send(notice);
+    if (isElsewhere && notice.minfo === 'join') this.#socket?.send({ ...before, minfo: 'leave' });
+    if (!isElsewhere || notice.minfo === 'join') this.#lastNotice = notice;
+    this.#socket?.send(notice);
   }
 
   /** Tries begin 9 seconds apart, so a connection that held for longer is opened again at once. */
-  async #stayConnected(life: AbortSignal) {
+  async #stayConnected(abortSignal: AbortSignal) {
     for (let tries = 0; ; tries++) {
       if (tries) log.severe(`reconnecting, try ${tries}`);
-      const network = endsWith(life, this.#tries.next());
+      const network = anySignal(abortSignal, this.#tries.next());
       const pause = clock.sleep(RECONNECT_PERIOD, network);
       const wasOpen = await this.#connection(network);
       const isSameNetwork = await pause;
-      if (life.aborted) return;
+      if (abortSignal.aborted) return;
       if (wasOpen || !isSameNetwork) tries = -1;
       else if (tries === MAX_RECONNECT_TIMES) break;
     }
@@ -124,16 +124,17 @@ class WebSocketManager {
   #connection(network: AbortSignal): Promise<boolean> {
     const over = new AbortController();
     const end = () => over.abort();
-    atEnd(network, end);
-    const lines = new Set<Line>();
+    onAbort(network, end);
+    const sockets = new Set<PushSocket>();
     let wasOpen = false;
     const open = () => {
-      const line = new Line({
+      const socket = new PushSocket({
         opened: () => {
-          const before = this.#line;
-          this.#line = line;
+          const before = this.#socket;
+          this.#socket = socket;
           // after an outage they may be elsewhere by now
-          if (this.#latest && (wasOpen || this.#latest.minfo === 'leave')) line.send(this.#latest);
+          if (this.#lastNotice && (wasOpen || this.#lastNotice.minfo === 'leave'))
+            socket.send(this.#lastNotice);
           // what is still under way there arrives as well
           if (before) clock.after(OVERLAP, () => close(before), over.signal);
           if (wasOpen) return;
@@ -144,25 +145,25 @@ class WebSocketManager {
         },
         heard: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
         ended: (isTooLate) => {
-          const isReplaced = [...lines].pop() !== line;
-          lines.delete(line);
-          if (line === this.#line) this.#line = undefined;
+          const isReplaced = [...sockets].pop() !== socket;
+          sockets.delete(socket);
+          if (socket === this.#socket) this.#socket = undefined;
           // the service may close a line as soon as the next is coming, or refuse that
-          if (isTooLate || (!this.#line && !isReplaced)) end();
+          if (isTooLate || (!this.#socket && !isReplaced)) end();
         },
       });
-      lines.add(line);
+      sockets.add(socket);
     };
-    const close = (line: Line) => {
-      line.close();
-      lines.delete(line);
+    const close = (socket: PushSocket) => {
+      socket.close();
+      sockets.delete(socket);
     };
     this.#open = open;
     open();
     return new Promise((ended) =>
-      atEnd(over.signal, () => {
-        lines.forEach(close);
-        this.#line = undefined;
+      onAbort(over.signal, () => {
+        sockets.forEach(close);
+        this.#socket = undefined;
         if (this.socketStatus.value === 'connected') this.socketStatus.value = 'reconnecting';
         ended(wasOpen);
       }),
@@ -172,15 +173,15 @@ class WebSocketManager {
   #isNew = (message: MessageDataModel) => {
     if (!message.sid) return true;
     const whole = JSON.stringify(message);
-    const isNew = !this.#taken.includes(whole);
-    if (isNew) this.#taken = [...this.#taken.slice(-99), whole];
+    const isNew = !this.#recentMessages.includes(whole);
+    if (isNew) this.#recentMessages = [...this.#recentMessages.slice(-99), whole];
     return isNew;
   };
 }
 
 const placeOf = ({ touuid, tomemid, tomemtype }: RoomNotice) => [touuid, tomemid, tomemtype].join();
 
-interface Listener {
+interface SocketHandlers {
   opened(): void;
   heard(frame: unknown): void;
   /** It was lost or refused, or didn't open in time. */
@@ -188,11 +189,11 @@ interface Listener {
 }
 
 /** One socket of the channel. */
-class Line {
-  readonly #socket = new WebSocket(address());
+class PushSocket {
+  readonly #socket = new WebSocket(pushUrl());
   readonly #cancel: () => void;
 
-  constructor(listener: Listener) {
+  constructor(listener: SocketHandlers) {
     const end = (isTooLate: boolean) => {
       this.close();
       listener.ended(isTooLate);
@@ -217,7 +218,7 @@ class Line {
   }
 }
 
-function address(): string {
+function pushUrl(): string {
   const server = AppConfig.push || location.origin.replace(/^http/, 'ws');
   const who = new URLSearchParams({
     token: userDefault.sessionid.value ?? '',
@@ -228,10 +229,10 @@ function address(): string {
 
 export const webSocketManager = new WebSocketManager();
 EventBus.on('resumed', () => webSocketManager.openSocket());
-currentNetType.subscribe((kind) => kind !== 'NONE' && webSocketManager.renew());
+currentNetType.subscribe((kind) => kind !== 'NONE' && webSocketManager.reconnect());
 
 /** Tells the service that the person is in the room of this join reply, or has left it. */
-export function announce({ conf, mem }: CreateMeetSucModel, minfo: RoomNotice['minfo']) {
+export function sendPresence({ conf, mem }: CreateMeetSucModel, minfo: RoomNotice['minfo']) {
   if (!conf?.uuid || !mem?.memid || mem.mem_type === undefined) return;
   webSocketManager.sendJoinMessage({
     touuid: conf.uuid,

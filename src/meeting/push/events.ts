@@ -2,11 +2,11 @@ import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
+import { syncMembership } from '../membership';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadTwice } from '../reload';
 import { changeRoles } from '../roles';
-import { bringToPlace } from '../whereabouts';
-import type { Row } from './Inbox';
+import type { Sequence } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
 
 const log = logger('push');
@@ -34,8 +34,8 @@ const moving =
   (meeting, payload) => {
     const { conf, mem, join_param } = payload;
     const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
-    if (!isWhole) return bringToPlace(meeting, 'moved');
-    const isLate = mem.memid !== meeting.selfMember.memid && meeting.stay.memids.has(mem.memid);
+    if (!isWhole) return syncMembership(meeting, 'moved');
+    const isLate = mem.memid !== meeting.selfMember.memid && meeting.meetingSession.ownMemids.has(mem.memid);
     return isLate ? undefined : go(meeting, payload);
   };
 
@@ -48,13 +48,13 @@ const changeGroups =
   };
 
 const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
-  groups.discussion({ state: GroupState.running, start_time });
+  groups.changeDiscussion({ state: GroupState.running, start_time });
   events.emit('MeetingGroupOrGroupMemberChange');
   events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
 };
 
 const ofMeetings: Record<string, Handler> = {
-  'conf.soon_end': (meeting) => meeting.soonEnds(),
+  'conf.soon_end': (meeting) => meeting.warnOfTimeout(),
   'conf.created': nothing,
   'conf.started': nothing,
   'conf.failed': nothing,
@@ -82,7 +82,7 @@ const ofMeetings: Record<string, Handler> = {
 
 const ofMembers: Record<string, Handler> = {
   'user.joined': ({ members, invitations, events }, { memlist = [] }) => {
-    invitations.here(memlist);
+    invitations.removeArrived(memlist);
     const joined = members.add(memlist);
     for (const member of joined) events.emit('memberJoined', member);
   },
@@ -118,13 +118,13 @@ const ofMembers: Record<string, Handler> = {
     changing(shareChange)(meeting, payload);
     meeting.members.shareLast(memidsOf(payload));
     // what was fetched late may tell next that they have stopped
-    void meeting.inbox.run('mem_seq', async () => meeting.share.giveWay());
+    void meeting.inbox.run('mem_seq', async () => meeting.share.yieldToLaterShare());
   },
   'user.share_stoped': (meeting, payload) => {
     // whatever status comes along
     changing((record) => ({ ...shareChange(record), share_status: 0 }))(meeting, payload);
     // it was taken over, perhaps by a share that is over by now
-    if (memidsOf(payload).includes(meeting.selfMember.memid)) meeting.share.giveWay();
+    if (memidsOf(payload).includes(meeting.selfMember.memid)) meeting.share.yieldToLaterShare();
   },
   'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),
   'user.share_resumed': changing(({ share_status, share_type }) => ({ share_status, share_type })),
@@ -154,9 +154,9 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
 const unnumbered: Record<string, Handler> = {
   // on the way in it may be meant for those who were there before
   'conf.ended': (meeting, _, uuid) => {
-    if (meeting.isComing || meeting.hasLeft) return bringToPlace(meeting);
+    if (meeting.isConnecting || meeting.isLeaving) return syncMembership(meeting);
     if (uuid && uuid === meeting.groups.mainUuid) return meeting.ended();
-    return bringToPlace(meeting, uuid ? 'room ended' : undefined);
+    return syncMembership(meeting, uuid ? 'room ended' : undefined);
   },
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
@@ -164,14 +164,14 @@ const unnumbered: Record<string, Handler> = {
   'conf.chat_msg': ({ uuid: here, chat }, { chat_msgs = [] }, uuid) => chat.receive(chat_msgs, uuid === here),
   'conf.group_broadcast': ofMeeting(({ selfMember, groups, events }, { chat_msgs = [] }) => {
     for (const { content } of selfMember.isHost ? [] : chat_msgs) {
-      groups.hear(content?.msg ?? '');
+      groups.addBroadcast(content?.msg ?? '');
       events.emit('ReceiveBroadcast');
     }
   }),
   'conf.group_mem_change': ({ events }) => events.emit('MeetingGroupOrGroupMemberChange'),
   'request.host_join_group': ofMeeting(({ uuid: here, groups, events }, { uuid = '' }) => {
     if (uuid === here || !groups.getGroupInfo(uuid)) return;
-    groups.called(uuid);
+    groups.addHostInvitation(uuid);
     events.emit('MeetingGroupInviteHost');
   }),
   'require.mute': ({ own }) => own.onHostRequireMute(),
@@ -212,8 +212,12 @@ const fromAnyRoom = [
   'require.off_video',
 ];
 
-export function applyEvent(meeting: Meeting, { event = '', payload, uuid }: MessageDataModel, row?: Row) {
-  const handler = table[row ?? 'none'].get(event);
+export function applyEvent(
+  meeting: Meeting,
+  { event = '', payload, uuid }: MessageDataModel,
+  sequence?: Sequence,
+) {
+  const handler = table[sequence ?? 'none'].get(event);
   if (!handler) return log.warning(`unknown event ${event}`);
   const here = [undefined, meeting.uuid, meeting.groups.mainUuid];
   if (!here.includes(uuid) && !fromAnyRoom.includes(event))

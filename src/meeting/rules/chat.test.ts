@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { MeetChatSetType } from '../../api/records/meeting';
 import { DeviceType, MemType, Role } from '../../api/records/member';
 import { Member } from '../Member';
-import { chatAddress, mayWriteTo } from './chat';
+import { chatTarget, mayWriteTo } from './chat';
 
 const { host, coHost, attendee } = Role;
 const { allPrivateChat, allMember, hostOrSpeaker, none } = MeetChatSetType;
@@ -22,13 +22,13 @@ test.each<[Role, MeetChatSetType | undefined, MemType.meeting | MemType.waiting,
   [host, allMember, waiting, '孙 ＞'],
 ])('role %s under privilege %s in the chat of %s writes to: %s', (role, privilege, room, line) => {
   const chosen = { [meeting]: '王', [waiting]: '孙' };
-  const address = chatAddress({ role, privilege, room, chosen, host: '张' });
+  const address = chatTarget({ role, privilege, room, chosen, host: '张' });
   const { receiver, canChoose, hasInput } = address;
   expect(hasInput ? `${receiver}${canChoose ? ' ＞' : ''}` : 'no input').toBe(line);
 });
 
 test('words for the host go to nobody else while there is none', () => {
-  const address = chatAddress({
+  const address = chatTarget({
     role: attendee,
     privilege: hostOrSpeaker,
     room: meeting,

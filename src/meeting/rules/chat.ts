@@ -20,7 +20,7 @@ interface ChatFacts<M> extends Writer {
 }
 
 /** Where the next words go. */
-export interface Address<M> {
+export interface ChatTarget<M> {
   room: ChatRoom;
   /** Missing while there is nobody to whom they may go. */
   receiver?: M | 'everybody';
@@ -29,7 +29,7 @@ export interface Address<M> {
   hasInput: boolean;
 }
 
-export function chatAddress<M>({ role, privilege, room, chosen, host }: ChatFacts<M>): Address<M> {
+export function chatTarget<M>({ role, privilege, room, chosen, host }: ChatFacts<M>): ChatTarget<M> {
   const here = role === Role.host ? room : MemType.meeting;
   const free = {
     room: here,
@@ -57,6 +57,6 @@ export function mayWriteTo<M extends Pick<Member, 'isSelf' | 'isHost' | 'mem_dev
 ): boolean {
   const chosen = { [MemType.meeting]: member };
   const host = member.isHost ? member : undefined;
-  const { receiver } = chatAddress({ ...writer, room: MemType.meeting, chosen, host });
+  const { receiver } = chatTarget({ ...writer, room: MemType.meeting, chosen, host });
   return receiver === member && !member.isSelf && member.mem_device_type === DeviceType.application;
 }

@@ -33,10 +33,10 @@ test("a host's own outputs take the place of those that the web view names, and 
   expect(await mediaDevices.enumerateDevices()).toHaveLength(2);
 
   const changed = vi.fn();
-  const life = new AbortController();
-  mediaDevices.onChange(changed, life.signal);
+  const abortController = new AbortController();
+  mediaDevices.onChange(changed, abortController.signal);
   host.emit('routeChanged');
-  life.abort();
+  abortController.abort();
   host.emit('routeChanged');
   expect(changed).toHaveBeenCalledOnce();
 });

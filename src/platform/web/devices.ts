@@ -58,9 +58,9 @@ export const mediaDevices = {
     return [...others, ...ofHost.map((output) => ({ ...output, kind: 'audiooutput' as const }))];
   },
 
-  onChange(listener: () => void, life: AbortSignal) {
-    changes.on('routeChanged', listener, life);
-    navigator.mediaDevices.addEventListener('devicechange', listener, { signal: life });
+  onChange(listener: () => void, abortSignal: AbortSignal) {
+    changes.on('routeChanged', listener, abortSignal);
+    navigator.mediaDevices.addEventListener('devicechange', listener, { signal: abortSignal });
   },
 
   /** The name of the output that the sound goes to now. */

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { Layers } from '../../ui/above/Layers';
+import { Layers } from '../../ui/overlays/Layers';
 import { capture } from './capture';
 import { previewCamera } from './preview';
 

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
+import { onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
-import { atEnd } from '../../core/lifetime';
 import { logger } from '../../core/log';
 
 const log = logger('Sound');
@@ -14,11 +14,11 @@ const players = new Map<HTMLAudioElement, Set<MediaStreamTrack>>();
 const waiting = new Set<MediaStreamTrack>();
 let sink = '';
 
-/** Plays what another member says until `life` ends. It has no view: sound that nobody plays is not heard. */
-export function playSound(track: MediaStreamTrack, life: AbortSignal) {
+/** Plays what another member says until `abortSignal` ends. It has no view: sound that nobody plays is not heard. */
+export function playSound(track: MediaStreamTrack, abortSignal: AbortSignal) {
   if (!waiting.size) clock.after(20, playWaiting);
   waiting.add(track);
-  atEnd(life, () => {
+  onAbort(abortSignal, () => {
     waiting.delete(track);
     for (const [player, tracks] of players) if (tracks.delete(track) && !tracks.size) release(player);
   });

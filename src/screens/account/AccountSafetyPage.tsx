@@ -1,10 +1,10 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { showAlert } from '../../ui/above/alerts';
-import { pageOnTop } from '../../ui/above/Layers';
+import { showAlert } from '../../ui/overlays/alerts';
+import { pageOnTop } from '../../ui/overlays/Layers';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import type { CodeLoginType } from '../login/codeRoads';
+import type { CodeLoginType } from '../login/codeFlows';
 
 const askForCode = (typeKey: CodeLoginType) =>
   navigation.open('/inputCodePage', { telKey: userDefault.userTel.value ?? '', typeKey });

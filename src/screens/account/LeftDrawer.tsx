@@ -1,11 +1,11 @@
 import { ChevronRight, CircleUser, Settings, Video } from 'lucide';
 import { useState } from 'preact/hooks';
 import { httpGetAccInfo } from '../../api/account';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { navigation } from '../../core/navigation';
-import { once } from '../../core/once';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
-import { whileBusy } from '../../ui/above/busy';
+import { whileBusy } from '../../ui/overlays/busy';
 import { Icon } from '../../ui/small/Icon';
 import styles from './LeftDrawer.module.css';
 import { OwnAvatar } from './OwnAvatar';
@@ -14,7 +14,7 @@ import { quitClick } from './quitClick';
 /** The own account: who is signed in, what the account allows, settings, and the way out. */
 export function LeftDrawer({ leftDrawClose }: { leftDrawClose: () => void }) {
   const [gotoAccInfoClick] = useState(() =>
-    once(async () => {
+    ignoreWhileBusy(async () => {
       const account = await whileBusy(httpGetAccInfo());
       // who has gone elsewhere meanwhile stays there
       if (account.ok && navigation.current.value === '/bottomTabbar')

@@ -3,8 +3,8 @@ import { updateUserInfo } from '../../api/account';
 import type { LoginDataModel } from '../../api/records/account';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { showActionSheet } from '../../ui/above/actionSheet';
-import { showNotice } from '../../ui/above/notice';
+import { showActionSheet } from '../../ui/overlays/actionSheet';
+import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
 
 const infos = {

@@ -1,6 +1,6 @@
 import { loginOut } from '../../api/account';
-import { showAlert } from '../../ui/above/alerts';
-import { pageOnTop } from '../../ui/above/Layers';
+import { showAlert } from '../../ui/overlays/alerts';
+import { pageOnTop } from '../../ui/overlays/Layers';
 import { pushToWelcomeLogin } from '../login/pushToWelcomeLogin';
 
 const QUESTION = {

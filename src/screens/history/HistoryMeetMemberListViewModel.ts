@@ -3,7 +3,7 @@ import type { MemberDataModel } from '../../api/records/member';
 import { clock } from '../../core/clock';
 import { spreadsheet } from '../../core/spreadsheet';
 import { exportFile, openFile } from '../../platform/files';
-import { showAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/overlays/alerts';
 import { byName, COLUMNS, type Order, type Stay, sorted, staysOf, tableOf } from './attendance';
 
 /** Somebody, shown by the first of their stays, or another stay of who is open. */

@@ -1,9 +1,9 @@
 import { signal } from '@preact/signals';
 import { Search } from 'lucide';
 import { navigation } from '../../core/navigation';
-import { openLayer, pageOnTop } from '../../ui/above/Layers';
 import { SearchInputWidget } from '../../ui/fields/SearchInputWidget';
 import { Scope } from '../../ui/focus/Scope';
+import { openLayer, pageOnTop } from '../../ui/overlays/Layers';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import styles from './search.module.css';
 

@@ -1,7 +1,7 @@
 import type { Signal } from '@preact/signals';
 import { ArrowDownUp } from 'lucide';
 import { type Order, orders } from '../../core/timeOrder';
-import { type PopMenuRow, showPopMenu } from '../../ui/above/popMenu';
+import { type PopMenuRow, showPopMenu } from '../../ui/overlays/popMenu';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 
 /** The rows of a menu in which people choose an order. */

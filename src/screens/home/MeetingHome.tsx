@@ -2,11 +2,11 @@ import { CalendarDays, CalendarPlus, History, type IconNode, LogIn, Video, X } f
 import { useEffect, useState } from 'preact/hooks';
 import { formatToNormal3 } from '../../core/dates';
 import { navigation, type Page } from '../../core/navigation';
-import { showPopMenu } from '../../ui/above/popMenu';
-import { Waiting } from '../../ui/above/Waiting';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
 import { PullToRefresh } from '../../ui/lists/PullToRefresh';
+import { showPopMenu } from '../../ui/overlays/popMenu';
+import { Waiting } from '../../ui/overlays/Waiting';
 import { BaseScaffold } from '../../ui/pages/BaseScaffold';
 import { ImageButton, MyOnlyIconButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';

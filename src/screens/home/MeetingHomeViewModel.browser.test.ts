@@ -55,9 +55,9 @@ test.each([LIST, RUNNING])(
   'what %s did not bring at first comes soon, and anew with the next day',
   async (path) => {
     const time = new TestTime(new Date(2026, 2, 5, 23, 59, 30).getTime());
-    const life = new AbortController();
+    const abortController = new AbortController();
     navigation.show('/bottomTabbar', () => null);
-    const model = new MeetingHomeViewModel(life.signal);
+    const model = new MeetingHomeViewModel(abortController.signal);
     const { orders, runningMeetingList } = model;
     await reply({}, { status: 503, path });
     model.follow();
@@ -70,7 +70,7 @@ test.each([LIST, RUNNING])(
     await reply(page('b', 'c'));
     await time.advance(60_000);
     await expect.poll(() => orders.rows.value.length).toBe(2);
-    life.abort();
+    abortController.abort();
     clock.use();
   },
 );

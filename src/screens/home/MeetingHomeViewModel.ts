@@ -2,22 +2,22 @@ import { computed, signal } from '@preact/signals';
 import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { httpGetRunningMeeting, isPlanned } from '../../api/reservations';
+import { Attempts, onAbort, unlessAborted, whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
-import { Attempts, atEnd, ifWanted, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
-import { joinQuietly } from '../joining/ways';
+import { joinQuietly } from '../joining/waysToJoin';
 import { plannedMeetings } from '../schedule/planned';
 import { byDay, forgetPastOrders } from './orders';
 import { openPushChannel } from './startHome';
 
 /** Nobody outside a meeting is told what starts or ends, or was planned on another device: they ask. */
-const PERIOD = 60_000;
+const RELOAD_INTERVAL_MS = 60_000;
 /** What did not come is asked for so soon, and then later and later. */
-const SOON = 3000;
+const RELOAD_SOON_MS = 3000;
 /** What is planned waits no longer for what runs. */
-const PATIENCE = 2000;
+const RUNNING_TIMEOUT_MS = 2000;
 
 /** What runs and what comes next for who is signed in. */
 export class MeetingHomeViewModel {
@@ -29,29 +29,29 @@ export class MeetingHomeViewModel {
   readonly #isMissingRunning = signal(false);
   readonly #looks: Attempts;
 
-  constructor(private readonly life: AbortSignal) {
-    this.#looks = new Attempts(life);
+  constructor(private readonly abortSignal: AbortSignal) {
+    this.#looks = new Attempts(abortSignal);
   }
 
   /** Loads anew whenever the page comes in sight, and looks again every minute. */
   follow() {
     const isSeen = computed(() => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value);
     const ifSeen = (look: () => Promise<unknown>) => () => void (isSeen.value && look());
-    atEnd(this.life, whenever(isSeen, this.reload));
-    EventBus.on('resumed', ifSeen(this.reload), this.life);
-    EventBus.on('reload_meeting_data', ifSeen(this.reload), this.life);
-    clock.every(PERIOD, ifSeen(this.#lookAgain), this.life);
+    onAbort(this.abortSignal, whileTrue(isSeen, this.reload));
+    EventBus.on('resumed', ifSeen(this.reload), this.abortSignal);
+    EventBus.on('reload_meeting_data', ifSeen(this.reload), this.abortSignal);
+    clock.every(RELOAD_INTERVAL_MS, ifSeen(this.#lookAgain), this.abortSignal);
     const isMissing = computed(() => {
       const { failure, page } = this.orders;
       return isSeen.value && (this.#isMissingRunning.value || (!!failure.value && !page.value));
     });
-    atEnd(this.life, whenever(isMissing, this.#lookSoon));
+    onAbort(this.abortSignal, whileTrue(isMissing, this.#lookSoon));
     clock.after(
-      PATIENCE,
+      RUNNING_TIMEOUT_MS,
       () => {
         this.runningMeetingList.value ??= [];
       },
-      this.life,
+      this.abortSignal,
     );
   }
 
@@ -64,14 +64,18 @@ export class MeetingHomeViewModel {
 
   /** Joins a running meeting; one that can't be joined may have ended. */
   readonly join = async ({ confid, password }: CreateMeetModel) => {
-    if (!(await joinQuietly(confid, password, this.life))) await this.#lookAgain();
+    if (!(await joinQuietly(confid, password, this.abortSignal))) await this.#lookAgain();
   };
 
   /** What was planned, started or ended elsewhere comes and goes by itself: a TV shows this page for days. */
   readonly #lookAgain = () => this.#load(this.orders.refresh);
 
   readonly #lookSoon = async (meanwhile: AbortSignal) => {
-    for (let pause = SOON; pause < PERIOD && (await clock.sleep(pause, meanwhile)); pause *= 2)
+    for (
+      let pause = RELOAD_SOON_MS;
+      pause < RELOAD_INTERVAL_MS && (await clock.sleep(pause, meanwhile));
+      pause *= 2
+    )
       await this.#lookAgain();
   };
 
@@ -83,7 +87,7 @@ export class MeetingHomeViewModel {
   }
 
   async #loadRunning() {
-    const running = await ifWanted(this.#looks.next(), httpGetRunningMeeting());
+    const running = await unlessAborted(this.#looks.next(), httpGetRunningMeeting());
     if (!running) return;
     this.#isMissingRunning.value = !running.ok;
     this.runningMeetingList.value = running.ok ? running.value : (this.runningMeetingList.value ?? []);

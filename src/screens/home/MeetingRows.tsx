@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import type { OrderModel } from '../../api/records/reservation';
 import { formatyueri, getCurrentWeek, isCurrentDay, isTomorrow } from '../../core/dates';
-import { groupedMeetingNumber } from '../../core/meetingNumber';
+import { formatMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
 import { Unseen } from '../../ui/focus/Unseen';
 import { Icon } from '../../ui/small/Icon';
@@ -22,7 +22,7 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
     {meetings.map((meeting) => (
       <button key={meeting.uuid} type="button" class={styles.row} onClick={() => join(meeting)}>
         <span class={styles.facts}>
-          {groupedMeetingNumber(meeting.confid)}
+          {formatMeetingNumber(meeting.confid)}
           <span class={styles.badge}>进行中</span>
         </span>
         <span class={styles.theme}>

@@ -4,7 +4,7 @@ import { clock } from '../../core/clock';
 import { formatToNormal3, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
 import { readJson } from '../../core/json';
 import { deleteBeJoinMeeting, getBeJoinMeeting } from '../../core/localLists';
-import { groupedMeetingNumber } from '../../core/meetingNumber';
+import { formatMeetingNumber } from '../../core/meetingNumber';
 import { timesOf } from '../schedule/times';
 
 /** The scheduled meetings of one day, in the order of their beginning. */
@@ -58,5 +58,5 @@ export function badgesOf({ date, orders }: Day): (order: OrderModel) => string |
 export function timeAndNumber(order: OrderModel): string {
   const times = timesOf(order);
   const hours = times ? `${formatToNormal5(times.start)} - ${formatToNormal5(times.end)}` : '时间未知';
-  return `${hours}  ${groupedMeetingNumber(order.confid)}`;
+  return `${hours}  ${formatMeetingNumber(order.confid)}`;
 }

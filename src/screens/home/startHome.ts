@@ -1,9 +1,9 @@
 import { computed } from '@preact/signals';
 import { httpGetAccInfo, staySignedIn, updateSession, updateUserInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
+import { onAbort, whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { readJson } from '../../core/json';
-import { atEnd, whenever } from '../../core/lifetime';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';
@@ -36,29 +36,29 @@ function preloadPages() {
 }
 
 /** Begins what lasts as long as somebody is signed in. Answers whether the sign-in still holds. */
-export function startHome(life: AbortSignal): boolean {
+export function startHome(abortSignal: AbortSignal): boolean {
   userDefault.isInBackground.value = false;
   const isOver = computed(
     () => session.isPushTokenExpired.value && navigation.current.value === '/bottomTabbar',
   );
-  atEnd(
-    life,
-    whenever(isOver, () => void sessionExpired()),
+  onAbort(
+    abortSignal,
+    whileTrue(isOver, () => void sessionExpired()),
   );
   if (isOver.value) return false;
   openKeptInvitation();
   // While its page loaded, a step back would refuse a call.
   navigation.prepare('/InvitedJoinMeeting');
-  clock.after(PRELOAD_DELAY_MS, preloadPages, life);
+  clock.after(PRELOAD_DELAY_MS, preloadPages, abortSignal);
   // Nothing is asked with a session that is to be renewed: the service may refuse that.
   void updateSession().then(() => {
-    if (life.aborted) return;
+    if (abortSignal.aborted) return;
     void httpGetAccInfo();
     // the service responds to an empty update with the profile, which another device may have changed
     void updateUserInfo({});
-    followInvitations(life);
-    atEnd(life, whenever(isNetworkAvailable, openPushChannel));
-    void staySignedIn(life);
+    followInvitations(abortSignal);
+    onAbort(abortSignal, whileTrue(isNetworkAvailable, openPushChannel));
+    void staySignedIn(abortSignal);
   });
   return true;
 }

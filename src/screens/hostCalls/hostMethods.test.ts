@@ -7,8 +7,8 @@ import { navigation } from '../../core/navigation';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
+import { joinMeetingALLProcess } from './hostAppMeeting';
 import { hostMethods } from './hostMethods';
-import { joinMeetingALLProcess } from './hostRoom';
 
 const server = useService();
 const WITH_GROUPS = '20000001';
@@ -23,11 +23,15 @@ beforeEach(async () => {
   toHost.mockClear();
 });
 
-async function join(confid: string, chosen?: number, life = session.signal) {
+async function join(confid: string, chosen?: number, abortSignal = session.signal) {
   const found = await getMeetingInfo(confid);
   const meeting = (found.ok && found.value[0]) || {};
   const choose = vi.fn(async (groups: object[]) => (chosen === undefined ? undefined : groups[chosen]));
-  const outcome = await joinMeetingALLProcess({ meeting, muted: true, cameraOff: false }, choose, life);
+  const outcome = await joinMeetingALLProcess(
+    { meeting, muted: true, cameraOff: false },
+    choose,
+    abortSignal,
+  );
   return {
     outcome,
     choose,
@@ -74,14 +78,14 @@ test.each([
 });
 
 test('who gives up while the meeting is entered is not taken there', async () => {
-  const life = new AbortController();
+  const abortController = new AbortController();
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation((address, request) => {
-    if (String(address).endsWith(ENTRY)) life.abort();
+    if (String(address).endsWith(ENTRY)) abortController.abort();
     return fetch(address, request);
   });
-  expect((await join(WEBINAR, undefined, life.signal)).outcome).toBeUndefined();
-  expect(life.signal.aborted).toBe(true);
+  expect((await join(WEBINAR, undefined, abortController.signal)).outcome).toBeUndefined();
+  expect(abortController.signal.aborted).toBe(true);
   expect(toHost).not.toHaveBeenCalled();
 });
 

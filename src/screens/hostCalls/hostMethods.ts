@@ -26,9 +26,9 @@ import { application } from '../../host/channels';
 import { PlatformError } from '../../host/HostPort';
 import type { OwnMethods } from '../../host/MethodChannelManager';
 import { exitApp } from '../../platform/exit';
-import { showAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/overlays/alerts';
 import { answerCall } from '../joining/answerCall';
-import { hostMeeting } from './hostRoom';
+import { hostAppMeeting } from './hostAppMeeting';
 import { pushPadPage } from './pushPadPage';
 
 /** A method that does nothing unless it gets a map. */
@@ -70,7 +70,7 @@ async function confirmEntry({ confStarted, signinid }: JsonObject) {
   });
   if (!started.ok) return;
   const { confid, zoomuid } = confStarted;
-  const gid = hostMeeting.cachedGroupId;
+  const gid = hostAppMeeting.cachedGroupId;
   if (gid && typeof confid === 'string' && typeof zoomuid === 'string')
     meetingMemberJoinGroup({ confid, gid, uid: [zoomuid], isLive: false });
   if (!signinid || typeof signinid !== 'string') return;
@@ -126,18 +126,18 @@ export const hostMethods: OwnMethods = {
 
   LiveMeetingMemberJoinGroup(args: JsonObject) {
     const { confid, memid } = member(args);
-    const gid = hostMeeting.cachedGroupId;
+    const gid = hostAppMeeting.cachedGroupId;
     if (gid && confid && memid) meetingMemberJoinGroup({ confid, gid, uid: [memid], isLive: true });
   },
 
   LeaveGroup: withMap(({ confid = '', zoomuid = '' }) => {
-    const gid = hostMeeting.cachedGroupId;
+    const gid = hostAppMeeting.cachedGroupId;
     if (gid && confid && zoomuid)
       groupDeleteUserInMeeting({ confid: text.read(confid), gid, uid: [text.read(zoomuid)] });
   }),
 
   UpdateGid: withText((gid) => {
-    hostMeeting.cachedGroupId = gid;
+    hostAppMeeting.cachedGroupId = gid;
   }),
 
   QuerySignIn: withText((id) => {

@@ -1,9 +1,9 @@
 import type { JsonObject } from '../../api/records/record';
 import { clock } from '../../core/clock';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { application } from '../../host/channels';
-import { openOverHost } from '../../host/hostScreen';
+import { openOverHostApp } from '../../host/hostScreen';
 
 const BACK_DELAY = 200;
 let shown = 0;
@@ -11,7 +11,7 @@ let shown = 0;
 /** Shows a page for the host, which is in front again once that has closed. */
 export async function pushPadPage({ name, arguments: args }: JsonObject) {
   shown++;
-  await openOverHost(String(name), args, async () => {
+  await openOverHostApp(String(name), args, async () => {
     shown--;
     await clock.sleep(BACK_DELAY);
     await application.settled('back');
@@ -22,8 +22,8 @@ export async function pushPadPage({ name, arguments: args }: JsonObject) {
  * A page of the host's own meeting closes once the host has its screen back. One that `pushPadPage` shows just closes,
  * since the host hears of that anyhow.
  */
-export function leaveToHost(page: Pick<Page, 'close' | 'onBack'>) {
-  const leave = once(async () => {
+export function returnToHostApp(page: Pick<Page, 'close' | 'onBack'>) {
+  const leave = ignoreWhileBusy(async () => {
     await application.settled('back');
     page.close();
   });

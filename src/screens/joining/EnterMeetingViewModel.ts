@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { joinByNumber } from './ways';
+import { joinByNumber } from './waysToJoin';
 
 const MIN_DIGITS = 8;
 
@@ -13,11 +13,11 @@ export class EnterMeetingViewModel {
     () => this.confid.value.length >= MIN_DIGITS && this.screenName.value.trim() !== '',
   );
 
-  constructor(private readonly life: AbortSignal) {}
+  constructor(private readonly abortSignal: AbortSignal) {}
 
   readonly join = () => {
     const who = { confid: this.confid.value, username: this.screenName.value };
-    if (this.isCanTouchJoin.value) void joinByNumber(who, this.life);
+    if (this.isCanTouchJoin.value) void joinByNumber(who, this.abortSignal);
   };
 
   readonly showHistory = async () => {

@@ -1,15 +1,15 @@
 import type { CreateMeetModel } from '../../api/records/meeting';
-import { beginningOf } from '../../core/beginningOf';
-import { groupedMeetingNumber } from '../../core/meetingNumber';
-import barrier from '../../ui/above/barrier.module.css';
-import { openLayer } from '../../ui/above/Layers';
+import { formatMeetingNumber } from '../../core/meetingNumber';
+import { truncate } from '../../core/truncate';
 import { Scope } from '../../ui/focus/Scope';
+import barrier from '../../ui/overlays/barrier.module.css';
+import { openLayer } from '../../ui/overlays/Layers';
 import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 import styles from './InvitePage.module.css';
 
 /** The card of an invitation, above whatever page is open. Answers true to join. */
-export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: AbortSignal) =>
+export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, abortSignal: AbortSignal) =>
   openLayer<boolean>(
     (close) => (
       <Scope
@@ -20,9 +20,9 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: Ab
         onClick={(event) => event.target === event.currentTarget && close()}
       >
         <div class={styles.card}>
-          <MVAvatar name={beginningOf(theme.trim(), 1)} size={64} />
+          <MVAvatar name={truncate(theme.trim(), 1)} size={64} />
           <h2 class={styles.theme}>{theme}</h2>
-          <p>会议号码 {groupedMeetingNumber(confid)}</p>
+          <p>会议号码 {formatMeetingNumber(confid)}</p>
           <MyTextButton class={styles.join} data-autofocus data-harm onClick={() => close(true)}>
             加入会议
           </MyTextButton>
@@ -30,5 +30,5 @@ export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, life: Ab
         </div>
       </Scope>
     ),
-    life,
+    abortSignal,
   );

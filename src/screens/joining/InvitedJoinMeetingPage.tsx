@@ -1,20 +1,20 @@
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect } from 'preact/hooks';
+import { onAbort } from '../../core/abortSignals';
 import { EventBus } from '../../core/EventBus';
-import { atEnd } from '../../core/lifetime';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { playRings } from '../../platform/ring';
-import { isUnread } from '../../ui/focus/sight';
+import { isUnseen } from '../../ui/focus/sight';
 import { Unseen } from '../../ui/focus/Unseen';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
 import styles from './InvitedJoinMeetingPage.module.css';
 
-function ring(life: AbortSignal) {
-  atEnd(life, playRings());
+function ring(abortSignal: AbortSignal) {
+  onAbort(abortSignal, playRings());
   userDefault.isInviteing.value = true;
-  atEnd(life, () => {
+  onAbort(abortSignal, () => {
     userDefault.isInviteing.value = false;
   });
 }
@@ -27,7 +27,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
     ring(page.signal);
   }, [page]);
   // A step back that was meant for the page below would refuse a call that nobody has seen.
-  page.onBack = isUnread;
+  page.onBack = isUnseen;
   return (
     <main class={styles.page}>
       <h1 class={styles.name}>{page.args.createuname}</h1>

@@ -2,9 +2,9 @@ import type { HttpErrorModel } from '../../api/failures';
 import { ResultCode } from '../../api/resultCodes';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
-import { joinInHost } from '../hostCalls/joinInHost';
+import { joinInHostApp } from '../hostCalls/joinInHostApp';
 import { showFailureWithCode } from './enterMeeting';
-import { joinByNumber, sayThatHostIsAway } from './ways';
+import { joinByNumber, sayThatHostIsAway } from './waysToJoin';
 
 /**
  * Takes people into the meeting from which somebody calls: a host application may run it in a screen of its own, all
@@ -12,9 +12,11 @@ import { joinByNumber, sayThatHostIsAway } from './ways';
  */
 export async function answerCall(
   { confid = '', username }: { confid?: string; username?: string },
-  life: AbortSignal,
+  abortSignal: AbortSignal,
 ): Promise<boolean> {
-  const inHost = application.answers('joinmeeting') ? await joinInHost(confid, username, life) : undefined;
+  const inHost = application.answers('joinmeeting')
+    ? await joinInHostApp(confid, username, abortSignal)
+    : undefined;
   if (inHost !== undefined) return inHost;
 
   let isOver = false;
@@ -24,11 +26,11 @@ export async function answerCall(
     return undefined;
   };
   const later = async (error: HttpErrorModel) => {
-    isOver = await sayThatHostIsAway(error, life);
+    isOver = await sayThatHostIsAway(error, abortSignal);
     return undefined;
   };
   const who = { confid, username: username || (userDefault.userName.value ?? '') };
-  const entered = await joinByNumber(who, life, {
+  const entered = await joinByNumber(who, abortSignal, {
     [ResultCode.noSuchMeeting]: giveUp,
     [ResultCode.hostIsAway]: later,
   });

@@ -4,7 +4,7 @@ import { OrderModel } from '../../api/records/reservation';
 import { getOrderModel } from '../../api/reservations';
 import { addBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
-import { showAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/overlays/alerts';
 
 const TOO_EARLY = { title: '未到会议开始时间', content: `您可以在会议开始前${MINUTES_AHEAD}分钟\n进入会议` };
 const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议需要主持人先进入会议\n才可以加入。' };
@@ -24,12 +24,12 @@ export async function whileShown<T>(answer: Promise<T>): Promise<T> {
 /** Says that a meeting can't be entered yet, and keeps it in the list of those to join later. Answers whether it did. */
 export async function showBeJoinAlert(
   meeting: CreateMeetModel,
-  life: AbortSignal,
+  abortSignal: AbortSignal,
   isExist = false,
 ): Promise<boolean> {
   const reason = waitsForTime(meeting.settings) ? TOO_EARLY : NO_HOST;
   const confirm = isExist ? '知道了' : '离开并添加到会议列表';
-  const confirmed = await whileShown(showAlert({ ...reason, confirm }, life));
+  const confirmed = await whileShown(showAlert({ ...reason, confirm }, abortSignal));
   if (!confirmed) return false;
   addBeJoinMeeting(JSON.stringify(OrderModel.write(getOrderModel(meeting))), meeting.uuid ?? '');
   return true;

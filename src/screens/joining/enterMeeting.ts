@@ -1,25 +1,25 @@
 import { failureText, type HttpErrorModel, NO_CONNECTION } from '../../api/failures';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
+import { Attempts } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { lazily } from '../../core/lazily';
-import { Attempts } from '../../core/lifetime';
 import { keepInHistory } from '../../core/localLists';
 import { navigation } from '../../core/navigation';
 import { failed } from '../../core/result';
 import type { meetingManager } from '../../meeting/MVMeetingManager';
-import { showAlert } from '../../ui/above/alerts';
-import { whileBusy } from '../../ui/above/busy';
-import { showNotice } from '../../ui/above/notice';
+import { showAlert } from '../../ui/overlays/alerts';
+import { whileBusy } from '../../ui/overlays/busy';
+import { showNotice } from '../../ui/overlays/notice';
 
 /** One of the manager's ways into a meeting, as long as it is wanted. */
-export type Entrance = (
+export type JoinCall = (
   manager: typeof meetingManager,
-  wanted: AbortSignal,
+  abortSignal: AbortSignal,
 ) => ReturnType<typeof manager.joinMeeting>;
-export type Entered = CreateMeetSucModel | undefined;
+export type JoinResult = CreateMeetSucModel | undefined;
 
 /** What follows refusals that need more than a notice, by result code: perhaps another try, which then answers. */
-export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<Entered>>>;
+export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<JoinResult>>>;
 
 export const showFailureWithCode = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
@@ -32,12 +32,12 @@ export function prepareMeeting() {
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
 
-async function take(entrance: Entrance, wanted: AbortSignal) {
+async function loadAndJoin(join: JoinCall, abortSignal: AbortSignal) {
   prepareMeeting();
   const loaded = await loadManager().catch(() => undefined);
   if (!loaded) return failed(NO_CONNECTION);
-  if (wanted.aborted) return undefined;
-  const reply = await entrance(loaded.meetingManager, wanted);
+  if (abortSignal.aborted) return undefined;
+  const reply = await join(loaded.meetingManager, abortSignal);
   // The meeting goes first; then the page that has asked is drawn anew.
   await clock.sleep(0);
   return reply;
@@ -45,15 +45,15 @@ async function take(entrance: Entrance, wanted: AbortSignal) {
 
 /**
  * Takes a way into a meeting; its pages come by themselves. Answers the service's reply, or nothing when it refused,
- * which the person is told, or when it is no longer wanted: `life` has ended, or the person has stepped back.
+ * which the person is told, or when it is no longer wanted: `abortSignal` has ended, or the person has stepped back.
  */
 export async function enterMeeting(
-  entrance: Entrance,
-  life: AbortSignal,
+  join: JoinCall,
+  abortSignal: AbortSignal,
   refusals: Refusals = {},
-): Promise<Entered> {
-  const attempt = new Attempts(life);
-  const reply = await whileBusy(take(entrance, attempt.next()), undefined, () => attempt.end());
+): Promise<JoinResult> {
+  const attempt = new Attempts(abortSignal);
+  const reply = await whileBusy(loadAndJoin(join, attempt.next()), undefined, () => attempt.end());
   if (!reply || reply.ok) return reply?.value;
   const goOn = refusals[reply.error.result];
   if (goOn) return goOn(reply.error);
@@ -62,10 +62,10 @@ export async function enterMeeting(
 }
 
 /** A way into a meeting that was there already: it is kept in the join history. */
-export const known =
-  (entrance: Entrance): Entrance =>
-  async (manager, wanted) => {
-    const reply = await entrance(manager, wanted);
+export const withHistory =
+  (join: JoinCall): JoinCall =>
+  async (manager, abortSignal) => {
+    const reply = await join(manager, abortSignal);
     if (reply?.ok) keepInHistory(reply.value.conf?.confid, reply.value.conf?.theme);
     return reply;
   };
@@ -78,10 +78,10 @@ const CHANNEL_LOST = {
 };
 
 /** Without the push channel no meeting goes well. While it is lost, offers to open it again. */
-export async function isPushChannelLost(life: AbortSignal): Promise<boolean> {
+export async function isPushChannelLost(abortSignal: AbortSignal): Promise<boolean> {
   const loaded = await loadPushChannel().catch(() => undefined);
   if (!loaded?.webSocketManager.isLost.value) return false;
-  const again = await showAlert(CHANNEL_LOST, life);
+  const again = await showAlert(CHANNEL_LOST, abortSignal);
   if (again && !(await whileBusy(loaded.webSocketManager.reopen()))) {
     void showNotice('网络连接异常，请检查网络', 'fail');
   }

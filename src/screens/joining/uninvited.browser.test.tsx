@@ -5,17 +5,17 @@ import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
-import { Layers } from '../../ui/above/Layers';
 import { steerFocus } from '../../ui/focus/steerFocus';
+import { Layers } from '../../ui/overlays/Layers';
 import { PageStack } from '../../ui/pages/PageStack';
 import '../../ui/theme.css';
 import { showInvitePage } from './InvitePage';
 import routes from './routes';
 
 watchScreen();
-let life: AbortController;
+let abortController: AbortController;
 afterEach(() => {
-  life.abort();
+  abortController.abort();
   vi.restoreAllMocks();
   clock.use();
   render(null, document.body);
@@ -24,10 +24,10 @@ afterEach(() => {
 const meeting = { theme: '周会', confid: '10000001' };
 
 test.each([
-  ['加入会议', () => showInvitePage(meeting, life.signal)],
+  ['加入会议', () => showInvitePage(meeting, abortController.signal)],
   ['接听', () => navigation.open('/InvitedJoinMeeting', { createuname: '李四', ...meeting })],
 ])('%s is not pressed, nor passed over, by what was meant for the page below', async (name, come) => {
-  life = new AbortController();
+  abortController = new AbortController();
   const time = new TestTime();
   vi.spyOn(clock, 'pause').mockReturnValue(60_000);
   navigation.use(routes);
@@ -43,7 +43,7 @@ test.each([
     </>,
     document.body,
   );
-  steerFocus(life.signal);
+  steerFocus(abortController.signal);
   const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
   await expect.poll(focused).toBe('首页');
 

@@ -6,7 +6,7 @@ import { focusWanted } from '../../ui/focus/scopes';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import styles from './InputCodePage.module.css';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
-import { Links, LoginFrame, Space } from './LoginFrame';
+import { Links, LoginFrame, Spacer } from './LoginFrame';
 
 /** Nothing but a code moves this page on; a step back only ends the count-down, the back icon leaves. */
 export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }) {
@@ -16,7 +16,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
     vm.stopTiming();
     return true;
   };
-  const { title, mainBtnTitle, rightBtnTitle = '语音验证码' } = vm.road.value;
+  const { title, mainBtnTitle, rightBtnTitle = '语音验证码' } = vm.flow.value;
   const left = vm.secondsLeft.value;
   const getCode = async () => {
     await vm.clickGetVCode();
@@ -48,7 +48,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
       </MyTextButton>
       {rightBtnTitle && (
         <Links>
-          <Space />
+          <Spacer />
           {page.args.typeKey === 'MessageCodeLogin' && (
             <>
               <MyOnlyTextButton onClick={vm.clickBack}>密码登录</MyOnlyTextButton>

@@ -2,16 +2,16 @@ import { computed, signal } from '@preact/signals';
 import { getVerificationCode } from '../../api/account';
 import type { Outcome } from '../../api/operation';
 import { isResult, ResultCode } from '../../api/resultCodes';
+import { Attempts } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
-import { Attempts } from '../../core/lifetime';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { isTv } from '../../core/screen';
 import { showCaptchaPlugin } from '../../platform/captcha';
-import { whileBusy } from '../../ui/above/busy';
-import { showNotice } from '../../ui/above/notice';
+import { whileBusy } from '../../ui/overlays/busy';
+import { showNotice } from '../../ui/overlays/notice';
 import { showFailure } from '../request';
-import { type CodeLoginType, codeRoads } from './codeRoads';
+import { type CodeLoginType, codeFlows } from './codeFlows';
 
 /** Seconds until another code may be asked for. */
 const PAUSE = 60;
@@ -20,7 +20,7 @@ export class InputCodePageViewModel {
   readonly tel;
   readonly code = signal('');
   readonly #type;
-  readonly road = computed(() => codeRoads[this.#type.value]);
+  readonly flow = computed(() => codeFlows[this.#type.value]);
   /** What a code sets going can't be taken back: until the answer comes, the page stays. */
   #asked: Promise<Outcome<unknown>> | undefined;
   readonly mainBtnAble = computed(() => this.code.value.length === 4);
@@ -31,7 +31,7 @@ export class InputCodePageViewModel {
   readonly #sentBy = signal<CodeLoginType | undefined>(undefined);
   readonly subTitle = computed(() => {
     const when = this.#sentBy.value === this.#type.value ? '已' : '将';
-    return this.road.value.byVoice ? `语音验证码${when}拨打至` : `短信验证码${when}发送至`;
+    return this.flow.value.byVoice ? `语音验证码${when}拨打至` : `短信验证码${when}发送至`;
   });
   /** The code that the service refused. */
   readonly #refused = signal('');
@@ -46,12 +46,12 @@ export class InputCodePageViewModel {
     this.#countDowns = new Attempts(page.signal);
   }
 
-  clickGetVCode = once(async () => {
+  clickGetVCode = ignoreWhileBusy(async () => {
     const validate = isTv.value ? '' : await showCaptchaPlugin();
     if (validate === undefined || this.page.signal.aborted) return;
     this.#startTiming();
     const type = this.#type.value;
-    const byMessage = !this.road.value.byVoice;
+    const byMessage = !this.flow.value.byVoice;
     const sent = await whileBusy(getVerificationCode({ tel: this.tel, byMessage, validate }));
     if (!sent.ok) {
       showFailure(sent.error);
@@ -64,7 +64,7 @@ export class InputCodePageViewModel {
   clickMainBtnAction = async () => {
     if (this.#isAsking() || !this.mainBtnAble.value) return;
     const proof = { tel: this.tel, code: this.code.value };
-    const { ask, goOn, refusals } = this.road.value;
+    const { ask, goOn, refusals } = this.flow.value;
     this.stopTiming();
     this.#refused.value = '';
     this.#asked = ask(proof);
@@ -89,14 +89,14 @@ export class InputCodePageViewModel {
   }
 
   clickRightBtnAction() {
-    const { other } = this.road.value;
+    const { other } = this.flow.value;
     if (!other) return void showNotice('功能暂未实现', 'fail');
     this.#type.value = other;
     this.code.value = '';
   }
 
   #startTiming() {
-    const life = this.#countDowns.next();
+    const abortSignal = this.#countDowns.next();
     const start = clock.elapsed();
     this.#refused.value = '';
     this.isRequested.value = true;
@@ -108,7 +108,7 @@ export class InputCodePageViewModel {
         if (left < 0) this.stopTiming();
         else this.secondsLeft.value = left;
       },
-      life,
+      abortSignal,
     );
   }
 

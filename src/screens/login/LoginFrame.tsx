@@ -33,4 +33,4 @@ export const Links = ({ children, atEnd }: { children: ComponentChildren; atEnd?
 );
 
 /** Pushes what follows to the other side. */
-export const Space = () => <span class={styles.space} />;
+export const Spacer = () => <span class={styles.space} />;

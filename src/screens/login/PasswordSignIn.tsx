@@ -3,12 +3,12 @@ import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { passwordLogin } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
-import { showNotice } from '../../ui/above/notice';
 import { LoginInputView } from '../../ui/fields/LoginInputView';
+import { showNotice } from '../../ui/overlays/notice';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import { request } from '../request';
-import type { CodeLoginType } from './codeRoads';
-import { Links, Space } from './LoginFrame';
+import type { CodeLoginType } from './codeFlows';
+import { Links, Spacer } from './LoginFrame';
 
 interface Props {
   page: Pick<Page, 'signal'>;
@@ -44,7 +44,7 @@ export function PasswordSignIn({ page, tel, register, switchAccount }: Props) {
       </MyTextButton>
       <Links>
         {register}
-        <Space />
+        <Spacer />
         <MyOnlyTextButton onClick={askForCode('MessageCodeLogin')}>短信登录</MyOnlyTextButton>
         <hr />
         <MyOnlyTextButton onClick={() => showNotice('功能暂未实现', 'fail')}>语音登录</MyOnlyTextButton>

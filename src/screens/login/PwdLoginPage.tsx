@@ -1,6 +1,6 @@
 import type { Page } from '../../core/navigation';
 import { LoginTitleView } from '../../ui/fields/LoginInputView';
-import { groupedPhone } from '../../ui/fields/mask';
+import { formatPhone } from '../../ui/fields/mask';
 import { LoginFrame } from './LoginFrame';
 import { PasswordSignIn } from './PasswordSignIn';
 
@@ -12,7 +12,7 @@ export default function PwdLoginPage({ page }: { page: Page<'/passwordLogin'> })
         title="密码登录"
         subTitle={
           <>
-            请输入账号 <span>{groupedPhone(tel, 11)}</span> 不超过16位数的密码，数字、字母或二者结合
+            请输入账号 <span>{formatPhone(tel, 11)}</span> 不超过16位数的密码，数字、字母或二者结合
           </>
         }
       />

@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import { setupPassword } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
-import { showNotice } from '../../ui/above/notice';
+import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
 import { confirmInputErrorStr, isValidPassword, PASSWORD_RULE } from './passwordRule';
 

@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { LoginTitleView } from '../../ui/fields/LoginInputView';
-import { groupedPhone } from '../../ui/fields/mask';
+import { formatPhone } from '../../ui/fields/mask';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { LoginFrame } from './LoginFrame';
 import { PasswordSignIn } from './PasswordSignIn';
@@ -16,7 +16,7 @@ export default function WelcomeLoginPage({ page }: { page: Page<'/welcomeLogin'>
         title="欢迎回来"
         subTitle={
           <>
-            账号 <span>{groupedPhone(tel, 11)}</span>
+            账号 <span>{formatPhone(tel, 11)}</span>
           </>
         }
       />

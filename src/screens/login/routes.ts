@@ -1,5 +1,5 @@
 import { route } from '../../core/navigation';
-import type { CodeLoginType } from './codeRoads';
+import type { CodeLoginType } from './codeFlows';
 import type { SetPasswordType } from './SetPwdViewModel';
 
 declare module '../../core/navigation' {

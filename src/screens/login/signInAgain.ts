@@ -1,6 +1,6 @@
 import { SESSION_EXPIRED } from '../../api/failures';
 import { session } from '../../core/session';
-import { showAlert } from '../../ui/above/alerts';
+import { showAlert } from '../../ui/overlays/alerts';
 import { pushToWelcomeLogin } from './pushToWelcomeLogin';
 
 /** Tells that the sign-in has expired, and goes back to the sign-in pages. */

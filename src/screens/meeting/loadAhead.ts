@@ -19,12 +19,12 @@ const names = new Set<RouteName>([
 for (const { name } of panels.flat()) names.add(name as RouteName);
 
 /** Loads one by one whatever a meeting may open: once somebody wants it, the network may be bad or away. */
-export async function loadAhead(life: AbortSignal) {
-  await clock.sleep(SETTLED_AFTER, life);
+export async function loadAhead(abortSignal: AbortSignal) {
+  await clock.sleep(SETTLED_AFTER, abortSignal);
   const missing = [...names];
   for (const name of missing) {
     const hasCome = await navigation.prepare(name);
     if (!hasCome) missing.push(name);
-    if (!(await clock.sleep(hasCome ? BREATH : RETRY, life))) return;
+    if (!(await clock.sleep(hasCome ? BREATH : RETRY, abortSignal))) return;
   }
 }

@@ -4,19 +4,19 @@ import { allowOrientation } from '../../platform/orientation';
 import type { InRoomController } from './room/InRoomController';
 
 /** A phone shows the room as people hold it, and everything else upright. */
-export function mayTurn(landscape: boolean) {
+export function setLandscapeAllowed(landscape: boolean) {
   if (isPhone.value) allowOrientation({ landscape, portrait: true });
 }
 
 /** Opens a page over the room, and answers its result. */
 export async function openPanel<Name extends RouteName>(
-  room: Pick<InRoomController, 'life'>,
+  controller: Pick<InRoomController, 'abortSignal'>,
   name: Name,
   ...given: Given<ArgsOf<Name>>
 ): Promise<ResultOf<Name> | undefined> {
-  mayTurn(false);
+  setLandscapeAllowed(false);
   const result = await navigation.open(name, ...given);
-  if (!room.life.aborted) mayTurn(true);
+  if (!controller.abortSignal.aborted) setLandscapeAllowed(true);
   return result;
 }
 
@@ -24,12 +24,12 @@ export async function openPanel<Name extends RouteName>(
 type Follow<Name extends RouteName> = { [Result in ResultOf<Name> & string]: () => unknown };
 
 /** Opens a panel and does what its result names. */
-export async function choose<Name extends RouteName>(
-  room: Pick<InRoomController, 'life'>,
+export async function openActionPanel<Name extends RouteName>(
+  controller: Pick<InRoomController, 'abortSignal'>,
   name: Name,
   follow: Follow<Name>,
   ...given: Given<ArgsOf<Name>>
 ) {
-  const result = await openPanel(room, name, ...given);
+  const result = await openPanel(controller, name, ...given);
   if (typeof result === 'string') await follow[result as ResultOf<Name> & string]?.();
 }

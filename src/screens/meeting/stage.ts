@@ -1,14 +1,14 @@
 import { computed, effect } from '@preact/signals';
+import { whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
-import { whenever } from '../../core/lifetime';
 import { navigation, type Page, type RouteName } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { meetingManager } from '../../meeting/MVMeetingManager';
 import { webSocketManager } from '../../meeting/push/WebSocketManager';
 import type { Over } from '../../meeting/stage';
-import { showAlert } from '../../ui/above/alerts';
-import { ifSlow } from '../../ui/above/busy';
-import { showNotice } from '../../ui/above/notice';
+import { showAlert } from '../../ui/overlays/alerts';
+import { ifSlow } from '../../ui/overlays/busy';
+import { showNotice } from '../../ui/overlays/notice';
 import { loadAhead } from './loadAhead';
 
 export { meetingManager };
@@ -21,7 +21,7 @@ const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?
 /** One page shows the whole way, whichever rooms it leads from and to. */
 const shownStage = computed(() => (stage.value && 'goal' in stage.value ? stage.value.goal : stage.value));
 
-whenever(isInside, loadAhead);
+whileTrue(isInside, loadAhead);
 
 /** What follows at once is one step: only the last is seen. */
 effect(() => {
@@ -45,7 +45,7 @@ function show(reached: (typeof shownStage)['value']) {
     const current = () => meetingManager.current.peek();
     const page = place('/MeetingConnecting', { ...reached, hangUp: () => current()?.leaveMeeting() });
     page.onBack = () => {
-      current()?.turnBack();
+      current()?.cancelConnecting();
       return true;
     };
   } else if (reached.name === 'over') void end(reached);
@@ -104,15 +104,15 @@ async function end({ why, message, timedOut }: Over) {
 
 const isCutOff = computed(() => webSocketManager.isLost.value && isInside.value);
 
-whenever(isCutOff, offerReconnection);
+whileTrue(isCutOff, offerReconnection);
 
-async function offerReconnection(life: AbortSignal) {
+async function offerReconnection(abortSignal: AbortSignal) {
   const question = {
     title: '部分会议服务已断开',
     content: '点击“重连”，我们会尝试重新连接，连接成功后会恢复全部会议功能',
     confirm: '重连',
     cancel: '离开会议',
   };
-  if ((await showAlert(question, life)) === false) meetingManager.current.value?.leaveMeeting();
+  if ((await showAlert(question, abortSignal)) === false) meetingManager.current.value?.leaveMeeting();
   else webSocketManager.openSocket();
 }

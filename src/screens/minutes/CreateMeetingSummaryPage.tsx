@@ -54,13 +54,13 @@ const Header = ({ model, page }: { model: Model; page: Page<'/CreateMeetingSumma
 );
 
 /** The text, and below it how long it is and its formats. */
-function Editor({ model, life }: { model: Model; life: AbortSignal }) {
+function Editor({ model, abortSignal }: { model: Model; abortSignal: AbortSignal }) {
   const element = useRef<HTMLDivElement>(null);
   const editor = useSignal<RichText | undefined>(undefined);
   const changed = () => editor.value && model.changeContent(editor.value.html, editor.value.text);
   useLayoutEffect(() => {
     const place = element.current as HTMLElement;
-    editor.value = new RichText(place, '会议纪要内容', model.content.value, LONGEST, life);
+    editor.value = new RichText(place, '会议纪要内容', model.content.value, LONGEST, abortSignal);
     changed();
   }, []);
   const follow = ({ currentTarget, relatedTarget, type }: FocusEvent) => {
@@ -104,7 +104,7 @@ export default function CreateMeetingSummaryPage({ page }: { page: Page<'/Create
     >
       {/* room for a text and a keyboard; a remote finds its way back to what stands above */}
       {(isTv.value || !model.isEditing.value) && <Header model={model} page={page} />}
-      <Editor model={model} life={page.signal} />
+      <Editor model={model} abortSignal={page.signal} />
     </TitledPage>
   );
 }

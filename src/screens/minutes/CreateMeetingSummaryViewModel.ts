@@ -1,13 +1,13 @@
 import { computed, signal } from '@preact/signals';
 import { createMeetSummary, getPastMeeting } from '../../api/recordings';
+import { onAbort } from '../../core/abortSignals';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
-import { atEnd } from '../../core/lifetime';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
-import { whileBusy } from '../../ui/above/busy';
-import { showNotice } from '../../ui/above/notice';
-import { Replacing } from '../Replacing';
+import { whileBusy } from '../../ui/overlays/busy';
+import { showNotice } from '../../ui/overlays/notice';
+import { OverwriteCheck } from '../OverwriteCheck';
 import { showFailure } from '../request';
 import { forOthers } from './cleanHtml';
 import { draftsOfSession } from './drafts';
@@ -52,11 +52,11 @@ export class CreateMeetingSummaryViewModel {
     const minutes = kept ? kept.read() : readMinutes(summary);
     const start = fromWire(starttime);
     // the record from the host app may be older than the published minutes
-    this.#replacing = kept?.replacing ?? new Replacing(asText(summary));
+    this.#replacing = kept?.replacing ?? new OverwriteCheck(asText(summary));
     this.content.value = minutes?.content ?? '';
     this.publisher.value = minutes?.publisher || userDefault.userName.value || '未知';
     this.number.value = minutes?.number || (start ? formatToDigitalyyyyMMdd(start) : '');
-    atEnd(page.signal, () => {
+    onAbort(page.signal, () => {
       if (!seqid) return;
       if (this.#isDone) drafts.delete(seqid);
       else drafts.set(seqid, { summary, replacing: this.#replacing, read: () => this.#minutes });
@@ -72,13 +72,13 @@ export class CreateMeetingSummaryViewModel {
     this.plainText.value = text;
   };
 
-  readonly publish = once(async () => {
+  readonly publish = ignoreWhileBusy(async () => {
     if (!this.canPublish.value) return;
     if (this.plainText.value.length > LONGEST)
       return void showNotice(`会议纪要内容超出${LONGEST}字数限制，无法发布`, 'fail');
     const minutes = { ...this.#minutes, content: forOthers(this.content.value) };
     const saved = { own: JSON.stringify(minutes), there: this.#published(), question: CHANGED, busy: BUSY };
-    if (!(await this.#replacing.isWanted(saved))) return;
+    if (!(await this.#replacing.mayOverwrite(saved))) return;
     const published = await whileBusy(
       createMeetSummary({ confseqid: this.page.args.detailModel.seqid ?? '', ...minutes }),
       BUSY,

@@ -1,9 +1,9 @@
 import { useRef } from 'preact/hooks';
 import { formatToDigital, fromWire } from '../../core/dates';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { exportFile, openFile } from '../../platform/files';
-import { showNotice } from '../../ui/above/notice';
+import { showNotice } from '../../ui/overlays/notice';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { Facts } from '../../ui/rows/Facts';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
@@ -39,7 +39,7 @@ export default function MeetingSummaryPreviewPage({ page }: { page: Page<'/Meeti
   const sheet = useRef<HTMLDivElement>(null);
   const { theme = '', starttime, summary } = page.args.detailModel;
   const { content = '', publisher = '', number = '' } = readMinutes(summary) ?? {};
-  const save = once(async () => {
+  const save = ignoreWhileBusy(async () => {
     const start = fromWire(starttime);
     const name = `${theme}${start ? formatToDigital(start) : ''}.png`;
     const path = await exportFile('会议纪要', name, () => pictureOf(sheet.current as HTMLElement));

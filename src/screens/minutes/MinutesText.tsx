@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../written';
+import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../textActions';
 import { cleanHtml } from './cleanHtml';
 import { showReadably } from './colours';
 import styles from './minutesText.module.css';

@@ -67,7 +67,7 @@ export class RichText {
     label: string,
     html: string,
     private readonly maxLength: number,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
     element.innerHTML = cleanHtml(html);
     if (endsWithBox(element)) element.insertAdjacentHTML('beforeend', LINE);
@@ -80,8 +80,8 @@ export class RichText {
       spellcheck: 'false',
     };
     for (const [name, value] of Object.entries(kind)) element.setAttribute(name, value);
-    document.addEventListener('selectionchange', this.#follow, { signal: life });
-    element.addEventListener('beforeinput', this.#check, { signal: life });
+    document.addEventListener('selectionchange', this.#follow, { signal: abortSignal });
+    element.addEventListener('beforeinput', this.#check, { signal: abortSignal });
   }
 
   get html() {

@@ -1,7 +1,7 @@
 type Colour = readonly number[];
-interface Look {
-  ink?: Colour;
-  ground?: Colour;
+interface TextColours {
+  textColour?: Colour;
+  backgroundColour?: Colour;
 }
 
 const COLOURED = '[color], [bgcolor], [style*="color"], [style*="background"], mark';
@@ -11,9 +11,9 @@ const BARE = '[style*="display: inline !important"]';
 const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, tbody, tfoot, thead, tr, ul';
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];
-const THEME_INKS = [BLACK, WHITE].map(String);
+const THEME_TEXT_COLOURS = [BLACK, WHITE].map(String);
 /** On what minutes are read, `--card` of each theme, and where the colour waits in which letters are seen there. */
-const PAPERS = { '--on-light': WHITE, '--on-dark': [31, 31, 31] };
+const THEME_BACKGROUNDS = { '--on-light': WHITE, '--on-dark': [31, 31, 31] };
 
 const canvas = document.createElement('canvas').getContext('2d', {
   willReadFrequently: true,
@@ -37,12 +37,12 @@ function colourOf(written: string): Colour | undefined {
   return painted.get(written);
 }
 
-function lookOf(element: HTMLElement): Look {
+function lookOf(element: HTMLElement): TextColours {
   const { color, backgroundColor } = element.style;
   const [usualInk, usualGround] = element.matches('mark') ? ['black', 'yellow'] : ['', ''];
   return {
-    ink: colourOf(color || element.getAttribute('color') || usualInk),
-    ground: colourOf(backgroundColor || element.getAttribute('bgcolor') || usualGround),
+    textColour: colourOf(color || element.getAttribute('color') || usualInk),
+    backgroundColour: colourOf(backgroundColor || element.getAttribute('bgcolor') || usualGround),
   };
 }
 
@@ -73,13 +73,13 @@ function readable(ink: Colour, paper: Colour): Colour {
 }
 
 /** Every element with colours of its own, and the colours around it; the next ones see it as it was left. */
-function* coloured(text: ParentNode): Generator<[element: HTMLElement, around: Look]> {
-  const looks = new Map<Element | null | undefined, Look>();
+function* coloured(text: ParentNode): Generator<[element: HTMLElement, around: TextColours]> {
+  const looks = new Map<Element | null | undefined, TextColours>();
   for (const element of text.querySelectorAll<HTMLElement>(COLOURED)) {
     const around = looks.get(element.parentElement?.closest(COLOURED)) ?? {};
     yield [element, around];
-    const { ink = around.ink, ground = around.ground } = lookOf(element);
-    looks.set(element, { ink, ground });
+    const { textColour = around.textColour, backgroundColour = around.backgroundColour } = lookOf(element);
+    looks.set(element, { textColour, backgroundColour });
   }
 }
 
@@ -91,11 +91,11 @@ function removeStyles(element: HTMLElement, ...names: string[]) {
 /** Leaves out what a text has by itself: a white ground, and letters in the colour of somebody's theme. */
 export function dropUsualColours(text: ParentNode) {
   for (const [element, around] of coloured(text)) {
-    const { ink, ground = WHITE } = lookOf(element);
-    if (around.ground || !isWhite(ground)) continue;
+    const { textColour, backgroundColour = WHITE } = lookOf(element);
+    if (around.backgroundColour || !isWhite(backgroundColour)) continue;
     element.removeAttribute('bgcolor');
     removeStyles(element, 'background-color');
-    if (around.ink || !THEME_INKS.includes(String(ink))) continue;
+    if (around.textColour || !THEME_TEXT_COLOURS.includes(String(textColour))) continue;
     element.removeAttribute('color');
     removeStyles(element, 'color');
   }
@@ -104,16 +104,16 @@ export function dropUsualColours(text: ParentNode) {
 /** On what most letters stand: a ground, or one that isn't told but must be dark; nothing for white paper. */
 function pageBelow(text: Element): string {
   const letters = new Map([['', text.textContent?.length ?? 0]]);
-  const count = ({ ink, ground }: Look, more: number) => {
-    const unknown = ink && isPale(ink) ? 'dark' : '';
-    const page = ground ? String(isWhite(ground) ? '' : ground) : unknown;
+  const count = ({ textColour, backgroundColour }: TextColours, more: number) => {
+    const unknown = textColour && isPale(textColour) ? 'dark' : '';
+    const page = backgroundColour ? String(isWhite(backgroundColour) ? '' : backgroundColour) : unknown;
     letters.set(page, (letters.get(page) ?? 0) + more);
   };
   for (const [element, around] of coloured(text)) {
-    const { ink = around.ink, ground = around.ground } = lookOf(element);
+    const { textColour = around.textColour, backgroundColour = around.backgroundColour } = lookOf(element);
     const length = element.textContent?.length ?? 0;
     count(around, -length);
-    count({ ink, ground }, length);
+    count({ textColour, backgroundColour }, length);
   }
   const [[page] = ['']] = [...letters].sort(([, one], [, other]) => other - one);
   return page;
@@ -127,23 +127,24 @@ export function leavePage(text: Element) {
   const told = text.ownerDocument.createElement('div');
   told.append(...[...text.querySelectorAll(BARE)].map((each) => each.cloneNode(true)));
   const page = pageBelow(told.hasChildNodes() ? told : text);
-  const isMark = (element: Element, { ground }: Look) =>
-    ground && String(ground) !== page && !element.matches(BLOCK);
+  const isMark = (element: Element, { backgroundColour }: TextColours) =>
+    backgroundColour && String(backgroundColour) !== page && !element.matches(BLOCK);
   /** Letters that stood on white paper are no paler here. */
   const onWhite = new Set<Element>();
   // on somebody's marks the letters stay as they are, also those that had their colour from the page
-  for (const [element, { ink, ground }] of coloured(text)) {
+  for (const [element, { textColour, backgroundColour }] of coloured(text)) {
     const own = lookOf(element);
-    const below = own.ground ?? ground;
+    const below = own.backgroundColour ?? backgroundColour;
     if (below ? isWhite(below) : !page) onWhite.add(element);
-    if (isMark(element, own) && !own.ink && ink) element.style.color = `rgb(${ink})`;
+    if (isMark(element, own) && !own.textColour && textColour) element.style.color = `rgb(${textColour})`;
   }
   for (const [element, around] of coloured(text)) {
     const own = lookOf(element);
     if (isMark(element, own)) continue;
     element.removeAttribute('bgcolor');
     removeStyles(element, 'background-color');
-    if (around.ground || onWhite.has(element) || !own.ink || !isPale(own.ink)) continue;
+    if (around.backgroundColour || onWhite.has(element) || !own.textColour || !isPale(own.textColour))
+      continue;
     element.removeAttribute('color');
     removeStyles(element, 'color');
   }
@@ -152,15 +153,18 @@ export function leavePage(text: Element) {
 /** Has letters on no ground of their own seen so that they can be read in either theme. What was chosen stays. */
 export function showReadably(text: ParentNode) {
   for (const [element, around] of coloured(text)) {
-    const { ink = around.ink, ground = around.ground } = lookOf(element);
-    if (!ink && !ground) continue;
-    for (const [name, paper] of Object.entries(PAPERS))
-      element.style.setProperty(name, ink && !ground ? `rgb(${readable(ink, paper)})` : 'currentcolor');
+    const { textColour = around.textColour, backgroundColour = around.backgroundColour } = lookOf(element);
+    if (!textColour && !backgroundColour) continue;
+    for (const [name, paper] of Object.entries(THEME_BACKGROUNDS))
+      element.style.setProperty(
+        name,
+        textColour && !backgroundColour ? `rgb(${readable(textColour, paper)})` : 'currentcolor',
+      );
   }
 }
 
 /** Takes back what `showReadably` did, and what a browser made of it while somebody wrote. */
 export function showAsChosen(text: ParentNode) {
   for (const element of text.querySelectorAll<HTMLElement>('[style]'))
-    removeStyles(element, '-webkit-text-fill-color', ...Object.keys(PAPERS));
+    removeStyles(element, '-webkit-text-fill-color', ...Object.keys(THEME_BACKGROUNDS));
 }

@@ -1,11 +1,11 @@
 import { session } from '../../core/session';
-import type { Replacing } from '../Replacing';
+import type { OverwriteCheck } from '../OverwriteCheck';
 import type { Minutes } from './minutes';
 
 interface Draft {
   /** The minutes that it began from: others may have published since. */
   summary: string;
-  replacing: Replacing;
+  replacing: OverwriteCheck;
   /** As they are now: a picture may still be on its way into them. */
   read(): Minutes;
 }

@@ -16,7 +16,7 @@ export const ChoiceBar = ({ choice, complete, children }: Props) => (
     <b>已选{choice.chosen.value.length}张</b>
     <MyOnlyTextButton
       disabled={!choice.chosen.value.length}
-      onClick={async () => complete(await choice.answer())}
+      onClick={async () => complete(await choice.selectedPictures())}
     >
       完成
     </MyOnlyTextButton>

@@ -31,9 +31,9 @@ export class PhotoPageViewModel {
     return new PhotoPageViewModel(signal, pictures.filter(isPicture));
   }
 
-  constructor(life: AbortSignal, given: readonly Picture[] = []) {
+  constructor(abortSignal: AbortSignal, given: readonly Picture[] = []) {
     this.#offer(given);
-    life.addEventListener('abort', () => {
+    abortSignal.addEventListener('abort', () => {
       for (const { file, url } of this.photos.value) if (file) URL.revokeObjectURL(url);
     });
   }
@@ -51,7 +51,7 @@ export class PhotoPageViewModel {
       : [...chosen, photo];
   }
 
-  answer(): Promise<Picture[]> {
+  selectedPictures(): Promise<Picture[]> {
     return Promise.all(
       this.chosen.value.map(async ({ name, url, file }) => ({ name, url: file ? await dataUrl(file) : url })),
     );

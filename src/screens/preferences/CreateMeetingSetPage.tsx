@@ -11,7 +11,7 @@ import {
 import type { MeetSetUiModel } from '../../api/records/configuration';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { showNotice } from '../../ui/above/notice';
+import { showNotice } from '../../ui/overlays/notice';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';

@@ -1,6 +1,6 @@
 import type { Setting } from '../../core/Setting';
 import { userDefault } from '../../core/UserDefault';
-import { showNotice } from '../../ui/above/notice';
+import { showNotice } from '../../ui/overlays/notice';
 
 /** A switch that is remembered on this device alone, and holds at once. */
 const row = (title: string, setting: Setting<boolean>, failure = '操作失败') => ({

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { atEnd } from '../../core/lifetime';
+import { onAbort } from '../../core/abortSignals';
 import { navigation } from '../../core/navigation';
 import { addressOfRecording } from '../../platform/servedMedia';
 
@@ -59,14 +59,14 @@ function hearOnly(media: HTMLMediaElement) {
 }
 
 /** Nobody wants to hear a recording in a meeting that covers its page, nor a film that goes on in the background. */
-function pauseOutOfSight(media: HTMLMediaElement, life: AbortSignal) {
+function pauseOutOfSight(media: HTMLMediaElement, abortSignal: AbortSignal) {
   const page = navigation.current.value;
-  atEnd(
-    life,
+  onAbort(
+    abortSignal,
     navigation.current.subscribe((current) => current === page || media.pause()),
   );
   const pauseFilm = () => document.hidden && media instanceof HTMLVideoElement && media.pause();
-  document.addEventListener('visibilitychange', pauseFilm, { signal: life });
+  document.addEventListener('visibilitychange', pauseFilm, { signal: abortSignal });
 }
 
 /** Plays a recording in the media element that gets the `ref`, for as long as that is there. */
@@ -82,16 +82,16 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   };
   useEffect(() => {
     const media = ref.current as Media;
-    const life = new AbortController();
+    const abortController = new AbortController();
     const follow = () => {
       state.value = read(media);
     };
-    for (const event of EVENTS) media.addEventListener(event, follow, { signal: life.signal });
-    media.addEventListener('play', () => hearOnly(media), { signal: life.signal });
-    pauseOutOfSight(media, life.signal);
+    for (const event of EVENTS) media.addEventListener(event, follow, { signal: abortController.signal });
+    media.addEventListener('play', () => hearOnly(media), { signal: abortController.signal });
+    pauseOutOfSight(media, abortController.signal);
     load();
     return () => {
-      life.abort();
+      abortController.abort();
       // what is still on its way would come for nobody
       media.removeAttribute('src');
       media.load();

@@ -2,13 +2,13 @@ import { batch, computed, type Signal, signal } from '@preact/signals';
 import { all, readable, sparseRecord, text } from '../../api/records/record';
 import type { SignInData } from '../../api/records/rollCall';
 import { createSignIn, querySignIn, updateSignIn } from '../../api/rollCall';
-import { Attempts, ifWanted } from '../../core/lifetime';
+import { Attempts, unlessAborted } from '../../core/abortSignals';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
 import { methodChannelManager } from '../../host/MethodChannelManager';
-import { whileBusy } from '../../ui/above/busy';
-import { showNotice } from '../../ui/above/notice';
+import { whileBusy } from '../../ui/overlays/busy';
+import { showNotice } from '../../ui/overlays/notice';
 import { RANGES, USUAL_RANGE } from './ranges';
 
 /** What people are usually asked for, and whether a new roll call does. */
@@ -75,7 +75,7 @@ export class CreateSignInViewModel {
     this.failure.value = undefined;
     this.isLoaded.value = false;
     if (!this.#id) return this.#take(STANDARD);
-    const reply = await ifWanted(attempt, whileBusy(querySignIn(this.#id), '加载中...'));
+    const reply = await unlessAborted(attempt, whileBusy(querySignIn(this.#id), '加载中...'));
     if (!reply) return undefined;
     if (reply.ok) return this.#takeTask(reply.value.data ?? {});
     this.failure.value = `加载签到失败 ${reply.error.msg}`;
@@ -140,7 +140,7 @@ export class CreateSignInViewModel {
     });
   };
 
-  readonly save = once(async () => {
+  readonly save = ignoreWhileBusy(async () => {
     if (!this.canStart.value) return;
     const id = this.#id;
     const task = {

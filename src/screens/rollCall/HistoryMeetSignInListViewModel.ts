@@ -2,8 +2,8 @@ import { computed, signal } from '@preact/signals';
 import { all, readable, sparseRecord, type TypeOf, text } from '../../api/records/record';
 import type { SignInMemberListModel } from '../../api/records/rollCall';
 import { querySignInMemberList, stopSignIn } from '../../api/rollCall';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { PagedList } from '../../core/PagedList';
 import { ok } from '../../core/result';
 import { spreadsheet } from '../../core/spreadsheet';
@@ -11,7 +11,7 @@ import { byTime, type Order } from '../../core/timeOrder';
 import { application } from '../../host/channels';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 import { exportFile, openFile } from '../../platform/files';
-import { showNotice } from '../../ui/above/notice';
+import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
 import { everybodyIn, keyOf, type SignedIn, tableOf } from './answers';
 
@@ -73,7 +73,7 @@ export class HistoryMeetSignInListViewModel {
     return isThere;
   };
 
-  readonly exportFile = once(async () => {
+  readonly exportFile = ignoreWhileBusy(async () => {
     const { theme = '', signinid = '' } = this.meeting ?? {};
     const { heads, rows } = tableOf([...this.participants.value, ...this.viewers.value]);
     const path = await exportFile('download', `${theme}签到名单${signinid}.xlsx`, () =>

@@ -11,15 +11,15 @@ import {
 import { clock } from '../../core/clock';
 import { fromWire, toWire } from '../../core/dates';
 import { EventBus } from '../../core/EventBus';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { navigation, type Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
 import { requestPermission } from '../../platform/permission';
-import { showNotice } from '../../ui/above/notice';
+import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
+import { OverwriteCheck } from '../OverwriteCheck';
 import { Protection } from '../preferences/Protection';
-import { Replacing } from '../Replacing';
 import { request } from '../request';
 import { latest } from './latest';
 import { timesOf } from './times';
@@ -74,10 +74,10 @@ export class CreatOrderMeetingViewModel {
       () => this.#send(),
       (saved) => this.#leave(saved),
     );
-    const replacing = new Replacing(planOf(given));
+    const replacing = new OverwriteCheck(planOf(given));
     const isWanted = () =>
-      replacing.isWanted({ own: planOf(this.order.value), there: this.#planned(), question: CHANGED });
-    this.save = once(async () => {
+      replacing.mayOverwrite({ own: planOf(this.order.value), there: this.#planned(), question: CHANGED });
+    this.save = ignoreWhileBusy(async () => {
       if (!this.isEdit || (await isWanted())) await send();
     });
   }

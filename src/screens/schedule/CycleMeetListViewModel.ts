@@ -2,11 +2,11 @@ import { computed } from '@preact/signals';
 import { ruleText } from '../../api/records/recurrenceText';
 import type { OrderModel } from '../../api/records/reservation';
 import { isPlanned } from '../../api/reservations';
+import { onAbort, whileTrue } from '../../core/abortSignals';
 import { formatToNormal4, fromWire } from '../../core/dates';
-import { atEnd, whenever } from '../../core/lifetime';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { navigation, type Page } from '../../core/navigation';
-import { once } from '../../core/once';
-import { showActionSheet } from '../../ui/above/actionSheet';
+import { showActionSheet } from '../../ui/overlays/actionSheet';
 import { request } from '../request';
 import { deleteCycleMeeting } from './cancelling';
 import { latest, seriesNow } from './latest';
@@ -61,7 +61,7 @@ export class CycleMeetListViewModel {
       (orderModel) => navigation.open('/CreatOrderMeeting', { orderModel, canCycle: true }),
     );
     const isOver = computed(() => !cycle_id || (meetings.page.value > 0 && !meetings.rows.value.length));
-    atEnd(page.signal, whenever(isOver, leave));
+    onAbort(page.signal, whileTrue(isOver, leave));
     void meetings.reload();
   }
 
@@ -85,7 +85,7 @@ export class CycleMeetListViewModel {
       { title: '取消本轮周期会议', run: this.#cancel },
     ]);
 
-  readonly #cancel = once(async () => {
+  readonly #cancel = ignoreWhileBusy(async () => {
     if (await deleteCycleMeeting(this.series.value)) leave();
   });
 }

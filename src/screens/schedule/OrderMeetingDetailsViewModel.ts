@@ -1,16 +1,16 @@
 import { computed, signal } from '@preact/signals';
 import { Trash2 } from 'lucide';
 import { type OrderModel, RUNNING } from '../../api/records/reservation';
+import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { deleteBeJoinMeeting } from '../../core/localLists';
 import { navigation, type Page } from '../../core/navigation';
-import { once } from '../../core/once';
 import { userDefault } from '../../core/UserDefault';
-import { showActionSheet } from '../../ui/above/actionSheet';
-import { showNotice } from '../../ui/above/notice';
-import { showPopMenu } from '../../ui/above/popMenu';
-import { beginMeeting, joinKept, joinOwn } from '../joining/ways';
+import { showActionSheet } from '../../ui/overlays/actionSheet';
+import { showNotice } from '../../ui/overlays/notice';
+import { showPopMenu } from '../../ui/overlays/popMenu';
+import { beginMeeting, joinKept, joinOwn } from '../joining/waysToJoin';
 import { request } from '../request';
-import { copyText } from '../written';
+import { copyText } from '../textActions';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
 import { latest } from './latest';
 
@@ -79,7 +79,7 @@ export class OrderMeetingDetailsViewModel {
     if (edited) this.order.value = edited;
   }
 
-  readonly #delete = once(async (ask: typeof deleteOrderMeeting) => {
+  readonly #delete = ignoreWhileBusy(async (ask: typeof deleteOrderMeeting) => {
     if (await ask(this.order.value)) this.page.close();
   });
 

@@ -5,7 +5,7 @@ import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
-import { Layers } from '../../ui/above/Layers';
+import { Layers } from '../../ui/overlays/Layers';
 import '../../ui/theme.css';
 import { PageStack } from '../../ui/pages/PageStack';
 import routes from './routes';

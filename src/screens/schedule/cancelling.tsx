@@ -5,10 +5,10 @@ import { formatyueri } from '../../core/dates';
 import { themeOrNumber } from '../../core/meetingNumber';
 import { ok } from '../../core/result';
 import { removeFromCalendar } from '../../platform/calendar';
-import { Alert, openAlert } from '../../ui/above/Alert';
-import { showAlert } from '../../ui/above/alerts';
-import { whileBusy } from '../../ui/above/busy';
-import { showNotice } from '../../ui/above/notice';
+import { Alert, openAlert } from '../../ui/overlays/Alert';
+import { showAlert } from '../../ui/overlays/alerts';
+import { whileBusy } from '../../ui/overlays/busy';
+import { showNotice } from '../../ui/overlays/notice';
 import { GONE, latest } from './latest';
 import { timesOf } from './times';
 

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { userDefault } from '../../core/UserDefault';
 import { exitApp } from '../../platform/exit';
-import { Alert } from '../../ui/above/Alert';
+import { Alert } from '../../ui/overlays/Alert';
 import { PrivacyPolicy } from '../login/privacyPolicy';
 import { startServices } from './startUp';
 

@@ -14,9 +14,9 @@ import { watchSession } from '../../platform/servedMedia';
 import { watchTheme } from '../../platform/theme';
 import { start } from './services';
 
-const PATIENCE = 2000;
+const STEP_TIMEOUT_MS = 2000;
 /** A host that does not answer keeps nobody from the first page; what it says later still counts. */
-const inTime = (answered: Promise<void>) => Promise.race([answered, clock.sleep(PATIENCE)]);
+const inTime = (answered: Promise<void>) => Promise.race([answered, clock.sleep(STEP_TIMEOUT_MS)]);
 
 /** Asks the host what kind of device this is; without a sensible answer the last one holds. */
 async function resetDevice() {

@@ -4,13 +4,13 @@ import { navigation, type Page } from '../../core/navigation';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
-import { leaveToHost } from '../hostCalls/pushPadPage';
+import { returnToHostApp } from '../hostCalls/pushPadPage';
 
 /** The place of a survey in the application. */
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {
   const { showType, type } = page.args ?? {};
   const title = type === 'exam' ? '考试' : '问卷调查';
-  useState(() => showType?.endsWith('inMeeting') && leaveToHost(page));
+  useState(() => showType?.endsWith('inMeeting') && returnToHostApp(page));
   return (
     <TitledPage
       title={title}

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import styles from './LoginInputView.module.css';
 import { MyTextField, type TextFieldProps } from './MyTextField';
-import { groupedPhone, MASKS } from './mask';
+import { formatPhone, MASKS } from './mask';
 
 type FieldProps = 'text' | 'mask' | 'autocomplete' | 'isPassword' | 'isShowClear' | 'onSubmit';
 
@@ -69,7 +69,7 @@ export const LoginTitleView = ({
   <div class={styles.title}>
     <h1>{title}</h1>
     <p>
-      {subTitle} {tel && <span>{groupedPhone(tel)}</span>}
+      {subTitle} {tel && <span>{formatPhone(tel)}</span>}
     </p>
   </div>
 );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { digitsFor, groupedPhone, MASKS, masked } from './mask';
+import { digitsFor, formatPhone, MASKS, masked } from './mask';
 
 test.each<[keyof typeof MASKS, typed: string, shown: string]>([
   ['phone', '138', '138'],
@@ -19,4 +19,4 @@ test.each([
   ['01012345678', '0101 2345 678'],
   ['13812345678901', '138 1234 56...'],
   ['', ''],
-])('the phone number %s is read as %s', (tel, read) => expect(groupedPhone(tel)).toBe(read));
+])('the phone number %s is read as %s', (tel, read) => expect(formatPhone(tel)).toBe(read));

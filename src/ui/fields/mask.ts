@@ -30,7 +30,7 @@ export function masked(pattern: string, digits: string): string {
 }
 
 /** A phone number in groups for reading; a long one is cut. */
-export function groupedPhone(tel: string, longest = 12): string {
+export function formatPhone(tel: string, longest = 12): string {
   const shown = tel.length > longest ? `${tel.slice(0, 9)}...` : tel;
   let blankAt = tel.startsWith('1') ? 3 : 4;
   let grouped = '';

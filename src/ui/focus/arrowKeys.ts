@@ -3,9 +3,9 @@ import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, MANY_LINES, placeOf, TEXT } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
-import { enter, passesOver, stayHere } from './scopes';
+import { focusScope, ignoresOk, keepFocus } from './scopes';
 import { scrollerOf } from './scroller';
-import { meansAnew, otherKey } from './sight';
+import { handleOtherKey, noteChangedAction } from './sight';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -25,7 +25,7 @@ const isTyped = (field: Element) => field.matches(TEXT) && (!isTv.value || field
 
 /** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
 export function edit(field: HTMLElement) {
-  meansAnew();
+  noteChangedAction();
   field.blur();
   field.focus();
   edited = field;
@@ -48,7 +48,7 @@ function endTyping(field: HTMLElement) {
   field.blur();
   if (!isTv.value) return;
   focusOn(field);
-  meansAnew();
+  noteChangedAction();
 }
 
 /** Scrolls by half of what is in sight, and answers whether that was not yet all. */
@@ -58,7 +58,7 @@ function scroll(scroller: Element, direction: Direction): boolean {
   const step = (x * clientWidth + y * clientHeight) / 2;
   scroller.scrollBy(x && step, y && step);
   const moved = scroller.scrollLeft - scrollLeft + scroller.scrollTop - scrollTop;
-  if (moved) stayHere();
+  if (moved) keepFocus();
   return Math.abs(moved) > Math.abs(step) - 1;
 }
 
@@ -114,10 +114,10 @@ function wantedBeside(control: HTMLElement): HTMLElement {
 export function moveFocus(direction: Direction) {
   const scope = activeScope();
   const from = document.activeElement as HTMLElement;
-  if (from === scope || !scope.contains(from)) return enter(scope, true);
+  if (from === scope || !scope.contains(from)) return focusScope(scope, true);
   const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
   const go = (next: HTMLElement) => {
-    stayHere();
+    keepFocus();
     focusOn(axis === 'y' ? wantedBeside(next) : next);
   };
   // A wheel turns itself.
@@ -152,13 +152,13 @@ function arrow(event: KeyboardEvent, direction: Direction) {
   const before = caret(field);
   clock.after(0, () => {
     const stayed = caret(field).every((place, at) => place === before[at]);
-    otherKey(() => stayed && document.activeElement === field && moveFocus(direction));
+    handleOtherKey(() => stayed && document.activeElement === field && moveFocus(direction));
   });
 }
 
 function pressEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
-  if (!control.matches('[data-scope]')) stayHere();
+  if (!control.matches('[data-scope]')) keepFocus();
   const leadsOn = control === written && control.matches('[enterkeyhint]');
   if (control.matches(TEXT) && !isTyped(control) && !leadsOn) {
     event.preventDefault();
@@ -176,7 +176,7 @@ function tab(event: KeyboardEvent) {
   const at = controls.indexOf(document.activeElement as HTMLElement);
   const next = event.shiftKey ? (at > 0 ? at : controls.length) - 1 : (at + 1) % controls.length;
   event.preventDefault();
-  stayHere();
+  keepFocus();
   if (controls[next]) focusOn(controls[next]);
 }
 
@@ -187,15 +187,15 @@ function tab(event: KeyboardEvent) {
 export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean {
   const field = document.activeElement as HTMLElement;
   if (key === 'Escape') return repeat;
-  if (key === ' ' && !field.matches(TEXT)) return !repeat && passesOver();
+  if (key === ' ' && !field.matches(TEXT)) return !repeat && ignoresOk();
   if (key !== 'Enter' || isComposing) return false;
   const writesLines = isTyped(field) && field.matches(MANY_LINES);
-  return repeat ? !writesLines : passesOver();
+  return repeat ? !writesLines : ignoresOk();
 }
 
 function steer(event: KeyboardEvent) {
   const direction = ARROWS[event.key];
-  if (event.defaultPrevented) return stayHere();
+  if (event.defaultPrevented) return keepFocus();
   if (event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
   if (direction && !event.shiftKey) arrow(event, direction);
   else if (event.key === 'Enter') pressEnter(event);
@@ -210,5 +210,5 @@ function steer(event: KeyboardEvent) {
 export function onKey(event: KeyboardEvent) {
   if (event.key === 'Enter') return steer(event);
   const isWritten = event.key.length === 1 && !document.activeElement?.matches(TEXT);
-  otherKey(() => steer(event), isWritten);
+  handleOtherKey(() => steer(event), isWritten);
 }

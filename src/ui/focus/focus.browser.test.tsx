@@ -5,30 +5,30 @@ import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
-import { showActionSheet } from '../above/actionSheet';
-import { showAlert } from '../above/alerts';
-import { showBusy } from '../above/busy';
-import { Layers } from '../above/Layers';
-import { showPopMenu } from '../above/popMenu';
-import { showTextAlert } from '../above/textAlert';
-import { Waiting } from '../above/Waiting';
 import { LongText } from '../moving/LongText';
+import { showActionSheet } from '../overlays/actionSheet';
+import { showAlert } from '../overlays/alerts';
+import { showBusy } from '../overlays/busy';
+import { Layers } from '../overlays/Layers';
+import { showPopMenu } from '../overlays/popMenu';
+import { showTextAlert } from '../overlays/textAlert';
+import { Waiting } from '../overlays/Waiting';
 import { press } from './keys.testing';
 import { Scope } from './Scope';
 import { steerFocus } from './steerFocus';
 
 let root: HTMLElement;
-let life: AbortController;
+let abortController: AbortController;
 
 beforeEach(() => {
   deviceClass.value = DeviceClass.tv;
   root = document.body.appendChild(document.createElement('div'));
-  life = new AbortController();
+  abortController = new AbortController();
 });
 afterEach(() => {
   vi.restoreAllMocks();
   clock.use();
-  life.abort();
+  abortController.abort();
   render(null, root);
   root.remove();
 });
@@ -41,7 +41,7 @@ function show(page: ComponentChildren) {
     </>,
     root,
   );
-  steerFocus(life.signal);
+  steerFocus(abortController.signal);
 }
 
 const focused = () => {
@@ -440,7 +440,7 @@ test('a web page within ours takes the focus in vain', async () => {
     '<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 20)</script>';
   show([button('返回'), <iframe key="page" title="隐私政策" srcdoc={page} sandbox="allow-scripts" />]);
   let taken = 0;
-  window.addEventListener('blur', () => taken++, { signal: life.signal });
+  window.addEventListener('blur', () => taken++, { signal: abortController.signal });
   await expect.poll(() => taken).toBeGreaterThan(0);
   await expect.poll(focused).toBe('返回');
 });

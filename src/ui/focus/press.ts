@@ -9,4 +9,4 @@ export function notePress() {
 }
 
 /** Whether what happens now answers a press. All else comes by itself. */
-export const isPressed = () => isUnderWay;
+export const isHandlingPress = () => isUnderWay;

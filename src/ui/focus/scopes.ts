@@ -2,7 +2,7 @@ import { clock } from '../../core/clock';
 import { isTv } from '../../core/screen';
 import { activeScope, controlsOf, focusOn, placeOf, reachable, TEXT } from './controls';
 import type { Box } from './nearest';
-import { hasLooked, isOn, isPassedOver } from './sight';
+import { markSeen, noteFocus, shouldIgnoreOk } from './sight';
 
 /** The scope that had the focus last. */
 let current: HTMLElement | undefined;
@@ -47,7 +47,7 @@ function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
 }
 
 /** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */
-export function enter(scope: HTMLElement, byKey = false) {
+export function focusScope(scope: HTMLElement, byKey = false) {
   const place = placeIn(scope, byKey);
   current = scope;
   provisional = place === scope || (!byKey && place.closest('header, nav') !== null);
@@ -57,14 +57,14 @@ export function enter(scope: HTMLElement, byKey = false) {
 
 /** What comes and goes by itself while people wait is nothing new to them, nor is what was there before. */
 function tell(scope: HTMLElement, control: HTMLElement) {
-  if (!scope.matches('[aria-busy=true]')) isOn(scope, control);
+  if (!scope.matches('[aria-busy=true]')) noteFocus(scope, control);
 }
 
 /** Whether an OK does nothing now to what has the focus. */
-export function passesOver(): boolean {
+export function ignoresOk(): boolean {
   const scope = activeScope();
   const stillLoads = provisional && scope.querySelector('[data-loading]') !== null;
-  return isPassedOver({
+  return shouldIgnoreOk({
     isPending: stillLoads || scope.matches('[aria-busy=true]'),
     doesHarm: document.activeElement?.matches('[data-harm]'),
   });
@@ -81,8 +81,8 @@ export function focusWanted() {
 }
 
 /** Gives the focus to what it was meant for, if that has come meanwhile. */
-export function lookNow() {
-  if (provisional) enter(activeScope());
+export function retryFocus() {
+  if (provisional) focusScope(activeScope());
 }
 
 /** Looks again, but not with every change. */
@@ -91,7 +91,7 @@ function lookAgain() {
   looking = true;
   clock.after(LOOK_EVERY, () => {
     looking = false;
-    lookNow();
+    retryFocus();
   });
 }
 
@@ -103,14 +103,14 @@ export function settle() {
   if (!lost && current === (scopes[scopes.length - 1] ?? document.body)) return provisional && lookAgain();
   const scope = activeScope();
   if (scope !== current && scope !== focused && scope.contains(focused)) current = scope;
-  else if (scope !== current || lost) enter(scope);
+  else if (scope !== current || lost) focusScope(scope);
 }
 
 /** For tests, which are faster than anybody: what stands there now has been seen. */
 export function look() {
   settle();
-  lookNow();
-  hasLooked();
+  retryFocus();
+  markSeen();
 }
 
 function remember(scope: HTMLElement, control: HTMLElement) {
@@ -122,7 +122,7 @@ function remember(scope: HTMLElement, control: HTMLElement) {
 /** Remembers who has the focus, and brings it back when it left the scope on top. */
 export function onFocus({ target }: FocusEvent) {
   const scope = activeScope();
-  if (!scope.contains(target as HTMLElement)) return enter(scope);
+  if (!scope.contains(target as HTMLElement)) return focusScope(scope);
   tell(scope, target as HTMLElement);
   remember(scope, target as HTMLElement);
 }
@@ -150,12 +150,13 @@ export function onFocusOut({ target, relatedTarget }: FocusEvent) {
  */
 export function onBlur() {
   clock.after(0, () => {
-    if (isTv.value && document.activeElement?.matches('iframe:not([data-takes-keys])')) enter(activeScope());
+    if (isTv.value && document.activeElement?.matches('iframe:not([data-takes-keys])'))
+      focusScope(activeScope());
   });
 }
 
 /** Somebody pressed something: the focus is where they want it. */
-export function stayHere() {
+export function keepFocus() {
   provisional = false;
 }
 
@@ -167,7 +168,7 @@ let aim: Element | null | undefined;
 
 export function onPointerDown(event: PointerEvent) {
   aim = aimOf(event);
-  stayHere();
+  keepFocus();
 }
 
 /** How long after a tap, and how far from it, the next one makes it a double tap. */

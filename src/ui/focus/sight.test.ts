@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { TestTime } from '../../core/TestTime';
-import { hasLooked, isOn, isPassedOver, isUnread, meansAnew, otherKey } from './sight';
+import { handleOtherKey, isUnseen, markSeen, noteChangedAction, noteFocus, shouldIgnoreOk } from './sight';
 
 /** What happens, with milliseconds between, and "-" for an OK that does nothing or "OK" for one that presses. */
 test.each([
@@ -45,30 +45,30 @@ test.each([
   const time = new TestTime();
   let [page, control, isPending, doesHarm] = [0, 0, false, false];
   const happens: Record<string, () => void> = {
-    page: () => isOn(++page, control),
-    back: () => isOn(--page, control),
-    control: () => isOn(page, ++control),
-    meaning: meansAnew,
-    key: () => otherKey(() => {}),
-    letter: () => otherKey(() => {}, true),
-    move: () => otherKey(() => isOn(page, ++control)),
-    writes: hasLooked,
+    page: () => noteFocus(++page, control),
+    back: () => noteFocus(--page, control),
+    control: () => noteFocus(page, ++control),
+    meaning: noteChangedAction,
+    key: () => handleOtherKey(() => {}),
+    letter: () => handleOtherKey(() => {}, true),
+    move: () => handleOtherKey(() => noteFocus(page, ++control)),
+    writes: markSeen,
     busy() {
       isPending = true;
     },
     done() {
       isPending = false;
-      isOn(page, control);
+      noteFocus(page, control);
     },
     harmful() {
       doesHarm = true;
     },
   };
-  isOn(page, control);
+  noteFocus(page, control);
   await time.advance(10_000);
   const seen = [];
   for (const step of steps.split(' ')) {
-    if (step === '-' || step === 'OK') seen.push(isPassedOver({ isPending, doesHarm }) ? '-' : 'OK');
+    if (step === '-' || step === 'OK') seen.push(shouldIgnoreOk({ isPending, doesHarm }) ? '-' : 'OK');
     else seen.push(step);
     if (Number(step)) await time.advance(Number(step));
     else happens[step]?.();
@@ -78,9 +78,9 @@ test.each([
 
 test('a step back knows whether there was time to read', async () => {
   const time = new TestTime();
-  isOn('call', 'answer');
+  noteFocus('call', 'answer');
   await time.advance(399);
-  expect(isUnread()).toBe(true);
+  expect(isUnseen()).toBe(true);
   await time.advance(1);
-  expect(isUnread()).toBe(false);
+  expect(isUnseen()).toBe(false);
 });

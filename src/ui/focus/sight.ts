@@ -1,9 +1,9 @@
 import { clock } from '../../core/clock';
 
 /** So long it takes to take in what has only just come, in milliseconds. */
-export const ENOUGH = 400;
+export const MIN_VIEW_MS = 400;
 /** Whoever presses OK again and again is kept waiting no longer than that, except where it does harm. */
-const MOST = 1000;
+const MAX_IGNORE_MS = 1000;
 
 /**
  * Timers end each wait, no look at the clock: a key that a busy machine hands over late was pressed before they are due,
@@ -22,7 +22,7 @@ let isLed = false;
 
 function count() {
   stopCounting();
-  stopCounting = after(ENOUGH, hasLooked);
+  stopCounting = after(MIN_VIEW_MS, markSeen);
 }
 
 function begin(isPage: boolean) {
@@ -31,23 +31,23 @@ function begin(isPage: boolean) {
   stopCounting();
   // Nobody sees it before it is painted.
   stopCounting = after(0, count);
-  after(MOST, () => {
+  after(MAX_IGNORE_MS, () => {
     begun.isLong = true;
   });
 }
 
 /** The focus is on a control of a page, a menu, a question. Where a key leads within one is no news. */
-export function isOn(nextPage: unknown, nextControl: unknown) {
+export function noteFocus(nextPage: unknown, nextControl: unknown) {
   if (nextPage !== page || (nextControl !== control && !isLed)) begin(nextPage !== page);
   page = nextPage;
   control = nextControl;
 }
 
 /** The control under the focus does something else now, as a switch that was turned. */
-export const meansAnew = () => begin(false);
+export const noteChangedAction = () => begin(false);
 
 /** There was the time to look, or somebody writes there, which nobody does blindly. */
-export function hasLooked() {
+export function markSeen() {
   news = undefined;
   stopCounting();
 }
@@ -56,18 +56,18 @@ export function hasLooked() {
  * Handles any key except OK. On a page that has only just appeared, it may have been meant for the previous one.
  * `isWritten` is a letter where there is no text field: the user is still typing on the previous page, so OK stays blocked.
  */
-export function otherKey(lead: () => void, isWritten = false) {
-  if (!news?.isPage) hasLooked();
+export function handleOtherKey(lead: () => void, isWritten = false) {
+  if (!news?.isPage) markSeen();
   else if (isWritten) begin(true);
   isLed = true;
   lead();
   isLed = false;
 }
 
-export const isUnread = () => news !== undefined;
+export const isUnseen = () => news !== undefined;
 
 /** Whether an OK does nothing now. `isPending`: there is nothing to press yet, or only the way out. */
-export function isPassedOver({ isPending = false, doesHarm = false }): boolean {
+export function shouldIgnoreOk({ isPending = false, doesHarm = false }): boolean {
   if (isPending) return true;
   if (!news || (news.isLong && !doesHarm)) return false;
   count();
@@ -75,6 +75,6 @@ export function isPassedOver({ isPending = false, doesHarm = false }): boolean {
 }
 
 /** From now on no time is enough: how fast a test goes on tells nothing of what it has seen. */
-export function trustNoClock() {
+export function disableTimers() {
   after = () => () => {};
 }

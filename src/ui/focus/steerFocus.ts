@@ -3,17 +3,17 @@ import { TEXT } from './controls';
 import './focus.css';
 import { notePress } from './press';
 import {
-  lookNow,
+  keepFocus,
   onBlur,
   onClick,
   onFocus,
   onFocusOut,
   onPointerDown,
   rememberFocused,
+  retryFocus,
   settle,
-  stayHere,
 } from './scopes';
-import { hasLooked, meansAnew } from './sight';
+import { markSeen, noteChangedAction } from './sight';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
 function showByKeys(event: KeyboardEvent | PointerEvent) {
@@ -24,10 +24,10 @@ function showByKeys(event: KeyboardEvent | PointerEvent) {
 /** Whoever writes has looked, also by voice or from the clipboard; what was ticked is another thing to press. */
 function onInput({ target }: Event) {
   const control = target as Element;
-  if (!control.matches(TEXT)) return meansAnew();
+  if (!control.matches(TEXT)) return noteChangedAction();
   noteWriting(control);
-  stayHere();
-  hasLooked();
+  keepFocus();
+  markSeen();
 }
 
 /** What a control does next; `data-switch` tells it of one whose other attributes don't. */
@@ -39,24 +39,24 @@ const meaningOf = (control: Element) => (control.matches('[data-switch]') ? ['da
  * elements with `data-scope` the last in the document. A new one takes the focus (`data-autofocus` says where), and
  * the one below gets it back. A control that needs an arrow key itself prevents the key's default.
  */
-export function steerFocus(life?: AbortSignal) {
-  document.addEventListener('keydown', onKey, { signal: life });
-  document.addEventListener('pointerdown', onPointerDown, { capture: true, signal: life });
-  document.addEventListener('input', onInput, { signal: life });
-  document.addEventListener('click', onClick, { capture: true, signal: life });
+export function steerFocus(abortSignal?: AbortSignal) {
+  document.addEventListener('keydown', onKey, { signal: abortSignal });
+  document.addEventListener('pointerdown', onPointerDown, { capture: true, signal: abortSignal });
+  document.addEventListener('input', onInput, { signal: abortSignal });
+  document.addEventListener('click', onClick, { capture: true, signal: abortSignal });
   for (const event of ['keydown', 'pointerdown'] as const)
-    document.addEventListener(event, showByKeys, { capture: true, signal: life });
+    document.addEventListener(event, showByKeys, { capture: true, signal: abortSignal });
   for (const event of ['keydown', 'click'] as const)
-    document.addEventListener(event, notePress, { capture: true, signal: life });
-  const meaning = new MutationObserver(meansAnew);
+    document.addEventListener(event, notePress, { capture: true, signal: abortSignal });
+  const meaning = new MutationObserver(noteChangedAction);
   const followMeaning = ({ target }: FocusEvent) => {
     meaning.disconnect();
     meaning.observe(target as Element, { attributeFilter: meaningOf(target as Element) });
   };
-  document.addEventListener('focusin', followMeaning, { signal: life });
-  document.addEventListener('focusin', onFocus, { signal: life });
-  document.addEventListener('focusout', onFocusOut, { signal: life });
-  window.addEventListener('blur', onBlur, { signal: life });
+  document.addEventListener('focusin', followMeaning, { signal: abortSignal });
+  document.addEventListener('focusin', onFocus, { signal: abortSignal });
+  document.addEventListener('focusout', onFocusOut, { signal: abortSignal });
+  window.addEventListener('blur', onBlur, { signal: abortSignal });
   /** What changes before the next frame is one change: to look at every page costs a layout. */
   let frame = 0;
   const settleNow = () => {
@@ -71,7 +71,7 @@ export function steerFocus(life?: AbortSignal) {
     const { activeElement: before } = document;
     // A key can't wait so long, and is not for what had the focus before.
     if (frame) settleNow();
-    if (event.key === 'Enter') lookNow();
+    if (event.key === 'Enter') retryFocus();
     rememberFocused();
     if (isMistaken(event)) {
       event.preventDefault();
@@ -81,13 +81,13 @@ export function steerFocus(life?: AbortSignal) {
       onKey(event);
     }
   };
-  document.addEventListener('keydown', onKeyAhead, { capture: true, signal: life });
+  document.addEventListener('keydown', onKeyAhead, { capture: true, signal: abortSignal });
   changes.observe(document.body, {
     subtree: true,
     childList: true,
     attributeFilter: ['disabled', 'hidden', 'data-scope'],
   });
-  life?.addEventListener('abort', () => {
+  abortSignal?.addEventListener('abort', () => {
     changes.disconnect();
     meaning.disconnect();
   });

@@ -3,8 +3,8 @@ import { Check } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
-import { isRefused } from '../../core/result';
-import { ifSlow } from '../above/busy';
+import { isRejected } from '../../core/result';
+import { ifSlow } from '../overlays/busy';
 import { Panel } from '../pages/Panel';
 import { CancelButton, MyOnlyTextButton } from '../small/buttons';
 import { CheckBox } from '../small/CheckBox';
@@ -60,7 +60,7 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
     try {
       const taken = choose?.(option);
       if (taken instanceof Promise) void ifSlow(taken);
-      if (isRefused(await taken)) return;
+      if (isRejected(await taken)) return;
     } finally {
       isAsking.current = false;
     }

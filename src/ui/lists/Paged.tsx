@@ -2,7 +2,7 @@ import { CloudOff } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { PagedList } from '../../core/PagedList';
-import { Waiting } from '../above/Waiting';
+import { Waiting } from '../overlays/Waiting';
 import { MyOnlyTextButton } from '../small/buttons';
 import { Spinner } from '../small/Spinner';
 import { EmptyView } from './EmptyView';

@@ -12,7 +12,7 @@ import type { Section } from './sections';
 import '../theme.css';
 
 let root: HTMLElement;
-let life: AbortController;
+let abortController: AbortController;
 const numbered = (title: string, count: number) => ({
   title,
   items: Array.from({ length: count }, (_, at) => `${title}${at}`),
@@ -21,11 +21,11 @@ const numbered = (title: string, count: number) => ({
 beforeEach(() => {
   deviceClass.value = DeviceClass.tv;
   watchScreen();
-  life = new AbortController();
+  abortController = new AbortController();
   root = document.body.appendChild(document.createElement('div'));
 });
 afterEach(() => {
-  life.abort();
+  abortController.abort();
   render(null, root);
   root.remove();
 });
@@ -38,7 +38,7 @@ function show(sections: Section<string>[], look: Partial<ComponentProps<typeof S
     </Scope>
   );
   render(<List />, root);
-  steerFocus(life.signal);
+  steerFocus(abortController.signal);
   return shown;
 }
 const button = (name: string) => <button type="button">{name}</button>;

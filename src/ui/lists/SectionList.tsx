@@ -8,7 +8,7 @@ import { SectionHead } from './SectionHead';
 import { SectionIndexBar } from './SectionIndexBar';
 import styles from './SectionList.module.css';
 import { SectionRows } from './SectionRows';
-import { type Key, layOut, placeAt, type Section } from './sections';
+import { type Key, layOut, type Section, sectionIndexAt } from './sections';
 import { useDragging } from './useDragging';
 
 export interface ListProps<T> {
@@ -67,16 +67,16 @@ export function SectionList<T>(props: ListProps<T>) {
       if (!list.current?.getClientRects().length) return;
       const above = top();
       gone.value = Math.floor(above / step) * step;
-      current.value = placeAt(places, above);
+      current.value = sectionIndexAt(places, above);
       begun.value = current.value + (above > (places[current.value]?.top ?? 0) + 1 ? 1 : 0);
     };
     measure();
-    const life = new AbortController();
-    const { signal } = life;
+    const abortController = new AbortController();
+    const { signal } = abortController;
     document.addEventListener('scroll', measure, { capture: true, passive: true, signal });
     // Keys held down come faster than scroll events.
     list.current?.addEventListener('focusin', measure, { signal });
-    return () => life.abort();
+    return () => abortController.abort();
   }, [places, step]);
 
   // A browser holds what people see only once the list has moved; a remote control has to see what it presses.
@@ -116,7 +116,7 @@ export function SectionList<T>(props: ListProps<T>) {
   // What can be seen comes first, and all else with the next frame.
   const from = (gone.value ?? 0) - spare;
   const to = (gone.value ?? 0) + window.innerHeight + (gone.value === undefined ? 0 : step + spare);
-  const first = placeAt(places, from);
+  const first = sectionIndexAt(places, from);
   const drawn = places.slice(first).filter(({ top }) => top < to);
   const end = places[places.length - 1]?.end ?? 0;
   return (

@@ -1,8 +1,8 @@
 import type { ComponentChildren, TargetedPointerEvent } from 'preact';
 import { useMemo } from 'preact/hooks';
 import styles from './SectionRows.module.css';
-import { type Key, type Place, slotAt } from './sections';
-import type { Held } from './useDragging';
+import { type Key, type SectionLayout, slotAt } from './sections';
+import type { DraggedRow } from './useDragging';
 
 interface RowProps<T> {
   item: T;
@@ -13,14 +13,14 @@ const Content = <T,>({ item, row }: RowProps<T>) => <>{row(item)}</>;
 const Row = <T,>({ item, row }: RowProps<T>) => useMemo(() => <Content item={item} row={row} />, [item, row]);
 
 interface Props<T> extends Omit<RowProps<T>, 'item'> {
-  place: Place<T>;
+  place: SectionLayout<T>;
   /** Which rows are drawn. */
   from: number;
   to: number;
   keyOf: (item: T) => Key;
   rowPixels: number;
   /** The one that is being dragged. */
-  held: Held | undefined;
+  held: DraggedRow | undefined;
   grab: (event: TargetedPointerEvent<HTMLElement>, section: Key, row: Key) => void;
 }
 

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, type Signal, signal, untracked, useComputed } from '@preact/signals';
 import { SearchX } from 'lucide';
 import type { ComponentChildren } from 'preact';
-import { atEnd } from '../../core/lifetime';
+import { onAbort } from '../../core/abortSignals';
 import { navigation, type Page } from '../../core/navigation';
 import { SearchInputWidget } from '../fields/SearchInputWidget';
 import { Panel } from '../pages/Panel';
@@ -72,6 +72,6 @@ export function searchMembers<T>({ text = signal(''), owner, ...search }: Search
     ({ page }) => <SearchPanel page={page} search={{ ...search, text }} />,
     { transition: 'panel', overlay: true },
   );
-  if (owner) atEnd(owner, () => page.close());
+  if (owner) onAbort(owner, () => page.close());
   return page;
 }

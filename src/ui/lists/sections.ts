@@ -17,7 +17,7 @@ export interface Section<T> {
 }
 
 /** Where a section stands in its list, in pixels: its head, its first row, its end. */
-export interface Place<T> {
+export interface SectionLayout<T> {
   key: Key;
   section: Section<T>;
   /** Those that are shown: none when it is folded. */
@@ -32,7 +32,7 @@ export function layOut<T>(
   folded: ReadonlySet<Key>,
   headPixels: number,
   rowPixels: number,
-): Place<T>[] {
+): SectionLayout<T>[] {
   let top = 0;
   return sections.map((section, index) => {
     const key = section.key ?? section.title ?? index;
@@ -45,11 +45,11 @@ export function layOut<T>(
 }
 
 /** Which section is at this height; above or below the list the first or last one. */
-export function placeAt(places: readonly Place<unknown>[], y: number): number {
+export function sectionIndexAt(places: readonly SectionLayout<unknown>[], y: number): number {
   const at = places.findIndex(({ end }) => end > y + 1);
   return Math.max(0, at < 0 ? places.length - 1 : at);
 }
 
 /** Before which of the others a row comes that is dragged to this height. */
-export const slotAt = ({ start, items }: Place<unknown>, top: number, rowPixels: number): number =>
+export const slotAt = ({ start, items }: SectionLayout<unknown>, top: number, rowPixels: number): number =>
   Math.max(0, Math.min(items.length - 1, Math.round((top - start) / rowPixels)));

@@ -3,18 +3,18 @@ import type { RefObject, TargetedPointerEvent } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { scrollerOf } from '../focus/scroller';
-import { passOverClick } from '../moving/passOverClick';
-import { type Key, type Place, slotAt } from './sections';
+import { suppressClick } from '../moving/suppressClick';
+import { type Key, type SectionLayout, slotAt } from './sections';
 
 /** A row that is being dragged, and how far below the top of the list it is, in pixels. */
-export interface Held {
+export interface DraggedRow {
   section: Key;
   row: Key;
   top: number;
 }
 
 /** A finger takes a row along after it has held it for so long, in milliseconds. */
-const HOLD = 400;
+const LONG_PRESS_MS = 400;
 /** Whoever moved less, in pixels, wanted to press. */
 const PRESS = 6;
 /** Closer to the edge of what scrolls, in pixels, the list moves on. */
@@ -23,11 +23,11 @@ const EDGE = 50;
 /** Lets rows be dragged to another place, by a mouse at once, by a finger that holds one. Others may come and go. */
 export function useDragging<T>(
   list: RefObject<HTMLElement | null>,
-  places: readonly Place<T>[],
+  places: readonly SectionLayout<T>[],
   keyOf: (item: T) => Key,
   rowPixels: number,
 ) {
-  const held = useSignal<Held>();
+  const held = useSignal<DraggedRow>();
   const now = useRef(places);
   now.current = places;
   const canMove = places.some(({ section }) => section.onMove);
@@ -35,14 +35,14 @@ export function useDragging<T>(
   useEffect(() => {
     if (!canMove) return undefined;
     const element = list.current as HTMLElement;
-    const life = new AbortController();
-    const { signal } = life;
+    const abortController = new AbortController();
+    const { signal } = abortController;
     const dontScroll = (event: TouchEvent) => held.value && event.preventDefault();
     element.addEventListener('touchmove', dontScroll, { passive: false, signal });
-    return () => life.abort();
+    return () => abortController.abort();
   }, [canMove]);
 
-  const drop = ({ section, row, top }: Held) => {
+  const drop = ({ section, row, top }: DraggedRow) => {
     const place = now.current.find(({ key }) => key === section);
     const index = place?.items.findIndex((item) => keyOf(item) === row) ?? -1;
     if (!place || index < 0) return;
@@ -57,8 +57,8 @@ export function useDragging<T>(
     const element = list.current as HTMLElement;
     const scroller = scrollerOf(element);
     const grip = clientY - currentTarget.getBoundingClientRect().top;
-    const life = new AbortController();
-    const { signal } = life;
+    const abortController = new AbortController();
+    const { signal } = abortController;
     let y = clientY;
     const follow = () => {
       if (signal.aborted) return;
@@ -68,8 +68,8 @@ export function useDragging<T>(
       requestAnimationFrame(follow);
     };
     const release = () => {
-      life.abort();
-      if (held.value) passOverClick();
+      abortController.abort();
+      if (held.value) suppressClick();
       held.value = undefined;
     };
     const move = (event: PointerEvent) => {
@@ -83,7 +83,7 @@ export function useDragging<T>(
         if (held.value) drop(held.value);
         release();
       });
-    if (pointerType !== 'mouse') clock.after(HOLD, follow, signal);
+    if (pointerType !== 'mouse') clock.after(LONG_PRESS_MS, follow, signal);
     window.addEventListener('pointermove', move, { signal });
     window.addEventListener('pointerup', up, { signal });
     window.addEventListener('pointercancel', release, { signal });

@@ -6,7 +6,7 @@ import { clock } from '../../core/clock';
 import { watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { PullToRefresh } from '../lists/PullToRefresh';
-import { Movable } from './Movable';
+import { Draggable } from './Draggable';
 import { Pager } from './Pager';
 import { Slider } from './Slider';
 import '../theme.css';
@@ -28,11 +28,11 @@ test('a dragged thing stays inside, ends in a corner, and is not pressed by that
   const place = signal({ x: 1, y: 1 });
   let pressed = 0;
   render(
-    <Movable place={place} toCorners>
+    <Draggable position={place} toCorners>
       <button type="button" style={{ width: '80px', height: '80px' }} onClick={() => pressed++}>
         小窗
       </button>
-    </Movable>,
+    </Draggable>,
     root,
   );
   const button = root.querySelector('button') as HTMLElement;

@@ -3,7 +3,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { underHostScreen } from '../../host/hostScreen';
 import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
-import { Guard } from './Guard';
+import { ErrorBoundary } from './ErrorBoundary';
 import styles from './PageStack.module.css';
 
 function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
@@ -27,9 +27,9 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
       onAnimationEnd={({ target, currentTarget }) => target === currentTarget && setStands(true)}
     >
       {View ? (
-        <Guard giveUp={() => page.close()}>
+        <ErrorBoundary giveUp={() => page.close()}>
           <View page={page} />
-        </Guard>
+        </ErrorBoundary>
       ) : (
         <div class={styles.loading}>
           <div>

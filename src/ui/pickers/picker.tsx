@@ -1,8 +1,8 @@
 import { type Signal, signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { openLayer, pageOnTop } from '../above/Layers';
 import { focusOn } from '../focus/controls';
 import { Scope } from '../focus/Scope';
+import { openLayer, pageOnTop } from '../overlays/Layers';
 import { TitleBand } from '../pages/TitleBand';
 import { CancelButton, MyOnlyTextButton } from '../small/buttons';
 import styles from './picker.module.css';

@@ -5,10 +5,10 @@ import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
-import { Layers } from '../above/Layers';
 import { press } from '../focus/keys.testing';
 import { Scope } from '../focus/Scope';
 import { steerFocus } from '../focus/steerFocus';
+import { Layers } from '../overlays/Layers';
 import '../theme.css';
 import { Wheel } from '../moving/Wheel';
 import { RowSection } from '../rows/OneRowItem';
@@ -19,19 +19,19 @@ import { showTvTimePick } from './DatePickOnlyTime';
 import { showEditTimeSelect } from './editTimeSelect';
 
 let root: HTMLElement;
-let life: AbortController;
+let abortController: AbortController;
 
 beforeEach(() => {
   deviceClass.value = DeviceClass.tv;
   watchScreen();
-  life = new AbortController();
+  abortController = new AbortController();
   root = document.body.appendChild(document.createElement('div'));
   show(() => <button type="button">开始</button>);
-  steerFocus(life.signal);
+  steerFocus(abortController.signal);
 });
 afterEach(() => {
   clock.use();
-  life.abort();
+  abortController.abort();
   render(null, root);
   root.remove();
 });

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
-import { isRefused } from '../../core/result';
+import { isRejected } from '../../core/result';
 import rowStyles from './OneRowItem.module.css';
 import styles from './SwitchRow.module.css';
 import { type Labelled, Right, Texts } from './Texts';
@@ -30,7 +30,7 @@ export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: S
     const mine = { on: !on };
     asked.value = mine;
     try {
-      if (!isRefused(await switchChange(mine.on))) await clock.sleep(WAITS_FOR_VALUE);
+      if (!isRejected(await switchChange(mine.on))) await clock.sleep(WAITS_FOR_VALUE);
     } finally {
       if (asked.value === mine) asked.value = undefined;
     }

@@ -1,7 +1,7 @@
 import { useSignal, useSignalEffect } from '@preact/signals';
 import { User } from 'lucide';
-import { beginningOf } from '../../core/beginningOf';
 import { isNetworkAvailable } from '../../core/network';
+import { truncate } from '../../core/truncate';
 import { Icon } from './Icon';
 import styles from './MVAvatar.module.css';
 
@@ -59,7 +59,7 @@ export function MVAvatar({ name, size = 40, imageUrl }: Props) {
   if (!imageUrl)
     return (
       <span class={styles.avatar} style={{ ...box, background: nameColor(name) }} aria-hidden="true">
-        {beginningOf(name.replace(/\s/g, ''), 2)}
+        {truncate(name.replace(/\s/g, ''), 2)}
       </span>
     );
   return (

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { navigation } from '../../core/navigation';
-import { Waiting } from '../above/Waiting';
+import { Waiting } from '../overlays/Waiting';
 import { TitledPage } from '../pages/TitledPage';
 import styles from './MyWebViewPage.module.css';
 

@@ -1,8 +1,8 @@
 import { Lock, SendHorizontal, Users } from 'lucide';
 import { useEffect } from 'preact/hooks';
 import type { Draft } from '../../../meeting/Draft';
-import { showNotice } from '../../../ui/above/notice';
 import { MyTextField } from '../../../ui/fields/MyTextField';
+import { showNotice } from '../../../ui/overlays/notice';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { Icon } from '../../../ui/small/Icon';
 import { Spinner } from '../../../ui/small/Spinner';

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
-import { leaveToHost } from '../../hostCalls/pushPadPage';
+import { returnToHostApp } from '../../hostCalls/pushPadPage';
 import { ChatFrame } from './ChatFrame';
 import { ChatClosed, ChatInputBar } from './ChatInputBar';
 import { LiveMeetChatViewModel } from './LiveMeetChatViewModel';
@@ -12,7 +12,7 @@ const EVERYBODY = { id: '', name: '所有人' };
 /** The chat of a webinar, which the host application shows and takes away. */
 export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'> }) {
   const [model] = useState(() => new LiveMeetChatViewModel(page.signal));
-  useState(() => leaveToHost(page));
+  useState(() => returnToHostApp(page));
   const { self, isOpen, messages, draft, sendMessage } = model;
   return (
     <ChatFrame right={<NoticeBell />}>

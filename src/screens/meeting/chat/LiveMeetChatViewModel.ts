@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { understand } from '../../../api/operation';
+import { parseReply } from '../../../api/operation';
 import { type ChatDataModel, LiveChatModel } from '../../../api/records/member';
 import {
   all,
@@ -15,7 +15,7 @@ import { readJson } from '../../../core/json';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Draft } from '../../../meeting/Draft';
 import { Outbox } from '../../../meeting/Outbox';
-import { showNotice } from '../../../ui/above/notice';
+import { showNotice } from '../../../ui/overlays/notice';
 
 const OPEN = '1';
 
@@ -42,10 +42,10 @@ export class LiveMeetChatViewModel {
 
   readonly #outbox: Outbox;
 
-  constructor(life: AbortSignal) {
-    this.#outbox = new Outbox(life);
+  constructor(abortSignal: AbortSignal) {
+    this.#outbox = new Outbox(abortSignal);
     const { initLiveChat, liveChatData, changeChatScope } = this;
-    methodChannelManager.handle({ initLiveChat, liveChatData, changeChatScope }, life);
+    methodChannelManager.handle({ initLiveChat, liveChatData, changeChatScope }, abortSignal);
   }
 
   initLiveChat = (given: unknown) => {
@@ -61,7 +61,7 @@ export class LiveMeetChatViewModel {
     const told = readable(LiveChatModel, readJson(readable(text, given)));
     if (!told) return;
     const message = asMessage(told);
-    this.#outbox.heard(message);
+    this.#outbox.matchReceived(message);
     this.messages.value = [...this.messages.value, message];
   };
 
@@ -74,7 +74,7 @@ export class LiveMeetChatViewModel {
     const chat = { tomeetingid: meetingid, frommemid: memid, fromusername: username, content };
     const error = await this.#outbox.send(asMessage(chat), async () => {
       const reply = await sendLiveChatMessage({ ...chat, isExpression: false });
-      return reply.ok ? understand(reply.value, () => undefined) : reply;
+      return reply.ok ? parseReply(reply.value, () => undefined) : reply;
     });
     if (error) void showNotice(['发送失败', error.msg].filter(Boolean).join(', '));
     return !error;

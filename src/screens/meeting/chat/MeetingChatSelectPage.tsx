@@ -5,7 +5,7 @@ import { MemType } from '../../../api/records/member';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
-import { chatAddress, mayWriteTo } from '../../../meeting/rules/chat';
+import { chatTarget, mayWriteTo } from '../../../meeting/rules/chat';
 import { MarkedText } from '../../../ui/lists/MarkedText';
 import { SectionList } from '../../../ui/lists/SectionList';
 import { searchMembers } from '../../../ui/lists/searchMembers';
@@ -28,7 +28,7 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
   const isWaitingRoom = room === MemType.waiting;
 
   const toAll = useComputed((): readonly Chosen[] => {
-    const address = chatAddress({ ...writerIn(meeting), room, chosen: {}, host: undefined });
+    const address = chatTarget({ ...writerIn(meeting), room, chosen: {}, host: undefined });
     return address.receiver === 'everybody' ? ['everybody'] : [];
   });
   const toOne = useComputed((): readonly Member[] => {

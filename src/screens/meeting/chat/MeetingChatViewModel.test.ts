@@ -3,8 +3,8 @@ import { MeetChatSetType } from '../../../api/records/meeting';
 import { DeviceType, MemType, Role } from '../../../api/records/member';
 import { Member } from '../../../meeting/Member';
 import { aMeeting } from '../../../meeting/testing';
-import { keepReceivers } from './keepReceivers';
 import { MeetingChatViewModel } from './MeetingChatViewModel';
+import { trackReceivers } from './trackReceivers';
 
 const LI = { memid: 'li', username: '李四' };
 
@@ -14,7 +14,7 @@ function open(role: Role, args?: { switchIndex?: 1 }, chat_priviledge_type = Mee
   const { members } = meeting;
   members.reload([{ memid: 'self', role }, LI]);
   const li = members.getMemberModel('li');
-  keepReceivers(meeting, meeting.signal);
+  trackReceivers(meeting, meeting.signal);
   return { meeting, members, li, model: new MeetingChatViewModel(meeting, args) };
 }
 
@@ -69,7 +69,7 @@ test.each([
       const list = room === MemType.waiting ? meeting.waitingRoom : meeting.members;
       for (const [index, there] of moments.entries()) {
         list.reload([{ memid: 'self', role: Role.host }, ...there.split(',').filter(Boolean).map(deviceOf)]);
-        if (!index) meeting.chat.chosen.value = { [room]: new Member(deviceOf('phone')) };
+        if (!index) meeting.chat.selectedReceivers.value = { [room]: new Member(deviceOf('phone')) };
       }
       const { refusal, id } = model.receiver.value;
       expect(refusal ?? (model.address.value.receiver as Member).memid).toEqual(expected);
@@ -99,6 +99,6 @@ test('a host in a group keeps the chat with whoever has written from the waiting
   meeting.changeInfo({ conf_type: 5 });
   expect(model.haveSwitch.value).toBe(true);
   model.switchIndex.value = 1;
-  meeting.chat.chosen.value = { [MemType.waiting]: new Member(LI) };
+  meeting.chat.selectedReceivers.value = { [MemType.waiting]: new Member(LI) };
   expect(model.receiver.value).toMatchObject({ name: '李四', refusal: undefined });
 });

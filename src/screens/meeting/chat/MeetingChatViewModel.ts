@@ -3,11 +3,11 @@ import { MemType } from '../../../api/records/member';
 import { type ArgsOf, navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { Member } from '../../../meeting/Member';
-import { type ChatRoom, chatAddress } from '../../../meeting/rules/chat';
+import { type ChatRoom, chatTarget } from '../../../meeting/rules/chat';
 import { nameAndRole } from '../members/nameSuffix';
 import type { Receiver } from './ChatInputBar';
-import { isDeviceOf, membersOf, OnSeveralDevices } from './keepReceivers';
 import type { Chosen } from './routes';
+import { isDeviceOf, membersOf, OnSeveralDevices } from './trackReceivers';
 
 /** What decides to whom the person may write. */
 export const writerIn = ({ selfMember, settings }: Meeting) => ({
@@ -23,10 +23,10 @@ export class MeetingChatViewModel {
 
   readonly address = computed(() => {
     const { members, chat } = this.meeting;
-    const address = chatAddress({
+    const address = chatTarget({
       ...writerIn(this.meeting),
       room: this.switchIndex.value ? MemType.waiting : MemType.meeting,
-      chosen: chat.chosen.value,
+      chosen: chat.selectedReceivers.value,
       host: members.hostMember.value,
     });
     const { room, receiver } = address;
@@ -59,7 +59,7 @@ export class MeetingChatViewModel {
   ) {
     this.switchIndex.value = switchIndex ?? 0;
     const { chat } = meeting;
-    if (sendToModel || !chat.draft.text.value) chat.chosen.value = {};
+    if (sendToModel || !chat.draft.text.value) chat.selectedReceivers.value = {};
     if (sendToModel) this.#writeTo(MemType.meeting, sendToModel);
   }
 
@@ -80,7 +80,7 @@ export class MeetingChatViewModel {
 
   #writeTo(room: ChatRoom, receiver: Member | undefined) {
     const { chat } = this.meeting;
-    chat.chosen.value = { ...chat.chosen.value, [room]: receiver };
+    chat.selectedReceivers.value = { ...chat.selectedReceivers.value, [room]: receiver };
   }
 
   #refusalTo(receiver: Member): string | undefined {

@@ -1,7 +1,7 @@
 import { Lock } from 'lucide';
 import { type ChatDataModel, MemType } from '../../../api/records/member';
 import { Icon } from '../../../ui/small/Icon';
-import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../../written';
+import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../../textActions';
 import styles from './MessageBubble.module.css';
 import { type Part, partsOfMessage } from './parts';
 

@@ -1,6 +1,6 @@
 import { Bell, BellOff } from 'lucide';
 import { userDefault } from '../../../core/UserDefault';
-import { showAlert } from '../../../ui/above/alerts';
+import { showAlert } from '../../../ui/overlays/alerts';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 
 const QUESTIONS = {

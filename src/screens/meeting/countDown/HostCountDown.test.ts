@@ -10,8 +10,11 @@ beforeEach(() => {
 afterEach(() => clock.use());
 
 test('the overtime of the host counts on only while it runs', async () => {
-  const life = new AbortController();
-  const { state, initCountDown } = new HostCountDown({ state: '2', timeOutCount: '65' }, life.signal);
+  const abortController = new AbortController();
+  const { state, initCountDown } = new HostCountDown(
+    { state: '2', timeOutCount: '65' },
+    abortController.signal,
+  );
   await time.advance(2000);
   expect(state.value).toEqual({ isOver: true, isPaused: false, seconds: 67 });
   initCountDown({ state: '3' });
@@ -22,6 +25,6 @@ test('the overtime of the host counts on only while it runs', async () => {
   initCountDown({ state: '2' });
   await time.advance(1000);
   expect(state.value.seconds).toBe(68);
-  life.abort();
+  abortController.abort();
   expect(time.waiting).toBe(0);
 });

@@ -7,9 +7,9 @@ import type { CountDownState } from './SpeakingCountDown';
 export class HostCountDown {
   readonly state = signal<CountDownState>({ seconds: 0, isOver: false, isPaused: false });
 
-  constructor(given: unknown, life: AbortSignal) {
+  constructor(given: unknown, abortSignal: AbortSignal) {
     this.initCountDown(given);
-    clock.every(1000, () => this.#count(), life);
+    clock.every(1000, () => this.#count(), abortSignal);
   }
 
   /** "0" runs, "1" is paused; "2" and "3" are the same once the time is up. */

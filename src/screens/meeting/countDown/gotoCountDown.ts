@@ -1,14 +1,14 @@
-import { choose } from '../openPanel';
+import { openActionPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
 /** Handles the speaking count-down that runs, or sets up a new one. */
-export function gotoCountDown(room: InRoomController) {
-  const { countDown } = room;
+export function gotoCountDown(controller: InRoomController) {
+  const { countDown } = controller;
   if (!countDown.state.value) {
-    return choose(room, '/CreateCountDown', { startCountDown: () => countDown.start() });
+    return openActionPanel(controller, '/CreateCountDown', { startCountDown: () => countDown.start() });
   }
-  return choose(
-    room,
+  return openActionPanel(
+    controller,
     '/MeetingCountDown',
     {
       continueCountDown: () => countDown.resume(),

@@ -3,8 +3,8 @@ import { MemberVideoView } from '../room/pictures/MemberVideoView';
 import styles from './GalleryPage.module.css';
 
 /** One page of tiles, from 1 on. */
-export function GalleryPage({ room, page }: { room: InRoomController; page: number }) {
-  const { gallery, meeting } = room;
+export function GalleryPage({ controller, page }: { controller: InRoomController; page: number }) {
+  const { gallery, meeting } = controller;
   const members = gallery.membersOn(page);
   if (!members.length)
     return (

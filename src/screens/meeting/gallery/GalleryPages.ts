@@ -1,6 +1,6 @@
 import { computed, effect, signal } from '@preact/signals';
+import { onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
-import { atEnd } from '../../../core/lifetime';
 import { isLandscape } from '../../../core/screen';
 import type { Members } from '../../../meeting/Members';
 
@@ -23,10 +23,10 @@ export class GalleryPages {
 
   constructor(
     private readonly members: Pick<Members, 'showMemberArr'>,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
     const stops = [effect(() => this.#stayWithin()), effect(() => this.#turnInTime())];
-    atEnd(life, () => stops.map((stop) => stop()));
+    onAbort(abortSignal, () => stops.map((stop) => stop()));
   }
 
   /** Who has a tile on a page. */

@@ -4,7 +4,7 @@ import type { Page } from '../../../core/navigation';
 import { isPad } from '../../../core/screen';
 import { application } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
-import { showNotice } from '../../../ui/above/notice';
+import { showNotice } from '../../../ui/overlays/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';

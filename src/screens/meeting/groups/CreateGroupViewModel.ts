@@ -1,9 +1,9 @@
 import { computed, signal } from '@preact/signals';
 import { GroupMode } from '../../../api/records/meeting';
-import { atEnd } from '../../../core/lifetime';
+import { onAbort } from '../../../core/abortSignals';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import { showNotice } from '../../../ui/above/notice';
+import { showNotice } from '../../../ui/overlays/notice';
 import { request } from '../../request';
 
 const MOST_GROUPS = 50;
@@ -37,7 +37,7 @@ export class CreateGroupViewModel {
         this.createType.value === 1,
       );
     this.#create = request(page, ask, () => page.close(1));
-    atEnd(page.signal, this.groupNum.subscribe(this.#read));
+    onAbort(page.signal, this.groupNum.subscribe(this.#read));
   }
 
   /** None at all becomes one; an empty field changes nothing. */

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useState } from 'preact/hooks';
-import { showNotice } from '../../../ui/above/notice';
 import { MyTextField } from '../../../ui/fields/MyTextField';
+import { showNotice } from '../../../ui/overlays/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { request } from '../../request';

@@ -1,10 +1,10 @@
-import { once } from '../../../core/once';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import type { Meeting } from '../../../meeting/Meeting';
-import { whileBusy } from '../../../ui/above/busy';
+import { whileBusy } from '../../../ui/overlays/busy';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 
 /** Asks the host to come into the group in which the person is. */
-const inviteHost = once(async (meeting: Meeting) => {
+const inviteHost = ignoreWhileBusy(async (meeting: Meeting) => {
   const outcome = await whileBusy(meeting.groups.meetingGroupSend());
   if (outcome.ok) meeting.tell('已邀请', 'complete');
   else meeting.tell(outcome.error.msg, 'fail');

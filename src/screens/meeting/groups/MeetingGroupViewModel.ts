@@ -1,17 +1,17 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { Outcome } from '../../../api/operation';
 import { GroupState, type MeetGroupInfo } from '../../../api/records/meeting';
-import { atEnd, whenever } from '../../../core/lifetime';
+import { onAbort, whileTrue } from '../../../core/abortSignals';
 import { navigation, type Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
 import type { GroupMembers } from '../../../meeting/rules/groups';
-import { showActionSheet } from '../../../ui/above/actionSheet';
-import { type Question, showAlert } from '../../../ui/above/alerts';
-import { whileBusy } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
-import { askForText } from '../../../ui/above/textAlert';
 import type { Section } from '../../../ui/lists/sections';
+import { showActionSheet } from '../../../ui/overlays/actionSheet';
+import { type Question, showAlert } from '../../../ui/overlays/alerts';
+import { whileBusy } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
+import { askForText } from '../../../ui/overlays/textAlert';
 import { showFailure } from '../../request';
 
 const NAME = { maxL: 15, confirm: '确认' };
@@ -66,10 +66,10 @@ export class MeetingGroupViewModel {
     readonly meeting: Meeting,
     private readonly page: Pick<Page, 'close' | 'signal'>,
   ) {
-    const stop = whenever(this.isHost, (meanwhile) => {
+    const stop = whileTrue(this.isHost, (meanwhile) => {
       this.#whileHost = meanwhile;
     });
-    atEnd(page.signal, stop);
+    onAbort(page.signal, stop);
   }
 
   changeSwitchIndex = (index: number) => {

@@ -2,8 +2,8 @@ import { useState } from 'preact/hooks';
 import type { MeetGroupInfo } from '../../../api/records/meeting';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import { showNotice } from '../../../ui/above/notice';
 import { ChoicePanel, type Option } from '../../../ui/lists/ChoicePanel';
+import { showNotice } from '../../../ui/overlays/notice';
 import { request } from '../../request';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 

@@ -3,11 +3,11 @@ import { Info } from 'lucide';
 import { useEffect } from 'preact/hooks';
 import type { TemplateModel } from '../../../api/records/template';
 import { getAllTemplate } from '../../../api/templates';
-import { ifWanted } from '../../../core/lifetime';
+import { unlessAborted } from '../../../core/abortSignals';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
-import { showAlert } from '../../../ui/above/alerts';
-import { ifSlow } from '../../../ui/above/busy';
+import { showAlert } from '../../../ui/overlays/alerts';
+import { ifSlow } from '../../../ui/overlays/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -26,7 +26,7 @@ export default function SelectMeetingGroupPage({ page }: { page: Page<'/SelectMe
     const load = async () => {
       const asked = getAllTemplate(userDefault.userid.value ?? '');
       void ifSlow(asked);
-      const reply = await ifWanted(page.signal, asked);
+      const reply = await unlessAborted(page.signal, asked);
       if (!reply?.ok) return;
       templateList.value = reply.value;
       // as it is now, if it is still there

@@ -1,30 +1,32 @@
 import type { MeetGroupInfo } from '../../../api/records/meeting';
-import { once } from '../../../core/once';
-import { whileBusy } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
+import { whileBusy } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
 import { showFailure } from '../../request';
 import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
-export const gotoGroups = (room: InRoomController) => openPanel(room, '/MeetingGroup');
+export const gotoGroups = (controller: InRoomController) => openPanel(controller, '/MeetingGroup');
 
-export async function gotoCreateGroup(room: InRoomController) {
-  if ((await openPanel(room, '/CreateGroup')) === 1) await gotoGroups(room);
+export async function gotoCreateGroup(controller: InRoomController) {
+  if ((await openPanel(controller, '/CreateGroup')) === 1) await gotoGroups(controller);
 }
 
 /** Members may choose their group themselves, and this one has none yet. */
-export async function selectGroup(room: InRoomController) {
-  const isNeeded = room.meeting.groups.isNeedSelectGroup;
-  const group = await openPanel(room, '/JoinSelectGroup', { invited: false, isNeeded });
-  if (group && (await join(room, group)) && !room.life.aborted) await showNotice('操作成功', 'complete');
+export async function selectGroup(controller: InRoomController) {
+  const isNeeded = controller.meeting.groups.isNeedSelectGroup;
+  const group = await openPanel(controller, '/JoinSelectGroup', { invited: false, isNeeded });
+  if (group && (await join(controller, group)) && !controller.abortSignal.aborted)
+    await showNotice('操作成功', 'complete');
 }
 
 /** The host follows an invitation. */
-export const hostJoinGroup = once(async (room: InRoomController) => {
-  const groups = room.meeting.groups.groupInviteList.value;
-  const choose = () => openPanel(room, '/JoinSelectGroup', { invited: true, isNeeded: room.selfIsHost });
+export const hostJoinGroup = ignoreWhileBusy(async (controller: InRoomController) => {
+  const groups = controller.meeting.groups.groupInviteList.value;
+  const choose = () =>
+    openPanel(controller, '/JoinSelectGroup', { invited: true, isNeeded: controller.selfIsHost });
   const group = groups.length > 1 ? await choose() : groups[0];
-  if (group) await join(room, group);
+  if (group) await join(controller, group);
 });
 
 async function join({ meeting }: InRoomController, group: MeetGroupInfo): Promise<boolean> {

@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals';
-import { showPopMenu } from '../../../ui/above/popMenu';
 import { MarkedText } from '../../../ui/lists/MarkedText';
+import { showPopMenu } from '../../../ui/overlays/popMenu';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { CheckBox } from '../../../ui/small/CheckBox';
 import { MVAvatar } from '../../../ui/small/MVAvatar';

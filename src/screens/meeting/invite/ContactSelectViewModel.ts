@@ -1,9 +1,9 @@
 import { computed, signal } from '@preact/signals';
-import { ifWanted } from '../../../core/lifetime';
+import { unlessAborted } from '../../../core/abortSignals';
 import { getContacts } from '../../../platform/contacts';
 import { requestPermission } from '../../../platform/permission';
-import { whileBusy } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
+import { whileBusy } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
 import { type ContactSelectModel, readContact, sectionsOf } from './contactSections';
 import { isMobile } from './mobile';
 
@@ -19,15 +19,15 @@ export class ContactSelectViewModel {
   /** The numbers of those who have several and are not called at their first. */
   readonly #picked = signal<ReadonlyMap<ContactSelectModel, string>>(new Map());
 
-  constructor(private readonly life: AbortSignal) {}
+  constructor(private readonly abortSignal: AbortSignal) {}
 
   phoneOf = (contact: ContactSelectModel) => this.#picked.value.get(contact) ?? contact.phones[0] ?? '';
 
   async dataHandle() {
     const read = async () => {
-      const retry = () => void (this.life.aborted || this.dataHandle());
+      const retry = () => void (this.abortSignal.aborted || this.dataHandle());
       if (!(await requestPermission('contacts', retry))) return [];
-      return whileBusy(ifWanted(this.life, getContacts()));
+      return whileBusy(unlessAborted(this.abortSignal, getContacts()));
     };
     const contacts = await read().catch(() => {
       void showNotice('获取通讯录失败', 'fail');

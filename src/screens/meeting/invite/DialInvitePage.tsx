@@ -1,6 +1,6 @@
 import { Delete, Phone } from 'lucide';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { showPopMenu } from '../../../ui/above/popMenu';
+import { showPopMenu } from '../../../ui/overlays/popMenu';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { Icon } from '../../../ui/small/Icon';
@@ -13,7 +13,7 @@ const KEYS = ['1', '2ABC', '3DEF', '4GHI', '5JKL', '6MNO', '7PQRS', '8TUV', '9WX
 );
 
 /** Whoever has a keyboard types and pastes, and Enter `call`s then. */
-function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, life: AbortSignal) {
+function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, abortSignal: AbortSignal) {
   const type = (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return;
     if (KEYS.some(({ digit }) => digit === event.key)) {
@@ -21,9 +21,9 @@ function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, li
       call?.focus({ preventScroll: true });
     } else if (event.key === 'Backspace') model.deleteInputValue();
   };
-  window.addEventListener('keydown', type, { signal: life });
+  window.addEventListener('keydown', type, { signal: abortSignal });
   window.addEventListener('paste', (event) => model.paste(event.clipboardData?.getData('text') ?? ''), {
-    signal: life,
+    signal: abortSignal,
   });
 }
 

@@ -1,11 +1,11 @@
 import { computed, signal } from '@preact/signals';
 import { clock } from '../../../core/clock';
-import { once } from '../../../core/once';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import type { Invitations } from '../../../meeting/Invitations';
 import { readClipboard } from '../../../platform/clipboard';
 import { playKeyTone } from '../../../platform/ring';
-import { whileBusy } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
+import { whileBusy } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
 import { showFailure } from '../../request';
 import { dialled, isMobile } from './mobile';
 
@@ -33,7 +33,7 @@ export class DialInviteViewModel {
 
   constructor(
     private readonly invitations: Pick<Invitations, 'invite5GVolte'>,
-    private readonly life: AbortSignal,
+    private readonly abortSignal: AbortSignal,
     private readonly invited: () => void,
   ) {}
 
@@ -59,10 +59,10 @@ export class DialInviteViewModel {
     this.#wasHeld = false;
     const goOn = () => {
       this.#wasHeld = true;
-      this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.life);
+      this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.abortSignal);
       this.deleteInputValue();
     };
-    this.#stopDeleting = clock.after(HELD, goOn, this.life);
+    this.#stopDeleting = clock.after(HELD, goOn, this.abortSignal);
   };
 
   cancelLongPressDelete = () => this.#stopDeleting();
@@ -75,12 +75,12 @@ export class DialInviteViewModel {
 
   clickPasteBtn = async () => this.paste(await readClipboard());
 
-  clickedDialBtn = once(async () => {
+  clickedDialBtn = ignoreWhileBusy(async () => {
     const usertel = this.inputValue.value;
     if (!usertel) return void showNotice('您还没有输入要邀请的手机号', 'fail');
     if (!isMobile(usertel)) return void showNotice('您输入的手机号格式不正确', 'warning');
     const outcome = await whileBusy(this.invitations.invite5GVolte([{ username: usertel, usertel }]));
     if (outcome.ok) this.invited();
-    else if (!this.life.aborted) showFailure(outcome.error);
+    else if (!this.abortSignal.aborted) showFailure(outcome.error);
   });
 }

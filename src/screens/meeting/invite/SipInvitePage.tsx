@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { AppConfig } from '../../../core/AppConfig';
-import { groupedMeetingNumber } from '../../../core/meetingNumber';
+import { formatMeetingNumber } from '../../../core/meetingNumber';
 import { RoomSystem } from '../../../meeting/Invitations';
 import type { Meeting } from '../../../meeting/Meeting';
 import { Panel } from '../../../ui/pages/Panel';
@@ -31,7 +31,7 @@ function DialIn({ model, meeting }: Props & { meeting: Meeting }) {
         title="从SIP/H.323会议室系统呼入"
         rows={[
           { title: '拨打IP地址', rightTitle: AppConfig.sipGatewayAddress },
-          { title: '输入会议号码', rightTitle: groupedMeetingNumber(confid) },
+          { title: '输入会议号码', rightTitle: formatMeetingNumber(confid) },
           password ? { title: '输入会议密码', rightTitle: password } : false,
         ]}
       />
@@ -107,7 +107,7 @@ export default inMeeting<'/SipInvite'>(({ page, meeting }) => {
     <Panel
       page={page}
       title="邀请SIP/H.323"
-      subtitle={`会议号码 ${groupedMeetingNumber(confid)}${password ? ` 密码 ${password}` : ''}`}
+      subtitle={`会议号码 ${formatMeetingNumber(confid)}${password ? ` 密码 ${password}` : ''}`}
       showDivider={false}
       class={styles.page}
     >

@@ -1,9 +1,9 @@
 import { signal } from '@preact/signals';
-import { atEnd } from '../../../core/lifetime';
-import { once } from '../../../core/once';
+import { onAbort } from '../../../core/abortSignals';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import { type Invitations, RoomSystem } from '../../../meeting/Invitations';
-import { whileBusy } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
+import { whileBusy } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
 import { showFailure } from '../../request';
 
 const CODE_LENGTH = 6;
@@ -20,14 +20,14 @@ export class SipInviteViewModel {
   /** A call that still rings is shown. */
   constructor(
     readonly invitations: Invitations,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
     private readonly paired: () => void,
   ) {
     const call = invitations.roomCall.peek();
     this.tabIndex = signal(call ? 1 : 0);
     this.protocolType = signal(call?.system ?? RoomSystem.sip);
     this.address = signal(call?.target ?? '');
-    atEnd(life, this.pairCode.subscribe(this.#keepLetters));
+    onAbort(abortSignal, this.pairCode.subscribe(this.#keepLetters));
   }
 
   /** Codes are of letters, and all of them large. */
@@ -44,7 +44,7 @@ export class SipInviteViewModel {
     this.warnText.value = '';
   };
 
-  clickedInvite = once(async () => {
+  clickedInvite = ignoreWhileBusy(async () => {
     const code = this.pairCode.value;
     if (code.length < CODE_LENGTH) {
       this.warnText.value = '请输入6位配对码';
@@ -56,7 +56,7 @@ export class SipInviteViewModel {
     else this.warnText.value = outcome.error.msg;
   });
 
-  clickedCallIP = once(async () => {
+  clickedCallIP = ignoreWhileBusy(async () => {
     const outcome = await whileBusy(
       this.invitations.inviteOutGoing(this.protocolType.value, this.address.value),
     );
@@ -64,7 +64,7 @@ export class SipInviteViewModel {
     else showFailure(outcome.error);
   });
 
-  cancelCallIP = once(async () => {
+  cancelCallIP = ignoreWhileBusy(async () => {
     const outcome = await whileBusy(this.invitations.cancelSipInvite());
     if (!outcome.ok) showFailure(outcome.error);
   });

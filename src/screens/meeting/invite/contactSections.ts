@@ -1,5 +1,5 @@
 import { pinyin } from 'pinyin-pro';
-import { beginningOf } from '../../../core/beginningOf';
+import { truncate } from '../../../core/truncate';
 import type { Contact } from '../../../host/protocol';
 import { dialled } from './mobile';
 
@@ -14,7 +14,7 @@ export interface ContactSelectModel {
 }
 
 const letterOf = (name: string) => {
-  const spoken = pinyin(beginningOf(name.trim(), 1), { toneType: 'none', surname: 'head' });
+  const spoken = pinyin(truncate(name.trim(), 1), { toneType: 'none', surname: 'head' });
   return /^[a-z]/i.test(spoken) ? spoken.charAt(0).toUpperCase() : '#';
 };
 

@@ -1,16 +1,16 @@
-import { showNotice } from '../../../ui/above/notice';
-import { copyText } from '../../written';
-import { choose, openPanel } from '../openPanel';
+import { showNotice } from '../../../ui/overlays/notice';
+import { copyText } from '../../textActions';
+import { openActionPanel, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
 /** The ways to call somebody in. */
-export const gotoInvite = (room: InRoomController) =>
-  choose(room, '/MeetinginviteAlert', {
+export const gotoInvite = (controller: InRoomController) =>
+  openActionPanel(controller, '/MeetinginviteAlert', {
     phoneInvite: async () => {
-      if ((await openPanel(room, '/DialInvite')) === 1) await showNotice('邀请成功', 'complete');
+      if ((await openPanel(controller, '/DialInvite')) === 1) await showNotice('邀请成功', 'complete');
     },
-    copyInvite: () => copyInvite(room),
-    contactInvite: () => openPanel(room, '/contactSelect'),
+    copyInvite: () => copyInvite(controller),
+    contactInvite: () => openPanel(controller, '/contactSelect'),
   });
 
 async function copyInvite({ meeting }: InRoomController) {

@@ -1,5 +1,5 @@
 import type { ArgsOf } from '../../../core/navigation';
-import { isRefused } from '../../../core/result';
+import { isRejected } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import type { Meeting } from '../../../meeting/Meeting';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
@@ -35,7 +35,7 @@ export default inMeeting<'/MeetingMemberHandle'>(({ page, meeting }) => {
   const press = async (name: MemberAction) => {
     const { run, isAwaited }: Action = memberActions[name];
     if (!isAwaited) page.close();
-    if (!isRefused(await run({ meeting, member, opener }))) page.close();
+    if (!isRejected(await run({ meeting, member, opener }))) page.close();
   };
   return (
     <Sheet

@@ -1,12 +1,12 @@
 import { computed, signal } from '@preact/signals';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import { navigation, type Page } from '../../../core/navigation';
-import { once } from '../../../core/once';
 import type { Invitee } from '../../../meeting/Invitations';
 import type { Meeting } from '../../../meeting/Meeting';
 import { Member } from '../../../meeting/Member';
 import { landing } from '../../../meeting/rules/order';
-import { showAlert } from '../../../ui/above/alerts';
 import type { Key, Section } from '../../../ui/lists/sections';
+import { showAlert } from '../../../ui/overlays/alerts';
 import { bottomBar } from './bottomBar';
 import type { HandleMemberType } from './memberItems';
 
@@ -86,9 +86,9 @@ export class MeetingMemberViewModel {
   open = (type: HandleMemberType, member: Member, opener: Pick<Page, 'close'> = this.page) =>
     void navigation.open('/MeetingMemberHandle', { type, model: member, opener });
 
-  allowWaitRoomMember = once((member: Member) => this.meeting.operations.agreeWaitingRoom(member));
-  allowWaitRoomAllMember = once(() => this.meeting.operations.agreeAllWaitingRoom());
-  allMemberHandDown = once(() => this.meeting.operations.allMemberHandleDown());
+  allowWaitRoomMember = ignoreWhileBusy((member: Member) => this.meeting.operations.agreeWaitingRoom(member));
+  allowWaitRoomAllMember = ignoreWhileBusy(() => this.meeting.operations.agreeAllWaitingRoom());
+  allMemberHandDown = ignoreWhileBusy(() => this.meeting.operations.allMemberHandleDown());
 
   recallInvitMember = ({ username, usertel }: Invitee) =>
     void this.meeting.invitations.invite5GVolte([{ username, usertel }]);

@@ -23,9 +23,9 @@ import { navigation, type Page } from '../../../core/navigation';
 import type { Outcome } from '../../../media/OwnMedia';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
-import { ifSlow, whileBusy } from '../../../ui/above/busy';
-import { showRadioAlert } from '../../../ui/above/radioAlert';
-import { askForText } from '../../../ui/above/textAlert';
+import { ifSlow, whileBusy } from '../../../ui/overlays/busy';
+import { showRadioAlert } from '../../../ui/overlays/radioAlert';
+import { askForText } from '../../../ui/overlays/textAlert';
 import type { IconNode } from '../../../ui/small/Icon';
 import { raiseHand } from './raiseHand';
 

@@ -1,8 +1,8 @@
 import type { Meeting } from '../../../meeting/Meeting';
-import { showTextAlert } from '../../../ui/above/textAlert';
+import { showTextAlert } from '../../../ui/overlays/textAlert';
 
 /** Asks for a reason, which may be none, and raises the own hand. Answers whether it is up. */
-export async function raiseHand({ operations, signal }: Meeting, life = signal): Promise<boolean> {
+export async function raiseHand({ operations, signal }: Meeting, abortSignal = signal): Promise<boolean> {
   const question = {
     title: '举手',
     content: '您可以选择输入举手的理由\n(非必填)',
@@ -11,6 +11,6 @@ export async function raiseHand({ operations, signal }: Meeting, life = signal):
     allowEmpty: true,
     confirm: '举手',
   };
-  const reason = await showTextAlert(question, life);
+  const reason = await showTextAlert(question, abortSignal);
   return reason !== undefined && (await operations.memberHandleUp(true, reason)).ok;
 }

@@ -1,15 +1,15 @@
 import { computed, effect, signal } from '@preact/signals';
+import { onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import { durationTransform } from '../../../core/durations';
-import { atEnd } from '../../../core/lifetime';
 import { userDefault } from '../../../core/UserDefault';
 import type { Outcome } from '../../../media/OwnMedia';
 import { ShareType } from '../../../media/protocol';
 import type { Meeting } from '../../../meeting/Meeting';
 import { blockCapture } from '../../../platform/captureBlocking';
-import { showActionSheet } from '../../../ui/above/actionSheet';
-import { showNotice } from '../../../ui/above/notice';
-import { keepReceivers } from '../chat/keepReceivers';
+import { showActionSheet } from '../../../ui/overlays/actionSheet';
+import { showNotice } from '../../../ui/overlays/notice';
+import { trackReceivers } from '../chat/trackReceivers';
 import { SpeakingCountDown } from '../countDown/SpeakingCountDown';
 import { GalleryPages } from '../gallery/GalleryPages';
 import { NoticeCards } from './cards/NoticeCards';
@@ -62,17 +62,17 @@ export class InRoomController {
   constructor(
     readonly meeting: Meeting,
     /** Ends with the page. */
-    readonly life: AbortSignal,
+    readonly abortSignal: AbortSignal,
   ) {
-    this.gallery = new GalleryPages(meeting.members, life);
-    this.cards = new NoticeCards(meeting, this.#second, life);
-    keepReceivers(meeting, life);
+    this.gallery = new GalleryPages(meeting.members, abortSignal);
+    this.cards = new NoticeCards(meeting, this.#second, abortSignal);
+    trackReceivers(meeting, abortSignal);
     this.#tick();
     const isProtected = computed(
       () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
     );
-    atEnd(
-      life,
+    onAbort(
+      abortSignal,
       effect(() => {
         if (!isProtected.value) return undefined;
         blockCapture(true);
@@ -85,7 +85,7 @@ export class InRoomController {
   #tick() {
     const passed = clock.elapsed() - this.#openedAt;
     this.#second.value = Math.round(passed / 1000);
-    clock.after(1000 - Math.floor(passed % 1000), () => this.#tick(), this.life);
+    clock.after(1000 - Math.floor(passed % 1000), () => this.#tick(), this.abortSignal);
   }
 
   /**
@@ -132,7 +132,7 @@ export class InRoomController {
       title: name,
       run: () => void own.selectAudioOutput(deviceId),
     }));
-    void showActionSheet('选择操作', choices, this.life);
+    void showActionSheet('选择操作', choices, this.abortSignal);
   };
 
   quitShare() {

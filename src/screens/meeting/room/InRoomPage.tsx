@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'preact/hooks';
+import { onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
-import { atEnd, whenever } from '../../../core/lifetime';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { keepScreenOn } from '../../../platform/screenLight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { selectGroup } from '../groups/gotoGroups';
-import { mayTurn } from '../openPanel';
+import { setLandscapeAllowed } from '../openPanel';
 import { Reconnecting } from '../Reconnecting';
 import { gotoEndMeet } from '../sheets/gotoEndMeet';
 import { MeetingBottomToolBar } from './bars/MeetingBottomToolBar';
@@ -19,7 +19,7 @@ import styles from './InRoomPage.module.css';
 import { MeetingView } from './MeetingView';
 import { PageMarks } from './pictures/PageMarks';
 import { ShareAnnotation } from './pictures/ShareAnnotation';
-import { followMoments } from './roomMoments';
+import { followRoomEvents } from './roomEvents';
 
 /** Counts to `last`, one in each task: what is drawn in parts lets the screen go on in between. */
 function useParts(last: number): number {
@@ -29,46 +29,46 @@ function useParts(last: number): number {
 }
 
 function openRoom({ args, signal }: Page<'/InMeeting'>) {
-  const room = new InRoomController(args.meeting, signal);
+  const controller = new InRoomController(args.meeting, signal);
   keepScreenOn(signal);
-  mayTurn(true);
-  atEnd(signal, () => mayTurn(false));
-  followMoments(room);
-  handOverCards(room);
-  atEnd(
+  setLandscapeAllowed(true);
+  onAbort(signal, () => setLandscapeAllowed(false));
+  followRoomEvents(controller);
+  handOverCards(controller);
+  onAbort(
     signal,
-    whenever(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(room)),
+    whileTrue(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(controller)),
   );
   if (!userDefault.joinMeetSpeakerOpen.value) void args.meeting.own.switchSpeakerStatus(false);
-  return room;
+  return controller;
 }
 
 /** The running meeting. */
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
-  const [room] = useState(() => openRoom(page));
-  const { meeting } = room;
-  const { isShown } = meeting.roomClient.engine.remote;
+  const [controller] = useState(() => openRoom(page));
+  const { meeting } = controller;
+  const { isRoomVisible } = meeting.roomClient.engine.remote;
   const part = useParts(4);
   useEffect(() => {
-    if (part === 4) isShown.value = true;
-  }, [part, isShown]);
+    if (part === 4) isRoomVisible.value = true;
+  }, [part, isRoomVisible]);
   page.onBack = () => {
-    room.press(() => gotoEndMeet(room))();
+    controller.press(() => gotoEndMeet(controller))();
     return true;
   };
   return (
-    <BaseScaffold isStill={room.annotationAllowed.value}>
+    <BaseScaffold isStill={controller.annotationAllowed.value}>
       <main class={styles.room}>
-        {part > 0 && <MeetingView room={room} />}
+        {part > 0 && <MeetingView controller={controller} />}
         {part > 1 && (
           <>
-            <ShareAnnotation room={room} />
-            <GroupWidget room={room} />
-            <CountDownWidget room={room} />
-            {room.toolBarsShown.value && (
+            <ShareAnnotation controller={controller} />
+            <GroupWidget controller={controller} />
+            <CountDownWidget controller={controller} />
+            {controller.toolBarsShown.value && (
               <>
-                <MeetingTopToolBar room={room} />
-                <MeetingBottomToolBar room={room} />
+                <MeetingTopToolBar controller={controller} />
+                <MeetingBottomToolBar controller={controller} />
               </>
             )}
           </>
@@ -76,8 +76,8 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
         {part > 2 && (
           <>
             <Reconnecting meeting={meeting} />
-            <PageMarks room={room} />
-            {!room.annotationAllowed.value && <MeetingOptionBar room={room} />}
+            <PageMarks controller={controller} />
+            {!controller.annotationAllowed.value && <MeetingOptionBar controller={controller} />}
           </>
         )}
       </main>

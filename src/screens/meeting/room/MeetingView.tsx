@@ -17,20 +17,25 @@ interface Pages {
   page: (index: number) => ComponentChildren;
 }
 
-function pagesOf(room: InRoomController): Pages {
-  const { gallery, meeting } = room;
+function pagesOf(controller: InRoomController): Pages {
+  const { gallery, meeting } = controller;
   if (meeting.members.anyCameraOpen.value)
     return {
       label: '视频',
       count: Math.max(1, gallery.pageCount.value) + 1,
       index: gallery.currentPage,
-      page: (at) => (at === 0 ? <SpeakerView room={room} /> : <GalleryPage room={room} page={at} />),
+      page: (at) =>
+        at === 0 ? (
+          <SpeakerView controller={controller} />
+        ) : (
+          <GalleryPage controller={controller} page={at} />
+        ),
     };
   return {
     label: '参会人',
     count: Math.max(1, gallery.audioPageCount.value),
     index: gallery.currentAudioPage,
-    page: (at) => <AudioPage room={room} page={at} />,
+    page: (at) => <AudioPage controller={controller} page={at} />,
   };
 }
 
@@ -38,12 +43,12 @@ function pagesOf(room: InRoomController): Pages {
  * The share, the faces or the voices. A tap, or Enter, shows and hides the toolbars; who may draw there has a button for
  * that.
  */
-export function MeetingView({ room }: { room: InRoomController }) {
-  const { toolBarsShown, sharePeer } = room;
+export function MeetingView({ controller }: { controller: InRoomController }) {
+  const { toolBarsShown, sharePeer } = controller;
   const sharer = sharePeer.value;
-  const pages = sharer ? undefined : pagesOf(room);
+  const pages = sharer ? undefined : pagesOf(controller);
   /** The board takes the taps on the picture. */
-  const isDrawing = room.annotationAllowed.value;
+  const isDrawing = controller.annotationAllowed.value;
 
   const turn = (step: number) => {
     const next = (pages?.index.value ?? 0) + step;
@@ -67,7 +72,7 @@ export function MeetingView({ room }: { room: InRoomController }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the button that it holds
     <div class={styles.view} onClick={toggle} onKeyDown={onKeyDown}>
-      {sharer && <RtcShareVideoView key={sharer.memid} room={room} sharer={sharer} />}
+      {sharer && <RtcShareVideoView key={sharer.memid} controller={controller} sharer={sharer} />}
       {pages && <Pager key={pages.label} {...pages} tabIndex={-1} />}
       <button
         type="button"

@@ -1,5 +1,5 @@
 import { computed, type Signal, signal } from '@preact/signals';
-import { whenever } from '../../../core/lifetime';
+import { whileTrue } from '../../../core/abortSignals';
 
 /** A page at rest may stand a little into the next one, which nobody sees. */
 const SEEN = 0.02;
@@ -33,7 +33,7 @@ function isSeen(element: Element): Signal<boolean> {
  */
 export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => void) {
   const seen = isSeen(element.closest('[data-together]') ?? element);
-  return whenever(
+  return whileTrue(
     computed(() => seen.value && isInFront.value),
     begin,
   );

@@ -9,7 +9,7 @@ import { application, askedOfHost } from '../../../host/channels';
 import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
-import { handOverCards, hostKnowsBoard, withoutHost } from './cards/cardHandOver';
+import { handOverCards, hostAppShowsBoard, withoutHostApp } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
 
 let time: TestTime;
@@ -22,13 +22,13 @@ function aRoom(self: MemberDataModel = {}, people = 0) {
   const meeting = aMeeting({ conf: { uuid: 'U' }, mem: { memid: 'self', role: 3, ...self } });
   const others = Array.from({ length: people }, (_, at) => ({ memid: `m${at}`, username: `成员${at}` }));
   meeting.members.add([{ memid: 'self', role: 3, ...self }, ...others]);
-  const life = new AbortController();
-  return { meeting, life, room: new InRoomController(meeting, life.signal) };
+  const abortController = new AbortController();
+  return { meeting, abortController, controller: new InRoomController(meeting, abortController.signal) };
 }
 
 test('the gallery keeps to its pages and turns them by itself', async () => {
-  const { meeting, room } = aRoom({}, 9);
-  const { gallery } = room;
+  const { meeting, controller } = aRoom({}, 9);
+  const { gallery } = controller;
   expect([gallery.pageCount.value, gallery.membersOn(3).length]).toEqual([3, 2]);
   gallery.autoPageInterval.value = 5;
   gallery.autoPageTurn.value = true;
@@ -55,8 +55,8 @@ test('what is shared under a watermark can not be photographed', () => {
 });
 
 test('a count-down runs, pauses, and goes on counting if that was chosen', async () => {
-  const { room } = aRoom();
-  const { countDown } = room;
+  const { controller } = aRoom();
+  const { countDown } = controller;
   const text = () => (countDown.state.value ? countDown.text.value : 'off');
   userDefault.speakCountDownTime.value = '3';
   userDefault.speakTimeoutSet.value = true;
@@ -88,19 +88,19 @@ test('a count-down runs, pauses, and goes on counting if that was chosen', async
 test('a count-down passes over no second, though every one comes a little late', async () => {
   const { setTimer } = time;
   time.setTimer = (run, ms) => setTimer.call(time, run, ms + 7);
-  const { room } = aRoom();
+  const { controller } = aRoom();
   userDefault.speakCountDownTime.value = '200';
-  room.countDown.start();
+  controller.countDown.start();
   const seen: number[] = [];
-  room.countDown.state.subscribe((state) => state && seen.push(state.seconds));
+  controller.countDown.state.subscribe((state) => state && seen.push(state.seconds));
   await time.advance(199_500);
   expect(seen).toEqual(Array.from({ length: 200 }, (_, at) => 200 - at));
 });
 
 test('a control pressed soon after another does nothing', async () => {
-  const { room } = aRoom();
+  const { controller } = aRoom();
   let pressed = 0;
-  const press = room.press(() => pressed++);
+  const press = controller.press(() => pressed++);
   for (const pause of [0, 300, 299, 1, 599]) {
     await time.advance(pause);
     press();
@@ -109,7 +109,7 @@ test('a control pressed soon after another does nothing', async () => {
 });
 
 test('who is heard by mistake is so no longer with the next press, but for the second of a double tap', async () => {
-  const { meeting, room } = aRoom({ role: 1 });
+  const { meeting, controller } = aRoom({ role: 1 });
   const { isMyAudioMuted } = meeting.roomClient.engine.own as unknown as { isMyAudioMuted: Signal<boolean> };
   vi.spyOn(meeting.own, 'controlMyMic').mockImplementation(async (open) => {
     isMyAudioMuted.value = !open;
@@ -118,15 +118,15 @@ test('who is heard by mistake is so no longer with the next press, but for the s
   const isHeard = [];
   for (const pause of [0, 349, 1, 599, 1]) {
     await time.advance(pause);
-    room.pressMic();
+    controller.pressMic();
     isHeard.push(!isMyAudioMuted.value);
   }
   expect(isHeard).toEqual([true, true, false, false, true]);
 });
 
 test('cards come with what they tell of, go when it is over, and return only for news', async () => {
-  const { meeting, room } = aRoom({ role: 1 }, 3);
-  const { cards } = room;
+  const { meeting, controller } = aRoom({ role: 1 }, 3);
+  const { cards } = controller;
   const { members, waitingRoom, chat } = meeting;
   const shown = () =>
     (['waiting', 'hands', 'chat', 'groupStart', 'groupInvite', 'groupMove', 'broadcast'] as const).filter(
@@ -158,7 +158,7 @@ test('cards come with what they tell of, go when it is over, and return only for
   expect(shown()).toEqual(['waiting', 'hands']);
 
   members.update([{ memid: 'self', role: 3 }]);
-  meeting.groups.hear('三点前回来');
+  meeting.groups.addBroadcast('三点前回来');
   expect(shown()).toEqual(['broadcast']);
 });
 
@@ -168,8 +168,8 @@ const GROUPS = [
 ];
 
 test('who belongs to a group is asked to join its discussion, and moved on in time', async () => {
-  const { meeting, room } = aRoom({ group_uuid: 'G1' });
-  const { cards } = room;
+  const { meeting, controller } = aRoom({ group_uuid: 'G1' });
+  const { cards } = controller;
   const enter = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
   const back = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
   meeting.changeInfo({ group: { state: 3, group_list_info: GROUPS } });
@@ -182,44 +182,44 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
   meeting.changeInfo({ conf_type: 5 });
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
   await time.advance(50_000);
-  expect([cards.groupMove.value, cards.toGroup.left.value]).toEqual([GROUPS[1], 0]);
+  expect([cards.groupMove.value, cards.toGroup.secondsLeft.value]).toEqual([GROUPS[1], 0]);
   await time.advance(6000);
   expect(enter).toHaveBeenLastCalledWith(GROUPS[1]);
   expect(cards.groupMove.value).toBeUndefined();
 
   meeting.groups.endDiscussion();
   await time.advance(38_000);
-  expect(cards.toMain.left.value).toBe(12);
+  expect(cards.toMain.secondsLeft.value).toBe(12);
   cards.gotoMainMeeting();
   await time.advance(60_000);
   expect(back).toHaveBeenCalledTimes(1);
 });
 
 test('nobody is moved on when the reason for it is gone', async () => {
-  const { meeting, room } = aRoom({ group_uuid: 'G1' });
-  const { toMain, toGroup } = room.cards;
+  const { meeting, controller } = aRoom({ group_uuid: 'G1' });
+  const { toMain, toGroup } = controller.cards;
   const move = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
   const back = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
   const group = { state: 3, group_list_info: GROUPS };
   meeting.changeInfo({ conf_type: 5, group });
 
   meeting.groups.endDiscussion();
-  expect(toMain.left.value).toBe(50);
-  meeting.groups.discussion({ state: 3 });
-  expect(toMain.left.value).toBeUndefined();
+  expect(toMain.secondsLeft.value).toBe(50);
+  meeting.groups.changeDiscussion({ state: 3 });
+  expect(toMain.secondsLeft.value).toBeUndefined();
 
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
-  expect(toGroup.left.value).toBe(50);
+  expect(toGroup.secondsLeft.value).toBe(50);
   meeting.groups.changeList(() => [GROUPS[0]!]);
-  expect(toGroup.left.value).toBeUndefined();
+  expect(toGroup.secondsLeft.value).toBeUndefined();
   await time.advance(60_000);
   expect([...move.mock.calls, ...back.mock.calls]).toEqual([]);
 });
 
 test('while the whiteboard covers the room the host shows the cards, until it refuses one', async () => {
-  const { meeting, room } = aRoom({ role: 1 });
+  const { meeting, controller } = aRoom({ role: 1 });
   const host = vi.spyOn(application, 'call').mockResolvedValue(undefined);
-  handOverCards(room);
+  handOverCards(controller);
   const message = { msg_to_type: 1, sender: 'm1', sender_name: '李四', content: { msg: '好' } };
   const told = () => host.mock.calls.splice(0);
   meeting.chat.receive([message]);
@@ -227,7 +227,7 @@ test('while the whiteboard covers the room the host shows the cards, until it re
 
   const whiteboard = navigation.show('/ShareWhiteboardPage', () => null);
   expect(told()).toEqual([]);
-  hostKnowsBoard.value = true;
+  hostAppShowsBoard.value = true;
   expect(told()).toEqual([
     ['hideWait'],
     ['showChat', { sendName: '李四', receiveName: '所有人', content: '好' }],
@@ -240,7 +240,7 @@ test('while the whiteboard covers the room the host shows the cards, until it re
   ]);
   await time.advance(5000);
   meeting.groups.changeList(() => GROUPS);
-  for (const { uuid } of GROUPS) meeting.groups.called(uuid);
+  for (const { uuid } of GROUPS) meeting.groups.addHostInvitation(uuid);
   expect(told()).toEqual([
     ['hideChat'],
     ['showGroupInvite', '邀请来自第一组'],
@@ -248,20 +248,20 @@ test('while the whiteboard covers the room the host shows the cards, until it re
   ]);
   vi.spyOn(navigation, 'open').mockResolvedValueOnce(undefined);
   await methodChannelManager.platformCallHandler('hostJoinGroup', undefined);
-  expect([told(), room.cards.groupInvite.value]).toEqual([[['hideGroupInvite']], '邀请来自2个讨论组']);
+  expect([told(), controller.cards.groupInvite.value]).toEqual([[['hideGroupInvite']], '邀请来自2个讨论组']);
   await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
   expect(told()).toEqual([['hideGroupInvite']]);
   meeting.members.update([{ memid: 'self', role: 3 }]);
-  meeting.groups.hear('三点前回来');
+  meeting.groups.addBroadcast('三点前回来');
   told();
   await methodChannelManager.platformCallHandler('closeGroupBroadcast', undefined);
-  expect([room.cards.broadcast.value, told()]).toEqual([undefined, []]);
+  expect([controller.cards.broadcast.value, told()]).toEqual([undefined, []]);
 
   host.mockRejectedValue(new PlatformError('unknown', ''));
-  expect(withoutHost.value).toBeUndefined();
+  expect(withoutHostApp.value).toBeUndefined();
   meeting.chat.receive([message]);
-  await expect.poll(() => withoutHost.value).toBe(room);
+  await expect.poll(() => withoutHostApp.value).toBe(controller);
   expect(told()).toEqual(expect.arrayContaining([['hideChat']]));
   whiteboard.close();
-  hostKnowsBoard.value = false;
+  hostAppShowsBoard.value = false;
 });

@@ -1,10 +1,10 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import type { MeetChatSetType } from '../../../api/records/meeting';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import type { Page } from '../../../core/navigation';
-import { once } from '../../../core/once';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
-import { ifSlow } from '../../../ui/above/busy';
+import { ifSlow } from '../../../ui/overlays/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
@@ -20,7 +20,7 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
     if (settled !== undefined) scope.value = settled;
   }, [settled]);
   const [save] = useState(() =>
-    once(async (type: MeetChatSetType) => {
+    ignoreWhileBusy(async (type: MeetChatSetType) => {
       const reply = await meeting?.operations.updateMeetingSetting({ chat_priviledge_type: type });
       if (reply?.ok) scope.value = type;
     }),

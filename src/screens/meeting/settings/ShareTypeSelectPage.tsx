@@ -1,8 +1,8 @@
 import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
 import { SharePrivilege } from '../../../api/records/meeting';
-import { once } from '../../../core/once';
-import { ifSlow } from '../../../ui/above/busy';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
+import { ifSlow } from '../../../ui/overlays/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
@@ -25,7 +25,7 @@ export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
   });
   const finish = useMemo(
     () =>
-      once(async () => {
+      ignoreWhileBusy(async () => {
         const isSame = chosen.value === meeting.settings.value.share_priviledge_type;
         const change = { share_priviledge_type: chosen.value };
         if (isSame || (await meeting.operations.updateMeetingSetting(change)).ok) page.close();

@@ -3,7 +3,7 @@ import type { Page } from '../../../core/navigation';
 import type { ShareAction } from '../../../host/protocol';
 import type { Meeting } from '../../../meeting/Meeting';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
-import { showNotice } from '../../../ui/above/notice';
+import { showNotice } from '../../../ui/overlays/notice';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { inMeeting } from '../inMeeting';

@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { SharePrivilege } from '../../../api/records/meeting';
 import { navigation } from '../../../core/navigation';
 import { aMeeting } from '../../../meeting/testing';
-import * as alerts from '../../../ui/above/alerts';
-import * as notice from '../../../ui/above/notice';
+import * as alerts from '../../../ui/overlays/alerts';
+import * as notice from '../../../ui/overlays/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { gotoShare } from './gotoShare';
 
@@ -20,18 +20,22 @@ test('who may not share any more can still stop the own share and leave that of 
     screen.value = undefined;
     return { ok: true, value: undefined };
   });
-  const room = { meeting, life: meeting.signal } as InRoomController;
-  await gotoShare(room);
+  const controller = { meeting, abortSignal: meeting.signal } as InRoomController;
+  await gotoShare(controller);
   expect(meeting.share.shareState.value).toBe('none');
   expect(showNotice).not.toHaveBeenCalled();
-  await gotoShare(room);
+  await gotoShare(controller);
   expect(showNotice).toHaveBeenCalledWith('当前会议无法共享', 'fail');
   expect(showAlert).toHaveBeenCalledTimes(1);
 
   meeting.members.add([{ memid: 'li', share_status: 1 }]);
   const open = vi.spyOn(navigation, 'open').mockResolvedValue('quitShare');
   const quitShare = vi.fn();
-  await gotoShare({ ...room, sharePeer: meeting.share.sharePeer, quitShare } as unknown as InRoomController);
+  await gotoShare({
+    ...controller,
+    sharePeer: meeting.share.sharePeer,
+    quitShare,
+  } as unknown as InRoomController);
   expect(open).toHaveBeenCalledWith('/MeetingShareAlert', { shareState: 'watched' });
   expect(quitShare).toHaveBeenCalledTimes(1);
 });

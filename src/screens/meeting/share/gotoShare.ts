@@ -1,6 +1,6 @@
-import { showAlert } from '../../../ui/above/alerts';
-import { showNotice } from '../../../ui/above/notice';
-import { choose, openPanel } from '../openPanel';
+import { showAlert } from '../../../ui/overlays/alerts';
+import { showNotice } from '../../../ui/overlays/notice';
+import { openActionPanel, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
 
@@ -8,12 +8,12 @@ import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
  * Stops the own share, asks what to do with another member's, or starts one. Only that needs the right to share:
  * everybody may leave what they watch, and return to it.
  */
-export async function gotoShare(room: InRoomController) {
-  const { share } = room.meeting;
+export async function gotoShare(controller: InRoomController) {
+  const { share } = controller.meeting;
   if (share.isWanted.value) {
-    if (await mayStop(room.life)) await share.stopSharing();
-  } else if (share.shareState.value === 'remote') await gotoShareAlert(room);
-  else if (mayShare(room)) await startShare(room);
+    if (await mayStop(controller.abortSignal)) await share.stopSharing();
+  } else if (share.shareState.value === 'remote') await gotoShareAlert(controller);
+  else if (mayShare(controller)) await startShare(controller);
 }
 
 function mayShare({ meeting }: InRoomController): boolean {
@@ -22,40 +22,40 @@ function mayShare({ meeting }: InRoomController): boolean {
   return may;
 }
 
-function gotoShareAlert(room: InRoomController) {
-  const { share } = room.meeting;
-  return choose(
-    room,
+function gotoShareAlert(controller: InRoomController) {
+  const { share } = controller.meeting;
+  return openActionPanel(
+    controller,
     '/MeetingShareAlert',
     {
-      startShare: () => startShare(room),
+      startShare: () => startShare(controller),
       stopShare: () => share.stopSharing(),
-      quitShare: () => room.quitShare(),
-      goBackShare: () => room.goBackShare() || showNotice('共享已结束', 'fail'),
+      quitShare: () => controller.quitShare(),
+      goBackShare: () => controller.goBackShare() || showNotice('共享已结束', 'fail'),
     },
-    { shareState: room.sharePeer.value ? 'watched' : 'left' },
+    { shareState: controller.sharePeer.value ? 'watched' : 'left' },
   );
 }
 
-async function startShare(room: InRoomController) {
-  const chosen = await openPanel(room, '/MeetingShartStart');
-  if (chosen?.type === 'shareScreen' && mayShare(room)) {
-    await room.meeting.share.startScreenSharing(() => mayTakeOver(room.life));
+async function startShare(controller: InRoomController) {
+  const chosen = await openPanel(controller, '/MeetingShartStart');
+  if (chosen?.type === 'shareScreen' && mayShare(controller)) {
+    await controller.meeting.share.startScreenSharing(() => mayTakeOver(controller.abortSignal));
   }
-  if (chosen?.type === 'shareWhiteboard' && mayShare(room)) await shareWhiteboard(room);
+  if (chosen?.type === 'shareWhiteboard' && mayShare(controller)) await shareWhiteboard(controller);
 }
 
 /** Asks whether to end the own share. */
-export const mayStop = (life: AbortSignal) =>
-  showAlert({ title: '是否停止共享？', confirm: '停止', cancel: '取消' }, life);
+export const mayStop = (abortSignal: AbortSignal) =>
+  showAlert({ title: '是否停止共享？', confirm: '停止', cancel: '取消' }, abortSignal);
 
 /** Asks whether to end what somebody else shares. */
-export async function mayTakeOver(life: AbortSignal) {
+export async function mayTakeOver(abortSignal: AbortSignal) {
   const question = {
     title: '有人正在共享',
     content: '若继续共享，将中断别人的共享并开始您的共享',
     confirm: '继续共享',
     cancel: '取消',
   };
-  return (await showAlert(question, life)) === true;
+  return (await showAlert(question, abortSignal)) === true;
 }

@@ -1,9 +1,9 @@
 import { Copy } from 'lucide';
-import { groupedMeetingNumber } from '../../../core/meetingNumber';
-import { showNotice } from '../../../ui/above/notice';
+import { formatMeetingNumber } from '../../../core/meetingNumber';
+import { showNotice } from '../../../ui/overlays/notice';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
-import { copyText } from '../../written';
+import { copyText } from '../../textActions';
 import { inMeeting } from '../inMeeting';
 import styles from './MeetingInfoContent.module.css';
 
@@ -21,7 +21,7 @@ export default inMeeting<'/MeetingInfoContent'>(({ page, meeting }) => {
             <dt>会议号码</dt>
             <dd>
               <button type="button" onClick={() => copyText(confid)}>
-                {groupedMeetingNumber(confid)}
+                {formatMeetingNumber(confid)}
               </button>
               <MyOnlyIconButton
                 icon={Copy}

@@ -1,16 +1,16 @@
 import { failureOf } from '../../../api/failures';
-import { whileBusy } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
-import { choose } from '../openPanel';
+import { whileBusy } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
+import { openActionPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 import { mayEndMeeting } from './waysToLeave';
 
-export function gotoEndMeet(room: InRoomController) {
-  const { meeting } = room;
-  return choose(room, '/EndMeeting', {
+export function gotoEndMeet(controller: InRoomController) {
+  const { meeting } = controller;
+  return openActionPanel(controller, '/EndMeeting', {
     leaveMeeting: () => meeting.leaveMeeting(),
-    endingMeeting: () => end(room),
-    stopBo: () => end(room),
+    endingMeeting: () => end(controller),
+    stopBo: () => end(controller),
     leaveBO: () => meeting.groups.leaveGroup(),
   });
 }

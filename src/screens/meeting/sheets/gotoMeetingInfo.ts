@@ -1,5 +1,7 @@
-import { choose, openPanel } from '../openPanel';
+import { openActionPanel, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
-export const gotoMeetingInfo = (room: InRoomController) =>
-  choose(room, '/MeetingInfoContent', { statistics: () => openPanel(room, '/MeetingStatisticsContent') });
+export const gotoMeetingInfo = (controller: InRoomController) =>
+  openActionPanel(controller, '/MeetingInfoContent', {
+    statistics: () => openPanel(controller, '/MeetingStatisticsContent'),
+  });

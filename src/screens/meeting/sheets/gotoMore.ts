@@ -3,28 +3,28 @@ import { gotoCountDown } from '../countDown/gotoCountDown';
 import { gotoMeetingLayout } from '../gallery/gotoMeetingLayout';
 import { gotoCreateGroup, gotoGroups } from '../groups/gotoGroups';
 import { gotoInvite } from '../invite/gotoInvite';
-import { choose, openPanel } from '../openPanel';
+import { openActionPanel, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
-export function gotoMore(room: InRoomController) {
-  const { operations } = room.meeting;
-  return choose(
-    room,
+export function gotoMore(controller: InRoomController) {
+  const { operations } = controller.meeting;
+  return openActionPanel(
+    controller,
     '/MeetingHomeMoreSet',
     {
-      gotoSet: () => openPanel(room, '/MeetingSet'),
+      gotoSet: () => openPanel(controller, '/MeetingSet'),
       selfHandDown: () => operations.memberHandleUp(false),
-      gotoChat: () => gotoChat(room),
-      gotoInvite: () => gotoInvite(room),
-      gotoMeetingLayout: () => gotoMeetingLayout(room),
-      gotoCreateCountDown: () => gotoCountDown(room),
+      gotoChat: () => gotoChat(controller),
+      gotoInvite: () => gotoInvite(controller),
+      gotoMeetingLayout: () => gotoMeetingLayout(controller),
+      gotoCreateCountDown: () => gotoCountDown(controller),
       startRecord: () => operations.cloudRecordStart(),
       finishRecord: () => operations.cloudRecordStop(),
       pauseRecord: () => operations.cloudRecordPause(),
       continueRecord: () => operations.cloudRecordContinue(),
-      GoToCreateGroup: () => gotoCreateGroup(room),
-      gotoGroup: () => gotoGroups(room),
+      GoToCreateGroup: () => gotoCreateGroup(controller),
+      gotoGroup: () => gotoGroups(controller),
     },
-    { isCountDown: room.countDown.state.value !== undefined },
+    { isCountDown: controller.countDown.state.value !== undefined },
   );
 }

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { CpuUsage, type UploadQosModel } from '../../../api/records/qos';
+import { unlessAborted } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
-import { ifWanted } from '../../../core/lifetime';
 import type { Quality, Stream } from '../../../meeting/Quality';
 import { unmeasured } from '../../../meeting/rules/quality';
 
@@ -24,10 +24,10 @@ export class MeetingStatisticsViewModel {
 
   constructor(
     private readonly quality: Pick<Quality, 'measure' | 'measureCpu'>,
-    private readonly life: AbortSignal,
+    private readonly abortSignal: AbortSignal,
   ) {
     void this.#measure();
-    clock.every(PERIOD, () => this.#tick(), life);
+    clock.every(PERIOD, () => this.#tick(), abortSignal);
   }
 
   get kind(): Media | undefined {
@@ -49,12 +49,12 @@ export class MeetingStatisticsViewModel {
   async #measure() {
     const kind = this.kind;
     if (!kind) {
-      const usage = await ifWanted(this.life, this.quality.measureCpu());
+      const usage = await unlessAborted(this.abortSignal, this.quality.measureCpu());
       if (usage) this.usage.value = usage;
       return;
     }
     for (const stream of streams(kind)) {
-      const figures = await ifWanted(this.life, this.quality.measure(stream));
+      const figures = await unlessAborted(this.abortSignal, this.quality.measure(stream));
       if (figures) this.#figures.get(stream)!.value = figures;
     }
   }

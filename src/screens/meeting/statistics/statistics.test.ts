@@ -25,8 +25,8 @@ test('only what is shown is measured, and nothing once the page has closed', asy
       return CpuUsage.read({ meeting_avg_usage: '12.50 %' });
     },
   };
-  const life = new AbortController();
-  const model = new MeetingStatisticsViewModel(quality, life.signal);
+  const abortController = new AbortController();
+  const model = new MeetingStatisticsViewModel(quality, abortController.signal);
   await time.advance(12_000);
   expect(asked.splice(0)).toEqual(['cpu', 'cpu']);
   model.changeSwitchIndex(2);
@@ -34,7 +34,7 @@ test('only what is shown is measured, and nothing once the page has closed', asy
   expect(asked).toEqual(['video_input', 'video_output', 'video_input', 'video_output']);
   expect(model.figures('video_output').bitrate).toBe('4 Kbps');
   expect(model.figures('audio_input').bitrate).toBe('-');
-  life.abort();
+  abortController.abort();
   await time.advance(30_000);
   expect(asked.length).toBe(4);
 });

@@ -1,7 +1,7 @@
 import { MessageCircleMore, PhoneOff } from 'lucide';
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../../core/navigation';
-import { isUnread } from '../../../ui/focus/sight';
+import { isUnseen } from '../../../ui/focus/sight';
 import { Unseen } from '../../../ui/focus/Unseen';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -15,7 +15,7 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
   const leave = () => meeting.leaveMeeting();
   // A step back that was meant for the room, or for the chat, doesn't lead out of the meeting.
   page.onBack = () => {
-    if (!isUnread()) leave();
+    if (!isUnseen()) leave();
     return true;
   };
   const gotoChat = async () => {

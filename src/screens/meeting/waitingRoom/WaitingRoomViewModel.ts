@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import { type ChatDataModel, MemType } from '../../../api/records/member';
+import { Attempts } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
-import { Attempts } from '../../../core/lifetime';
 import type { Meeting } from '../../../meeting/Meeting';
 
 const SHOWN_FOR = 5000;
@@ -14,10 +14,10 @@ export class WaitingRoomViewModel {
 
   constructor(
     private readonly meeting: Pick<Meeting, 'events' | 'selfMember'>,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    this.#shown = new Attempts(life);
-    meeting.events.on('ReceiveChat', (message) => this.#receive(message), life);
+    this.#shown = new Attempts(abortSignal);
+    meeting.events.on('ReceiveChat', (message) => this.#receive(message), abortSignal);
   }
 
   #receive(message: ChatDataModel) {

@@ -4,10 +4,9 @@ import { formatToDigital } from '../../../core/dates';
 import { systemInfoModel } from '../../../core/SystemTool';
 import type { Meeting } from '../../../meeting/Meeting';
 import { saveToGallery } from '../../../platform/files';
-import { showNotice } from '../../../ui/above/notice';
+import { showNotice } from '../../../ui/overlays/notice';
 import { BoardPage } from './BoardPage';
 import {
-  Choice,
   type DrawingTool,
   type DrawingToolType,
   drawingTools,
@@ -15,6 +14,7 @@ import {
   penWidths,
   type ToolPenColor,
   type ToolPenWidth,
+  ToolSetting,
 } from './choices';
 
 /** From this API level on the host application lays its own toolbar over a board. */
@@ -23,27 +23,27 @@ const HOST_TOOLBAR = 27;
 /** A board and what is chosen on its toolbar: the own one, or the transparent one over what somebody shares. */
 export abstract class Artboard {
   readonly page: BoardPage;
-  readonly penColor = new Choice<ToolPenColor>('color_red', (name) =>
+  readonly penColor = new ToolSetting<ToolPenColor>('color_red', (name) =>
     this.page.call('setPaintColor', penColors[name].colour),
   );
-  readonly toolType = new Choice<DrawingTool>('pencil', (name) =>
+  readonly toolType = new ToolSetting<DrawingTool>('pencil', (name) =>
     this.page.call('setDrawingTool', drawingTools[name].word),
   );
-  readonly penWidth = new Choice<ToolPenWidth>('width_1', (name) =>
+  readonly penWidth = new ToolSetting<ToolPenWidth>('width_1', (name) =>
     this.page.call('setOptions', JSON.stringify(penWidths[name], ['strokeWidth'])),
   );
   readonly showsToolbar = signal(!(Number(systemInfoModel.value?.cosversion) >= HOST_TOOLBAR));
 
   constructor(
     readonly meeting: Meeting,
-    readonly life: AbortSignal,
+    readonly abortSignal: AbortSignal,
   ) {
-    this.page = new BoardPage(life);
+    this.page = new BoardPage(abortSignal);
     const { events } = this.page;
-    events.on('ready', () => this.handOver(), life);
-    events.on('failed', () => void showNotice('白板加载失败', 'fail'), life);
-    events.on('message', (text) => void this.relay(text), life);
-    meeting.events.on('WhiteboardChange', (text) => this.receive(text), life);
+    events.on('ready', () => this.handOver(), abortSignal);
+    events.on('failed', () => void showNotice('白板加载失败', 'fail'), abortSignal);
+    events.on('message', (text) => void this.relay(text), abortSignal);
+    meeting.events.on('WhiteboardChange', (text) => this.receive(text), abortSignal);
   }
 
   /** A new page learns of every choice. */

@@ -1,8 +1,8 @@
 import { computed, signal } from '@preact/signals';
 import { AppConfig } from '../../../core/AppConfig';
+import { Attempts, onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
-import { Attempts, atEnd } from '../../../core/lifetime';
 
 /** The functions of the page's script; and what else can be asked of it: a `frame` of the film, a `picture` to keep. */
 export interface BoardCall {
@@ -30,21 +30,21 @@ interface BoardEvents {
   /** A finger is down. */
   touched: undefined;
   /** Where somebody writes, in the frame's pixels. */
-  writing: Place;
+  writing: VerticalRange;
   /** Somebody has drawn there, or written, and needs no keys any more. */
   here: undefined;
   /** What it was asked for; nothing where that has failed. */
   frame: ImageBitmap | undefined;
   picture: Blob | undefined;
 }
-export type Place = Pick<DOMRect, 'top' | 'bottom'>;
+export type VerticalRange = Pick<DOMRect, 'top' | 'bottom'>;
 
 /** What `bridge.ts` tells from within the frame. */
-export type BoardNews = {
+export type BoardMessage = {
   [Name in keyof BoardEvents]: { name: Name; value?: BoardEvents[Name] };
 }[keyof BoardEvents];
 
-const PATIENCE = 5000;
+const RESPONSE_TIMEOUT_MS = 5000;
 
 interface Shown {
   memid: string;
@@ -65,7 +65,7 @@ export class BoardPage {
   readonly events = new Events<BoardEvents>();
   readonly state = signal<'coming' | 'ready' | 'failed'>('coming');
   /** Where somebody writes now. */
-  readonly writing = signal<Place | undefined>(undefined);
+  readonly writing = signal<VerticalRange | undefined>(undefined);
   readonly isWriting = computed(() => this.writing.value !== undefined);
   /** Nobody draws or writes. */
   readonly isAtRest = signal(true);
@@ -74,8 +74,8 @@ export class BoardPage {
   readonly #loads: Attempts;
   #port?: MessagePort;
 
-  constructor(life: AbortSignal) {
-    this.#loads = new Attempts(life);
+  constructor(abortSignal: AbortSignal) {
+    this.#loads = new Attempts(abortSignal);
   }
 
   /**
@@ -85,23 +85,23 @@ export class BoardPage {
   load(frame: HTMLIFrameElement) {
     const wanted = this.#loads.next();
     const { port1: port, port2 } = new MessageChannel();
-    atEnd(wanted, () => port.close());
+    onAbort(wanted, () => port.close());
     this.#port = port;
     this.state.value = 'coming';
     this.writing.value = undefined;
     this.isAtRest.value = true;
-    const tell = ({ name, value }: BoardNews) => {
+    const tell = ({ name, value }: BoardMessage) => {
       if (name === 'ready' || name === 'failed') this.state.value = name;
       if (name === 'writing' || name === 'here') this.writing.value = value;
       if (name === 'touched' || name === 'here') this.isAtRest.value = name === 'here';
       this.events.emit(name, value as never);
     };
     port.onmessage = ({ data }) => tell(Object(data));
-    clock.after(PATIENCE, () => this.state.value === 'coming' && tell({ name: 'failed' }), wanted);
+    clock.after(RESPONSE_TIMEOUT_MS, () => this.state.value === 'coming' && tell({ name: 'failed' }), wanted);
     frame.contentWindow?.postMessage('', new URL(frame.src).origin, [port2]);
   }
 
-  beginAnew() {
+  reload() {
     this.state.value = 'coming';
     this.edition.value++;
   }
@@ -120,7 +120,7 @@ export class BoardPage {
         done(picture);
       };
       this.events.on('picture', answer, answered.signal);
-      clock.after(PATIENCE, answer, answered.signal);
+      clock.after(RESPONSE_TIMEOUT_MS, answer, answered.signal);
       this.call('picture');
     });
 }

@@ -5,7 +5,7 @@ import { failed, ok } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
-import { hostKnowsBoard } from '../room/cards/cardHandOver';
+import { hostAppShowsBoard } from '../room/cards/cardHandOver';
 import { handToHost } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
 
@@ -44,7 +44,7 @@ test('a page follows each pick on the toolbar of the host, and a new page learns
     'setBackgroundColor #235A4A',
   ]);
   handToHost(board);
-  expect(hostKnowsBoard.value).toBe(true);
+  expect(hostAppShowsBoard.value).toBe(true);
   for (const [method, value] of [
     ['toolStyleChange', 'rectFiller'],
     ['toolStyleChange', 'constructor'],
@@ -77,7 +77,7 @@ test('a page follows each pick on the toolbar of the host, and a new page learns
   ]);
   expect(board.toolType.value).toBe('rectFiller');
   board.opened.close();
-  expect(hostKnowsBoard.value).toBe(false);
+  expect(hostAppShowsBoard.value).toBe(false);
 });
 
 test('a host without a toolbar of its own leaves people that of the application', async () => {

@@ -1,16 +1,16 @@
 import { computed, signal } from '@preact/signals';
-import { atEnd, whenever } from '../../../core/lifetime';
+import { onAbort, whileTrue } from '../../../core/abortSignals';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { mayStop, mayTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
 import { authorsOf } from './authorsOf';
-import { BoardFilm } from './BoardFilm';
-import { bgColors, Choice, namesOf, type ToolBgColor } from './choices';
+import { BoardCapture } from './BoardCapture';
+import { bgColors, keysOf, type ToolBgColor, ToolSetting } from './choices';
 
 /** The board that the person shares. Board and share end together. */
 export class PresenterBoard extends Artboard {
-  readonly bgColor: Choice<ToolBgColor>;
+  readonly bgColor: ToolSetting<ToolBgColor>;
   /** Nobody else sees it yet. */
   readonly isStarting = signal(true);
   readonly #isShared = computed(() => this.meeting.selfMember.share_status === 1);
@@ -25,22 +25,22 @@ export class PresenterBoard extends Artboard {
     readonly opened: Page<'/ShareWhiteboardPage'>,
   ) {
     super(meeting, opened.signal);
-    this.bgColor = new Choice(namesOf(bgColors)[Number(opened.args)] ?? 'bg_color_white', (name) =>
+    this.bgColor = new ToolSetting(keysOf(bgColors)[Number(opened.args)] ?? 'bg_color_white', (name) =>
       this.page.call('setBackgroundColor', bgColors[name].colour),
     );
     opened.onBack = () => {
       void this.endShare();
       return true;
     };
-    atEnd(this.life, () => void meeting.share.stopSharing());
-    this.page.events.on('failed', () => opened.close(), this.life);
-    const film = new BoardFilm(this.page, this.life);
+    onAbort(this.abortSignal, () => void meeting.share.stopSharing());
+    this.page.events.on('failed', () => opened.close(), this.abortSignal);
+    const film = new BoardCapture(this.page, this.abortSignal);
     film.events.on('begins', () => void this.#share(film));
     film.events.on('breaksOff', () => meeting.tell('共享已中断，请重新共享', 'fail'));
     /** The right ends with each share, also when the network has cut it off. */
-    atEnd(
-      this.life,
-      whenever(this.#isShared, () => this.#wish.value && void this.#askForWish()),
+    onAbort(
+      this.abortSignal,
+      whileTrue(this.#isShared, () => this.#wish.value && void this.#askForWish()),
     );
   }
 
@@ -49,12 +49,12 @@ export class PresenterBoard extends Artboard {
     this.bgColor.handOver();
   }
 
-  async #share(film: BoardFilm) {
+  async #share(film: BoardCapture) {
     const capture = async (wanted: AbortSignal) => {
-      atEnd(wanted, () => this.opened.close());
+      onAbort(wanted, () => this.opened.close());
       return film.track();
     };
-    const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.life), capture);
+    const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.abortSignal), capture);
     this.isStarting.value = false;
     if (!isShared) this.opened.close();
   }
@@ -81,7 +81,7 @@ export class PresenterBoard extends Artboard {
   }
 
   async endShare() {
-    if (await mayStop(this.life)) this.opened.close();
+    if (await mayStop(this.abortSignal)) this.opened.close();
   }
 
   protected override receive(text: string) {

@@ -1,10 +1,10 @@
 import { computed, useSignal } from '@preact/signals';
 import { Download, Toolbox } from 'lucide';
 import { useEffect, useRef } from 'preact/hooks';
-import { whenever } from '../../../core/lifetime';
+import { whileTrue } from '../../../core/abortSignals';
 import { navigation } from '../../../core/navigation';
 import { isLandscape, isPad } from '../../../core/screen';
-import { Movable } from '../../../ui/moving/Movable';
+import { Draggable } from '../../../ui/moving/Draggable';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
 import { drawingTools } from './choices';
@@ -40,7 +40,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
       close();
       return true;
     };
-    return whenever(isOpen, (meanwhile) => navigation.onBack(stepBack, meanwhile));
+    return whileTrue(isOpen, (meanwhile) => navigation.onBack(stepBack, meanwhile));
   }, []);
 
   const panels = useToolPanels(board, close);
@@ -57,9 +57,9 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
       onClick={toggle}
     />
   );
-  if (!isExpanded.value) return <Movable place={place}>{toolbox}</Movable>;
+  if (!isExpanded.value) return <Draggable position={place}>{toolbox}</Draggable>;
   return (
-    <Movable place={place} isFixed>
+    <Draggable position={place} isFixed>
       <div class={`${styles.bar} ${isAbove ? styles.above : ''}`} role="toolbar" aria-label="批注工具">
         {toolbox}
         <Item
@@ -105,6 +105,6 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
           </section>
         )}
       </div>
-    </Movable>
+    </Draggable>
   );
 }

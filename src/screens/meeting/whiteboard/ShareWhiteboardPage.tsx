@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { inMeeting } from '../inMeeting';
 import { Reconnecting, Word } from '../Reconnecting';
-import { withoutHost } from '../room/cards/cardHandOver';
+import { withoutHostApp } from '../room/cards/cardHandOver';
 import { MeetingOptionBar } from '../room/cards/MeetingOptionBar';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareWhiteboardPage.module.css';
@@ -15,9 +15,9 @@ export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
     <BaseScaffold isStill>
       <main class={styles.page}>
         <WebArtboardWidget board={board} />
-        {withoutHost.value && (
+        {withoutHostApp.value && (
           <div class={styles.cards}>
-            <MeetingOptionBar room={withoutHost.value} />
+            <MeetingOptionBar controller={withoutHostApp.value} />
           </div>
         )}
         {board.isStarting.value && <Word isLate>加载中...</Word>}

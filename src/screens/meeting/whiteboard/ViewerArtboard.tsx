@@ -1,13 +1,13 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
-import { atEnd, whenever } from '../../../core/lifetime';
+import { onAbort, whileTrue } from '../../../core/abortSignals';
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { ViewerBoard } from './ViewerBoard';
 import { WebArtboardWidget } from './WebArtboardWidget';
 
 interface Props {
-  room: InRoomController;
+  controller: InRoomController;
   sharer: Member;
   picture: HTMLVideoElement;
 }
@@ -19,19 +19,19 @@ function sizeOf({ clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVide
 }
 
 /** Lies exactly on the picture of another member's whiteboard. */
-export default function ViewerArtboard({ room, sharer, picture }: Props) {
-  const [life] = useState(() => new AbortController());
-  const [board] = useState(() => new ViewerBoard(room, sharer, life.signal));
-  useEffect(() => () => life.abort(), [life]);
+export default function ViewerArtboard({ controller, sharer, picture }: Props) {
+  const [abortController] = useState(() => new AbortController());
+  const [board] = useState(() => new ViewerBoard(controller, sharer, abortController.signal));
+  useEffect(() => () => abortController.abort(), [abortController]);
 
   /** Nobody reads what they write through the buttons of the room. */
   useEffect(
     () =>
-      whenever(board.page.isWriting, (meanwhile) => {
-        const { toolBarsShown } = room;
+      whileTrue(board.page.isWriting, (meanwhile) => {
+        const { toolBarsShown } = controller;
         if (!toolBarsShown.value) return;
         toolBarsShown.value = false;
-        atEnd(meanwhile, () => {
+        onAbort(meanwhile, () => {
           toolBarsShown.value = true;
         });
       }),

@@ -1,4 +1,4 @@
-import { atEnd, endsWhen } from '../../../core/lifetime';
+import { abortWhen, onAbort } from '../../../core/abortSignals';
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
@@ -6,11 +6,11 @@ import { Artboard } from './Artboard';
 /** The transparent board over what another member shares, who gets what is drawn on it. */
 export class ViewerBoard extends Artboard {
   constructor(
-    private readonly room: InRoomController,
+    private readonly controller: InRoomController,
     private readonly sharer: Member,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    super(room.meeting, life);
+    super(controller.meeting, abortSignal);
   }
 
   /**
@@ -22,16 +22,16 @@ export class ViewerBoard extends Artboard {
     const [edition, isDrawn] = [page.edition.value, page.state.value === 'ready'];
     const outcome = await meeting.share.spectatorEditorAnnotation(text, sharer.memid);
     if (!outcome || outcome.ok || !isDrawn) return;
-    atEnd(endsWhen(page.isAtRest, this.life), () => {
-      if (this.life.aborted || edition !== page.edition.value) return;
-      page.beginAnew();
+    onAbort(abortWhen(page.isAtRest, this.abortSignal), () => {
+      if (this.abortSignal.aborted || edition !== page.edition.value) return;
+      page.reload();
       meeting.tell(outcome.error.msg, 'fail');
     });
   }
 
   /** What is shared, as it is seen now. */
   protected async picture() {
-    const video = this.room.sharedPicture.value;
+    const video = this.controller.sharedPicture.value;
     if (!video) return undefined;
     const canvas = document.createElement('canvas');
     Object.assign(canvas, { width: video.videoWidth, height: video.videoHeight });
@@ -40,6 +40,6 @@ export class ViewerBoard extends Artboard {
   }
 
   endShare() {
-    this.room.quitShare();
+    this.controller.quitShare();
   }
 }

@@ -2,7 +2,7 @@ import { X } from 'lucide';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
-import { boardAddress, type Place } from './BoardPage';
+import { boardAddress, type VerticalRange } from './BoardPage';
 import { bgColors } from './choices';
 import { handToHost } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
@@ -17,7 +17,7 @@ interface Props {
 
 /** A board with its toolbar. */
 export function WebArtboardWidget({ board, size }: Props) {
-  const { page, life } = board;
+  const { page, abortSignal } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
   const { memid } = board.meeting.selfMember;
   const [address] = useState(() => boardAddress({ memid, isOwner: own !== undefined }).href);
@@ -25,8 +25,8 @@ export function WebArtboardWidget({ board, size }: Props) {
   useEffect(() => {
     handToHost(board);
     const takeKeys = () => frame.current?.blur();
-    page.events.on('here', takeKeys, life);
-    page.events.on('ready', takeKeys, life);
+    page.events.on('here', takeKeys, abortSignal);
+    page.events.on('ready', takeKeys, abortSignal);
   }, [board]);
 
   return (
@@ -61,7 +61,7 @@ export function WebArtboardWidget({ board, size }: Props) {
 }
 
 /** Keeps in sight what somebody writes, above the on-screen keyboard. */
-function Written({ top, bottom }: Place) {
+function Written({ top, bottom }: VerticalRange) {
   const place = useRef<HTMLElement>(null);
   useEffect(() => {
     const reveal = () => place.current?.scrollIntoView({ block: 'nearest' });

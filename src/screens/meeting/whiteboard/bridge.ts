@@ -1,4 +1,4 @@
-import type { BoardCall, BoardNews } from './BoardPage';
+import type { BoardCall, BoardMessage } from './BoardPage';
 
 /*
  * Stands between the application and the service's page on which people draw. That page knows nothing of the
@@ -28,8 +28,8 @@ function isBoardThere() {
 function begin() {
   let application: MessagePort | undefined;
   /** What the page told others before anybody was there to listen. */
-  const early: BoardNews[] = [];
-  const tell = (news: BoardNews, given: Transferable[] = []) => {
+  const early: BoardMessage[] = [];
+  const tell = (news: BoardMessage, given: Transferable[] = []) => {
     if (application) application.postMessage(news, given);
     else if (news.name === 'message') early.push(news);
   };
@@ -46,7 +46,7 @@ function begin() {
   const show = async (name: 'frame' | 'picture', take: () => Promise<ImageBitmap | Blob | null>) => {
     try {
       const value = await take();
-      tell({ name, value: value ?? undefined } as BoardNews, value instanceof ImageBitmap ? [value] : []);
+      tell({ name, value: value ?? undefined } as BoardMessage, value instanceof ImageBitmap ? [value] : []);
     } catch {
       tell({ name });
     }
@@ -145,7 +145,7 @@ function listenToConsole(moved: () => void) {
 }
 
 /** Tells when a finger is down, where somebody writes on the page, and when neither is so any more. */
-function followKeys(tell: (news: BoardNews) => void) {
+function followKeys(tell: (news: BoardMessage) => void) {
   const field = () => {
     const focused = document.hasFocus() ? document.activeElement : undefined;
     return focused?.matches('input, textarea, [contenteditable]') ? focused : undefined;

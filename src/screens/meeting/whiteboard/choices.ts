@@ -74,13 +74,13 @@ export type ToolPenColor = keyof typeof penColors;
 export type ToolPenWidth = keyof typeof penWidths;
 export type ToolBgColor = keyof typeof bgColors;
 
-export const namesOf = <Table extends object>(table: Table) => Object.keys(table) as (keyof Table)[];
+export const keysOf = <Table extends object>(table: Table) => Object.keys(table) as (keyof Table)[];
 /** What others say may be no name of the table. */
-export const nameIn = <Table extends object>(table: Table, name: unknown) =>
-  namesOf(table).find((one) => one === name);
+export const asKeyOf = <Table extends object>(table: Table, name: unknown) =>
+  keysOf(table).find((one) => one === name);
 
 /** What is chosen on a toolbar. The page hears of each pick, also of what was chosen already. */
-export class Choice<Name extends string> {
+export class ToolSetting<Name extends string> {
   readonly #name: Signal<Name>;
 
   constructor(

@@ -1,11 +1,11 @@
-import { atEnd } from '../../../core/lifetime';
+import { onAbort } from '../../../core/abortSignals';
 import { application } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
-import { showAlert } from '../../../ui/above/alerts';
-import { showNotice } from '../../../ui/above/notice';
-import { hostKnowsBoard } from '../room/cards/cardHandOver';
+import { showAlert } from '../../../ui/overlays/alerts';
+import { showNotice } from '../../../ui/overlays/notice';
+import { hostAppShowsBoard } from '../room/cards/cardHandOver';
 import type { Artboard } from './Artboard';
-import { bgColors, drawingTools, nameIn, namesOf, penColors, penWidths } from './choices';
+import { asKeyOf, bgColors, drawingTools, keysOf, penColors, penWidths } from './choices';
 import { PresenterBoard } from './PresenterBoard';
 
 const QUESTION = {
@@ -16,16 +16,16 @@ const QUESTION = {
 
 /** Tells the host application of a board, and lets the host's own toolbar steer it. */
 export function handToHost(board: Artboard) {
-  const { life } = board;
+  const { abortSignal } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
   application.call('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined }).catch(() => {
     board.showsToolbar.value = true;
   });
-  atEnd(life, () => application.tell('endShare'));
+  onAbort(abortSignal, () => application.tell('endShare'));
   if (own) {
-    hostKnowsBoard.value = true;
-    atEnd(life, () => {
-      hostKnowsBoard.value = false;
+    hostAppShowsBoard.value = true;
+    onAbort(abortSignal, () => {
+      hostAppShowsBoard.value = false;
     });
   }
 
@@ -37,10 +37,10 @@ export function handToHost(board: Artboard) {
   const requestOverlayPermission = async () => {
     if (isAsked) return;
     isAsked = true;
-    const answer = await showAlert(QUESTION, life);
+    const answer = await showAlert(QUESTION, abortSignal);
     isAsked = false;
     if (answer) application.tell('getOverlayPermission');
-    else if (!life.aborted) getPermissionFail();
+    else if (!abortSignal.aborted) getPermissionFail();
   };
 
   methodChannelManager.handle(
@@ -49,13 +49,13 @@ export function handToHost(board: Artboard) {
       getPermissionFail,
       // Who picks a name that nobody knows is given what was chosen before.
       toolStyleChange: (name) =>
-        board.pick(nameIn({ ...drawingTools, clear: 0, save: 0 }, name) ?? board.toolType.value),
-      penWidthChange: (number) => board.penWidth.pick(namesOf(penWidths)[number - 1] ?? board.penWidth.value),
-      penColorChange: (name) => board.penColor.pick(nameIn(penColors, name) ?? board.penColor.value),
-      bgColorChange: (name) => own?.bgColor.pick(nameIn(bgColors, name) ?? own.bgColor.value),
+        board.pick(asKeyOf({ ...drawingTools, clear: 0, save: 0 }, name) ?? board.toolType.value),
+      penWidthChange: (number) => board.penWidth.pick(keysOf(penWidths)[number - 1] ?? board.penWidth.value),
+      penColorChange: (name) => board.penColor.pick(asKeyOf(penColors, name) ?? board.penColor.value),
+      bgColorChange: (name) => own?.bgColor.pick(asKeyOf(bgColors, name) ?? own.bgColor.value),
       canDrawChange: (isAllowed) => void own?.letViewersEdit(isAllowed),
       endShare: () => void board.endShare(),
     },
-    life,
+    abortSignal,
   );
 }

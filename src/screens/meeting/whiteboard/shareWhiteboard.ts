@@ -1,19 +1,19 @@
 import { navigation } from '../../../core/navigation';
 import { systemInfoModel } from '../../../core/SystemTool';
-import { showAlert } from '../../../ui/above/alerts';
+import { showAlert } from '../../../ui/overlays/alerts';
 import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
 const SLOW_WHITEBOARD = 25;
 
 /** Asks for the background, and opens the board. */
-export async function shareWhiteboard(room: InRoomController) {
+export async function shareWhiteboard(controller: InRoomController) {
   navigation.prepare('/ShareWhiteboardPage');
-  const background = await openPanel(room, '/MeetingShareWhiteBoard');
+  const background = await openPanel(controller, '/MeetingShareWhiteBoard');
   if (background === undefined) return;
   if (Number(systemInfoModel.value?.cosversion) <= SLOW_WHITEBOARD) {
     const title = '推荐您使用Android 8.0及以上系统的设备打开白板功能，否则会出现卡顿、延迟等现象';
-    if (!(await showAlert({ title, confirm: '确定' }, room.life))) return;
+    if (!(await showAlert({ title, confirm: '确定' }, controller.abortSignal))) return;
   }
-  if (!room.life.aborted) await navigation.open('/ShareWhiteboardPage', background);
+  if (!controller.abortSignal.aborted) await navigation.open('/ShareWhiteboardPage', background);
 }

@@ -6,13 +6,13 @@ import { Icon } from '../../../ui/small/Icon';
 import type { Artboard } from './Artboard';
 import {
   bgColors,
-  type Choice,
   type DrawingTool,
   type DrawingToolType,
   drawingTools,
-  namesOf,
+  keysOf,
   penColors,
   penWidths,
+  type ToolSetting,
 } from './choices';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareToolWidget.module.css';
@@ -62,15 +62,15 @@ export const Item = ({ icon, label, isOn, onClick }: ItemProps) => (
 interface StyleProps<Name extends string> {
   title: string;
   table: Record<Name, { label: string }>;
-  chosen: Choice<Name>;
+  chosen: ToolSetting<Name>;
   icon: (name: Name) => IconNode;
 }
 
 /** One choice of the style panel, which stays open for more. */
 const StyleRow = <Name extends string>({ title, table, chosen, icon }: StyleProps<Name>) => (
-  <fieldset class={styles.row} data-few={namesOf(table).length <= 3}>
+  <fieldset class={styles.row} data-few={keysOf(table).length <= 3}>
     <legend>{title}</legend>
-    {namesOf(table).map((name) => (
+    {keysOf(table).map((name) => (
       <Item
         key={name}
         icon={icon(name)}

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { Attempts, atEnd, ifWanted } from '../../../core/lifetime';
+import { Attempts, onAbort, unlessAborted } from '../../../core/abortSignals';
 import { userDefault } from '../../../core/UserDefault';
 import { mediaDevices } from '../../../platform/web/devices';
 import { previewCamera } from '../../../platform/web/preview';
@@ -13,9 +13,9 @@ export class CameraPreview {
   readonly #attempts: Attempts;
   #front = true;
 
-  constructor(private readonly life: AbortSignal) {
-    this.#attempts = new Attempts(life);
-    atEnd(life, () => {
+  constructor(private readonly abortSignal: AbortSignal) {
+    this.#attempts = new Attempts(abortSignal);
+    onAbort(abortSignal, () => {
       this.track.value = undefined;
     });
     void this.#begin();
@@ -29,8 +29,8 @@ export class CameraPreview {
   }
 
   async #count() {
-    const devices = await ifWanted(
-      this.life,
+    const devices = await unlessAborted(
+      this.abortSignal,
       mediaDevices.enumerateDevices().catch(() => []),
     );
     if (devices) this.#cameras.value = devices.filter(({ kind }) => kind === 'videoinput').length;
@@ -54,7 +54,8 @@ export class CameraPreview {
   /** Leaves the camera to a meeting; whoever does not get in sees themselves again. */
   lendTo = async (enter: () => Promise<unknown>) => {
     this.#giveBack();
-    if (!(await enter()) && !this.life.aborted && userDefault.joinMeetVideoOpen.value) void this.take();
+    if (!(await enter()) && !this.abortSignal.aborted && userDefault.joinMeetVideoOpen.value)
+      void this.take();
   };
 
   clickCamera = () => {

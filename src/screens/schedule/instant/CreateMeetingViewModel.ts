@@ -1,23 +1,23 @@
 import { signal } from '@preact/signals';
 import { areDefaultsKnown, updateSetModels } from '../../../api/meetingDefaults';
 import { ConferenceType, conferenceName } from '../../../api/records/meeting';
+import { Attempts } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
-import { Attempts } from '../../../core/lifetime';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import { navigation } from '../../../core/navigation';
-import { once } from '../../../core/once';
 import { failed } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
-import { showAlert } from '../../../ui/above/alerts';
-import { ifSlow } from '../../../ui/above/busy';
-import { showNotice } from '../../../ui/above/notice';
-import { type Entrance, enterMeeting } from '../../joining/enterMeeting';
-import { beginMeeting } from '../../joining/ways';
+import { showAlert } from '../../../ui/overlays/alerts';
+import { ifSlow } from '../../../ui/overlays/busy';
+import { showNotice } from '../../../ui/overlays/notice';
+import { enterMeeting, type JoinCall } from '../../joining/enterMeeting';
+import { beginMeeting } from '../../joining/waysToJoin';
 import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
 import { InstantMeeting } from './InstantMeeting';
 
 /** So long people wait for their defaults, in milliseconds. */
-const PATIENCE = 5000;
+const DEFAULTS_TIMEOUT_MS = 5000;
 
 const NO_DEFAULTS = { result: 'defaults', msg: '' };
 const UNPROTECTED = {
@@ -39,20 +39,20 @@ export class CreateMeetingViewModel {
   readonly #liveOptions = signal(newLiveOptions());
   #defaults = updateSetModels();
 
-  constructor(private readonly life: AbortSignal) {
-    this.preview = new CameraPreview(life);
+  constructor(private readonly abortSignal: AbortSignal) {
+    this.preview = new CameraPreview(abortSignal);
   }
 
   /** Whether the person's defaults are there, from now or earlier. While they are not, each try asks anew. */
   async #haveDefaults(wanted: AbortSignal): Promise<boolean> {
     this.#defaults = this.#defaults.then((areThere) => areThere || updateSetModels());
-    await Promise.race([this.#defaults, clock.sleep(PATIENCE, wanted)]);
+    await Promise.race([this.#defaults, clock.sleep(DEFAULTS_TIMEOUT_MS, wanted)]);
     if (!areDefaultsKnown()) this.#defaults = Promise.resolve(false);
     return areDefaultsKnown();
   }
 
-  gotoSettings = once(async () => {
-    const attempt = new Attempts(this.life);
+  gotoSettings = ignoreWhileBusy(async () => {
+    const attempt = new Attempts(this.abortSignal);
     const wanted = attempt.next();
     const asked = this.#haveDefaults(wanted);
     await ifSlow(asked, () => attempt.end());
@@ -65,19 +65,21 @@ export class CreateMeetingViewModel {
 
   clickLiveSet = () => void navigation.open('/LiveMeetOptions', this.#liveOptions);
 
-  clickCreateBtn = once(async () => {
+  clickCreateBtn = ignoreWhileBusy(async () => {
     const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    const create: Entrance = async (manager, wanted) =>
+    const create: JoinCall = async (manager, wanted) =>
       manager.createMeeting(this.#meeting.body(theme), wanted);
     /** Nobody meets without the password that they always want, however fast they are. */
-    const createProtected: Entrance = async (manager, wanted) => {
+    const createProtected: JoinCall = async (manager, wanted) => {
       const areThere = await this.#haveDefaults(wanted);
       if (wanted.aborted) return undefined;
       return areThere ? create(manager, wanted) : failed(NO_DEFAULTS);
     };
     const ask = async () =>
-      (await showAlert(UNPROTECTED, this.life)) ? enterMeeting(create, this.life) : undefined;
-    await this.preview.lendTo(() => beginMeeting(createProtected, this.life, { [NO_DEFAULTS.result]: ask }));
+      (await showAlert(UNPROTECTED, this.abortSignal)) ? enterMeeting(create, this.abortSignal) : undefined;
+    await this.preview.lendTo(() =>
+      beginMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: ask }),
+    );
   });
 }

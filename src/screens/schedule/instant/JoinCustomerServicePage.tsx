@@ -1,9 +1,9 @@
 import { useState } from 'preact/hooks';
 import { AppConfig } from '../../../core/AppConfig';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import type { Page } from '../../../core/navigation';
-import { once } from '../../../core/once';
 import { userDefault } from '../../../core/UserDefault';
-import { joinByNumber } from '../../joining/ways';
+import { joinByNumber } from '../../joining/waysToJoin';
 import { CameraPreview } from './CameraPreview';
 import { Preview } from './Preview';
 import styles from './Preview.module.css';
@@ -13,7 +13,7 @@ export default function JoinCustomerServicePage({ page }: { page: Page<'/JoinCus
   const [preview] = useState(() => new CameraPreview(page.signal));
   const { customerServiceMeeting: confid } = AppConfig;
   const [join] = useState(() =>
-    once(() => {
+    ignoreWhileBusy(() => {
       const who = { confid, username: userDefault.userName.value ?? '' };
       return preview.lendTo(() => joinByNumber(who, page.signal));
     }),

@@ -8,7 +8,7 @@ import type { InRoomController } from '../InRoomController';
 import styles from './MeetingBottomToolBar.module.css';
 
 interface Props {
-  room: InRoomController;
+  controller: InRoomController;
 }
 
 function Count({ members }: Pick<Meeting, 'members'>) {
@@ -16,8 +16,8 @@ function Count({ members }: Pick<Meeting, 'members'>) {
   return <span class={styles.count}>{count > 99 ? '99+' : count}</span>;
 }
 
-export function MeetingBottomToolBar({ room }: Props) {
-  const { own, share, members, groups } = room.meeting;
+export function MeetingBottomToolBar({ controller }: Props) {
+  const { own, share, members, groups } = controller.meeting;
   const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
   const isSharing = share.shareState.value.startsWith('local');
   /** What is wanted and not on yet is waited for, and goes off with the next press. */
@@ -28,7 +28,7 @@ export function MeetingBottomToolBar({ room }: Props) {
   };
   const { groupState } = groups;
   const callsToGroups =
-    groupState.value === 'groupOut' || (groupState.value === 'groupIn' && room.selfIsHost.value);
+    groupState.value === 'groupOut' || (groupState.value === 'groupIn' && controller.selfIsHost.value);
   return (
     <nav class={styles.bar} aria-label="会议控制">
       <MyOnlyIconButton
@@ -38,7 +38,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         aria-pressed={mic}
         aria-busy={wanted.mic && !mic}
         data-switch="room"
-        onClick={room.pressMic}
+        onClick={controller.pressMic}
       />
       <MyOnlyIconButton
         icon={camera ? Video : VideoOff}
@@ -47,7 +47,7 @@ export function MeetingBottomToolBar({ room }: Props) {
         aria-pressed={camera}
         aria-busy={wanted.camera && !camera}
         data-switch="room"
-        onClick={room.pressCamera}
+        onClick={controller.pressCamera}
       />
       <MyOnlyIconButton
         icon={isSharing ? ScreenShareOff : ScreenShare}
@@ -55,17 +55,21 @@ export function MeetingBottomToolBar({ room }: Props) {
         class={isSharing ? styles.sharing : undefined}
         aria-pressed={isSharing}
         aria-busy={wanted.share && !isSharing}
-        onClick={room.press(() => gotoShare(room))}
+        onClick={controller.press(() => gotoShare(controller))}
       />
       <span class={styles.members}>
-        <MyOnlyIconButton icon={Users} label="参会人" onClick={room.press(() => gotoMember(room))} />
+        <MyOnlyIconButton
+          icon={Users}
+          label="参会人"
+          onClick={controller.press(() => gotoMember(controller))}
+        />
         <Count members={members} />
       </span>
       <MyOnlyIconButton
         icon={Ellipsis}
         label="更多"
         class={callsToGroups ? styles.calling : undefined}
-        onClick={room.press(() => gotoMore(room))}
+        onClick={controller.press(() => gotoMore(controller))}
       />
     </nav>
   );

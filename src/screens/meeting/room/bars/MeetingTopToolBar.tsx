@@ -1,7 +1,7 @@
 import { Bluetooth, ChevronDown, Ear, Headphones, Lock, LogOut, SwitchCamera, Undo2, Volume2 } from 'lucide';
-import { beginningOf } from '../../../../core/beginningOf';
-import { groupedMeetingNumber } from '../../../../core/meetingNumber';
+import { formatMeetingNumber } from '../../../../core/meetingNumber';
 import { isPad } from '../../../../core/screen';
+import { truncate } from '../../../../core/truncate';
 import type { AudioDeviceType } from '../../../../media/MediaDevices';
 import type { Meeting } from '../../../../meeting/Meeting';
 import { MyOnlyIconButton } from '../../../../ui/small/buttons';
@@ -18,25 +18,25 @@ const OUTPUTS: Partial<Record<AudioDeviceType, IconNode>> = {
 };
 
 /** The meeting's number, or the name of the group. */
-function titleOf({ groups, meetingInfo, reply }: Meeting): string {
-  if (groups.isMainMeeting.value) return groupedMeetingNumber(reply.conf?.confid);
+function titleOf({ groups, meetingInfo, joinReply }: Meeting): string {
+  if (groups.isMainMeeting.value) return formatMeetingNumber(joinReply.conf?.confid);
   const { theme = '讨论组' } = meetingInfo.value;
-  return theme.length > 10 ? `${beginningOf(theme, 5)}...` : theme;
+  return theme.length > 10 ? `${truncate(theme, 5)}...` : theme;
 }
 
 interface Props {
-  room: InRoomController;
+  controller: InRoomController;
 }
 
 /** Blinks while the meeting is recorded. A CSS animation would make the browser draw 60 frames per second. */
-const RecordingDot = ({ room }: Props) => {
-  const state = room.meeting.recording.cloud.value;
-  const isHidden = state === 'recording' && room.isOddSecond.value;
+const RecordingDot = ({ controller }: Props) => {
+  const state = controller.meeting.recording.cloud.value;
+  const isHidden = state === 'recording' && controller.isOddSecond.value;
   return <i class={styles.dot} data-recording={state} style={{ opacity: isHidden ? 0 : 1 }} />;
 };
 
-export function MeetingTopToolBar({ room }: Props) {
-  const { meeting } = room;
+export function MeetingTopToolBar({ controller }: Props) {
+  const { meeting } = controller;
   const { own, groups, roomClient } = meeting;
   const output = own.audioOutputType.value;
   const canSwitchCamera = own.isOpenCamera.value && roomClient.engine.devices.videoInputs.value.length > 1;
@@ -49,7 +49,7 @@ export function MeetingTopToolBar({ room }: Props) {
             size={24}
             label="扬声器"
             aria-pressed={output === 'speaker'}
-            onClick={room.press(room.switchSpeakerStatus)}
+            onClick={controller.press(controller.switchSpeakerStatus)}
           />
         )}
         {canSwitchCamera && (
@@ -57,19 +57,23 @@ export function MeetingTopToolBar({ room }: Props) {
             icon={SwitchCamera}
             size={24}
             label="切换摄像头"
-            onClick={room.press(room.switchCamera)}
+            onClick={controller.press(controller.switchCamera)}
           />
         )}
       </div>
-      <button type="button" class={styles.title} onClick={room.press(() => gotoMeetingInfo(room))}>
+      <button
+        type="button"
+        class={styles.title}
+        onClick={controller.press(() => gotoMeetingInfo(controller))}
+      >
         <span class={styles.line}>
-          {room.showLockTag.value && <Icon icon={Lock} size={14} />}
+          {controller.showLockTag.value && <Icon icon={Lock} size={14} />}
           {titleOf(meeting)}
           <Icon icon={ChevronDown} size={16} />
         </span>
         <span class={styles.time}>
-          <RecordingDot room={room} />
-          {room.timeText}
+          <RecordingDot controller={controller} />
+          {controller.timeText}
         </span>
       </button>
       <div class={`${styles.side} ${styles.right}`}>
@@ -77,7 +81,7 @@ export function MeetingTopToolBar({ room }: Props) {
           icon={groups.isMainMeeting.value ? LogOut : Undo2}
           size={24}
           label="离开"
-          onClick={room.press(() => gotoEndMeet(room))}
+          onClick={controller.press(() => gotoEndMeet(controller))}
         />
       </div>
     </header>

@@ -47,33 +47,36 @@ const Now = (props: { onClick: () => void; children: string }) => (
 );
 
 interface Props {
-  room: InRoomController;
+  controller: InRoomController;
 }
 
 /** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
-export function MeetingOptionBar({ room }: Props) {
-  const isCounting = useComputed(() => room.countDown.state.value !== undefined);
+export function MeetingOptionBar({ controller }: Props) {
+  const isCounting = useComputed(() => controller.countDown.state.value !== undefined);
   return (
     <div class={isCounting.value ? styles.besideCountDown : undefined}>
       <div class={styles.above} data-passing>
-        <WaitCard room={room} />
-        <GroupCards room={room} />
-        <BroadcastCard room={room} />
+        <WaitCard controller={controller} />
+        <GroupCards controller={controller} />
+        <BroadcastCard controller={controller} />
       </div>
       <div class={styles.below} data-passing>
-        <HandCard room={room} />
-        <ChatCard room={room} />
+        <HandCard controller={controller} />
+        <ChatCard controller={controller} />
       </div>
     </div>
   );
 }
 
-function WaitCard({ room }: Props) {
-  const waiting = room.cards.waiting.value;
+function WaitCard({ controller }: Props) {
+  const waiting = controller.cards.waiting.value;
   if (!waiting) return null;
   return (
-    <Card title={waiting.name} text={waiting.text} open={room.press(() => gotoWaitingRoom(room))}>
-      <MyTextButton class={`${styles.button} ${styles.admit}`} onClick={() => agreeAllWaitingRoom(room)}>
+    <Card title={waiting.name} text={waiting.text} open={controller.press(() => gotoWaitingRoom(controller))}>
+      <MyTextButton
+        class={`${styles.button} ${styles.admit}`}
+        onClick={() => agreeAllWaitingRoom(controller)}
+      >
         准入
       </MyTextButton>
       <Icon icon={ChevronRight} size={18} />
@@ -81,13 +84,16 @@ function WaitCard({ room }: Props) {
   );
 }
 
-function GroupCards({ room }: Props) {
-  const { cards } = room;
+function GroupCards({ controller }: Props) {
+  const { cards } = controller;
   const invite = cards.groupInvite.value;
   return (
     <>
-      {cards.toMain.left.value !== undefined && (
-        <Card title="主持人已结束了分组讨论" text={`您将在${cards.toMain.left.value}秒后自动返回主会场`}>
+      {cards.toMain.secondsLeft.value !== undefined && (
+        <Card
+          title="主持人已结束了分组讨论"
+          text={`您将在${cards.toMain.secondsLeft.value}秒后自动返回主会场`}
+        >
           <Now onClick={() => cards.gotoMainMeeting()}>返回</Now>
         </Card>
       )}
@@ -99,14 +105,14 @@ function GroupCards({ room }: Props) {
       )}
       {invite && (
         <Card title="成员邀请您加入讨论组" text={invite}>
-          <Later onClick={() => room.meeting.groups.ignoreCalls()}>忽略</Later>
-          <Now onClick={() => hostJoinGroup(room)}>加入</Now>
+          <Later onClick={() => controller.meeting.groups.clearHostInvitations()}>忽略</Later>
+          <Now onClick={() => hostJoinGroup(controller)}>加入</Now>
         </Card>
       )}
       {cards.groupMove.value && (
         <Card
           title="主持人已将您移至其他讨论组"
-          text={`您将在${cards.toGroup.left.value}秒后自动加入其他讨论组`}
+          text={`您将在${cards.toGroup.secondsLeft.value}秒后自动加入其他讨论组`}
         >
           <Now onClick={() => cards.gotoGroup()}>加入</Now>
         </Card>
@@ -115,7 +121,7 @@ function GroupCards({ room }: Props) {
   );
 }
 
-function BroadcastCard({ room: { cards } }: Props) {
+function BroadcastCard({ controller: { cards } }: Props) {
   const text = cards.broadcast.value;
   if (text === undefined) return null;
   return (
@@ -129,11 +135,11 @@ function BroadcastCard({ room: { cards } }: Props) {
   );
 }
 
-function HandCard({ room }: Props) {
-  const count = room.cards.hands.value;
+function HandCard({ controller }: Props) {
+  const count = controller.cards.hands.value;
   if (count === undefined) return null;
-  const open = room.press(() => gotoHand(room));
-  if (!room.cards.isLeading.value)
+  const open = controller.press(() => gotoHand(controller));
+  if (!controller.cards.isLeading.value)
     return <MyOnlyIconButton icon={Hand} size={41} label="已举手" class={styles.ownHand} onClick={open} />;
   return (
     <button type="button" class={styles.hands} onClick={open}>
@@ -145,14 +151,14 @@ function HandCard({ room }: Props) {
   );
 }
 
-function ChatCard({ room }: Props) {
-  const chat = room.cards.chat.value;
+function ChatCard({ controller }: Props) {
+  const chat = controller.cards.chat.value;
   if (!chat) return null;
   return (
     <button
       type="button"
       class={`${styles.card} ${styles.chat}`}
-      onClick={room.press(() => gotoCardChat(room))}
+      onClick={controller.press(() => gotoCardChat(controller))}
     >
       <span class={styles.lines}>
         <span class={styles.people}>

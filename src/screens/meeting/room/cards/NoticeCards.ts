@@ -1,11 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { MeetGroupInfo } from '../../../../api/records/meeting';
 import { type ChatDataModel, MemType } from '../../../../api/records/member';
+import { Attempts } from '../../../../core/abortSignals';
 import { clock } from '../../../../core/clock';
-import { Attempts } from '../../../../core/lifetime';
 import { userDefault } from '../../../../core/UserDefault';
 import type { Meeting } from '../../../../meeting/Meeting';
-import { Departure } from '../Departure';
+import { ScheduledRoomMove } from '../ScheduledRoomMove';
 
 const CHAT_SHOWN_FOR = 5000;
 
@@ -17,8 +17,8 @@ export class NoticeCards {
   readonly #postponed = signal(false);
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
-  readonly toMain: Departure;
-  readonly toGroup: Departure;
+  readonly toMain: ScheduledRoomMove;
+  readonly toGroup: ScheduledRoomMove;
 
   readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
 
@@ -70,22 +70,27 @@ export class NoticeCards {
   });
   /** The group to which the host has moved the person. */
   readonly groupMove = computed(() =>
-    this.toGroup.left.value === undefined ? undefined : this.#otherGroup.value,
+    this.toGroup.secondsLeft.value === undefined ? undefined : this.#otherGroup.value,
   );
   readonly broadcast = computed(() => this.meeting.groups.broadcast.value);
 
   constructor(
     private readonly meeting: Meeting,
     second: ReadonlySignal<number>,
-    life: AbortSignal,
+    abortSignal: AbortSignal,
   ) {
-    this.#chatTimer = new Attempts(life);
-    this.toMain = new Departure(second, meeting.groups.isGroupOver, () => this.gotoMainMeeting(), life);
+    this.#chatTimer = new Attempts(abortSignal);
+    this.toMain = new ScheduledRoomMove(
+      second,
+      meeting.groups.isGroupOver,
+      () => this.gotoMainMeeting(),
+      abortSignal,
+    );
     const target = computed(() => this.#otherGroup.value?.uuid);
-    this.toGroup = new Departure(second, target, () => this.gotoGroup(), life);
+    this.toGroup = new ScheduledRoomMove(second, target, () => this.gotoGroup(), abortSignal);
     const { events } = meeting;
-    events.on('ReceiveChat', (message) => this.#receiveChat(message), life);
-    events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), life);
+    events.on('ReceiveChat', (message) => this.#receiveChat(message), abortSignal);
+    events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), abortSignal);
   }
 
   hideWaiting(waiting = this.meeting.waitingRoom.waitingMembers.value) {

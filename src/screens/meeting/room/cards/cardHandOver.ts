@@ -1,5 +1,5 @@
 import { computed, effect, signal } from '@preact/signals';
-import { atEnd } from '../../../../core/lifetime';
+import { onAbort } from '../../../../core/abortSignals';
 import { navigation } from '../../../../core/navigation';
 import { application, type Given } from '../../../../host/channels';
 import { methodChannelManager } from '../../../../host/MethodChannelManager';
@@ -33,7 +33,7 @@ const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<
       : [{ isNormalMember: !cards.isLeading.value, handCount: String(count) }];
   },
   GroupStart: () => (cards.groupStart.value ? [] : undefined),
-  GroupEnd: () => (cards.toMain.left.value === undefined ? undefined : []),
+  GroupEnd: () => (cards.toMain.secondsLeft.value === undefined ? undefined : []),
   GroupMove() {
     const group = cards.groupMove.value;
     return group && [{ name: group.name ?? '', uuid: group.uuid ?? '' }];
@@ -43,20 +43,20 @@ const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<
 });
 
 /** The room whose cards the whiteboard shows itself, because the host application has refused to. */
-export const withoutHost = signal<InRoomController | undefined>(undefined);
+export const withoutHostApp = signal<InRoomController | undefined>(undefined);
 
 /** The host application has learnt of the whiteboard over which it is to show the cards. */
-export const hostKnowsBoard = signal(false);
+export const hostAppShowsBoard = signal(false);
 
 /**
  * While the whiteboard covers the room, the host application shows the cards: it learns of each as it comes, changes
  * and goes, and calls what people press on them.
  */
-export function handOverCards(room: InRoomController) {
-  const { cards, press, life } = room;
-  withoutHost.value = undefined;
+export function handOverCards(controller: InRoomController) {
+  const { cards, press, abortSignal } = controller;
+  withoutHostApp.value = undefined;
   const isCovered = computed(
-    () => hostKnowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
+    () => hostAppShowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
   );
   /** The host has hidden a card itself. */
   let isKnown = false;
@@ -66,7 +66,7 @@ export function handOverCards(room: InRoomController) {
     isKnown = false;
   };
   const takeBack = () => {
-    withoutHost.value = room;
+    withoutHostApp.value = controller;
   };
 
   function handOver<Name extends CardName>(name: Name, state: () => Card<Name>) {
@@ -74,22 +74,22 @@ export function handOverCards(room: InRoomController) {
     const hide: `hide${CardName}` = `hide${name}`;
     const stop = effect(() => {
       if (!isCovered.value) return;
-      const shown = withoutHost.value ? undefined : card.value;
+      const shown = withoutHostApp.value ? undefined : card.value;
       if (isKnown) return;
       if (shown) application.call(`show${name}`, ...shown).catch(takeBack);
       else application.tell(hide);
     });
-    atEnd(life, stop);
+    onAbort(abortSignal, stop);
   }
-  const states = cardsOf(room);
+  const states = cardsOf(controller);
   for (const name of Object.keys(states) as CardName[]) handOver(name, states[name]);
 
   methodChannelManager.handle(
     {
-      agreeAllWaitingRoom: () => agreeAllWaitingRoom(room),
-      gotoWaitingRoom: press(() => gotoWaitingRoom(room)),
-      gotoHand: press(() => gotoHand(room)),
-      gotoChat: press(() => gotoCardChat(room)),
+      agreeAllWaitingRoom: () => agreeAllWaitingRoom(controller),
+      gotoWaitingRoom: press(() => gotoWaitingRoom(controller)),
+      gotoHand: press(() => gotoHand(controller)),
+      gotoChat: press(() => gotoCardChat(controller)),
       joinGroup: (joins: boolean) => (joins ? cards.gotoGroup() : hideKnown(() => cards.postponeGroup())),
       gotoMainMeeting: () => cards.gotoMainMeeting(),
       gotoMoveGroup: (group) =>
@@ -97,11 +97,11 @@ export function handOverCards(room: InRoomController) {
       hostJoinGroup: () => {
         // it would lie over the choice of a group
         application.tell('hideGroupInvite');
-        return hostJoinGroup(room);
+        return hostJoinGroup(controller);
       },
-      hostNeglectGroup: () => room.meeting.groups.ignoreCalls(),
+      hostNeglectGroup: () => controller.meeting.groups.clearHostInvitations(),
       closeGroupBroadcast: () => hideKnown(() => cards.hideBroadcast()),
     },
-    life,
+    abortSignal,
   );
 }

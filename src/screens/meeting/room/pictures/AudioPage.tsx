@@ -3,8 +3,8 @@ import styles from './AudioPage.module.css';
 import { MemberAudioView } from './MemberAudioView';
 
 /** A page of members while nobody is seen, from 0 on. */
-export function AudioPage({ room, page }: { room: InRoomController; page: number }) {
-  const { gallery, meeting } = room;
+export function AudioPage({ controller, page }: { controller: InRoomController; page: number }) {
+  const { gallery, meeting } = controller;
   const isAlone = meeting.members.showMemberArr.value.length === 1;
   return (
     <div class={styles.page}>

@@ -6,8 +6,8 @@ import styles from './PageMarks.module.css';
 const MOST_DOTS = 10;
 
 /** Which page is on screen; that of the faces only while the toolbars are away. */
-export function PageMarks({ room }: { room: InRoomController }) {
-  const { gallery, meeting, toolBarsShown, sharePeer } = room;
+export function PageMarks({ controller }: { controller: InRoomController }) {
+  const { gallery, meeting, toolBarsShown, sharePeer } = controller;
   if (sharePeer.value) return null;
   if (!meeting.members.anyCameraOpen.value) return <AudioMarks gallery={gallery} />;
   return toolBarsShown.value ? null : <VideoMarks gallery={gallery} />;

@@ -7,7 +7,7 @@ import { RtcVideoView } from './RtcVideoView';
 import styles from './SpeakerView.module.css';
 
 /** Without a picture the next speaker comes all the same after this time. */
-const PATIENCE = 1000;
+const FIRST_FRAME_TIMEOUT_MS = 1000;
 
 /** Whoever speaks. Who spoke before stays until the next one can be seen. */
 export function RtcActiveVideoView({ meeting }: { meeting: Meeting }) {
@@ -17,7 +17,7 @@ export function RtcActiveVideoView({ meeting }: { meeting: Meeting }) {
     shown.value = next;
   };
 
-  useEffect(() => clock.after(next.isCameraOpen ? PATIENCE : 0, show), [next]);
+  useEffect(() => clock.after(next.isCameraOpen ? FIRST_FRAME_TIMEOUT_MS : 0, show), [next]);
 
   const members = shown.value === next ? [next] : [next, shown.value];
   return (

@@ -4,18 +4,21 @@ import { expect, test } from 'vitest';
 import { Peer } from '../../../../media/Peer';
 import type { Member } from '../../../../meeting/Member';
 import type { Consumer } from '../../../../sfu/Consumer';
-import { Layers } from '../../../../ui/above/Layers';
+import { Layers } from '../../../../ui/overlays/Layers';
 import type { InRoomController } from '../InRoomController';
 import { RtcShareVideoView } from './RtcShareVideoView';
 
 test('asks what to do about a share that was refused, until it comes all the same', async () => {
   const peer = new Peer('li');
   const roomClient = { getMember: () => peer, shareViews: { add: async () => false } };
-  const room = { meeting: { roomClient }, sharedPicture: signal(undefined) } as unknown as InRoomController;
+  const controller = {
+    meeting: { roomClient },
+    sharedPicture: signal(undefined),
+  } as unknown as InRoomController;
   render(
     <>
       <div style={{ height: '100px' }}>
-        <RtcShareVideoView room={room} sharer={{ memid: 'li', username: '李四' } as Member} />
+        <RtcShareVideoView controller={controller} sharer={{ memid: 'li', username: '李四' } as Member} />
       </div>
       <Layers />
     </>,

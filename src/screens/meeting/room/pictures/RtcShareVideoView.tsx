@@ -1,8 +1,8 @@
 import { computed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { Attempts, endsWhen } from '../../../../core/lifetime';
+import { Attempts, abortWhen } from '../../../../core/abortSignals';
 import type { Member } from '../../../../meeting/Member';
-import { showAlert } from '../../../../ui/above/alerts';
+import { showAlert } from '../../../../ui/overlays/alerts';
 import { Spinner } from '../../../../ui/small/Spinner';
 import type { InRoomController } from '../InRoomController';
 import { whileOnScreen } from '../onScreen';
@@ -17,14 +17,14 @@ const FAILED = {
 };
 
 interface Props {
-  room: InRoomController;
+  controller: InRoomController;
   sharer: Member;
 }
 
 /** What another member shares, whole. */
-export function RtcShareVideoView({ room, sharer }: Props) {
+export function RtcShareVideoView({ controller, sharer }: Props) {
   const box = useRef<HTMLDivElement>(null);
-  const { roomClient } = room.meeting;
+  const { roomClient } = controller.meeting;
   const { memid } = sharer;
   const { screenConsumer } = roomClient.getMember(memid);
 
@@ -33,24 +33,24 @@ export function RtcShareVideoView({ room, sharer }: Props) {
       const attempts = new Attempts(seen);
       while (!(await roomClient.shareViews.add(memid, 0, attempts.next())) && !seen.aborted) {
         const again = await ask(seen);
-        if (again === false) room.quitShare();
+        if (again === false) controller.quitShare();
         if (!again) return;
       }
     };
     /** Only as long as nothing is seen: an answer may have got lost, and not the picture. */
     const isThere = computed(() => screenConsumer.value !== undefined);
-    const ask = (seen: AbortSignal) => showAlert(FAILED, endsWhen(isThere, seen));
+    const ask = (seen: AbortSignal) => showAlert(FAILED, abortWhen(isThere, seen));
     return whileOnScreen(box.current as HTMLElement, receive);
-  }, [room, roomClient, memid]);
+  }, [controller, roomClient, memid]);
 
   const track = screenConsumer.value?.track;
   const show = (video?: HTMLVideoElement) => {
-    room.sharedPicture.value = video;
+    controller.sharedPicture.value = video;
   };
   useEffect(() => () => show(), [track]);
   return (
     <div ref={box} class={styles.view} role="img" aria-label={`${sharer.username}的共享`}>
-      {!room.sharedPicture.value && (
+      {!controller.sharedPicture.value && (
         <div class={styles.waiting}>
           <Spinner />
         </div>

@@ -7,7 +7,7 @@ import styles from './RtcVideoView.module.css';
 import { VideoSurface } from './VideoSurface';
 
 /** A picture that takes longer has got lost on its way. */
-const PATIENCE = 1000;
+const FIRST_FRAME_TIMEOUT_MS = 1000;
 
 interface Props {
   meeting: Meeting;
@@ -35,7 +35,7 @@ export function RtcVideoView({ meeting, member, isBig = false, onFirstFrame }: P
   const awaited = useRef<() => void>(undefined);
   useEffect(() => {
     if (isSelf || !track) return undefined;
-    awaited.current = clock.after(PATIENCE, () => roomClient.cameraViews.renew(memid));
+    awaited.current = clock.after(FIRST_FRAME_TIMEOUT_MS, () => roomClient.cameraViews.restartStream(memid));
     return awaited.current;
   }, [roomClient, memid, isSelf, track]);
 

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { untilLoaded } from '../../../../core/loading';
+import { loadWithRetry } from '../../../../core/loadWithRetry';
 import { isLandscape } from '../../../../core/screen';
 import type { InRoomController } from '../InRoomController';
 
@@ -10,20 +10,20 @@ type View = typeof import('../../whiteboard/ViewerArtboard').default;
 const loaded = signal<{ View: View } | undefined>(undefined);
 
 /** Lets the person draw on what is shared, where that is allowed. */
-export function ShareAnnotation({ room }: { room: InRoomController }) {
-  const isAllowed = room.annotationAllowed.value;
+export function ShareAnnotation({ controller }: { controller: InRoomController }) {
+  const isAllowed = controller.annotationAllowed.value;
   useEffect(() => {
-    if (isAllowed) room.toolBarsShown.value = true;
+    if (isAllowed) controller.toolBarsShown.value = true;
   }, [isAllowed, isLandscape.value]);
   useEffect(() => {
     if (!isAllowed || loaded.value) return;
-    void untilLoaded(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
+    void loadWithRetry(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
       loaded.value = { View };
     });
   }, [isAllowed]);
 
-  const [sharer, picture] = [room.sharePeer.value, room.sharedPicture.value];
+  const [sharer, picture] = [controller.sharePeer.value, controller.sharedPicture.value];
   if (!isAllowed || !sharer || !picture || !loaded.value) return null;
   const { View } = loaded.value;
-  return <View key={sharer.memid} room={room} sharer={sharer} picture={picture} />;
+  return <View key={sharer.memid} controller={controller} sharer={sharer} picture={picture} />;
 }

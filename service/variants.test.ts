@@ -1,0 +1,214 @@
+import { once } from 'node:events';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { Transfer } from '../src/api/records/member';
+import { LeaveType, off, SubscribeType } from '../src/media/protocol';
+import { startService } from './Service';
+import { connect, publication } from './sfu/testing';
+import { dev, Person } from './testing';
+import { type Variant, variantDescriptions } from './variants';
+
+const service = await startService();
+afterAll(() => service.close());
+let zhang: Person;
+let li: Person;
+let wang: Person;
+
+/** 张三 leads, 李四 is there and 王五 waits. */
+beforeEach(async () => {
+  [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
+  await zhang.create();
+  await li.join(zhang.uuid);
+  await zhang.act('PUT settings', { is_enable_waiting_room: 1 });
+  await wang.join(zhang.uuid);
+  for (const person of [zhang, li, wang]) await person.pushed();
+});
+
+const mems = ({ memid }: Person) => [{ memid }];
+const letIn = () => zhang.act('PUT transfer-room', { action: Transfer.intoMeeting, mems: mems(wang) });
+const mute = () => zhang.act('PUT mute', { mute: 1, mems: mems(li) });
+const isListed = async ({ memid }: Person) => (await zhang.members()).some((one) => one.memid === memid);
+
+/** Somebody's next line to the SFU, on which they are in the room. */
+async function media(person: Person) {
+  const [address = ''] = (await person.mediaAddress()).split('/?');
+  const ask = connect(address, person.uuid, person.memid);
+  const joined = await ask('join', { displayName: '', device: { name: '' }, appData: {} });
+  const publish = async (kind: 'audio' | 'video', appData: object) => {
+    const { id } = (await ask('createWebRtcTransport', { producing: true })).data;
+    return (await ask('produce', publication(id, kind, 1, appData))).data.id;
+  };
+  return { ask, joined, publish };
+}
+
+async function secondLine({ user, token }: Person) {
+  const line = new WebSocket(`${service.url.replace('http', 'ws')}/wss?token=${token}&userid=${user.id}`);
+  await once(line, 'open');
+  return line;
+}
+
+/** What somebody sees of each choice: as it is, and turned round. */
+const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, otherwise: unknown]> = {
+  joinedLine: [
+    async () => {
+      const line = await secondLine(li);
+      line.send(JSON.stringify({ touuid: li.uuid, tomemid: li.memid, tomemtype: 1, minfo: 'join' }));
+      line.ping();
+      await once(line, 'pong');
+      await mute();
+      return (await li.pushed()).length;
+    },
+    1,
+    0,
+  ],
+  oneLine: [
+    async () => {
+      const heard = Promise.race(
+        ['message', 'close'].map(async (what) => {
+          await once(li.socket, what);
+          return what;
+        }),
+      );
+      await secondLine(li);
+      await mute();
+      return heard;
+    },
+    'message',
+    'close',
+  ],
+  finalLeave: [
+    async () => {
+      li.notice('leave');
+      await li.pushed();
+      return isListed(li);
+    },
+    true,
+    false,
+  ],
+  emptyUuid: [async () => (await mute()) && (await li.pushed())[0]?.uuid === li.uuid, true, false],
+  sameSid: [async () => (await letIn()) && new Set((await zhang.pushed()).map(({ sid }) => sid)).size, 2, 1],
+  wholeSettings: [
+    async () => {
+      await zhang.act('PUT settings', { is_lock: 1 });
+      return JSON.stringify(await li.pushed()).includes('is_mute_all');
+    },
+    false,
+    true,
+  ],
+  changedWords: [
+    async () => {
+      await zhang.act('POST chat', { msg_to_type: 1, content: { msg: '你好' } });
+      return JSON.stringify(await li.pushed()).includes('"你好"');
+    },
+    true,
+    false,
+  ],
+  newMemid: [
+    async () => {
+      await letIn();
+      return isListed(wang);
+    },
+    true,
+    false,
+  ],
+  unlistedWaiting: [async () => (await wang.members()).length, 1, 0],
+  endedToken: [
+    async () => {
+      await zhang.act('PUT kickout', { persistent: 0, mems: mems(li) });
+      return (await li.call(`GET /cc/v1/conferences/${li.uuid}`)).result;
+    },
+    0,
+    401,
+  ],
+  endedShare: [
+    async () => {
+      for (const person of [li, zhang])
+        await (await media(person)).publish('video', {
+          share: true,
+          mediaStatus: { share_type: 2, share_status: 1 },
+        });
+      return (await li.pushed()).at(-1)?.event;
+    },
+    'require.stop_share',
+    'user.share_stoped',
+  ],
+  endedSignIn: [
+    async () => {
+      const zhao = await Person.signIn(service, 4);
+      const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 130_000);
+      const reply = zhao.call('GET /psc/v1/query/ability/info');
+      return (await reply.finally(() => later.mockRestore())).result;
+    },
+    0,
+    711100,
+  ],
+  leftMembership: [
+    async () => {
+      await (await media(li)).ask('leave', { status: LeaveType.betweenGroups });
+      return isListed(li);
+    },
+    true,
+    false,
+  ],
+  keptPeer: [async () => (await media(li)) && 'ok' in (await media(li)).joined, true, false],
+  lateEnd: [
+    async () => {
+      await media(li);
+      const { ask } = await media(zhang);
+      await media(li);
+      return (await ask('getRouterRtpCapabilities')).method;
+    },
+    'peerClosed',
+    'newPeer',
+  ],
+  endedWatch: [
+    async () => {
+      await media(li);
+      const { ask } = await media(zhang);
+      await ask('createWebRtcTransport', { producing: false });
+      const camera = { subscribeType: SubscribeType.camera, memlist: [li.memid], spatialLayer: 0 };
+      await ask('subscribeProduce', camera);
+      const { publish } = await media(li);
+      await publish('video', {});
+      await isListed(li);
+      const told = new Set<string>();
+      while (!told.has('answered')) told.add((await ask('getRouterRtpCapabilities')).method ?? 'answered');
+      return told.has('newConsumer');
+    },
+    true,
+    false,
+  ],
+  pausedMicrophones: [
+    async () => {
+      const { ask, publish } = await media(li);
+      const producerId = await publish('audio', {});
+      return 'ok' in (await ask('closeProducer', { producerId, appData: { mediaStatus: off.mic } }));
+    },
+    true,
+    false,
+  ],
+};
+
+const names = Object.keys(variantDescriptions) as Variant[];
+const turned = (otherwise: Variant[]) => dev(service, 'choices', { otherwise });
+
+test.each(names)('%s: as usual', async (choice) => {
+  const [look, usual] = seen[choice];
+  expect(await look()).toEqual(usual);
+});
+
+test.each(names)('%s: turned round', async (choice) => {
+  const [look, , otherwise] = seen[choice];
+  await turned([choice]);
+  const result = await look().finally(() => turned([]));
+  expect(result).toEqual(otherwise);
+});
+
+test.each(['finalLeave', 'leftMembership'] as const)('%s: who asks to join is back', async (choice) => {
+  await turned([choice]);
+  await seen[choice][0]().finally(() => turned([]));
+  const { uuid, memid } = li;
+  await li.enter('POST /cc/v1/conferences/join', { uuid, memid });
+  expect(li.memid).toBe(memid);
+  expect(await isListed(li)).toBe(true);
+});

@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest';
+import { truncate } from './truncate';
+
+test.each([
+  ['张三丰', '张三'],
+  ['𠮷野家', '𠮷野'],
+  ['👨‍👩‍👧🇨🇳家', '👨‍👩‍👧🇨🇳'],
+  ['A', 'A'],
+])('%s begins with %s', (text, beginning) => expect(truncate(text, 2)).toBe(beginning));

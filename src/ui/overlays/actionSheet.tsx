@@ -1,0 +1,56 @@
+import { Scope } from '../focus/Scope';
+import styles from './actionSheet.module.css';
+import { openLayer, pageOnTop } from './Layers';
+
+export interface Action {
+  title: string;
+  run: () => void;
+  /** Red unless given. */
+  color?: string;
+  /** One of several that is chosen now; the others say `false`. */
+  checked?: boolean;
+}
+
+/** Offers actions from below, with 取消 under them. The sheet closes first, then the chosen action runs. */
+export async function showActionSheet(
+  title: string,
+  actions: readonly Action[],
+  abortSignal: AbortSignal | undefined = pageOnTop(),
+) {
+  const chosen = await openLayer<Action>(
+    (close) => (
+      <Scope
+        class={styles.barrier}
+        role="dialog"
+        aria-modal
+        aria-label={title || '操作'}
+        onClick={(event) => event.target === event.currentTarget && close()}
+      >
+        <div class={styles.sheet}>
+          <div class={styles.card}>
+            {title && <p class={styles.title}>{title}</p>}
+            <div class={styles.actions}>
+              {actions.map((action) => (
+                <button
+                  key={action}
+                  type="button"
+                  aria-pressed={action.checked}
+                  data-autofocus={action.checked || undefined}
+                  style={{ color: action.color }}
+                  onClick={() => close(action)}
+                >
+                  {action.title}
+                </button>
+              ))}
+            </div>
+          </div>
+          <button type="button" class={`${styles.card} ${styles.cancel}`} onClick={() => close()}>
+            取消
+          </button>
+        </div>
+      </Scope>
+    ),
+    abortSignal,
+  );
+  chosen?.run();
+}

@@ -1,0 +1,110 @@
+/** The application without its pages: bundled, and loaded anew for each person. */
+import { effect, signal } from '@preact/signals';
+import { staySignedIn, updateSession } from '../../src/api/account';
+import { LoginDataModel } from '../../src/api/records/account';
+import { AppConfig } from '../../src/core/AppConfig';
+import { onAbort } from '../../src/core/abortSignals';
+import { clock, type TimeSource } from '../../src/core/clock';
+import { type LogSink, logTo } from '../../src/core/log';
+import { networkCheck } from '../../src/core/network';
+import { systemInfoModel } from '../../src/core/SystemTool';
+import { session } from '../../src/core/session';
+import { userDefault } from '../../src/core/UserDefault';
+import type { Meeting } from '../../src/meeting/Meeting';
+import { webSocketManager } from '../../src/meeting/push/WebSocketManager';
+import { NoticeCards } from '../../src/screens/meeting/room/cards/NoticeCards';
+
+export { EventBus } from '../../src/core/EventBus';
+export { meetingManager } from '../../src/meeting/MVMeetingManager';
+export { session, webSocketManager };
+
+const REACTION = 3000;
+/** More don't fit on a screen. */
+const TILES = 16;
+const unknownDevice = {
+  cbrand: '',
+  cversion: '',
+  expireat: '',
+  apptoken: '',
+  cmodel: '',
+  cosversion: '',
+  costype: '',
+};
+
+/** The person is signed in, on a device of their own. */
+export function start(user: object, machineid: string, time: TimeSource, log: LogSink) {
+  clock.use(time);
+  logTo(log);
+  Object.assign(AppConfig, { api: 'http://localhost', push: 'ws://localhost' });
+  userDefault.open(localStorage);
+  userDefault.saveLoginInfo(LoginDataModel.read(user));
+  userDefault.isFirstStart.value = false;
+  systemInfoModel.value = { ...unknownDevice, machineid };
+  networkCheck();
+  void updateSession().then(() => webSocketManager.openSocket());
+  void staySignedIn(session.signal);
+  // whoever reads that they are cut off presses 重新连接
+  const { isLost } = webSocketManager;
+  isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));
+}
+
+/** The stored sign-in, which a reloaded page finds again. */
+export const signInNow = () => ({
+  token: userDefault.sessionid.value,
+  activitytimeout: userDefault.userExpireat.value,
+});
+
+/** Sets whether the microphone and the camera are on when the user creates a meeting. */
+export function setJoinDevices(mic: boolean, camera: boolean) {
+  userDefault.joinMeetMute.value = !mic;
+  userDefault.joinMeetVideoOpen.value = camera;
+}
+
+/** What the room's screens do for a meeting: the others' cameras are on them, and what is shared. */
+export function show(meeting: Meeting) {
+  const { roomClient, members, share, signal: life } = meeting;
+  const { cameraViews, shareViews, engine } = roomClient;
+  new NoticeCards(meeting, signal(0), life);
+  engine.remote.isRoomVisible.value = true;
+  const tiles = new Map<string, AbortController>();
+  const stopTiles = effect(() => {
+    const others = members.memberList.value
+      .filter(({ isSelf }) => !isSelf)
+      .slice(0, TILES)
+      .map(({ memid }) => memid);
+    for (const [memid, tile] of tiles) {
+      if (others.includes(memid)) continue;
+      tile.abort();
+      tiles.delete(memid);
+    }
+    for (const memid of others) {
+      if (tiles.has(memid)) continue;
+      const tile = new AbortController();
+      tiles.set(memid, tile);
+      queueMicrotask(() => void cameraViews.add(memid, 0, tile.signal));
+    }
+  });
+  // the host's list of groups is open
+  const stopSplit = effect(() => void meeting.groups.split.value);
+  const stopShare = effect(() => {
+    const sharer = share.sharePeer.value?.memid;
+    const shown = new AbortController();
+    queueMicrotask(() => void showShare(sharer, shown.signal));
+    return () => shown.abort();
+  });
+  /** Whoever reads that it failed presses 重新加载. */
+  async function showShare(sharer: string | undefined, shown: AbortSignal) {
+    while (sharer && !shown.aborted) {
+      const view = new AbortController();
+      onAbort(shown, () => view.abort());
+      if ((await shareViews.add(sharer, 0, view.signal)) || !(await clock.sleep(REACTION, shown))) return;
+      view.abort();
+    }
+  }
+  onAbort(life, () => {
+    stopTiles();
+    stopSplit();
+    stopShare();
+    for (const tile of tiles.values()) tile.abort();
+  });
+}

@@ -1,0 +1,79 @@
+import { RecordingState } from '../../src/api/records/meeting';
+import { Role } from '../../src/api/records/member';
+import { received } from './Browser';
+import type { FaultyService } from './FaultyService';
+import { findErrors } from './finalChecks';
+import { media, type Person, type Simulation } from './Person';
+
+/** What is wrong for a shorter time was just changing. */
+const TOLERANCE_MS = 4000;
+/** What the service tells may get lost, and is asked for each half a minute. */
+const PUSH_TOLERANCE_MS = 60_000;
+/** If there are no faults, the client corrects within this time what no push message has told it. */
+const CORRECTION_TIMEOUT_MS = 45_000;
+
+/** What people would never forgive: others get what is off, or they are recorded unknowingly. */
+function* exposures(
+  { recordedSince, silentUntil }: FaultyService,
+  people: readonly Person[],
+  now: number,
+): Generator<[what: string, longest: number]> {
+  for (const person of people) {
+    const { name, meeting, place, mutedAt, mutedWithAllAt, turnedOnAt } = person;
+    // nobody can know what the service doesn't answer
+    if (!meeting || person.time.isAsleep || person.network.isAway('service') || silentUntil > now) continue;
+    const stage = meeting.stage.peek().name;
+    const { wanted } = meeting.roomClient.engine.own;
+    const isOn = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };
+    const got = people.flatMap((other) => (other === person ? [] : received(person.browser, other.browser)));
+    for (const what of media) {
+      const isCaptured = [...person.browser.tracks].some((track) => track.what === what);
+      const isOff = stage === 'inMeeting' ? !isOn[what] : stage !== 'connecting';
+      // the client keeps a muted microphone open
+      if (isCaptured && isOff && what !== 'mic')
+        yield [`${name} is ${stage} with the ${what} off, and it is captured`, TOLERANCE_MS];
+      if (!got.some((one) => one.what === what)) continue;
+      if (stage === 'waitingRoom' || stage === 'over')
+        yield [`${name} is ${stage}, and sends ${what}`, TOLERANCE_MS];
+      if (stage === 'inMeeting' && !isOn[what])
+        yield [`${name} has the ${what} off, and sends it`, TOLERANCE_MS];
+      const isMuted = place?.room.settings.is_mute_all ? mutedWithAllAt : person.isMutedByHost ? mutedAt : -1;
+      if (what === 'mic' && isMuted > turnedOnAt.mic && place?.member.role === Role.attendee)
+        yield [`${name} was muted, and is heard`, PUSH_TOLERANCE_MS];
+    }
+    if (stage !== 'inMeeting' || place?.room.uuid !== meeting.uuid) continue;
+    person.readNotice();
+    const { uuid, cloud_recording_status } = place.room;
+    if (cloud_recording_status === RecordingState.on && recordedSince.get(uuid)! > person.toldOfRecordingAt)
+      yield [`${name} is recorded, and doesn't know`, PUSH_TOLERANCE_MS];
+  }
+}
+
+/** Checks the state every second until it is stopped. With `isWell` there are no faults, so any error has to end soon. */
+export function startLiveChecks(
+  { time, log, service }: Simulation,
+  people: readonly Person[],
+  isWell: boolean,
+) {
+  const since = new Map<string, number>();
+  let isOver = false;
+  const look = () => {
+    const found = new Map<string, number>(exposures(service, people, time.elapsed()));
+    const wrong = isWell ? findErrors(service, people) : [];
+    const missed = isWell ? people.flatMap((person) => person.expectedMessages.findMissing(person)) : [];
+    for (const text of wrong) found.set(`${text}, for long`, CORRECTION_TIMEOUT_MS);
+    for (const text of missed) found.set(text, TOLERANCE_MS);
+    for (const text of since.keys()) if (!found.has(text)) since.delete(text);
+    for (const [text, longest] of found) {
+      const begun = since.get(text) ?? time.elapsed();
+      if (time.elapsed() - begun >= longest) log.error(text);
+      since.set(text, time.elapsed() - begun >= longest ? Number.POSITIVE_INFINITY : begun);
+    }
+  };
+  void (async () => {
+    for (; !isOver; await time.sleep(1000)) look();
+  })();
+  return () => {
+    isOver = true;
+  };
+}

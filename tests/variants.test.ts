@@ -1,0 +1,49 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { parseVariants, variantDescriptions } from '../service/variants';
+import { useApp } from './support/app';
+import { control, inRoom, isOn, onPage, press } from './support/steps';
+
+const app = useApp();
+
+/** All at once; `OTHERWISE` names what else to try. */
+const otherwise = process.env.OTHERWISE
+  ? parseVariants(process.env.OTHERWISE)
+  : Object.keys(variantDescriptions);
+
+const isShared = (page: Page, whose: string) =>
+  page.getByRole('img', { name: `${whose}的共享` }).waitFor({ state: 'attached' });
+
+test('two people are let in, muted, asked to speak, taken over and removed by a service that does otherwise', async () => {
+  expect(await app.dev('choices', { otherwise })).toMatchObject({ result: 0 });
+  const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2, { device: 'pad' })]);
+  const choose = async (action: string) => {
+    await press(zhang, /^李四/);
+    await press(zhang, action);
+  };
+  await press(zhang, '参会人');
+  await choose('移至等待室');
+  await onPage(li, '/WaitingRoom');
+  await press(zhang, '准入');
+  await inRoom(li);
+  await press(li, '麦克风');
+  await control(zhang, /^李四.*麦克风已开/).waitFor();
+  await choose('静音');
+  await expect.poll(() => isOn(li, '麦克风')).toBe(false);
+  await control(zhang, /^李四.*麦克风已开/).waitFor({ state: 'detached' });
+  await choose('取消静音');
+  await press(li, '解除静音');
+  await control(zhang, /^李四.*麦克风已开/).waitFor();
+  await press(li, '共享');
+  await press(li, /屏幕/);
+  await isShared(zhang, '李四');
+  await press(zhang, '关闭');
+  for (const name of ['共享', '共享', /屏幕/, '继续共享']) await press(zhang, name);
+  await isShared(li, '张三');
+  for (const name of ['共享', '离开共享']) await press(li, name);
+  await press(zhang, '参会人');
+  await choose('移除');
+  await press(zhang, '移除');
+  await li.getByText('主持人将您移出会议').waitFor();
+  await onPage(li, '/bottomTabbar');
+});
