@@ -48,10 +48,9 @@ export class MeetingServer {
     return clock.after(ms, run, this.#open.signal);
   }
 
-  /** What it does otherwise from now on. */
-  setVariants(choices: Iterable<Variant>) {
+  setVariants(variants: Iterable<Variant>) {
     this.variants.clear();
-    for (const choice of choices) this.variants.add(choice);
+    for (const variant of variants) this.variants.add(variant);
   }
 
   /** Forgets everything but the sample data, and which sign-ins have ended. */

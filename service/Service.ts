@@ -20,14 +20,14 @@ export interface Service {
 
 /**
  * Starts the local meeting service on the loopback address; port 0 takes a free one. `application` is the folder that
- * it serves to browsers, and `policy` says what its pages may do. `otherwise` turns some of its `variants` round.
+ * it serves to browsers, and `policy` says what its pages may do. `variants` names what it does unlike the usual service.
  */
 export async function startService({
   port = 0,
   log = (_: string) => {},
   application = built,
   policy = '',
-  otherwise: variants = [] as readonly Variant[],
+  variants = [] as readonly Variant[],
 } = {}): Promise<Service> {
   // Node's own 5 seconds would close connections under requests that are just being sent.
   const httpServer = createServer({ keepAliveTimeout: 60_000 });

@@ -30,7 +30,7 @@ const rewrites: Partial<Record<Variant, Rewrite>> = {
 
 function write(server: MeetingServer, meeting: Meeting, event: string, payload: object, number: object = {}) {
   const message: PushMessage = { event, sid: randomUUID(), payload, ...number, uuid: meeting.uuid };
-  for (const choice of server.variants) Object.assign(message, rewrites[choice]?.(message, meeting));
+  for (const variant of server.variants) Object.assign(message, rewrites[variant]?.(message, meeting));
   return message;
 }
 

@@ -4,8 +4,8 @@ import { parseVariants, variantDescriptions } from './variants';
 const dev = process.argv.includes('--dev');
 const asked = process.env.PORT;
 const port = Number(asked ?? 8080);
-const otherwise = parseVariants(process.env.OTHERWISE);
-const start = (port: number) => startService({ port, otherwise, log: console.log });
+const variants = parseVariants(process.env.VARIANTS);
+const start = (port: number) => startService({ port, variants, log: console.log });
 const service = await start(dev ? 0 : port).catch((error) => {
   if (error.code !== 'EADDRINUSE') throw error;
   if (!asked) return start(0);
@@ -29,7 +29,7 @@ if (dev) {
   url = vite.resolvedUrls?.local[0]?.replace(/\/$/, '') ?? url;
 }
 
-for (const choice of otherwise) console.log(`Otherwise than usual: ${variantDescriptions[choice]}`);
+for (const variant of variants) console.log(`Variant: ${variantDescriptions[variant]}`);
 console.log(`
 Tarsel云会议   ${url}/
 

@@ -47,8 +47,8 @@ async function secondLine({ user, token }: Person) {
   return line;
 }
 
-/** What somebody sees of each choice: as it is, and turned round. */
-const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, otherwise: unknown]> = {
+/** What a client sees without and with each variant. */
+const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: unknown]> = {
   joinedLine: [
     async () => {
       const line = await secondLine(li);
@@ -190,23 +190,23 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, otherwise: 
 };
 
 const names = Object.keys(variantDescriptions) as Variant[];
-const turned = (otherwise: Variant[]) => dev(service, 'choices', { otherwise });
+const setVariants = (variants: Variant[]) => dev(service, 'variants', { variants });
 
-test.each(names)('%s: as usual', async (choice) => {
-  const [look, usual] = seen[choice];
+test.each(names)('%s: off', async (variant) => {
+  const [look, usual] = seen[variant];
   expect(await look()).toEqual(usual);
 });
 
-test.each(names)('%s: turned round', async (choice) => {
-  const [look, , otherwise] = seen[choice];
-  await turned([choice]);
-  const result = await look().finally(() => turned([]));
-  expect(result).toEqual(otherwise);
+test.each(names)('%s: on', async (variant) => {
+  const [look, , changed] = seen[variant];
+  await setVariants([variant]);
+  const result = await look().finally(() => setVariants([]));
+  expect(result).toEqual(changed);
 });
 
-test.each(['finalLeave', 'leftMembership'] as const)('%s: who asks to join is back', async (choice) => {
-  await turned([choice]);
-  await seen[choice][0]().finally(() => turned([]));
+test.each(['finalLeave', 'leftMembership'] as const)('%s: who asks to join is back', async (variant) => {
+  await setVariants([variant]);
+  await seen[variant][0]().finally(() => setVariants([]));
   const { uuid, memid } = li;
   await li.enter('POST /cc/v1/conferences/join', { uuid, memid });
   expect(li.memid).toBe(memid);

@@ -31,6 +31,6 @@ export function parseVariants(text = ''): Variant[] {
   const names = text.split(',').filter(Boolean);
   const unknown = names.filter((name) => !(name in variantDescriptions));
   if (unknown.length)
-    throw new Error(`no choice is named ${unknown}, but ${Object.keys(variantDescriptions).join(', ')}`);
+    throw new Error(`no variant is named ${unknown}, but ${Object.keys(variantDescriptions).join(', ')}`);
   return names as Variant[];
 }

@@ -6,16 +6,16 @@ import { control, inRoom, isOn, onPage, press } from './support/steps';
 
 const app = useApp();
 
-/** All at once; `OTHERWISE` names what else to try. */
-const otherwise = process.env.OTHERWISE
-  ? parseVariants(process.env.OTHERWISE)
+/** All at once, unless `VARIANTS` names some. */
+const variants = process.env.VARIANTS
+  ? parseVariants(process.env.VARIANTS)
   : Object.keys(variantDescriptions);
 
 const isShared = (page: Page, whose: string) =>
   page.getByRole('img', { name: `${whose}的共享` }).waitFor({ state: 'attached' });
 
 test('two people are let in, muted, asked to speak, taken over and removed by a service that does otherwise', async () => {
-  expect(await app.dev('choices', { otherwise })).toMatchObject({ result: 0 });
+  expect(await app.dev('variants', { variants })).toMatchObject({ result: 0 });
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2, { device: 'pad' })]);
   const choose = async (action: string) => {
     await press(zhang, /^李四/);

@@ -96,16 +96,16 @@ export const devRoutes = [
   route('POST /dev/reset', {}, ({ server }) => server.reset(), { open: true }),
 
   route(
-    'GET /dev/choices',
+    'GET /dev/variants',
     {},
-    ({ server }) => ({ data: [...server.variants], choices: variantDescriptions }),
+    ({ server }) => ({ data: [...server.variants], variants: variantDescriptions }),
     { open: true },
   ),
 
   route(
-    'POST /dev/choices',
-    { otherwise: v.array(v.picklist(Object.keys(variantDescriptions) as Variant[])) },
-    ({ server, input }) => server.setVariants(input.otherwise),
+    'POST /dev/variants',
+    { variants: v.array(v.picklist(Object.keys(variantDescriptions) as Variant[])) },
+    ({ server, input }) => server.setVariants(input.variants),
     { open: true },
   ),
 

@@ -15,8 +15,8 @@ export async function startSfu() {
     mayPublish: () => true,
     left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
   };
-  const otherwise = new Set<Variant>();
-  const sfu = new Sfu(server, host, { ...defaultDependencies, variants: otherwise });
+  const variants = new Set<Variant>();
+  const sfu = new Sfu(server, host, { ...defaultDependencies, variants });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const address = (roomId: string, peerId: string) =>
     signallingUrl(sfu.address(roomId, peerId), roomId, peerId);
@@ -24,5 +24,5 @@ export async function startSfu() {
     await sfu.close();
     server.close();
   };
-  return { sfu, otherwise, told, port: (server.address() as AddressInfo).port, address, close };
+  return { sfu, variants, told, port: (server.address() as AddressInfo).port, address, close };
 }

@@ -44,13 +44,13 @@ export async function simulate(
   const peerTimeoutMs = random.pick(PEER_TIMEOUTS_MS);
   const lot = new SeededRandom(seed, 'choices');
   const all = lot.below(2) ? (Object.keys(variantDescriptions) as Variant[]) : [];
-  const dealt = all.filter((choice) => !lot.below(4) && log.isIncluded(choice));
+  const dealt = all.filter((variant) => !lot.below(4) && log.isIncluded(variant));
   const variants = new Set(chosen ?? dealt);
   const service = new FaultyService(seed, time, log, { peerTimeoutMs, variants });
   const isFaulty = () => random.below(2) === 0 && !isCalm;
   const faultSources = { requests: isFaulty(), pushes: isFaulty(), network: isFaulty(), sfu: isFaulty() };
   log.write(`the SFU remembers for ${peerTimeoutMs / 1000} s`);
-  for (const choice of variants) log.write(variantDescriptions[choice]);
+  for (const variant of variants) log.write(variantDescriptions[variant]);
   log.write(
     `moody: ${
       Object.entries(faultSources)

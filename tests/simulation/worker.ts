@@ -10,7 +10,7 @@ import { neverHappened } from './WeightedTable';
 /*
  * Plays one life after the other, as `run.ts` tells it, and leaves the stories of those that went wrong in a folder.
  * `--short` leaves out of them what they don't need to go wrong, `--tell` leaves those of all lives, with `--calm`
- * nothing has moods, and with `--choices=` the service does otherwise only what is named there.
+ * nothing has moods, and with `--variants=` the service does otherwise only what is named there.
  */
 
 export interface Result {
@@ -20,7 +20,7 @@ export interface Result {
 }
 
 const [folder, ...options] = process.argv.slice(2);
-const [, named] = options.find((option) => option.startsWith('--choices='))?.split('=') ?? [];
+const [, named] = options.find((option) => option.startsWith('--variants='))?.split('=') ?? [];
 const chosen = named === undefined ? undefined : parseVariants(named);
 const open = load(await bundle());
 /** What failed, and nobody waited for. */

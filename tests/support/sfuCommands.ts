@@ -4,7 +4,7 @@ import { load } from './load.ts';
 type Alone = typeof import('../../service/sfu/alone.ts');
 
 type MediaStatus = import('../../service/sfu/index.ts').MediaStatus;
-type Choice = import('../../service/variants.ts').Variant;
+type Variant = import('../../service/variants.ts').Variant;
 type Failure = import('../../service/sfu/index.ts').Failure;
 type Does = { camera?: boolean; microphone?: boolean };
 const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
@@ -42,10 +42,9 @@ export const sfuCommands = {
     running.get(port)!.sfu.failures = failures;
   }) satisfies BrowserCommand<[port: number, ...Failure[]]>,
 
-  /** What the SFU does otherwise from now on. */
-  turnSfu: (async (_, port, ...choices) => {
-    for (const choice of choices) running.get(port)!.otherwise.add(choice);
-  }) satisfies BrowserCommand<[port: number, ...Choice[]]>,
+  addSfuVariants: (async (_, port, ...variants) => {
+    for (const variant of variants) running.get(port)!.variants.add(variant);
+  }) satisfies BrowserCommand<[port: number, ...Variant[]]>,
 
   restartSfu: (async (_, port) => running.get(port)!.sfu.restart()) satisfies BrowserCommand<[port: number]>,
 
@@ -71,7 +70,7 @@ declare module 'vitest/browser' {
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
     failSfu(port: number, ...failures: Failure[]): Promise<void>;
-    turnSfu(port: number, ...choices: Choice[]): Promise<void>;
+    addSfuVariants(port: number, ...variants: Choice[]): Promise<void>;
     restartSfu(port: number): Promise<void>;
     sfuRecord(port: number, peerId: string): Promise<MediaStatus>;
     stopSfu(port: number): Promise<void>;
