@@ -29,12 +29,12 @@ function toggle(what: 'mic' | 'camera', { own }: Meeting, person: Person) {
 }
 
 const withSomebody =
-  (what: string, deed: (meeting: Meeting, other: Member) => unknown): Action['do'] =>
+  (what: string, run: (meeting: Meeting, other: Member) => unknown): Action['do'] =>
   (meeting, _, random) => {
     const others = meeting.members.memberList.peek().filter(({ isSelf }) => !isSelf);
     if (!others.length) return undefined;
     const other = random.pick(others);
-    void deed(meeting, other);
+    void run(meeting, other);
     return `${what} ${other.username}`;
   };
 
@@ -56,7 +56,7 @@ const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
     other,
   );
 
-const actions = new WeightedTable<Action>('deed', {
+const actions = new WeightedTable<Action>('action', {
   speak: { weight: 14, do: (meeting, person) => toggle('mic', meeting, person) },
   film: { weight: 9, do: (meeting, person) => toggle('camera', meeting, person) },
   share: {
@@ -274,7 +274,7 @@ const actions = new WeightedTable<Action>('deed', {
     },
   },
 });
-const rarerTable = new WeightedTable<Action>('rarer deed', rarerActions);
+const rarerTable = new WeightedTable<Action>('rarer action', rarerActions);
 /** How many actions to draw until one is possible. */
 const MAX_DRAWS = 3;
 

@@ -9,7 +9,7 @@ const [from = 1, count = 100] = process.argv.slice(2).map(Number).filter(Number.
 const options = process.argv.slice(2).filter((word) => word.startsWith('--'));
 /** In so many lives everything happens that can. */
 const MANY = 100;
-const folder = `node_modules/.cache/lives/${from}`;
+const folder = `node_modules/.cache/simulation/${from}`;
 rmSync(folder, { recursive: true, force: true });
 mkdirSync(folder, { recursive: true });
 
@@ -43,8 +43,8 @@ for (const [seed, texts] of wrongs)
 for (const [kind, seeds] of [...kinds].sort(([, one], [, other]) => other.size - one.size))
   console.log(`${String(seeds.size).padStart(4)}  ${kind}  (${[...seeds].slice(0, 4).join(', ')})`);
 const well = [...wrongs.values()].filter((texts) => !texts.length).length;
-console.log(`${well} of ${count} lives went well`);
-if (well < count) console.log(`Their stories: ${folder}/SEED.log`);
+console.log(`${well} of ${count} simulated meetings passed`);
+if (well < count) console.log(`Logs of the others: ${folder}/SEED.log`);
 const neverHappened = count < MANY || options.includes('--calm') ? [] : (idle ?? []);
 if (neverHappened.length) console.log(`Never happened: ${neverHappened.join(', ')}`);
 process.exit(well < count || neverHappened.length ? 1 : 0);

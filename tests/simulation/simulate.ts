@@ -37,12 +37,12 @@ export async function simulate(
   without: ReadonlySet<string> = new Set(),
   chosen?: readonly Variant[],
 ) {
-  const random = new SeededRandom(seed, 'life');
+  const random = new SeededRandom(seed, 'simulation');
   seedGlobalRandom(seed);
   const time = new SimulatedTime();
   const log = new SimulationLog(time, without);
   const peerTimeoutMs = random.pick(PEER_TIMEOUTS_MS);
-  const lot = new SeededRandom(seed, 'choices');
+  const lot = new SeededRandom(seed, 'variants');
   const all = lot.below(2) ? (Object.keys(variantDescriptions) as Variant[]) : [];
   const dealt = all.filter((variant) => !lot.below(4) && log.isIncluded(variant));
   const variants = new Set(chosen ?? dealt);
@@ -52,7 +52,7 @@ export async function simulate(
   log.write(`the SFU remembers for ${peerTimeoutMs / 1000} s`);
   for (const variant of variants) log.write(variantDescriptions[variant]);
   log.write(
-    `moody: ${
+    `faults: ${
       Object.entries(faultSources)
         .flatMap(([what, is]) => (is ? what : []))
         .join(', ') || 'nothing'
@@ -114,17 +114,17 @@ export async function simulate(
     return `${host.name} creates groups`;
   });
 
-  log.write('==== moody');
+  log.write('==== faulty');
   service.faultSources = faultSources;
-  const end = time.elapsed() + new SeededRandom(seed, 'moody').pick(FAULTY_MS);
+  const end = time.elapsed() + new SeededRandom(seed, 'faulty').pick(FAULTY_MS);
   for (let turn = 1; time.elapsed() < end; turn++) {
-    const own = await step(`deed ${turn}`, (random) => {
+    const own = await step(`action ${turn}`, (random) => {
       const person = random.pick(people);
       const done = runAction(person, password, random);
       return done && `${person.name}: ${done}`;
     });
     if (!random.below(6))
-      await step(`mishap ${turn}`, (random) =>
+      await step(`fault ${turn}`, (random) =>
         injectFault(service, random.pick(people), random, faultSources),
       );
     // some users act at nearly the same time

@@ -9,5 +9,5 @@ test('people live in a meeting, and whatever happens meanwhile, all is well in t
       done(said),
     );
   });
-  expect(told).toBe(`${COUNT} of ${COUNT} lives went well\n`);
+  expect(told).toBe(`${COUNT} of ${COUNT} simulated meetings passed\n`);
 });

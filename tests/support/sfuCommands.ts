@@ -70,7 +70,7 @@ declare module 'vitest/browser' {
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
     failSfu(port: number, ...failures: Failure[]): Promise<void>;
-    addSfuVariants(port: number, ...variants: Choice[]): Promise<void>;
+    addSfuVariants(port: number, ...variants: Variant[]): Promise<void>;
     restartSfu(port: number): Promise<void>;
     sfuRecord(port: number, peerId: string): Promise<MediaStatus>;
     stopSfu(port: number): Promise<void>;
