@@ -1,3 +1,4 @@
+import { get } from 'node:http';
 import { connect } from 'node:net';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { routes } from './routes';
@@ -62,6 +63,15 @@ it('gives what is for people and tests to no other web site', async () => {
     expect(await status('/dev/user?as=1', other)).toBe(403);
     expect(await status('/cc/v1/conferences/x', other)).toBe(401); // a host's package has an origin of its own
   }
+});
+
+it('rejects requests to another host name, which may be a website that names this address', async () => {
+  const status = (host: string) =>
+    new Promise((done) => {
+      get(`${service.url}/dev/user?as=1`, { headers: { host } }, (reply) => done(reply.resume().statusCode));
+    });
+  expect(await status('127.0.0.1:8080')).toBe(200);
+  expect(await status('rebound.example:8080')).toBe(403);
 });
 
 it('takes no name that nobody can see or that turns others around', async () => {

@@ -61,11 +61,20 @@ const readWhole: MiddlewareHandler = async ({ req }, next) => {
   return next();
 };
 
-/** What is for people and tests is nothing for the other web sites in their browser. */
-const answerThisMachine: MiddlewareHandler = async ({ req, json }, next) => {
-  const origin = req.header('origin') ?? 'http://localhost';
-  if (/^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/.test(origin)) return next();
-  return json({ result: 403, msg: '只有本机的页面可以使用' }, 403);
+const LOCAL = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;
+const refuseForeign = ({ json }: Context) => json({ result: 403, msg: '只有本机的页面可以使用' }, 403);
+
+/**
+ * Rejects requests to another host name. Otherwise a website could give its own name the address 127.0.0.1, and its pages
+ * would count as pages of this service (DNS rebinding).
+ */
+const checkHost: MiddlewareHandler = async (context, next) =>
+  LOCAL.test(context.req.header('host') ?? '') ? next() : refuseForeign(context);
+
+/** Rejects requests of other websites that are open in the same browser. */
+const checkOrigin: MiddlewareHandler = async (context, next) => {
+  const origin = context.req.header('origin') ?? 'http://localhost';
+  return LOCAL.test(origin.replace(/^https?:\/\//, '')) ? next() : refuseForeign(context);
 };
 
 const answerAsOrdered =
@@ -133,10 +142,11 @@ const tooLong = ({ json }: Context) => json({ result: 413, msg: '内容过长' }
 
 export function createRouter(server: MeetingServer, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
+  app.use(checkHost);
   app.use(cors({ origin: '*', maxAge: 600 }));
   app.use(bodyLimit({ maxSize: 1_000_000, onError: tooLong }));
   app.use(readWhole);
-  app.use('/dev/*', answerThisMachine);
+  app.use('/dev/*', checkOrigin);
   app.use(answerAsOrdered(server));
   for (const route of routes) app.on(route.method, route.path, answerWith(server, route));
   app.onError(refuse);
