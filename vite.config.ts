@@ -96,7 +96,6 @@ export default defineConfig({
         },
       },
     },
-    manifest: true,
     license: { fileName: 'licenses.md' },
     reportCompressedSize: false,
   },

@@ -20,8 +20,9 @@ async function main() {
   navigation.use(routes, () => showNotice('网络连接异常，请检查网络', 'fail'));
   session.onExpired(signInAgain);
   const browser = hasHostApp ? undefined : await loadWithRetry(() => import('./console/browser'));
-  await startUp(browser?.storeOfAddress() ?? localStorage);
-  navigation.replaceAll((await browser?.applyAddress()) ? '/bottomTabbar' : '/init');
+  const hostConsole = browser?.isLocal ? await import('./console/hostConsole') : undefined;
+  await startUp(browser?.store ?? localStorage);
+  navigation.replaceAll((await hostConsole?.applyParameters()) ? '/bottomTabbar' : '/init');
   effect(() => {
     const hasCome = navigation.pages.value.some(({ overlay, view }) => !overlay && view.value);
     if (hasCome) document.getElementById('launch')?.remove();

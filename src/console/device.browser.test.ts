@@ -1,11 +1,15 @@
+import { h, render } from 'preact';
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { userDefault } from '../core/UserDefault';
 import { application } from '../host/channels';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../platform/calendar';
-import { permissions, readCalendar, storeOfAddress } from './device';
+import { Layers } from '../ui/overlays/Layers';
+import { permissions, readCalendar } from './device';
+import { store } from './store';
 
 test("a reservation has one entry in the device's calendar, which follows it", async () => {
-  userDefault.open(storeOfAddress());
+  userDefault.open(store);
   const [start, end] = [new Date(2026, 2, 5, 9, 7), new Date(2026, 2, 5, 9, 37)];
   const meeting = { theme: '周会', confid: '10000001', start, end };
   permissions.calendar = 'denied';
@@ -29,4 +33,28 @@ test("a reservation has one entry in the device's calendar, which follows it", a
   await removeFromCalendar('unknown');
   expect([isInCalendar('R1'), isInCalendar('R2')]).toEqual([false, true]);
   expect(readCalendar()).toMatchObject([{ theme: '周会' }]);
+});
+
+test('the entry of a cancelled meeting is removed even if the calendar creates it late', async () => {
+  userDefault.open(store);
+  const { createLocalCalendarEvent: create } = application.substitutes;
+  let respond = () => {};
+  const late = new Promise<void>((done) => {
+    respond = done;
+  });
+  application.substitutes.createLocalCalendarEvent = (event) => late.then(() => create!(event));
+  const before = readCalendar();
+  const meeting = { theme: '周会', confid: '10000001', start: new Date(), end: new Date() };
+  const added = putInCalendar('R3', meeting);
+  const removed = removeFromCalendar('R3');
+  respond();
+  await Promise.all([added, removed]);
+  expect([isInCalendar('R3'), readCalendar()]).toEqual([false, before]);
+
+  render(h(Layers, {}), document.body.appendChild(document.createElement('div')));
+  application.substitutes.createLocalCalendarEvent = () => null;
+  await putInCalendar('R3', meeting);
+  expect(isInCalendar('R3')).toBe(false);
+  await expect.element(page.getByText('添加到日历失败')).toBeVisible();
+  application.substitutes.createLocalCalendarEvent = create;
 });

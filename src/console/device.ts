@@ -1,16 +1,6 @@
-import type { KeyValueStore } from '../core/Setting';
 import { hostChannel } from '../host/channels';
 import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../host/protocol';
-
-/** Every sample user named by `?as=N` has a device of their own, so that two windows are two people. */
-export function storeOfAddress(): KeyValueStore {
-  const prefix = `tarsel.${new URLSearchParams(location.search).get('as') ?? ''}.`;
-  return {
-    getItem: (key) => localStorage.getItem(prefix + key),
-    setItem: (key, value) => localStorage.setItem(prefix + key, value),
-    removeItem: (key) => localStorage.removeItem(prefix + key),
-  };
-}
+import { store } from './store';
 
 /** What people answer when they are asked; change it to see what a refusal does. */
 export const permissions: Record<Permission, PermissionAnswer> = {
@@ -23,7 +13,6 @@ hostChannel('permissions', { request: ({ name }) => permissions[name] });
 
 type Entry = CalendarEvent & { calendarid: string };
 const CALENDAR = 'calendar';
-const store = storeOfAddress();
 
 /** The entries of the device's calendar. */
 export const readCalendar = (): Entry[] => JSON.parse(store.getItem(CALENDAR) ?? '[]');
@@ -50,11 +39,8 @@ hostChannel('application', {
   },
 });
 
-/** Only the local service has an address book. */
-if (/^(localhost|127\.0\.0\.1|\[::1\])$/.test(location.hostname)) {
-  hostChannel('contacts', {
-    async getContacts(): Promise<Contact[]> {
-      return (await (await fetch('/dev/contacts')).json()).data;
-    },
-  });
-}
+hostChannel('contacts', {
+  async getContacts(): Promise<Contact[]> {
+    return (await (await fetch('/dev/contacts')).json()).data;
+  },
+});

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { useState } from 'preact/hooks';
 import type { Permission, PermissionAnswer } from '../host/protocol';
-import type { HostConsole } from './browser';
+import type { HostConsole } from './hostConsole';
 
 const permissions: [Permission, string][] = [
   ['storage', '存储'],

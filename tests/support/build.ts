@@ -27,7 +27,9 @@ function buildApplication(): string {
   const place = join(BUILDS, hash.digest('hex'));
   if (existsSync(place)) return place;
   const draft = `${place}.${process.pid}`;
-  execFileSync('npx', ['vite', 'build', '--outDir', draft, '--bypass-lock', '--logLevel', 'warn'], {
+  // The manifest is for script.test.ts.
+  const options = ['--outDir', draft, '--manifest', '--bypass-lock', '--logLevel', 'warn'];
+  execFileSync('npx', ['vite', 'build', ...options], {
     stdio: 'inherit',
     env: { ...process.env, NODE_ENV: 'production' },
   });

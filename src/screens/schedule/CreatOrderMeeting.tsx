@@ -5,6 +5,7 @@ import { timeZoneOf } from '../../core/dates';
 import { durationName } from '../../core/durations';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
+import { hasCalendar } from '../../platform/calendar';
 import { MyTextField } from '../../ui/fields/MyTextField';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
@@ -61,11 +62,12 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
                 below: () => <DatePickOnlyTime minutes={minutes.value} onChange={setDuration} />,
               },
           { title: '时区', rightTitle: timeZoneOf(start.value).name },
-          !isTv.value && {
-            title: '添加到日历',
-            switchOn: model.isSaveCalendar.value,
-            switchChange: model.calendarSwitchChange,
-          },
+          !isTv.value &&
+            hasCalendar() && {
+              title: '添加到日历',
+              switchOn: model.isSaveCalendar.value,
+              switchChange: model.calendarSwitchChange,
+            },
         ]}
       />
       {isWebinar && (
