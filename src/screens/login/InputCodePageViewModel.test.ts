@@ -56,6 +56,21 @@ test.each([
   expect(tokens).toEqual(sent);
 });
 
+test('shows a new captcha if the host app has not responded to the first one after some seconds', async () => {
+  const time = new TestTime();
+  deviceClass.value = DeviceClass.phone;
+  const show = vi.spyOn(hostChannel('captcha'), 'call').mockReturnValue(new Promise(() => {}));
+  show.mockClear();
+  const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
+  const vm = new InputCodePageViewModel(new Page('/inputCodePage', args, 'right', false));
+  vm.clickGetVCode();
+  vm.clickGetVCode();
+  expect(show).toHaveBeenCalledTimes(1);
+  await time.advance(3000);
+  vm.clickGetVCode();
+  expect(show).toHaveBeenCalledTimes(2);
+});
+
 test('pressed again while it asks, the button keeps the focus and asks no second time', async () => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';

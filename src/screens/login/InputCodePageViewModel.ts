@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import { getVerificationCode } from '../../api/account';
 import type { Outcome } from '../../api/operation';
 import { isResult, ResultCode } from '../../api/resultCodes';
-import { Attempts } from '../../core/abortSignals';
+import { Attempts, unlessAborted } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
@@ -15,6 +15,8 @@ import { type CodeLoginType, codeFlows } from './codeFlows';
 
 /** Seconds until another code may be asked for. */
 const PAUSE = 60;
+/** By then a captcha is on the screen. */
+const CAPTCHA_DELAY_MS = 3000;
 
 export class InputCodePageViewModel {
   readonly tel;
@@ -39,16 +41,27 @@ export class InputCodePageViewModel {
     this.#refused.value && this.#refused.value === this.code.value ? '请输入正确的验证码' : '',
   );
   readonly #countDowns;
+  readonly #captchas;
 
   constructor(private page: Page<'/inputCodePage'>) {
     this.tel = page.args.telKey;
     this.#type = signal(page.args.typeKey);
     this.#countDowns = new Attempts(page.signal);
+    this.#captchas = new Attempts(page.signal);
   }
 
+  /**
+   * A host app's captcha covers this page. So a press that comes some seconds later shows that the captcha didn't open,
+   * and requests a new one.
+   */
   clickGetVCode = ignoreWhileBusy(async () => {
-    const validate = isTv.value ? '' : await showCaptchaPlugin();
-    if (validate === undefined || this.page.signal.aborted) return;
+    if (isTv.value) return this.#requestCode('');
+    const captcha = unlessAborted(this.#captchas.next(), showCaptchaPlugin());
+    const requested = captcha.then((token) => (token === undefined ? undefined : this.#requestCode(token)));
+    await Promise.race([requested, clock.sleep(CAPTCHA_DELAY_MS)]);
+  });
+
+  async #requestCode(validate: string) {
     this.#startTiming();
     const type = this.#type.value;
     const byMessage = !this.flow.value.byVoice;
@@ -59,7 +72,7 @@ export class InputCodePageViewModel {
     }
     this.#sentBy.value = type;
     void showNotice(sent.value, 'complete');
-  });
+  }
 
   clickMainBtnAction = async () => {
     if (this.#isAsking() || !this.mainBtnAble.value) return;
