@@ -246,6 +246,16 @@ test('so does a panel that is opened while the application starts', async () => 
   Object.assign(answers.application!, { checkDevice });
 });
 
+test('each start ends what the host app did for a meeting that ended with its page', async () => {
+  const { page, asked, given } = host;
+  asked.length = 0;
+  given.clear();
+  await page.reload();
+  await onPage(page, '/bottomTabbar');
+  expect(asked).toEqual(expect.arrayContaining(['disableBackgroundExecution', 'endShare']));
+  expect([given.get('keep'), given.get('set')]).toEqual([{ on: false }, { blocked: false }]);
+});
+
 test('who signed in is shown until the host closes that list', async () => {
   const { page } = host;
   const closing = host.call('openRoute', { name: '/HistoryMeetSignInList' });
@@ -261,6 +271,7 @@ test('who signed in is shown until the host closes that list', async () => {
 
 test('a board is drawn on with the tools of the host, or with those of the application', async () => {
   const { page, answers } = host;
+  host.asked.length = 0;
   await join(page);
   await inRoom(page);
   const share = async () => {
@@ -271,9 +282,16 @@ test('a board is drawn on with the tools of the host, or with those of the appli
   };
   const stop = page.getByRole('button', { name: '停止共享' });
   await share();
+  const address = page.url();
+  const board = page.frameLocator('iframe').locator('canvas').first();
+  await board.evaluate((canvas) => {
+    canvas.ownerDocument.addEventListener('click', () => window.top!.location.replace('about:blank'));
+  });
+  await board.click({ force: true });
   await press(page, '停止共享');
   await press(page, '停止');
   await closed(page, '/ShareWhiteboardPage');
+  expect(page.url(), 'the whiteboard page has navigated the whole window').toBe(address);
 
   Object.assign(answers.application!, { gotoShare() {} });
   await share();

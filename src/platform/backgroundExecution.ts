@@ -1,7 +1,8 @@
 import { onAbort } from '../core/abortSignals';
+import { clock } from '../core/clock';
 import { hostChannel } from '../host/channels';
 
-/** A plain browser goes on by itself. */
+/** A plain browser keeps a page with a running call awake by itself. */
 const channel = hostChannel('backgroundExecution', {
   initialize: () => true,
   enableBackgroundExecution: () => true,
@@ -19,16 +20,24 @@ const configuration = {
   'android.shouldRequestBatteryOptimizationsOff': false,
 };
 
-const agreed = (answer: Promise<boolean>) => answer.catch(() => false);
-
+const RETRY_DELAY_MS = 1000;
 let isReady = false;
 let isEnabled = false;
 
-/** Keeps the meeting running until `abortSignal` ends, also while the application is not in front. */
+/** Fails if the host app rejects a call, for example because its service hasn't started yet. */
+async function enable() {
+  isReady ||= await channel.call('initialize', configuration);
+  isEnabled ||= isReady && (await channel.call('enableBackgroundExecution'));
+}
+
+/** Keeps the meeting running while another application is in front, until `abortSignal` ends. */
 export async function executeInBackground(abortSignal: AbortSignal) {
-  isReady ||= await agreed(channel.call('initialize', configuration));
-  if (!isReady || isEnabled || abortSignal.aborted) return;
-  isEnabled = await agreed(channel.call('enableBackgroundExecution'));
+  if (isEnabled || abortSignal.aborted) return;
+  try {
+    await enable();
+  } catch {
+    if (await clock.sleep(RETRY_DELAY_MS, abortSignal)) await enable().catch(() => {});
+  }
   if (!isEnabled) return;
   onAbort(abortSignal, () => {
     isEnabled = false;

@@ -2,6 +2,7 @@ import { logger, logTo } from '../../core/log';
 import { getSystemInfoModel, systemInfoModel } from '../../core/SystemTool';
 import { initCaptchaPlugin } from '../../platform/captcha';
 import { getDeviceInfo } from '../../platform/device';
+import { endMeetingServices } from '../../platform/endMeetingServices';
 import { logThis } from '../../platform/fileLog';
 import { captureCrashes } from './crashCapture';
 
@@ -10,6 +11,7 @@ export async function start() {
   captureCrashes();
   logTo(logThis);
   logger('LogManager.init()').info('LogManager初始化完成');
+  endMeetingServices();
   initCaptchaPlugin();
   try {
     systemInfoModel.value = getSystemInfoModel(await getDeviceInfo());
