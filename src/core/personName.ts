@@ -1,9 +1,14 @@
-/** They turn the direction of whatever follows: of the text around a name, too. */
-const TURNING = /[\u202a-\u202e\u2066-\u2069]/g;
-const SEEN = /[^\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/u;
+/** Bidirectional controls. They would also change the direction of the text around a name. */
+const DIRECTION_CONTROLS = /[\u202a-\u202e\u2066-\u2069]/g;
+/** With a line break, a name could imitate a line of its own in a message or a list. */
+const LINE_BREAKS = /\s*[\n\v\f\r\x85\u2028\u2029]\s*/g;
+const VISIBLE = /[^\s\p{Cc}\p{Default_Ignorable_Code_Point}\u2800]/u;
 
-/** A name as others may see it; empty when there is nothing to see. Joiners stay: families and some scripts need them. */
+/**
+ * A name as it may be shown, on one line. It is empty if the name has no visible character. Joiners stay, because some emoji
+ * and scripts need them.
+ */
 export function personName(written: string): string {
-  const name = written.replace(TURNING, '');
-  return SEEN.test(name) ? name : '';
+  const name = written.replace(DIRECTION_CONTROLS, '').replace(LINE_BREAKS, ' ');
+  return VISIBLE.test(name) ? name : '';
 }
