@@ -17,7 +17,7 @@ const isScreen = (appData: object) =>
 
 /** What is shared, and who may draw on it. */
 export class Share {
-  /** What was drawn for each member, in order. */
+  /** Drawings that are being sent, by the member who gets them. */
   readonly #drawings = new Map<string, InTurn>();
   readonly #others = computed(() =>
     this.meeting.members.sharingMembers.value.filter((member) => !member.isSelf),
@@ -101,14 +101,21 @@ export class Share {
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.actor, isAllowed });
 
   /**
-   * Relays a drawing to the share of this member, or to its author: it waits for the network as long as they can.
-   * Answers nothing when the meeting has ended.
+   * Sends a drawing to the member who shares, or to its author. It is retried during an outage, and later drawings wait for it.
+   * Resolves to `undefined` if `abortSignal` ends first.
    */
-  spectatorEditorAnnotation(data: string, target_memid: string) {
-    const inTurn = this.#drawings.get(target_memid) ?? queue();
-    this.#drawings.set(target_memid, inTurn);
+  spectatorEditorAnnotation(data: string, target_memid: string, abortSignal = this.meeting.signal) {
     const send = () => httpMeetingSharePainting({ ...this.meeting.actor, target_memid, data });
-    return inTurn(() => withRetry(this.meeting.signal, RECONNECT_TIMEOUT_MS, send));
+    return this.#queueFor(target_memid)(() => withRetry(abortSignal, RECONNECT_TIMEOUT_MS, send));
+  }
+
+  /** Resolves once no drawing for this member is queued. */
+  areDrawingsSent = (memid: string) => this.#queueFor(memid)(async () => {});
+
+  #queueFor(memid: string): InTurn {
+    const inTurn = this.#drawings.get(memid) ?? queue();
+    this.#drawings.set(memid, inTurn);
+    return inTurn;
   }
 
   async #start(start: () => Promise<Outcome>, confirm: () => Promise<boolean>): Promise<boolean> {

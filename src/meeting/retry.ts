@@ -27,6 +27,7 @@ export async function withRetry<T>(
 ): Promise<Outcome<T> | undefined> {
   const end = clock.elapsed() + ms;
   for (;;) {
+    if (abortSignal.aborted) return undefined;
     const reply = await unlessAborted(abortSignal, ask());
     if (!reply || reply.ok || !isRetryable(reply.error) || clock.elapsed() >= end) return reply;
     if (!(await clock.sleep(RETRY_DELAY_MS, abortSignal))) return undefined;

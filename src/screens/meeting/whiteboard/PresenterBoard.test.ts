@@ -1,9 +1,13 @@
 import { beforeEach, expect, test } from 'vitest';
 import { memoryStore } from '../../../../tests/support/client';
+import { AppConfig } from '../../../core/AppConfig';
+import { clock } from '../../../core/clock';
 import { navigation, Page } from '../../../core/navigation';
 import { failed, ok } from '../../../core/result';
+import { TestTime } from '../../../core/TestTime';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { answer, data } from '../../../meeting/service.testing';
 import { aMeeting } from '../../../meeting/testing';
 import { hostAppShowsBoard } from '../room/cards/cardHandOver';
 import { handToHost } from './hostToolbar';
@@ -108,4 +112,38 @@ test('viewers draw while they may; what was refused is not shown as allowed, and
   change({ share_status: 0, is_allow_whiteboard_change: 0 });
   change({ share_status: 1 });
   expect(asked).toEqual([true, true, true]);
+});
+
+test('sends a viewer who keeps reopening their board one answer at a time, and none after the share', async () => {
+  AppConfig.api = 'http://localhost';
+  const time = new TestTime();
+  const { meeting, board, called } = aBoard();
+  meeting.members.update([{ memid: 'me', is_allow_whiteboard_change: 1 }]);
+  called();
+  answer({});
+  const reopens = async () => {
+    for (let times = 0; times < 50; times++) {
+      meeting.events.emit('WhiteboardChange', JSON.stringify({ operation: 'opened', memid: 'B' }));
+      await time.advance(0);
+    }
+    return called().length;
+  };
+  expect(await reopens()).toBe(1);
+  for (let drawing = 0; drawing < 3; drawing++)
+    board.page.events.emit('message', JSON.stringify({ operation: 'modified', memid: 'B', object: [] }));
+  await time.advance(10_000);
+  expect(await reopens()).toBe(0);
+  answer({ '/whiteboard_change': data() });
+  await time.advance(10_000);
+  expect(called().length).toBe(1);
+
+  answer({});
+  board.page.events.emit('message', JSON.stringify({ operation: 'modified', memid: 'B', object: [] }));
+  await time.advance(0);
+  board.opened.close();
+  let sent = 0;
+  answer({ '/whiteboard_change': () => void sent++ });
+  await time.advance(60_000);
+  expect(sent).toBe(0);
+  clock.use();
 });

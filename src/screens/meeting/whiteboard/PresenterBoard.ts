@@ -1,12 +1,16 @@
 import { computed, signal } from '@preact/signals';
 import { onAbort, whileTrue } from '../../../core/abortSignals';
+import { clock } from '../../../core/clock';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { mayStop, mayTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
-import { authorsOf } from './authorsOf';
+import { authorsOf, openedBy } from './authorsOf';
 import { BoardCapture } from './BoardCapture';
 import { bgColors, keysOf, type ToolBgColor, ToolSetting } from './choices';
+
+/** The page has answered a viewer by then. */
+const ANSWER_MS = 1000;
 
 /** The board that the person shares. Board and share end together. */
 export class PresenterBoard extends Artboard {
@@ -18,6 +22,9 @@ export class PresenterBoard extends Artboard {
   /** What the person has chosen, and whether the service still has to agree. */
   readonly #wish = signal(false);
   readonly #isAsking = signal(false);
+  /** The latest answer to each viewer who has opened their board, and the viewers who wait for another one. */
+  readonly #answers = new Map<string, Promise<void>>();
+  readonly #waitingViewers = new Set<string>();
   readonly viewersCanEdit = computed(() => (this.#isAsking.value ? this.#wish : this.#isAllowed).value);
 
   constructor(
@@ -85,12 +92,34 @@ export class PresenterBoard extends Artboard {
   }
 
   protected override receive(text: string) {
-    if (this.#isAllowed.value) super.receive(text);
+    if (!this.#isAllowed.value) return;
+    const viewer = openedBy(text);
+    if (viewer === undefined) super.receive(text);
+    else void this.#sendEarlierDrawings(viewer, text);
+  }
+
+  /**
+   * The page answers a viewer who opens their board with everything that they have drawn. Each viewer gets one answer at a time,
+   * otherwise they could make this device upload without end.
+   */
+  async #sendEarlierDrawings(viewer: string, text: string) {
+    if (this.#waitingViewers.has(viewer)) return;
+    this.#waitingViewers.add(viewer);
+    await this.#answers.get(viewer);
+    this.#waitingViewers.delete(viewer);
+    if (this.abortSignal.aborted) return;
+    super.receive(text);
+    const answered = clock.sleep(ANSWER_MS, this.abortSignal);
+    this.#answers.set(
+      viewer,
+      answered.then(() => this.meeting.share.areDrawingsSent(viewer)),
+    );
   }
 
   protected relay(text: string) {
     const { share, selfMember } = this.meeting;
-    for (const memid of authorsOf(text, selfMember.memid)) void share.spectatorEditorAnnotation(text, memid);
+    for (const memid of authorsOf(text, selfMember.memid))
+      void share.spectatorEditorAnnotation(text, memid, this.abortSignal);
   }
 
   protected picture = () => this.page.picture();

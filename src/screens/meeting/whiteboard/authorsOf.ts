@@ -12,6 +12,12 @@ export function authorsOf(text: string, own: string): string[] {
   return operation === 'clear' && Array.isArray(memidList) ? memidList.filter(isOther) : [];
 }
 
+/** The viewer who tells with this message that they have opened their board, if it is such a message. */
+export function openedBy(text: string): string | undefined {
+  const { operation, memid } = read(text);
+  return operation === 'opened' ? String(memid) : undefined;
+}
+
 function read(text: string) {
   try {
     const news: unknown = JSON.parse(text);
