@@ -44,8 +44,12 @@ export function unlessAborted<T>(
   discard?: (value: T) => void,
 ): Promise<T | undefined> {
   return new Promise((done, failed) => {
-    onAbort(abortSignal, () => done(undefined));
-    coming.then((value) => (abortSignal.aborted ? discard?.(value) : done(value)), failed);
+    const giveUp = () => done(undefined);
+    onAbort(abortSignal, giveUp);
+    coming
+      .then((value) => (abortSignal.aborted ? discard?.(value) : done(value)), failed)
+      // a long-lived signal would otherwise keep every value in memory
+      .finally(() => abortSignal.removeEventListener('abort', giveUp));
   });
 }
 

@@ -14,6 +14,8 @@ export type Sequence = 'seq' | 'mem_seq';
 const MAX_MISSING = 49;
 /** They are worth a wait: no list tells what has ended and begun again meanwhile. */
 const FETCH_TIMEOUT_MS = 15_000;
+/** The shortest time between two reloads, because a service may skip numbers again and again. */
+const RELOAD_INTERVAL_MS = 10_000;
 /** So many milliseconds at a time go into messages; then the screen has its turn. */
 const MAX_BLOCKING_MS = 16;
 
@@ -45,6 +47,8 @@ export class Inbox {
   readonly lastApplied: Record<Sequence, number | undefined> = { seq: undefined, mem_seq: undefined };
   readonly #queued: Record<Sequence, Item[]> = { seq: [], mem_seq: [] };
   readonly #processing = new Set<Sequence>();
+  /** When the latest reload starts, or has started. */
+  readonly #reloadAt: Record<Sequence, number> = { seq: -RELOAD_INTERVAL_MS, mem_seq: -RELOAD_INTERVAL_MS };
 
   constructor(
     private readonly handlers: InboxHandlers,
@@ -146,6 +150,14 @@ export class Inbox {
     );
     this.lastApplied[sequence] = (lost[0] ?? message)[sequence]! - 1;
     this.#queued[sequence].unshift(...lost, message);
-    if (!lost.length) this.handlers.reload(sequence);
+    if (!lost.length) this.#scheduleReload(sequence);
+  }
+
+  #scheduleReload(sequence: Sequence) {
+    const now = clock.elapsed();
+    const latest = this.#reloadAt[sequence];
+    if (latest > now) return;
+    this.#reloadAt[sequence] = Math.max(now, latest + RELOAD_INTERVAL_MS);
+    clock.after(this.#reloadAt[sequence] - now, () => this.handlers.reload(sequence), this.signal);
   }
 }

@@ -2,7 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import type { MemberDataModel } from '../../api/records/member';
 import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
+import { TestTime } from '../../core/TestTime';
 import type { Meeting } from '../Meeting';
+import { answer, data, people } from '../service.testing';
 import { aMeeting } from '../testing';
 import type { MessageDataModel } from './message';
 
@@ -106,7 +109,10 @@ const stateOf = ({ members, meetingInfo }: Meeting) => ({
 beforeEach(() => {
   AppConfig.api = 'http://localhost';
 });
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
 
 test('10,000 events with drops, repeats and swaps end in the same state as in order', async () => {
   const roll = dice(7);
@@ -117,8 +123,9 @@ test('10,000 events with drops, repeats and swaps end in the same state as in or
     const url = new URL(address);
     if (url.pathname.endsWith('/msg')) fetched++;
     else reloaded++;
-    return new Response(JSON.stringify({ result: 0, data: service.answer(url) }));
+    return { status: 200, text: async () => JSON.stringify({ result: 0, data: service.answer(url) }) };
   });
+  const time = new TestTime();
 
   const [inOrder, lossy] = [aMeeting(), aMeeting()];
   for (const { members } of [inOrder, lossy]) members.add([...service.people.values()]);
@@ -136,14 +143,33 @@ test('10,000 events with drops, repeats and swaps end in the same state as in or
       lossy.inbox.receive(fate === 2 ? [message, message] : [message, ...held]);
       held = [];
     }
-    if (roll(30) === 0) await new Promise((next) => setTimeout(next));
+    if (roll(30) === 0) await time.advance(1000);
   }
   /** What was lost at the very end shows with the next message of its row. */
   for (const row of ['seq', 'mem_seq'] as const) {
     lossy.inbox.receive(service.log.filter((message) => message[row]).slice(-1));
   }
-  await vi.waitFor(() => expect(stateOf(lossy)).toEqual(stateOf(inOrder)));
+  await time.advance(60_000);
+  expect(stateOf(lossy)).toEqual(stateOf(inOrder));
 
   expect(fetched).toBeGreaterThan(100);
   expect(reloaded).toBeGreaterThan(5);
+});
+
+test('reloads the members at most every 10 s if the service skips numbers all the time', async () => {
+  const time = new TestTime();
+  const { inbox, members } = aMeeting();
+  let requests = 0;
+  const list = () => {
+    requests++;
+    return people({ memid: 'self', mem_type: 1 }, { memid: 'B', mem_type: 1 });
+  };
+  answer({ '/participants': list, '/msg': data() });
+  for (let mem_seq = 2; mem_seq <= 400; mem_seq += 2) {
+    inbox.receive([{ event: 'user.joined', uuid: 'U', mem_seq, payload: {} }]);
+    await time.advance(100);
+  }
+  await time.advance(10_000);
+  expect(members.memberList.value).toHaveLength(2);
+  expect(requests).toBeLessThan(6);
 });
