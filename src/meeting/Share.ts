@@ -30,19 +30,27 @@ export class Share {
   /** The own share is on, or will be as soon as it can. */
   readonly isWanted = computed(() => this.#own.wanted.screen.value);
   /**
-   * The other member whose share is on screen. If several are listed, some of them may have lost their connection, so this
-   * is the first who is in the media room.
+   * The other member whose share is on screen. If several are listed, some of them have lost their connection: the service
+   * lists a member for two minutes after their application was killed. Only one may share at a time unless the meeting allows
+   * more, so the latest share is the one that runs.
    */
   readonly sharePeer = computed(() => {
     if (this.shareState.value !== 'remote') return undefined;
     const others = this.#others.value;
-    return others.find(({ memid }) => this.meeting.roomClient.getMember(memid).present.value) ?? others[0];
+    const present = others.filter(({ memid }) => this.meeting.roomClient.getMember(memid).present.value);
+    const candidates = present.length ? present : others;
+    return candidates[this.#isExclusive ? candidates.length - 1 : 0];
   });
 
   constructor(private readonly meeting: Meeting) {}
 
   get #own() {
     return this.meeting.roomClient.engine.own;
+  }
+
+  /** Whether a new share ends the one before. */
+  get #isExclusive() {
+    return !!this.meeting.settings.value.share_priviledge_type;
   }
 
   /** Whether the person may share now. */
@@ -88,12 +96,11 @@ export class Share {
 
   /** Of two who share the later one goes on, unless all may share at one time. */
   yieldToLaterShare() {
-    const { share_priviledge_type } = this.meeting.settings.value;
     const { share_status, shareNumber } = this.meeting.selfMember;
     // the service may have told already that the own share is over
     const isOn = share_status !== 0 || this.#own.cscreen.peek() !== undefined;
     const isTaken = isOn && this.#others.value.some((other) => other.shareNumber > shareNumber);
-    if (isTaken && share_priviledge_type) this.endByOthers();
+    if (isTaken && this.#isExclusive) this.endByOthers();
   }
 
   /** Lets the viewers of the own share draw on it, or not. */
