@@ -798,6 +798,13 @@ test('a guest on the phone whom the SFU announces first is told with their name,
   expect(names).toEqual(['王五', undefined]);
 });
 
+test('removes a phone member who left before the SFU announced them', async () => {
+  await somebodyAt('inMeeting');
+  here().roomClient.engine.signalClient.events.emit('newPhone', { memid: 'P' });
+  await time.advance(6000);
+  expect(here().members.getMemberModel('P')).toBeUndefined();
+});
+
 test('while nothing can be loaded, only what has a number waits', async () => {
   await somebodyAt('inMeeting');
   answer({});

@@ -19,6 +19,7 @@ import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './
 const PUSH_GRACE_MS = 3000;
 /** Closed twice within this time: the person has joined on another device. */
 const TAKEOVER_WINDOW_MS = 20_000;
+const PHONE_NAME_TIMEOUT_MS = 5000;
 
 /**
  * Leads into the media room, and learns who is there. Answers what stands in the way; `abortSignal` ends when the person goes
@@ -162,18 +163,22 @@ function followEngine(meeting: Meeting) {
     signal,
   );
 
-  /** People on the phone network are announced by the SFU, and later with their names by the push channel. */
-  signalClient.events.on(
-    'newPhone',
-    ({ memid }) => {
-      if (!members.getMemberModel(memid))
-        members.add([{ memid, username: memid, mem_device_type: DeviceType.phone }]);
-    },
-    signal,
-  );
+  signalClient.events.on('newPhone', ({ memid }) => void addPhoneMember(meeting, memid), signal);
   signalClient.events.on(
     'phoneStatus',
     ({ memid, status }) => status === 2 && members.remove([memid]),
     signal,
   );
+}
+
+/**
+ * The SFU announces a member who calls from a phone. Their name follows by push message. If it doesn't, they may have left
+ * before this client received the announcement, so the member list is loaded.
+ */
+async function addPhoneMember(meeting: Meeting, memid: string) {
+  const { members, signal } = meeting;
+  if (members.getMemberModel(memid)) return;
+  members.add([{ memid, username: memid, mem_device_type: DeviceType.phone }]);
+  if (!(await clock.sleep(PHONE_NAME_TIMEOUT_MS, signal)) || !(await randomDelay(meeting))) return;
+  if (members.getMemberModel(memid)?.isKnown === false) await reload(meeting, 'mem_seq');
 }
