@@ -279,6 +279,18 @@ test.each([
   expect([here().stage.value, here().selfMember.memid]).toEqual([stage, self]);
 });
 
+test('returns without reporting a leave if the order to wait was out of date', async () => {
+  await somebodyAt('inMeeting');
+  const send = vi.spyOn(webSocketManager, 'sendJoinMessage');
+  const payload = { conf: CONF, mem: SELF, join_param: { join_type: JoinType.join } };
+  here().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
+  await time.advance(0);
+  expect(here().stage.value).toEqual(atTheDoor);
+  await time.advance(4000);
+  expect(here().stage.value).toEqual(inside);
+  expect(send.mock.calls.map(([{ tomemtype }]) => tomemtype)).toEqual([MemType.meeting]);
+});
+
 test('who is let in as another member comes in, also where those who wait are told nothing', async () => {
   await somebodyAt('waitingRoom', { '/participants': NOT_HERE });
   const mem = { ...SELF, memid: 'new' };

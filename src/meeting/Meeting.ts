@@ -163,11 +163,21 @@ export class Meeting {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
     webSocketManager.events.on('connected', () => void this.#resume(), this.signal);
     void pollMissed(this);
-    sendPresence(this.joinReply, 'join');
-    if (!this.isInWaitingRoom) return connect(this, abortSignal);
+    if (this.isInWaitingRoom) void this.#startWaiting();
+    else sendPresence(this.joinReply, 'join');
+    return this.isInWaitingRoom ? undefined : connect(this, abortSignal);
+  }
+
+  /**
+   * The host's order to wait may be out of date, for example if this device slept while the host moved the user back. So the
+   * service is asked first: it may end the membership once it learns that the user has left the meeting.
+   */
+  async #startWaiting() {
     this.#arrive('waitingRoom');
-    void syncMembership(this);
-    return undefined;
+    const membership = syncMembership(this);
+    const timeout = clock.sleep(REQUEST_TIMEOUT_MS, this.signal);
+    await Promise.race([membership, timeout]);
+    if (!this.isLeaving) sendPresence(this.joinReply, 'join');
   }
 
   /** The media room is open, and who is there is known. */
@@ -175,6 +185,7 @@ export class Meeting {
     this.#arrive('inMeeting');
     deleteBeJoinMeeting(this.uuid);
     this.share.reportMissedEnd();
+    this.share.followListing(this.signal);
     clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
   }
 

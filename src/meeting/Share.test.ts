@@ -1,5 +1,15 @@
-import { expect, test } from 'vitest';
+import type { Signal } from '@preact/signals';
+import { afterEach, expect, test, vi } from 'vitest';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import { answer, people, SELF } from './service.testing';
 import { aMeeting } from './testing';
+
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
 
 test.each([
   ['the latest share if only one may run', 3, ['A', 'B'], 'B'],
@@ -11,4 +21,22 @@ test.each([
   for (const memid of present) meeting.roomClient.getMember(memid).joinCount.value = 1;
   meeting.members.add(['A', 'B'].map((memid) => ({ memid, share_status: 1 })));
   expect(meeting.share.sharePeer.value?.memid).toBe(shown);
+});
+
+test.each([
+  ['ends the own share if the service goes on not listing it', 0, ['共享已结束']],
+  ['keeps the own share if only an old list lacked it', 1, []],
+])('%s', async (_, share_status, expected) => {
+  AppConfig.api = 'http://localhost';
+  const time = new TestTime();
+  const meeting = aMeeting();
+  const notices: string[] = [];
+  meeting.events.on('notice', ({ text }) => notices.push(text));
+  const own = meeting.roomClient.engine.own.cscreen as Signal<unknown>;
+  own.value = { appData: { mediaStatus: { share_type: 1 } } };
+  meeting.share.followListing(meeting.signal);
+  answer({ '/participants': people({ ...SELF, share_status }) });
+  meeting.members.reload([SELF]);
+  await time.advance(10_000);
+  expect(notices).toEqual(expected);
 });

@@ -1,13 +1,19 @@
 import { computed } from '@preact/signals';
 import { httpMeetingSharePainting, httpMeetingShareViewersEditAnnotation } from '../api/participants';
+import { onAbort, whileTrue } from '../core/abortSignals';
+import { clock } from '../core/clock';
 import { type InTurn, queue } from '../core/queue';
 import type { Outcome } from '../media/OwnMedia';
 import { type ShareStatus, ShareType } from '../media/protocol';
 import { sources } from '../media/sources';
 import { RECONNECT_TIMEOUT_MS } from '../media/waitFor';
 import type { Meeting } from './Meeting';
+import { reload } from './reload';
 import { withRetry } from './retry';
 import { shareAuthority } from './rules/share';
+
+/** The own share may be missing in the list for so long, while push messages about its start are on the way. */
+const UNLISTED_TIMEOUT_MS = 5000;
 
 /** `localWindows` is the own share of pictures, as of the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
@@ -85,6 +91,30 @@ export class Share {
   reportMissedEnd() {
     const isTold = this.meeting.selfMember.share_status === 0 || this.isWanted.value;
     if (!isTold) void this.#own.publishPrepared(sources.screen, true);
+  }
+
+  /** The own share is sent, but the service doesn't list it, so other members don't see it. */
+  readonly #isUnlisted = computed(
+    () =>
+      this.#own.cscreen.value !== undefined &&
+      this.meeting.selfMember.share_status === 0 &&
+      this.meeting.roomClient.engine.connectionState.value === 'connected',
+  );
+
+  /**
+   * Ends the own share if the service goes on not listing it. Example: another member took over and stopped, and both push
+   * messages were lost.
+   */
+  followListing(abortSignal: AbortSignal) {
+    const check = async (whileUnlisted: AbortSignal) => {
+      if (!(await clock.sleep(UNLISTED_TIMEOUT_MS, whileUnlisted))) return;
+      await reload(this.meeting, 'mem_seq');
+      if (!whileUnlisted.aborted) this.endByOthers();
+    };
+    onAbort(
+      abortSignal,
+      whileTrue(this.#isUnlisted, (whileUnlisted) => void check(whileUnlisted)),
+    );
   }
 
   /** Somebody else has ended the own share, which the person has to hear. */
