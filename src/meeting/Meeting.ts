@@ -301,12 +301,6 @@ export class Meeting {
     this.roomClient.engine.leave(type);
   }
 
-  /** No other room has let them in: they are on the way back. */
-  startReturning() {
-    const stage = this.#stage.value;
-    if (stage.name === 'leaving') this.#stage.value = { ...stage, name: 'connecting' };
-  }
-
   /** Another room has taken its place: until then the service had the person here. */
   close() {
     this.roomState.lastSeq = this.inbox.lastApplied.seq;
@@ -338,11 +332,16 @@ export class Meeting {
     this.#enterWaitingRoom(reply, '主持人将您移至等待室');
   }
 
-  /** The service has the person there: the waiting room is that of the main meeting. */
-  goToWaitingRoom() {
+  /** The reply with which the user joins the waiting room, which belongs to the main meeting. */
+  get waitingRoomReply(): CreateMeetSucModel {
     const { mainUuid: uuid = '' } = this.groups;
     const conf = { ...this.meetingSession.roomState(uuid).details.value, uuid };
-    this.#enterWaitingRoom({ ...this.joinReplyFor(JoinType.waitingRoom), conf });
+    return { ...this.joinReplyFor(JoinType.waitingRoom), conf };
+  }
+
+  /** The service lists the user in the waiting room. */
+  goToWaitingRoom() {
+    this.#enterWaitingRoom(this.waitingRoomReply);
   }
 
   #enterWaitingRoom(reply: CreateMeetSucModel, notice?: string) {

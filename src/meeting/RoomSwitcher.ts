@@ -7,33 +7,33 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { waitForRetry } from '../media/waitFor';
-import { type JoinError, requestError } from './joinErrors';
-import { JOIN_RETRY_LIMITS_MS, MAX_REJOIN_LOOP_MS, type RetryLimits } from './joinLimits';
-import { admittedRoom, fallbackRooms, type JoinTarget, otherRoom, sameRoom } from './joinTargets';
+import type { JoinError } from './joinErrors';
+import { JOIN_RETRY_LIMITS_MS, type RetryLimits } from './joinLimits';
+import { admittedRoom, fallbackRooms, type JoinTarget, listedRoom, otherRoom, sameRoom } from './joinTargets';
 import { type JoinOptions, type MediaOptions, Meeting } from './Meeting';
 import type { MeetingSession } from './MeetingSession';
-import { syncMembership } from './membership';
 import { sendPresence } from './push/WebSocketManager';
 import { RETRY_DELAY_MS } from './retry';
 import type { Goal } from './stage';
 
 const log = logger('RoomSwitcher');
 
-/** Between two tries, longer and longer. Whoever has waited for as long as the first may turn back. */
+/** The delay grows with each retry. */
 const MAX_RETRY_DELAY_MS = 10_000;
 
-/** Leads somebody into a meeting, and from room to room in it. Whoever can't come into the next one returns. */
+/**
+ * Joins a meeting and moves the user between its rooms. If the requested room can't be joined, the user returns to the
+ * previous one. The last room to try is the one where the service lists the user.
+ */
 export class RoomSwitcher {
   readonly #room = signal<Meeting>();
-  /** Where the person is, or tries to come in: each try makes its own. */
+  /** The current room. During a join, each successful request replaces it. */
   readonly room = computed(() => this.#room.value);
-  /** Each attempt to join a room ends when the next one begins. */
+  /** The join of one room. It is aborted when the join of another room starts. */
   readonly #attempts: Attempts;
   #attemptStartedAt = 0;
   /** The room that is being joined, or was joined last, and those to try after it. */
   #targets: readonly JoinTarget[] = [];
-  /** When no room has let them in, unless one has since. */
-  #firstRefusedAt?: number;
 
   constructor(
     private readonly meetingSession: MeetingSession,
@@ -42,28 +42,29 @@ export class RoomSwitcher {
     this.#attempts = new Attempts(meetingSession.signal);
   }
 
-  /** The person was let in with this reply, into the meeting or to its door. */
+  /** Continues after the service has admitted the user to the meeting or its waiting room. */
   enter(reply: CreateMeetSucModel, options: JoinOptions) {
     const toWaitingRoom = reply.join_param?.join_type === JoinType.waitingRoom;
     return this.#joinFirstOf(
       [admittedRoom(reply, options)],
+      this.#room.peek() ? JOIN_RETRY_LIMITS_MS.last : JOIN_RETRY_LIMITS_MS.first,
       toWaitingRoom ? LeaveType.toWaitingRoom : LeaveType.betweenGroups,
     );
   }
 
-  /** From one room of the meeting into another. */
+  /** Moves the user from one room of the meeting to another. */
   move(from: Meeting, uuid: string, goal: Goal, readyNotice: string) {
     const next = otherRoom(from, uuid, { muteOnJoin: true, videoOffOnJoin: true, goal, readyNotice });
     void from.share.stopSharing();
     return this.#joinFirstOf([next, ...fallbackRooms(from)]);
   }
 
-  /** Into the same room, which was lost. */
+  /** Joins the current room again after its media connection was lost. */
   rejoin(to: Meeting, options: JoinOptions) {
     return this.#joinFirstOf([sameRoom(to, options)]);
   }
 
-  /** Gives up the room that is tried, once that takes long. */
+  /** The user doesn't want to wait any longer. Does nothing during the first seconds of a join. */
   cancelAttempt() {
     if (clock.elapsed() - this.#attemptStartedAt < RETRY_DELAY_MS) return;
     const others = this.#targets.slice(1);
@@ -71,75 +72,60 @@ export class RoomSwitcher {
     else this.#room.peek()?.leaveMeeting();
   }
 
-  /** The host has turned something off: it stays so in whatever room the person comes into. */
+  /** The host has muted the user or stopped their camera. This also applies to the room that is being joined. */
   keepOff(devices: Partial<MediaOptions>) {
     for (const { options } of this.#targets) Object.assign(options, devices);
   }
 
-  /** Joins the first of these rooms, or if that fails, the next one. */
+  /** Joins the first of these rooms, or if that fails, the next one. `limits` apply to the last one. */
   async #joinFirstOf(
     targets: readonly JoinTarget[],
+    limits: RetryLimits = JOIN_RETRY_LIMITS_MS.last,
     type = LeaveType.betweenGroups,
-    hasMoved = targets.length > 1,
-  ) {
+  ): Promise<void> {
     const [next, ...others] = targets as [JoinTarget, ...JoinTarget[]];
-    const before = this.#room.peek();
     const attempt = this.#attempts.next();
     if (attempt.aborted) return;
     this.#targets = targets;
     this.#attemptStartedAt = clock.elapsed();
-    before?.startLeaving(next.options.goal, type);
-    const limits = others.length
-      ? JOIN_RETRY_LIMITS_MS.other
-      : before
-        ? JOIN_RETRY_LIMITS_MS.last
-        : JOIN_RETRY_LIMITS_MS.first;
-    const joinError = await unlessAborted(attempt, this.#joinWithRetry(next, limits, attempt));
-    if (attempt.aborted) return;
-    if (!joinError) this.#firstRefusedAt = undefined;
-    else if (!others.length || joinError.cause === 'removed') await this.#handleFailure(joinError, hasMoved);
-    else {
-      // tell the user why the requested room failed, but not why the previous one did
-      if (next.options.readyNotice) for (const { options } of others) options.notice = joinError.notice;
-      await this.#joinFirstOf(others, type, hasMoved);
-    }
+    this.#room.peek()?.startLeaving(next.options.goal, type);
+    const ownLimits = others.length ? JOIN_RETRY_LIMITS_MS.other : limits;
+    const joinError = await unlessAborted(attempt, this.#joinWithRetry(next, ownLimits, attempt));
+    if (!joinError || attempt.aborted) return;
+    const { cause } = joinError;
+    const { first } = JOIN_RETRY_LIMITS_MS;
+    const isFinal = cause === 'removed' || (!others.length && (cause === 'silence' || next.isListed));
+    if (isFinal) return this.#room.peek()!.fail(joinError);
+    // tell the user why the requested room failed, but not why the previous one did
+    const notice = next.options.readyNotice ? joinError.notice : next.options.notice;
+    for (const { options } of others) options.notice = notice;
+    if (others.length) return this.#joinFirstOf(others, limits, type);
+    const listed = listedRoom(() => this.#room.peek()!, joinError, { ...next.options, notice });
+    return this.#joinFirstOf([listed], limits === first ? first : JOIN_RETRY_LIMITS_MS.listed);
   }
 
-  /** No room lets them in. The service may have them in one all the same, but not in circles. */
-  async #handleFailure(joinError: JoinError, hasMoved: boolean) {
-    const room = this.#room.peek()!;
-    room.startReturning();
-    this.#firstRefusedAt ??= clock.elapsed();
-    const loopingFor = clock.elapsed() - this.#firstRefusedAt;
-    if (loopingFor) await clock.sleep(RETRY_DELAY_MS, room.signal);
-    const mayAsk = joinError.cause !== 'silence' && loopingFor < MAX_REJOIN_LOOP_MS;
-    const result = mayAsk && (await syncMembership(room, 'refused'));
-    if (result === 'here' && hasMoved) room.rejoin(this.#targets[0]?.options.notice);
-    else if (result !== 'gone') room.fail(joinError);
-  }
-
-  /** Tries one room until the person is there, or on the way to elsewhere; answers what stands in the way for good. */
+  /** Resolves to `undefined` once the user is in the room or the attempt is aborted. */
   async #joinWithRetry(target: JoinTarget, limits: RetryLimits, abortSignal: AbortSignal) {
     const start = clock.elapsed();
     for (let pause = RETRY_DELAY_MS; ; pause = Math.min(1.5 * pause, MAX_RETRY_DELAY_MS)) {
       const joinError = await this.#joinOnce(target, abortSignal);
       if (!joinError) return undefined;
-      log.warning(`not in: ${joinError.message}`);
       const left = start + (limits[joinError.cause] ?? 0) - clock.elapsed();
+      log.warning(`join failed: ${joinError.message}${left > 0 ? ', retrying' : ''}`);
       if (left <= 0) return joinError;
       await waitForRetry(Math.min(pause, left), abortSignal);
       if (abortSignal.aborted) return undefined;
     }
   }
 
-  async #joinOnce({ options, join }: JoinTarget, abortSignal: AbortSignal) {
+  async #joinOnce({ options, join }: JoinTarget, abortSignal: AbortSignal): Promise<JoinError | undefined> {
     const answer = join(abortSignal);
     const reply = answer instanceof Promise ? await answer : answer;
-    // whoever has left meanwhile is a member all the same
+    // the service has made the user a member, although they have left meanwhile
     if (reply.ok && this.meetingSession.signal.aborted) sendPresence(reply.value, 'leave');
     if (abortSignal.aborted) return undefined;
-    if (!reply.ok) return requestError(reply.error);
-    // each attempt uses the same entry, so that a member who is muted meanwhile stays muted
+    if (!reply.ok) return reply.error;
+    // each attempt uses the same options, so that a member who is muted meanwhile stays muted
     return this.#switchTo(reply.value, options).start(abortSignal);
   }
 

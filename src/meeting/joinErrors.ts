@@ -12,8 +12,11 @@ import type { Over } from './stage';
 export interface JoinError extends Pick<Over, 'why' | 'message'> {
   /** What is said to whoever returns to another room; "" is a failure without words. */
   notice?: string;
-  /** `silence`: there was no response. `rule`: a retry would be rejected as well. */
-  cause: 'silence' | 'busy' | 'SFU' | 'rule' | NonNullable<ReturnType<typeof membershipByError>>;
+  /**
+   * `silence`: there was no response. `rule`: a retry would be rejected as well. `unlisted`: after a rejected join, the service
+   * lists the user in no room.
+   */
+  cause: 'silence' | 'busy' | 'SFU' | 'rule' | 'unlisted' | NonNullable<ReturnType<typeof membershipByError>>;
 }
 
 function causeOf(error: HttpErrorModel): JoinError['cause'] {

@@ -19,20 +19,20 @@ export const CONFIRMATIONS = {
 
 /** How long to retry a join, in milliseconds, by the obstacle. The client doesn't retry after any other obstacle. */
 export type RetryLimits = { readonly [By in JoinError['cause']]?: number };
-export const JOIN_RETRY_LIMITS_MS: Record<'first' | 'other' | 'last', RetryLimits> = {
-  /** Into a meeting: they are still at its page, and can press again. */
-  first: { silence: 15_000 },
-  /** Into another of its rooms: they can return. */
-  other: { silence: 30_000, SFU: 10_000 },
-  /** Where there is no other. */
-  last: {
-    silence: 2 * RECONNECT_TIMEOUT_MS,
-    SFU: 2 * RECONNECT_TIMEOUT_MS,
-    busy: RECONNECT_TIMEOUT_MS,
-    /** They were let in and are no member any more: a late word of their leaving may have done that. */
-    missing: 10_000,
-  },
+/** Joining the only room that is left. */
+const LAST = {
+  silence: 2 * RECONNECT_TIMEOUT_MS,
+  SFU: 2 * RECONNECT_TIMEOUT_MS,
+  busy: RECONNECT_TIMEOUT_MS,
+  /** The service admitted the user and then removed them, perhaps because it received an earlier leave only then. */
+  missing: 10_000,
 };
-
-/** So long somebody goes where the service has them although it has just refused them there. */
-export const MAX_REJOIN_LOOP_MS = 30_000;
+export const JOIN_RETRY_LIMITS_MS = {
+  /** Joining a meeting from outside. The user can try again themselves. */
+  first: { silence: 15_000 },
+  /** Joining another room of the meeting. The user can return to the previous one. */
+  other: { silence: 30_000, SFU: 10_000 },
+  last: LAST,
+  /** Joining the room where the service lists the user although it has just rejected them. */
+  listed: { ...LAST, rule: 30_000, missing: 30_000 },
+} satisfies Record<string, RetryLimits>;

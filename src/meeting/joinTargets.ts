@@ -2,112 +2,155 @@ import { isRetryable } from '../api/failures';
 import { httpJoinBeHostMeeting, httpJoinMeetingGroupDiscussion } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
-import { ok } from '../core/result';
+import { failed, ok, type Result } from '../core/result';
 import { session } from '../core/session';
+import { type JoinError, requestError } from './joinErrors';
 import type { JoinOptions, Meeting } from './Meeting';
-import { endsMembership } from './membership';
+import { endsMembership, locate } from './membership';
 
-type JoinReply = Outcome<CreateMeetSucModel>;
+type MaybePromise<T> = T | Promise<T>;
+/** Requests to join a room. The request is aborted with the attempt, because the user may be in another room by then. */
+type JoinRequest = (abortSignal: AbortSignal) => MaybePromise<Outcome<CreateMeetSucModel>>;
 
-/** A room of the meeting, and how the person comes in. */
+/** A room of the meeting, and how to join it. */
 export interface JoinTarget {
   options: JoinOptions;
-  /** What is no longer `wanted` should not be done: late, it would lead away from where they are by then. */
-  join(abortSignal: AbortSignal): Promise<JoinReply> | JoinReply;
+  join(abortSignal: AbortSignal): MaybePromise<Result<CreateMeetSucModel, JoinError>>;
+  /** The target is the room where the service lists the user. */
+  isListed?: boolean;
 }
 
-/** As the same member. */
-export function otherRoom({ selfMember }: Meeting, uuid: string, options: JoinOptions): JoinTarget {
-  const { memid, username } = selfMember;
-  return {
-    options,
-    join: (abortSignal) => httpJoinMeetingGroupDiscussion({ uuid, memid, username }, abortSignal),
-  };
-}
+const toJoinReply = (reply: Outcome<CreateMeetSucModel>) =>
+  reply.ok ? reply : failed(requestError(reply.error));
 
-/** Whom the service refuses as the member who they were may come in `otherwise`, unless they are out. */
-async function withFallback(
-  asked: Promise<JoinReply> | JoinReply,
-  otherwise: () => Promise<JoinReply> | JoinReply,
-): Promise<JoinReply> {
-  const reply = await asked;
-  return reply.ok || endsMembership(reply.error) || isRetryable(reply.error) ? reply : otherwise();
-}
-
-/**
- * Asks anew to be let in as with this reply: whoever has left a room for a moment may be no member any more. The service
- * may refuse whom it has there all the while.
- */
-function rejoin(reply: CreateMeetSucModel, abortSignal: AbortSignal): Promise<JoinReply> {
-  const { conf, mem } = reply;
-  const who = { uuid: conf?.uuid, memid: mem?.memid, username: mem?.username };
-  return withFallback(httpJoinMeetingGroupDiscussion(who, abortSignal), () => ok(reply));
-}
-
-/** Sends the first request with `first`, and all others with `next`. */
-function firstThen(first: JoinTarget['join'], next: JoinTarget['join']): JoinTarget['join'] {
-  let ask = first;
-  return (abortSignal) => {
-    const asked = ask(abortSignal);
-    ask = next;
-    return asked;
-  };
-}
-
-/** A room that the service has let the user join already. Further attempts request it again. */
-export const admittedRoom = (reply: CreateMeetSucModel, options: JoinOptions): JoinTarget => ({
+const joinTarget = (options: JoinOptions, request: JoinRequest): JoinTarget => ({
   options,
-  join: firstThen(
-    () => ok(reply),
-    (abortSignal) => rejoin(reply, abortSignal),
-  ),
+  join(abortSignal) {
+    const reply = request(abortSignal);
+    return reply instanceof Promise ? reply.then(toJoinReply) : toJoinReply(reply);
+  },
 });
 
-/**
- * The room in which the user is. If the response to the first attempt got lost, the user may have become a new member of
- * the main meeting, so the next attempts don't name the previous one.
- */
-export function sameRoom(meeting: Meeting, options: JoinOptions): JoinTarget {
-  const ask = (abortSignal: AbortSignal) => rejoin(meeting.joinReplyFor(JoinType.join), abortSignal);
-  const next = meeting.groups.isMainMeeting.value ? mainMeeting(meeting, options).join : ask;
-  return keepingDevices({ options, join: firstThen(ask, next) });
+/** Sends the second request if the first one was rejected, unless the user was removed or the meeting is over. */
+const withFallback =
+  (first: JoinRequest, second: JoinRequest): JoinRequest =>
+  async (abortSignal) => {
+    const reply = await first(abortSignal);
+    const isFinal = reply.ok || endsMembership(reply.error) || isRetryable(reply.error);
+    return isFinal ? reply : second(abortSignal);
+  };
+
+/** Sends the first request once, and the second one for all retries. */
+function firstThen(first: JoinRequest, next: JoinRequest): JoinRequest {
+  let request = first;
+  return (abortSignal) => {
+    const reply = request(abortSignal);
+    request = next;
+    return reply;
+  };
 }
 
-/** Back to where the person is now, with what is on there; out of a group that is the main meeting at last. */
-export function fallbackRooms(meeting: Meeting): JoinTarget[] {
-  const { uuid, groups, currentDevices } = meeting;
-  const rooms = [mainMeeting(meeting, { ...currentDevices, goal: { to: 'mainMeeting' } })];
-  if (!groups.isMainMeeting.value) {
-    const groupName = groups.getGroupInfo(uuid)?.name ?? '';
-    rooms.unshift(otherRoom(meeting, uuid, { ...currentDevices, goal: { to: 'group', groupName } }));
-  }
-  return rooms.map(keepingDevices);
-}
+const requestRoom =
+  ({ selfMember: { memid, username } }: Meeting, uuid: string): JoinRequest =>
+  (abortSignal) =>
+    httpJoinMeetingGroupDiscussion({ uuid, memid, username }, abortSignal);
 
-/** While they are on the way the service may forget them: then they join anew. */
-function mainMeeting(meeting: Meeting, options: JoinOptions): JoinTarget {
+/** Requests the main meeting as the same member, or if the service has forgotten them, as a new one. */
+function requestMainMeeting(meeting: Meeting): JoinRequest {
   const { mainUuid: uuid = '', password } = meeting.groups;
   const { username } = meeting.selfMember;
-  const sameMember = otherRoom(meeting, uuid, options);
-  const joinAsNewMember = (abortSignal: AbortSignal) => {
+  return withFallback(requestRoom(meeting, uuid), (abortSignal) => {
     session.meetingToken = '';
     return httpJoinBeHostMeeting({ uuid, password, username }, abortSignal);
-  };
-  return {
-    options,
-    join: (abortSignal) => withFallback(sameMember.join(abortSignal), () => joinAsNewMember(abortSignal)),
-  };
+  });
 }
 
-/** Whoever had a device on was allowed to. */
-const keepingDevices = ({ options, join }: JoinTarget): JoinTarget => ({
-  options,
-  async join(abortSignal) {
-    const reply = await join(abortSignal);
+/**
+ * Requests a room that has admitted the user before. The service may have ended the membership when they left the room for a
+ * moment. If it rejects the request because they are still a member, the earlier reply is used again.
+ */
+function requestAgain(reply: CreateMeetSucModel): JoinRequest {
+  const { conf, mem } = reply;
+  const member = { uuid: conf?.uuid, memid: mem?.memid, username: mem?.username };
+  return withFallback(
+    (abortSignal) => httpJoinMeetingGroupDiscussion(member, abortSignal),
+    () => ok(reply),
+  );
+}
+
+/** Turns the devices on that were on before, also if the meeting mutes new members. */
+const keepingDevices =
+  (request: JoinRequest): JoinRequest =>
+  async (abortSignal) => {
+    const reply = await request(abortSignal);
     if (!reply.ok) return reply;
     return ok({
       ...reply.value,
       join_param: { ...reply.value.join_param, is_audio_off: 0, is_video_off: 0 },
     });
+  };
+
+/** Another room of the meeting, as the same member. */
+export const otherRoom = (meeting: Meeting, uuid: string, options: JoinOptions) =>
+  joinTarget(options, requestRoom(meeting, uuid));
+
+/** A room that the service has let the user join already. Further attempts request it again. */
+export const admittedRoom = (reply: CreateMeetSucModel, options: JoinOptions) =>
+  joinTarget(
+    options,
+    firstThen(() => ok(reply), requestAgain(reply)),
+  );
+
+/**
+ * The current room. If the response to the first attempt got lost, the user may have become a new member of the main meeting,
+ * so the next attempts don't name the previous one.
+ */
+export function sameRoom(meeting: Meeting, options: JoinOptions): JoinTarget {
+  const again = requestAgain(meeting.joinReplyFor(JoinType.join));
+  const next = meeting.groups.isMainMeeting.value ? requestMainMeeting(meeting) : again;
+  return joinTarget(options, keepingDevices(firstThen(again, next)));
+}
+
+/** The rooms to which the user returns if a move fails, with the devices that are on now: their group, then the main meeting. */
+export function fallbackRooms(meeting: Meeting): JoinTarget[] {
+  const { uuid, groups, currentDevices } = meeting;
+  const goal = { to: 'mainMeeting' } as const;
+  const main = joinTarget({ ...currentDevices, goal }, keepingDevices(requestMainMeeting(meeting)));
+  if (groups.isMainMeeting.value) return [main];
+  const groupName = groups.getGroupInfo(uuid)?.name ?? '';
+  const options = { ...currentDevices, goal: { to: 'group', groupName } } as const;
+  return [joinTarget(options, keepingDevices(requestRoom(meeting, uuid))), main];
+}
+
+/**
+ * The room where the service lists the user, after it has rejected all joins. Each attempt asks for it again. If the user is in
+ * none, the reason remains `joinError`.
+ */
+export const listedRoom = (
+  currentRoom: () => Meeting,
+  joinError: JoinError,
+  options: JoinOptions,
+): JoinTarget => ({
+  options,
+  isListed: true,
+  async join(abortSignal) {
+    const meeting = currentRoom();
+    const place = await locate(meeting, 'refused');
+    switch (place) {
+      case undefined:
+      case 'missing':
+        return failed({ ...joinError, cause: 'unlisted' });
+      case 'over':
+      case 'removed':
+        return failed({ ...joinError, cause: place });
+      case 'waiting':
+        return ok(meeting.waitingRoomReply);
+      case 'inside':
+        return sameRoom(meeting, options).join(abortSignal);
+      case 'mainMeeting':
+        return joinTarget(options, requestMainMeeting(meeting)).join(abortSignal);
+      case 'group':
+        return otherRoom(meeting, meeting.selfMember.group_uuid, options).join(abortSignal);
+    }
   },
 });

@@ -51,7 +51,7 @@ export function membershipIn(records: readonly MemberDataModel[], memid: string)
 }
 
 /** Where they are if they are not here. Whoever is gone from one room may be in another, or at the door of the meeting. */
-async function locate(meeting: Meeting, trigger?: Trigger): Promise<keyof typeof CONFIRMATIONS | undefined> {
+export async function locate(meeting: Meeting, trigger?: Trigger): Promise<keyof typeof CONFIRMATIONS | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
   const here = trigger === 'room ended' ? 'over' : await fetchMembership(meeting);
   const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
