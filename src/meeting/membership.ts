@@ -1,5 +1,5 @@
 import { type HttpErrorModel, isRetryable } from '../api/failures';
-import { httpGetAllMemberData } from '../api/meeting';
+import { httpGetAllMemberData, httpGetMeetingInfo } from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { type MemberDataModel, MemType } from '../api/records/member';
 import { isResult, ResultCode } from '../api/resultCodes';
@@ -8,7 +8,14 @@ import { logger } from '../core/log';
 import { RECONNECT_TIMEOUT_MS } from '../media/waitFor';
 import { CONFIRMATIONS } from './joinLimits';
 import type { Meeting } from './Meeting';
-import { LIST_TIMEOUT_MS, RETRY_DELAY_MS, withRetry, withTimeout } from './retry';
+import {
+  LIST_TIMEOUT_MS,
+  REQUEST_TIMEOUT_MS,
+  RETRY_DELAY_MS,
+  randomDelay,
+  withRetry,
+  withTimeout,
+} from './retry';
 
 /*
  * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
@@ -16,6 +23,10 @@ import { LIST_TIMEOUT_MS, RETRY_DELAY_MS, withRetry, withTimeout } from './retry
  */
 
 const log = logger('Membership');
+
+const SECOND_CHECK_MS = 10_000;
+/** The `status` of a running meeting. */
+const RUNNING = 1;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
@@ -50,8 +61,18 @@ export function membershipIn(records: readonly MemberDataModel[], memid: string)
   return record.mem_type === MemType.waiting ? 'waiting' : 'inside';
 }
 
+/** Whether the service describes this meeting or group as over. Without a response, it isn't. */
+async function isOver({ signal }: Meeting, uuid: string | undefined): Promise<boolean> {
+  const info = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetMeetingInfo(uuid));
+  if (!info.ok) return membershipByError(info.error) === 'over';
+  return (info.value.status ?? RUNNING) !== RUNNING;
+}
+
 /** Where they are if they are not here. Whoever is gone from one room may be in another, or at the door of the meeting. */
-export async function locate(meeting: Meeting, trigger?: Trigger): Promise<keyof typeof CONFIRMATIONS | undefined> {
+export async function locate(
+  meeting: Meeting,
+  trigger?: Trigger,
+): Promise<keyof typeof CONFIRMATIONS | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
   const here = trigger === 'room ended' ? 'over' : await fetchMembership(meeting);
   const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
@@ -59,6 +80,7 @@ export async function locate(meeting: Meeting, trigger?: Trigger): Promise<keyof
   const main = isMainMeeting.value ? here : await fetchMembership(meeting, mainUuid);
   if (main === 'inside') return 'mainMeeting';
   if (main !== 'missing') return main;
+  if (await isOver(meeting, mainUuid)) return 'over';
   const group = await locateInGroups(meeting);
   // who sits in a group that has ended returns, also where the meeting doesn't list them, but not where it refuses them
   const mayReturn = group === 'missing' && here === 'over' && trigger !== 'refused';
@@ -97,7 +119,7 @@ export async function syncMembership(
     const found = await locate(meeting, trigger);
     if (meeting.isLeaving) return 'gone';
     if (found === here) return 'here';
-    if (found === 'missing' && meeting.roomClient.engine.hasLeftToRejoin && trigger !== 'refused') {
+    if (found === 'missing' && meeting.roomClient.engine.hasLeftToRejoin) {
       meeting.rejoin();
       return 'gone';
     }
@@ -114,6 +136,22 @@ export async function syncMembership(
       return 'gone';
     }
     if (!(await clock.sleep(RETRY_DELAY_MS, meeting.signal))) return 'gone';
+  }
+}
+
+/**
+ * A room has ended, and the push message doesn't say which. It may be the meeting or only a group. The service may describe it as
+ * running for some more seconds, so it is asked twice.
+ */
+export async function findEndedRoom(meeting: Meeting) {
+  const { isMainMeeting, mainUuid } = meeting.groups;
+  for (const delay of [0, SECOND_CHECK_MS]) {
+    if (!(await clock.sleep(delay, meeting.signal)) || !(await randomDelay(meeting))) return;
+    const isMeetingOver = await isOver(meeting, mainUuid);
+    const isGroupOver = !isMeetingOver && !isMainMeeting.value && (await isOver(meeting, meeting.uuid));
+    if (meeting.isLeaving) return;
+    if (isMeetingOver) return meeting.ended();
+    if ((await syncMembership(meeting, isGroupOver ? 'room ended' : undefined)) === 'gone') return;
   }
 }
 

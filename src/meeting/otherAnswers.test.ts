@@ -139,3 +139,35 @@ test.each<Case>([
   expect(look(meeting)).toEqual(expected);
   meeting.leaveMeeting();
 });
+
+const ENDED = data({ uuid: 'U', conf_type: 1, status: 0 });
+const GROUP = { uuid: 'G', conf_type: 5, group: { master_uuid: 'U', state: GroupState.running } };
+const over = { name: 'over', message: '会议已结束' };
+test.each<[string, string, Record<string, object>, object, string]>([
+  ['the meeting, which still lists its members', 'U', { '/U': ENDED }, over, 'U'],
+  ['the meeting, but describes it as running for 5 s', 'U', { '/U': inTurn(DETAILS, ENDED) }, over, 'U'],
+  ['the meeting while the user is in a group', 'G', { '/U': ENDED }, over, 'G'],
+  ['the group', 'G', { '/U': DETAILS, '/G': data({ ...GROUP, status: 0 }) }, inMeeting, 'U'],
+  ['another group', 'G', { '/U': DETAILS, '/G': data(GROUP) }, inMeeting, 'G'],
+])(
+  'finds out which room has ended if the push message names none: %s',
+  async (_, uuid, answers, stage, room) => {
+    const { switcher } = (await starts(KNOWN, KNOWN)).meetingSession;
+    const joins = ({ uuid }: Record<string, unknown>) =>
+      data({ conf: uuid === 'G' ? GROUP : { uuid, conf_type: 1 }, mem: SELF, join_param: { join_type: 0 } });
+    const rooms = {
+      '/join-conference': data({ wss_url: 'W' }),
+      '/conferences/join': joins,
+      '/G': data(GROUP),
+    };
+    answer({ ...rooms, ...KNOWN });
+    if (uuid === 'G') void switcher.room.value!.joinMeetingGroupDiscussion({ uuid });
+    await time.advance(1000);
+    answer({ ...rooms, ...KNOWN, ...answers });
+    switcher.room.value!.inbox.receive([{ event: 'conf.ended' }]);
+    await time.advance(15_000);
+    const { stage: shown, uuid: there, leaveMeeting } = switcher.room.value!;
+    expect([shown.value, there]).toMatchObject([stage, room]);
+    leaveMeeting.call(switcher.room.value);
+  },
+);

@@ -2,7 +2,7 @@ import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
-import { syncMembership } from '../membership';
+import { findEndedRoom, syncMembership } from '../membership';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadTwice } from '../reload';
 import { changeRoles } from '../roles';
@@ -156,7 +156,7 @@ const unnumbered: Record<string, Handler> = {
   'conf.ended': (meeting, _, uuid) => {
     if (meeting.isConnecting || meeting.isLeaving) return syncMembership(meeting);
     if (uuid && uuid === meeting.groups.mainUuid) return meeting.ended();
-    return syncMembership(meeting, uuid ? 'room ended' : undefined);
+    return uuid ? syncMembership(meeting, 'room ended') : findEndedRoom(meeting);
   },
   'conf.whiteboard_change': ofMeeting(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
