@@ -1,0 +1,59 @@
+import { setMaxListeners } from 'node:events';
+import { expect, test } from 'vitest';
+import { GroupMode } from '../../src/api/records/meeting';
+import { bundle, load } from './bundle';
+import { FaultyService } from './FaultyService';
+import { findErrors } from './finalChecks';
+import { Person } from './Person';
+import { SeededRandom, seedGlobalRandom } from './SeededRandom';
+import { SimulatedTime } from './SimulatedTime';
+import { SimulationLog } from './SimulationLog';
+
+const MINUTE = 60_000;
+setMaxListeners(0);
+
+test('nobody is lost in a meeting of three hours whose sign-ins last two minutes, with groups and outages', async () => {
+  const seed = 1;
+  seedGlobalRandom(seed);
+  const time = new SimulatedTime();
+  const log = new SimulationLog(time, new Set());
+  const service = new FaultyService(seed, time, log, {
+    peerTimeoutMs: 0,
+    variants: new Set(['endedSignIn']),
+  });
+  const instant = { confid: '60000001', settings: { is_allow_group_meeting: 1, is_allow_group_return: 1 } };
+  const simulation = { seed, time, log, service, open: load(await bundle()), instant };
+  const random = new SeededRandom(seed, 'outages');
+
+  const people: Person[] = [];
+  for (const user of [1, 2, 3]) {
+    const person = new Person(simulation, user);
+    people.push(person);
+    const signedIn = person.signIn();
+    await time.advance(1000);
+    await signedIn;
+    person.join('', ['mic', 'camera']);
+    await time.advance(3000);
+  }
+  const [host] = people as [Person];
+  const rooms = () => people.map(({ isInside, location }) => isInside && location.split(' ')[1]);
+
+  for (let quarter = 0; quarter < 12; quarter++) {
+    void host.meeting!.groups.createMeetingGroup(1, GroupMode.automatic, true);
+    await time.advance(5 * MINUTE);
+    const group = host.meeting!.groups.group.peek().group_list_info[0]!;
+    for (const { meeting } of people) void meeting!.groups.joinGroup(group);
+    await time.advance(MINUTE);
+    expect(rooms()).toEqual(people.map(() => '讨论组1'));
+    for (const { network } of people)
+      void network.cut(['service', 'sfu', 'media'], random.below(30_000), random.below(2) === 0);
+    await time.advance(MINUTE);
+    void host.meeting!.groups.endMeetingGroup();
+    for (const { meeting } of people) void meeting!.groups.leaveGroup();
+    await time.advance(8 * MINUTE);
+    expect(rooms()).toEqual(people.map(() => '临时会议'));
+    expect(findErrors(service, people)).toEqual([]);
+  }
+  expect(log.errors).toEqual([]);
+  for (const person of people) person.leave();
+});
