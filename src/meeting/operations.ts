@@ -6,6 +6,7 @@ import { CloudRecord, type Settings } from '../api/records/meeting';
 import { type MemberDataModel, Transfer } from '../api/records/member';
 import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
+import type { Member } from './Member';
 
 type MemberRef = Pick<MemberDataModel, 'memid' | 'mem_type'>;
 
@@ -107,11 +108,11 @@ const operations = {
     failure: transferFailure,
   },
   agreeAllWaitingRoom: {
-    send: (meeting: Meeting) =>
+    send: (meeting: Meeting, waiting: readonly Member[] = meeting.waitingRoom.waitingMembers.value) =>
       transfer(
         meeting,
         Transfer.intoMeeting,
-        meeting.waitingRoom.waitingMembers.value.map(({ memid }) => memid),
+        waiting.map(({ memid }) => memid),
       ),
     failure: transferFailure,
   },

@@ -31,8 +31,8 @@ const drawRow = (model: MeetingMemberViewModel) => (one: Listed) => {
     return (
       <WaitMemberCell
         member={one}
+        rows={model.waitingRows}
         onPress={(member) => model.open('wait', member)}
-        onAdmit={model.allowWaitRoomMember}
       />
     );
   return (

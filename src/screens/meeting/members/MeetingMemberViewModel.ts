@@ -9,6 +9,8 @@ import type { Key, Section } from '../../../ui/lists/sections';
 import { showAlert } from '../../../ui/overlays/alerts';
 import { bottomBar } from './bottomBar';
 import type { HandleMemberType } from './memberItems';
+import { seenMembers } from './seenMembers';
+import { WaitingRows } from './WaitingRows';
 
 /** Who is in the list: in the meeting or at its door, or called by phone. */
 export type Listed = Member | Invitee;
@@ -22,6 +24,9 @@ export class MeetingMemberViewModel {
   readonly #switchIndex = signal(0);
   /** What was searched for is still there the next time. */
   readonly searchText = signal('');
+
+  readonly waitingRows: WaitingRows;
+  readonly #seenWaiting: () => readonly Member[];
 
   readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
   /** 0 everybody, 1 raised hands: only who leads has this choice. */
@@ -51,12 +56,14 @@ export class MeetingMemberViewModel {
     readonly meeting: Meeting,
     private readonly page: Page<'/MeetingMember'>,
   ) {
+    this.#seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, page.signal);
+    this.waitingRows = new WaitingRows(meeting, page.signal);
     this.#switchIndex.value = page.args?.switchIndex ?? 0;
   }
 
   /** Heads stand there only while somebody is above those in the meeting. */
   #sections(): Section<Listed>[] {
-    const { members, invitations, waitingRoom } = this.meeting;
+    const { members, invitations } = this.meeting;
     const inside = { key: 'inside', items: members.memberList.value, onMove: this.changeIndex };
     const invited = {
       title: '电话入会',
@@ -66,7 +73,7 @@ export class MeetingMemberViewModel {
     const waiting = {
       title: '等待室',
       action: { title: '全部准入', run: this.allowWaitRoomAllMember },
-      items: this.isLeading.value ? waitingRoom.waitingMembers.value : [],
+      items: this.isLeading.value ? this.waitingRows.members.value : [],
     };
     const above = [invited, waiting].filter(({ items }) => items.length);
     return above.length ? [...above, { title: '会议中', ...inside }].map(counted) : [inside];
@@ -86,8 +93,10 @@ export class MeetingMemberViewModel {
   open = (type: HandleMemberType, member: Member, opener: Pick<Page, 'close'> = this.page) =>
     void navigation.open('/MeetingMemberHandle', { type, model: member, opener });
 
-  allowWaitRoomMember = ignoreWhileBusy((member: Member) => this.meeting.operations.agreeWaitingRoom(member));
-  allowWaitRoomAllMember = ignoreWhileBusy(() => this.meeting.operations.agreeAllWaitingRoom());
+  allowWaitRoomAllMember = ignoreWhileBusy(async () => {
+    const seen = this.#seenWaiting();
+    if (seen.length) await this.meeting.operations.agreeAllWaitingRoom(seen);
+  });
   allMemberHandDown = ignoreWhileBusy(() => this.meeting.operations.allMemberHandleDown());
 
   recallInvitMember = ({ username, usertel }: Invitee) =>

@@ -17,12 +17,14 @@ import { DeviceType } from '../../../api/records/member';
 import type { Invitee } from '../../../meeting/Invitations';
 import type { Member } from '../../../meeting/Member';
 import type { Members } from '../../../meeting/Members';
+import { Unseen } from '../../../ui/focus/Unseen';
 import { MarkedText } from '../../../ui/lists/MarkedText';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { Icon, type IconNode } from '../../../ui/small/Icon';
 import { DeviceAvatar, LeaderAvatar, MemberAvatar } from './MemberAvatar';
 import styles from './MemberRows.module.css';
 import { nameSuffix } from './nameSuffix';
+import type { WaitingRows } from './WaitingRows';
 
 /** What a list is told of these rows. */
 export const MEMBER_ROWS = { rowHeight: 60, lineFrom: 76 };
@@ -129,14 +131,20 @@ export const LiveMemberCell = (row: Pressed) => (
   <Plain {...row}>{row.member.isHandUp && <Sign {...HAND} />}</Plain>
 );
 
-export const WaitMemberCell = ({ onAdmit, ...row }: Pressed & { onAdmit: (member: Member) => void }) => (
-  <div class={styles.pair}>
-    <Plain {...row} />
-    <MyOnlyTextButton class={styles.action} onClick={() => onAdmit(row.member)}>
-      准入
-    </MyOnlyTextButton>
-  </div>
-);
+/** A member in the waiting room. A tap does nothing shortly after the row has moved, because it was meant for another row. */
+export function WaitMemberCell({ member, rows, onPress }: Pressed & { rows: WaitingRows }) {
+  const isWaiting = useComputed(() => rows.isWaiting(member)).value;
+  const position = useComputed(() => rows.positionOf(member)).value;
+  return (
+    <div class={`${styles.pair} ${isWaiting ? '' : styles.admitted}`}>
+      <Plain member={member} onPress={onPress} />
+      <MyOnlyTextButton class={styles.action} aria-disabled={!isWaiting} onClick={() => rows.admit(member)}>
+        准入
+      </MyOnlyTextButton>
+      <Unseen key={position} />
+    </div>
+  );
+}
 
 interface InviteeProps {
   invitee: Invitee;

@@ -9,10 +9,13 @@ export function gotoWaitingRoom(controller: InRoomController) {
   return gotoMember(controller);
 }
 
-/** Whoever was not let in still waits, and the card still says so. */
+/** Admits the members on the card. If the service rejects that, or others have arrived meanwhile, the card stays. */
 export const agreeAllWaitingRoom = ignoreWhileBusy(async ({ cards, meeting }: InRoomController) => {
   const waiting = meeting.waitingRoom.waitingMembers.value;
-  if ((await meeting.operations.agreeAllWaitingRoom()).ok) cards.hideWaiting(waiting);
+  const seen = cards.seenWaiting();
+  if (!seen.length) return;
+  const reply = await meeting.operations.agreeAllWaitingRoom(seen);
+  if (reply.ok && seen.length === waiting.length) cards.hideWaiting(waiting);
 });
 
 export function gotoHand(controller: InRoomController) {

@@ -5,6 +5,8 @@ import { Attempts } from '../../../../core/abortSignals';
 import { clock } from '../../../../core/clock';
 import { userDefault } from '../../../../core/UserDefault';
 import type { Meeting } from '../../../../meeting/Meeting';
+import type { Member } from '../../../../meeting/Member';
+import { seenMembers } from '../../members/seenMembers';
 import { ScheduledRoomMove } from '../ScheduledRoomMove';
 
 const CHAT_SHOWN_FOR = 5000;
@@ -12,11 +14,13 @@ const CHAT_SHOWN_FOR = 5000;
 /** What calls for an answer or a look, each on a card that shows itself and goes when it is out of date. */
 export class NoticeCards {
   /** Who or what a card told of when the person closed it: news shows it again. */
-  readonly #seenWaiting = signal<unknown>();
-  readonly #seenHands = signal<unknown>();
+  readonly #hiddenWaiting = signal<unknown>();
+  readonly #hiddenHands = signal<unknown>();
   readonly #postponed = signal(false);
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
+  /** The members whom 准入 on the card admits. */
+  readonly seenWaiting: () => readonly Member[];
   readonly toMain: ScheduledRoomMove;
   readonly toGroup: ScheduledRoomMove;
 
@@ -25,7 +29,8 @@ export class NoticeCards {
   readonly waiting = computed(() => {
     const { waitingMembers } = this.meeting.waitingRoom;
     const [first] = waitingMembers.value;
-    if (!first || !this.isLeading.value || this.#seenWaiting.value === waitingMembers.value) return undefined;
+    if (!first || !this.isLeading.value || this.#hiddenWaiting.value === waitingMembers.value)
+      return undefined;
     return { name: first.username, text: `等${waitingMembers.value.length}人已进入等待室` };
   });
 
@@ -34,7 +39,7 @@ export class NoticeCards {
     const { members, selfMember } = this.meeting;
     const up = members.handsUpMembers.value;
     const concerns = this.isLeading.value ? up.length > 0 : selfMember.isHandUp;
-    return concerns && this.#seenHands.value !== up ? up.length : undefined;
+    return concerns && this.#hiddenHands.value !== up ? up.length : undefined;
   });
 
   readonly chat = computed(() => {
@@ -80,6 +85,7 @@ export class NoticeCards {
     abortSignal: AbortSignal,
   ) {
     this.#chatTimer = new Attempts(abortSignal);
+    this.seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, abortSignal);
     this.toMain = new ScheduledRoomMove(
       second,
       meeting.groups.isGroupOver,
@@ -94,11 +100,11 @@ export class NoticeCards {
   }
 
   hideWaiting(waiting = this.meeting.waitingRoom.waitingMembers.value) {
-    this.#seenWaiting.value = waiting;
+    this.#hiddenWaiting.value = waiting;
   }
 
   hideHands() {
-    this.#seenHands.value = this.meeting.members.handsUpMembers.value;
+    this.#hiddenHands.value = this.meeting.members.handsUpMembers.value;
   }
 
   postponeGroup() {
