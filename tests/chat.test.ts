@@ -52,13 +52,15 @@ test('private words wait for a choice between two devices, and go to one of them
   await fill(page, '输入消息...', '只给你看');
   await tv.join('10000001');
   await press(page, /^发送消息给/);
-  await control(page, '李四').nth(1).waitFor();
+  await control(page, /^李四 ?\d\d:\d\d加入/)
+    .nth(1)
+    .waitFor();
   await press(page, '返回');
   await press(page, '发送');
   await page.getByText('对方有多台设备，请重新选择').waitFor();
   expect(await written(page)).toBe('只给你看');
   await press(page, /^发送消息给/);
-  await control(page, '李四').first().click();
+  await control(page, /^李四/).first().click();
   await closed(page, '/MeetChatSelect');
   await send(page, '只给你看');
   const heard = [phone, tv].map(async (one) => JSON.stringify(await one.pushed()).includes('只给你看'));

@@ -9,6 +9,8 @@ const nobody = {
   mem_type: MemType.meeting,
   mem_device_type: DeviceType.application,
   role: Role.attendee as Role,
+  /** In seconds since 1970. */
+  join_time: 0,
   audio_status: 0,
   audio_type: 0,
   video_status: 0,

@@ -46,7 +46,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
     </>
   );
   return (
-    <div class={styles.bar}>
+    <div class={`${styles.bar} ${receiver.isAlone ? styles.private : ''}`}>
       <div class={styles.row}>
         <div
           class={styles.box}

@@ -2,9 +2,9 @@ import { untracked, useComputed } from '@preact/signals';
 import { Check, ChevronLeft, Search } from 'lucide';
 import { useCallback } from 'preact/hooks';
 import { MemType } from '../../../api/records/member';
+import { formatToNormal5 } from '../../../core/dates';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import type { Member } from '../../../meeting/Member';
 import { chatTarget, mayWriteTo } from '../../../meeting/rules/chat';
 import { MarkedText } from '../../../ui/lists/MarkedText';
 import { SectionList } from '../../../ui/lists/SectionList';
@@ -16,6 +16,7 @@ import { inMeeting } from '../inMeeting';
 import { nameAndRole } from '../members/nameSuffix';
 import styles from './MeetingChatSelectPage.module.css';
 import { writerIn } from './MeetingChatViewModel';
+import { newestDeviceFirst } from './newestDeviceFirst';
 import type { Chosen } from './routes';
 
 const TITLE = '发消息给';
@@ -31,14 +32,17 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     const address = chatTarget({ ...writerIn(meeting), room, chosen: {}, host: undefined });
     return address.receiver === 'everybody' ? ['everybody'] : [];
   });
-  const toOne = useComputed((): readonly Member[] => {
-    if (isWaitingRoom) return meeting.waitingRoom.waitingMembers.value;
+  const toOne = useComputed(() => {
+    const waiting = meeting.waitingRoom.waitingMembers.value;
     const writer = writerIn(meeting);
     const members = meeting.members.memberList.value;
-    // The rule asks who is host; else members are not followed one by one.
+    // The rule depends on who is host. Other changes of a member don't matter.
     meeting.members.hostMember.value;
-    return untracked(() => members.filter((member) => mayWriteTo(writer, member)));
+    return untracked(() =>
+      newestDeviceFirst(isWaitingRoom ? waiting : members.filter((member) => mayWriteTo(writer, member))),
+    );
   });
+  const usersWithDevices = useComputed(() => toOne.value.shared);
   const row = useCallback(
     (one: Chosen, mark = '') => {
       const isSelected = selected !== undefined && keyOf(one) === keyOf(selected);
@@ -48,13 +52,16 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
           <span class={styles.name}>
             <MarkedText text={one === 'everybody' ? everybody : nameAndRole(one)} mark={mark} />
           </span>
+          {one !== 'everybody' && one.join_time > 0 && usersWithDevices.value.has(one.userid) && (
+            <span class={styles.joined}>{formatToNormal5(new Date(one.join_time * 1000))}加入</span>
+          )}
           {isSelected && <Icon icon={Check} class={styles.tick} />}
         </button>
       );
     },
-    [page, selected, isWaitingRoom],
+    [page, selected, isWaitingRoom, usersWithDevices],
   );
-  const people = useComputed(() => [{ items: toOne.value }]);
+  const people = useComputed(() => [{ items: toOne.value.members }]);
   const search = () =>
     searchMembers({
       title: TITLE,
@@ -67,7 +74,7 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     });
   const sections = [
     { title: isWaitingRoom ? '等待室' : '公共消息', items: toAll.value },
-    { title: '私密消息', items: toOne.value },
+    { title: '私密消息', items: toOne.value.members },
   ];
   return (
     <Panel

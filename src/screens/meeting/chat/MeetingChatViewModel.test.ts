@@ -4,6 +4,7 @@ import { DeviceType, MemType, Role } from '../../../api/records/member';
 import { Member } from '../../../meeting/Member';
 import { aMeeting } from '../../../meeting/testing';
 import { MeetingChatViewModel } from './MeetingChatViewModel';
+import { newestDeviceFirst } from './newestDeviceFirst';
 import { trackReceivers } from './trackReceivers';
 
 const LI = { memid: 'li', username: '李四' };
@@ -101,4 +102,28 @@ test('a host in a group keeps the chat with whoever has written from the waiting
   model.switchIndex.value = 1;
   meeting.chat.selectedReceivers.value = { [MemType.waiting]: new Member(LI) };
   expect(model.receiver.value).toMatchObject({ name: '李四', refusal: undefined });
+});
+
+test('keeps the receiver of private messages while they are in the meeting', () => {
+  const { meeting, members, li } = open(Role.attendee);
+  const openedWith = (args?: { sendToModel?: Member }) =>
+    new MeetingChatViewModel(meeting, args).receiver.value.name;
+  openedWith({ sendToModel: li });
+  expect(openedWith()).toBe('李四');
+  members.remove(['li']);
+  expect(openedWith()).toBe('所有人');
+});
+
+test('sorts the devices of one user by the time when they joined, the newest first', () => {
+  const device = (memid: string, userid: string, join_time: number) =>
+    new Member({ memid, userid, join_time });
+  const members = [
+    device('old', '6', 100),
+    device('li', '2', 50),
+    device('new', '6', 200),
+    new Member({ memid: 'guest' }),
+  ];
+  const sorted = newestDeviceFirst(members);
+  expect(sorted.members.map(({ memid }) => memid)).toEqual(['new', 'old', 'li', 'guest']);
+  expect([...sorted.shared]).toEqual(['6']);
 });

@@ -58,9 +58,9 @@ export class MeetingChatViewModel {
     { switchIndex, sendToModel }: ArgsOf<'/MeetingChat'> = {},
   ) {
     this.switchIndex.value = switchIndex ?? 0;
-    const { chat } = meeting;
-    if (sendToModel || !chat.draft.text.value) chat.selectedReceivers.value = {};
-    if (sendToModel) this.#writeTo(MemType.meeting, sendToModel);
+    const room = switchIndex ? MemType.waiting : MemType.meeting;
+    if (sendToModel) this.#writeTo(room, sendToModel);
+    else if (!meeting.chat.draft.text.value) this.#forgetAbsentReceivers();
   }
 
   sendMessage = (text: string) => {
@@ -83,11 +83,24 @@ export class MeetingChatViewModel {
     chat.selectedReceivers.value = { ...chat.selectedReceivers.value, [room]: receiver };
   }
 
+  /** Messages to a member go on to them until they leave, also after the chat was closed. */
+  #forgetAbsentReceivers() {
+    for (const room of [MemType.meeting, MemType.waiting] as const) {
+      const receiver = this.meeting.chat.selectedReceivers.value[room];
+      if (receiver && !this.#mayBeIn(room, receiver)) this.#writeTo(room, undefined);
+    }
+  }
+
+  /** Whether the receiver has a device in the room, as far as the client knows. */
+  #mayBeIn(room: ChatRoom, receiver: Member): boolean {
+    if (room === MemType.waiting && !this.#waiting.value) return true;
+    const members = membersOf(this.meeting, room);
+    return untracked(() => members.some((member) => isDeviceOf(receiver, member)));
+  }
+
   #refusalTo(receiver: Member): string | undefined {
     const { room } = this.address.value;
-    const isUnknown = room === MemType.waiting && !this.#waiting.value;
-    const here = membersOf(this.meeting, room);
-    if (isUnknown || untracked(() => here.some((one) => isDeviceOf(receiver, one))))
+    if (this.#mayBeIn(room, receiver))
       return receiver instanceof OnSeveralDevices ? '对方有多台设备，请重新选择' : undefined;
     return `${receiver.username}不在${room === MemType.waiting ? '等待室' : '会议'}中`;
   }

@@ -7,7 +7,7 @@ export type Chosen = Member | 'everybody';
 
 declare module '../../../core/navigation' {
   interface Routes {
-    /** `switchIndex` 1 shows the chat with the waiting room; `sendToModel` is who is written to. */
+    /** `switchIndex` 1 shows the chat with the waiting room. `sendToModel` gets the next message. */
     '/MeetingChat': { args: { switchIndex?: 1; sendToModel?: Member } | undefined };
     /** Who gets the next message in a chat; `selected` is who would get it now. */
     '/MeetChatSelect': { args: { room: ChatRoom; selected: Chosen | undefined }; result: Chosen };

@@ -46,11 +46,13 @@ export class NoticeCards {
     const message = this.#chat.value;
     if (!message) return undefined;
     const fromWaitingRoom = message.msg_to_type === MemType.waiting;
+    const sender = { memid: message.sender, username: message.sender_name };
     return {
       sender: message.sender_name || '成员',
       receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
       text: message.content?.msg ?? '',
       fromWaitingRoom,
+      privateSender: fromWaitingRoom || message.receiver ? sender : undefined,
     };
   });
 

@@ -1,0 +1,16 @@
+import type { Member } from '../../../meeting/Member';
+
+/**
+ * Sorts members so that all devices of one user stand together, the newest first, because an older one may have lost its
+ * connection. `shared` has the ids of the users with several devices.
+ */
+export function newestDeviceFirst(members: readonly Member[]) {
+  const devices = new Map<string, Member[]>();
+  for (const member of members) {
+    const user = member.userid || member.memid;
+    devices.set(user, [...(devices.get(user) ?? []), member]);
+  }
+  const shared = new Set([...devices].filter(([, { length }]) => length > 1).map(([user]) => user));
+  for (const user of shared) devices.get(user)?.sort((one, other) => other.join_time - one.join_time);
+  return { members: [...devices.values()].flat(), shared };
+}
