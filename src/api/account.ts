@@ -1,15 +1,14 @@
 import { md5 } from 'js-md5';
 import { AppConfig } from '../core/AppConfig';
-import { clock } from '../core/clock';
-import { fromWire, toWire } from '../core/dates';
-import { failed, ok } from '../core/result';
+import { failed } from '../core/result';
 import { isTv } from '../core/screen';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { NO_ACCOUNT, WRONG_CODE, WRONG_DATA } from './failures';
-import { type Envelope, first, type Outcome, operation, ReplyError, rows, setRenewal } from './operation';
+import { type Outcome, operation } from './operation';
 import { AccountModel, LoginDataModel } from './records/account';
-import { anything, integer, record, required, text } from './records/record';
+import { anything } from './records/record';
+import { type Envelope, first, ReplyError, rows } from './reply';
 import { get, path, post, put, send } from './transport';
 
 function readUser(reply: Envelope): LoginDataModel {
@@ -125,62 +124,6 @@ export async function httpGetAccInfo(): Promise<Outcome<AccountModel>> {
   const account = await abilityInfo();
   if (account.ok) userDefault.userSelectAccount.value = JSON.stringify(AccountModel.write(account.value));
   return account;
-}
-
-const Renewal = record({ token: required(text), activitytimeout: required(integer) });
-
-const refresh = operation(
-  () => ({
-    ...put('/sso/v1/auth/token/refresh/', undefined, {
-      device: AppConfig.clientKind,
-      token: userDefault.sessionid.value,
-    }),
-    isFinal: true,
-  }),
-  // the service may take the old token no more
-  { read: first(Renewal), isHurried: true },
-);
-
-/** A session is renewed when no more than these milliseconds are left of it. */
-const RENEWED_BEFORE_END = 48;
-/** The shortest and the longest time between two checks of that. */
-const MIN_CHECK_INTERVAL_MS = 5000;
-const MAX_CHECK_INTERVAL_MS = 60_000;
-
-/** The renewal that is under way, for whoever asks meanwhile under the same sign-in. */
-let renewal: { of: AbortSignal; done: Promise<Outcome<void>> } | undefined;
-
-/** Renews the session when its time is over; before that there is nothing to do. */
-export async function updateSession(): Promise<Outcome<void>> {
-  const expiry = fromWire(userDefault.userExpireat.value);
-  if (!expiry || expiry.getTime() - clock.now() > RENEWED_BEFORE_END) return ok(undefined);
-  if (renewal?.of !== session.signal) renewal = { of: session.signal, done: renew() };
-  return renewal.done;
-}
-
-async function renew(): Promise<Outcome<void>> {
-  const renewed = await refresh();
-  renewal = undefined;
-  if (!renewed.ok) return renewed;
-  const { token, activitytimeout } = renewed.value;
-  // after a meeting, requests have the token of the sign-in
-  if (session.meetingToken === userDefault.sessionid.value) session.meetingToken = token!;
-  userDefault.sessionid.value = token;
-  userDefault.userExpireat.value = toWire(new Date(clock.now() + activitytimeout! * 1000));
-  return ok(undefined);
-}
-
-setRenewal(updateSession);
-
-/** Renews the session whenever it expires, on every page, because the push channel needs it as well. */
-export async function staySignedIn(abortSignal: AbortSignal) {
-  for (
-    let left = 0;
-    await clock.sleep(Math.min(Math.max(left, MIN_CHECK_INTERVAL_MS), MAX_CHECK_INTERVAL_MS), abortSignal);
-  ) {
-    await updateSession();
-    left = (fromWire(userDefault.userExpireat.value)?.getTime() ?? 0) - clock.now();
-  }
 }
 
 /** Signs out: here at once, and at the service when it hears of it. */

@@ -1,7 +1,8 @@
 import { userDefault } from '../core/UserDefault';
-import { first, operation } from './operation';
+import { operation } from './operation';
 import { MeetSetUiModel } from './records/configuration';
 import { listOf, record, required } from './records/record';
+import { first } from './reply';
 import { get, post } from './transport';
 
 const Items = record({ cc: required(listOf(MeetSetUiModel)) });

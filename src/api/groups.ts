@@ -1,8 +1,9 @@
 import { BAD_REPLY } from './failures';
 import type { MeetingActor } from './meeting';
-import { needs, operation, rows } from './operation';
+import { needs, operation } from './operation';
 import type { GroupAction, GroupMode } from './records/meeting';
 import { MemberDataModel } from './records/member';
+import { rows } from './reply';
 import { del, get, path, post, put } from './transport';
 
 /** In these operations `uuid` is the main meeting's, also when the own member sits in a group. */

@@ -1,10 +1,11 @@
 import { AppConfig } from '../core/AppConfig';
 import { systemInfoModel } from '../core/SystemTool';
 import { userDefault } from '../core/UserDefault';
-import { type Envelope, operation, rawOperation, rows } from './operation';
+import { operation, rawOperation } from './operation';
 import { AddMemberModel, JoinMeetingNativeModel, MeetingDataModel, Meminfo } from './records/hostMeeting';
 import { listOf } from './records/record';
 import { TemplateModel } from './records/template';
+import { type Envelope, rows } from './reply';
 import { get, put } from './transport';
 
 export const isWebinar = ({ confidtype }: MeetingDataModel) => confidtype === '2';

@@ -1,10 +1,11 @@
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { BAD_REPLY, WRONG_INPUT } from './failures';
-import { first, firstText, needs, operation, parseReply, rawOperation, saysLogout } from './operation';
+import { needs, operation, rawOperation } from './operation';
 import { type CloudRecord, CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
 import { type JsonObject, object, readableOf } from './records/record';
+import { first, firstText, isTokenRejected, parseReply } from './reply';
 import { get, path, post, put } from './transport';
 
 /** The device that this client joins as. */
@@ -51,7 +52,7 @@ export const httpJoinMeetingGroupDiscussion = operation(
     username?: string;
   }) => ({
     ...post('/cc/v1/conferences/join', { uuid, memid, ...joining(username) }),
-    token: userDefault.sessionid.value,
+    isAsUser: true,
   }),
   { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
 );
@@ -109,14 +110,14 @@ export const httpConnectionCreateZC = operation(
 export const httpGetMeetingInfo = rawOperation(
   (id: string | undefined) => get(path`/cc/v1/conferences/${id}`),
   (body) => parseReply(body, first(CreateMeetModel, BAD_REPLY)),
-  saysLogout,
+  isTokenRejected,
 );
 
 export const httpGetAllMemberData = rawOperation(
   (uuid: string | undefined) =>
     get(path`/cc/v1/conferences/${uuid}/participants`, { pageindex: 1, rowcount: 0 }),
   (body) => parseReply(body, first(MemberList, BAD_REPLY)),
-  saysLogout,
+  isTokenRejected,
 );
 
 /** The push messages of one channel after the number that was taken last, as they were pushed. */

@@ -35,16 +35,21 @@ beforeEach(async () => {
 });
 EventBus.on('sessionExpired', expired);
 
-const settled = (promise: Promise<unknown>, within = 800) =>
-  Promise.race([promise, new Promise((done) => setTimeout(done, within, 'unheard'))]);
+/** Resolves like `promise`, or to 'pending' after `ms`. */
+const resultWithin = (promise: Promise<unknown>, ms = 800) =>
+  Promise.race([promise, new Promise((done) => setTimeout(done, ms, 'pending'))]);
+
+/** Makes the service reject the next renewals of the sign-in. */
+const rejectRenewal = (times = 1) =>
+  server.dev('reply', { path: '/refresh/', status: 200, body: { result: 711100 }, times });
 
 test.each([
-  ['a text where a number belongs', 200, { result: 0, data: [{ conf_type: '1' }] }, '0000000'],
-  ['a page instead of data', 200, '<html>', '0000000'],
-  ['a broken server', 500, { result: 500 }, '0000001'],
-  ['no list', 200, { result: 0, data: {} }, '0000000'],
-  ['a code that is text', 200, { result: '0', data: [] }, '0'],
-])('%s fails with a code and leaves one line in the log', async (_, status, body, result) => {
+  ['a string where a number belongs', 200, { result: 0, data: [{ conf_type: '1' }] }, '0000000'],
+  ['HTML instead of JSON', 200, '<html>', '0000000'],
+  ['status 500', 500, { result: 500 }, '0000001'],
+  ['an object where a list belongs', 200, { result: 0, data: {} }, '0000000'],
+  ['a result code of type string', 200, { result: '0', data: [] }, '0'],
+])('a response with %s fails with a code and writes one log line', async (_, status, body, result) => {
   const lines: string[] = [];
   logTo((_level, _module, line) => lines.push(line));
   await server.reply(RUNNING, status, body);
@@ -53,14 +58,14 @@ test.each([
   expect(lines).toEqual([`GET ${RUNNING}: ${status === 200 ? result : status}`]);
 });
 
-test('a list without rows may be left out, but not the members of a meeting', async () => {
+test('reads a missing list as empty, but not the members of a meeting', async () => {
   await server.reply(RUNNING, 200, { result: 0, data: null });
   expect(await httpGetRunningMeeting()).toEqual({ ok: true, value: [] });
   await server.reply('/cc/v1/conferences/U/participants', 200, { result: 0, data: [{ mem_seq: 1 }] });
   expect(await httpGetAllMemberData('U')).toMatchObject({ ok: false, error: { result: '0000000' } });
 });
 
-test('a refusal carries the part of its message that is for people, and the first object of its data', async () => {
+test('an error has the last part of the message and the first object of the data', async () => {
   await server.reply(RUNNING, 200, { result: 303001, msg: 'a|b|会议不存在', data: [{ id: 1 }, { id: 2 }] });
   const error = { result: '303001', msg: '会议不存在', data: { id: 1 } };
   expect(await httpGetRunningMeeting()).toEqual({ ok: false, error });
@@ -72,7 +77,7 @@ test.each([
   ['303404', '对方不在会议中', '操作失败，对方不在会议中,303404', '303404,对方不在会议中'],
   ['5', '', '操作失败，5', '操作失败'],
   ['', '', '操作失败', '操作失败'],
-])('a refusal with the code "%s" and the words "%s" is told as %s', (result, msg, ofWhat, text) =>
+])('an error with the code "%s" and the message "%s" is shown as %s', (result, msg, ofWhat, text) =>
   expect([failureOf('操作失败', { result, msg }), failureText({ result, msg })]).toEqual([ofWhat, text]),
 );
 
@@ -80,15 +85,16 @@ test.each([
   ['a 401', 401, {}],
   ['a logout code', 200, { result: 711200 }],
   ['a logout code in a failure', 500, { code: 711100 }],
-])('%s ends the session once for all requests, and nobody hears more', async (_, status, body) => {
+])('%s ends the session once for all requests, and none of them returns', async (_, status, body) => {
+  await rejectRenewal(3);
   await server.reply(ALL_DOWN, 200, { result: 0 }, 300);
   const slow = liveMemberHandAllDown('1');
   await server.reply(RUNNING, status, body);
   await server.reply(RUNNING, status, body);
   const first = httpGetRunningMeeting();
   await expect.poll(() => alert).toHaveBeenCalledTimes(1);
-  expect(await settled(Promise.race([first, slow]))).toBe('unheard');
-  expect(await settled(httpGetRunningMeeting(), 100)).toBe('unheard');
+  expect(await resultWithin(Promise.race([first, slow]))).toBe('pending');
+  expect(await resultWithin(httpGetRunningMeeting(), 100)).toBe('pending');
   expect(alert).toHaveBeenCalledTimes(1);
 
   confirm();
@@ -96,10 +102,11 @@ test.each([
   await server.reply(RUNNING, status, body);
   const again = httpGetRunningMeeting();
   await expect.poll(() => alert).toHaveBeenCalledTimes(2);
-  expect(await settled(again, 100)).toBe('unheard');
+  expect(await resultWithin(again, 100)).toBe('pending');
 });
 
-test('a call whose answer somebody waits for fails when the session has expired', async () => {
+test('a raw operation returns an error when the session has expired', async () => {
+  await rejectRenewal();
   await server.reply('/mta/v1/handsdown', 401, {});
   expect(await liveMemberHandDown({ confid: '1', memid: '2' })).toMatchObject({ ok: false });
   expect(alert).toHaveBeenCalledTimes(1);
@@ -110,23 +117,23 @@ test('a call whose answer somebody waits for fails when the session has expired'
   });
 });
 
-test('who is not signed in is told of a refusal, and of no expired session', async () => {
+test('a rejected request without a token is an error, but not an expired session', async () => {
   session.signOut();
   expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result: '0000001' } });
   expect(alert).not.toHaveBeenCalled();
 });
 
 test.each([
-  ['an answer', (never: Promise<never>) => never],
+  ['a response', (never: Promise<never>) => never],
   [
-    'the rest of it',
+    'the rest of the body',
     async (never: Promise<never>) =>
       new Response(new ReadableStream({ start: (out) => void never.catch((why) => out.error(why)) })),
   ],
-])('a request without %s fails after half a minute', async (_, answer) => {
+])('a request without %s fails after 30 s', async (_, respond) => {
   const time = new TestTime();
   vi.stubGlobal('fetch', (__: string, { signal }: { signal: AbortSignal }) =>
-    answer(new Promise((___, fail) => signal.addEventListener('abort', fail))),
+    respond(new Promise((___, fail) => signal.addEventListener('abort', fail))),
   );
   const asked = httpGetRunningMeeting();
   await time.advance(30_000);
@@ -136,7 +143,7 @@ test.each([
   vi.unstubAllGlobals();
 });
 
-test('a slow line is waited for as long as it may still carry something', async () => {
+test('a slow upload or download may take longer than 30 s', async () => {
   const time = new TestTime();
   const fetch = vi.fn((_: string, __: { signal: AbortSignal }) => answered);
   let answer = (_: Response) => {};
@@ -161,7 +168,7 @@ test('a slow line is waited for as long as it may still carry something', async 
   vi.unstubAllGlobals();
 });
 
-test('repeats a request with the new token if the old one was rejected', async () => {
+test('repeats a rejected request if the token was renewed in the meantime', async () => {
   await server.reply(RUNNING, 401, {}, 100);
   const late = httpGetRunningMeeting();
   userDefault.sessionid.value = (await server.dev('user?as=1')).token;
@@ -169,45 +176,51 @@ test('repeats a request with the new token if the old one was rejected', async (
   expect(alert).not.toHaveBeenCalled();
 });
 
-test('renews an expired sign-in when the service rejects it', async () => {
-  userDefault.userExpireat.value = '2020-01-01 00:00:00';
+test('renews a rejected sign-in and repeats the request, whatever the device clock says', async () => {
+  userDefault.userExpireat.value = '2099-01-01 00:00:00';
+  await server.reply(RUNNING, 200, { result: 711100 });
+  expect(await httpGetRunningMeeting()).toMatchObject({ ok: true });
+  expect(userDefault.userExpireat.value).not.toBe('2099-01-01 00:00:00');
+});
+
+test('keeps the user signed in if the renewal fails for a moment', async () => {
   await server.reply('/refresh/', 503, {});
   await server.reply(RUNNING, 200, { result: 711100 });
   expect(await httpGetRunningMeeting()).toMatchObject({ ok: false, error: { result: '0000001' } });
-  await server.reply(RUNNING, 200, { result: 711100 });
   expect(await httpGetRunningMeeting()).toMatchObject({ ok: true });
   expect(alert).not.toHaveBeenCalled();
 });
 
-test('who is no member any more goes on as who has signed in', async () => {
+test('repeats requests with the token of the sign-in once the meeting token is rejected', async () => {
   session.meetingToken = 'ended';
   const asked = [httpGetRunningMeeting(), httpGetRunningMeeting()];
   expect(await Promise.all(asked)).toMatchObject([{ ok: true }, { ok: true }]);
   expect(alert).not.toHaveBeenCalled();
+  await rejectRenewal();
   await server.reply(RUNNING, 401, {});
   void httpGetRunningMeeting();
   await expect.poll(() => alert).toHaveBeenCalledTimes(1);
 });
 
-test('who writes hears of it half a second later, of a failure at once', async () => {
+test('a write operation returns 500 ms after the response, but an error at once', async () => {
   const time = new TestTime();
-  /** Lets time go on in such steps until the answer is there. */
-  const hear = async (asked: Promise<unknown>, step: number) => {
-    const heard = vi.fn();
-    void asked.then(heard);
-    await expect.poll(() => time.advance(step).then(() => heard)).toHaveBeenCalled();
+  /** Advances the time in steps of `step` milliseconds until the operation returns. */
+  const finish = async (operation: Promise<unknown>, step: number) => {
+    const returned = vi.fn();
+    void operation.then(returned);
+    await expect.poll(() => time.advance(step).then(() => returned)).toHaveBeenCalled();
   };
   await server.reply(ALL_DOWN, 500, {});
-  await hear(liveMemberHandAllDown('1'), 0);
-  await hear(httpGetRunningMeeting(), 0);
+  await finish(liveMemberHandAllDown('1'), 0);
+  await finish(httpGetRunningMeeting(), 0);
   expect(time.elapsed()).toBe(0);
   await server.reply(ALL_DOWN, 200, { result: 0 });
-  await hear(liveMemberHandAllDown('1'), 100);
+  await finish(liveMemberHandAllDown('1'), 100);
   expect(time.elapsed()).toBeGreaterThanOrEqual(500);
   clock.use();
 });
 
-test("requests are stamped, with the member's token before the session's, and never leave unencrypted", async () => {
+test('sends the token and device headers, and nothing to an unencrypted server', async () => {
   const sent = vi.spyOn(globalThis, 'fetch');
   const lastHeaders = () => sent.mock.lastCall?.[1]?.headers as Record<string, string>;
   await httpGetAccInfo();

@@ -1,7 +1,8 @@
 import { BAD_REPLY, WRONG_INPUT } from './failures';
 import type { MeetingActor } from './meeting';
-import { needs, operation, parseReply, rawOperation } from './operation';
+import { needs, operation, rawOperation } from './operation';
 import { ChatDataModel, InviteMemberModel, MemType, type Transfer } from './records/member';
+import { parseReply } from './reply';
 import { path, post, put } from './transport';
 
 type OnMember = MeetingActor & { memid: string | undefined };

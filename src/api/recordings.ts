@@ -1,5 +1,6 @@
-import { operation, rows } from './operation';
+import { operation } from './operation';
 import { HistoryResultModel, RecordFileModel } from './records/history';
+import { rows } from './reply';
 import { get, put } from './transport';
 
 const RECORDED = { dataset: 'row', details: 'all', cloudrecord: '1' };

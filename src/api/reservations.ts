@@ -3,9 +3,10 @@ import { clock } from '../core/clock';
 import { toWire } from '../core/dates';
 import { userDefault } from '../core/UserDefault';
 import { accountId } from './accountId';
-import { first, operation, rows } from './operation';
+import { operation } from './operation';
 import { CreateMeetModel } from './records/meeting';
 import { OrderMeetRequestModel, OrderModel } from './records/reservation';
+import { first, rows } from './reply';
 import { del, get, path, post, put } from './transport';
 
 /** A page of the user's scheduled meetings; pages count from 1. */

@@ -1,5 +1,6 @@
-import { firstText, operation } from './operation';
+import { operation } from './operation';
 import { SignInMemberListModel, SignInModel } from './records/rollCall';
+import { firstText } from './reply';
 import { get, path, post, put } from './transport';
 
 /** Whom a sign-in task asks. */

@@ -16,6 +16,7 @@ import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
 import { CloudRecord, type CreateMeetSucModel, GroupAction } from './records/meeting';
 import { Transfer } from './records/member';
+import { updateSession } from './renewal';
 import * as reservations from './reservations';
 import * as signIn from './rollCall';
 import { getAllTemplate } from './templates';
@@ -99,10 +100,10 @@ test('a sign-in goes through password and code, and the session can be renewed a
   expect(await value(account.httpGetAccInfo())).toMatchObject({ ability_v: expect.any(Number) });
 
   userDefault.userExpireat.value = '2099-01-01 00:00:00';
-  await value(account.updateSession());
+  await value(updateSession());
   expect(userDefault.userExpireat.value).toBe('2099-01-01 00:00:00');
   userDefault.userExpireat.value = '2020-01-01 00:00:00';
-  await value(account.updateSession());
+  await value(updateSession());
   expect(userDefault.userExpireat.value > toWire(new Date())).toBe(true);
 
   const old = userDefault.sessionid.value;

@@ -1,6 +1,7 @@
 import { ok } from '../core/result';
-import { type Outcome, operation, rows } from './operation';
+import { type Outcome, operation } from './operation';
 import { TDetails, TemplateHttpModel, type TemplateModel } from './records/template';
+import { rows } from './reply';
 import { get } from './transport';
 
 const ROWS = { rowcount: '5000' };

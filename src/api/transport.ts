@@ -27,10 +27,8 @@ export interface Request {
   body?: JsonObject | string;
   /** Another server than the API's. */
   server?: string;
-  /** Who asks, if not whoever speaks to the service now. */
-  token?: string;
-  /** The request renews the token, or was sent again with the new one. If it is rejected, the sign-in has ended. */
-  isFinal?: boolean;
+  /** Sent with the token of the sign-in, also while the user is in a meeting. */
+  isAsUser?: boolean;
 }
 
 export interface Reply {
@@ -78,7 +76,12 @@ function addressOf({ server, path, query = {} }: Request): URL {
 const isTrusted = ({ protocol, hostname }: URL) =>
   protocol === 'https:' || (protocol === 'http:' && /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname));
 
-function headers(token = session.token): Record<string, string> {
+/** The token that a request is sent with at this moment, or an empty string. */
+export const tokenOf = ({ isAsUser }: Request): string =>
+  isAsUser ? (userDefault.sessionid.value ?? '') : session.token;
+
+function headersOf(request: Request): Record<string, string> {
+  const token = tokenOf(request);
   const userid = userDefault.userid.value;
   return {
     machineid: systemInfoModel.value?.machineid ?? '',
@@ -123,7 +126,7 @@ export async function send(request: Request, abortSignal?: AbortSignal): Promise
     const response = await fetch(address.href, {
       method: request.method,
       headers: {
-        ...headers(request.token),
+        ...headersOf(request),
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
       body,

@@ -10,18 +10,30 @@ declare module './EventBus' {
 }
 
 let requests = new AbortController();
+let meetingToken = '';
+let isMeetingTokenRejected = false;
 let tellUser = async () => {};
 let telling = false;
 
 /** Who speaks to the service. */
 export const session = {
-  /** The own member's token during a meeting; it goes before the session's. */
-  meetingToken: '',
+  /** The token of the own member during a meeting, otherwise empty. Requests have it instead of the sign-in's token. */
+  get meetingToken(): string {
+    return meetingToken;
+  },
+  set meetingToken(token: string) {
+    meetingToken = token;
+    isMeetingTokenRejected = false;
+  },
+  /** The service has rejected this meeting token, so requests have the sign-in's token from now on. */
+  rejectMeetingToken(token: string) {
+    if (token === meetingToken) isMeetingTokenRejected = true;
+  },
   /** The host says that the sign-in is over; the home page deals with it as soon as it is in sight. */
   isPushTokenExpired: signal(false),
 
   get token(): string {
-    return session.meetingToken || userDefault.sessionid.value || '';
+    return (!isMeetingTokenRejected && meetingToken) || userDefault.sessionid.value || '';
   },
 
   /** Ends with the sign-in under which it was read. */

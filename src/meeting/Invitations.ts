@@ -1,8 +1,9 @@
 import { computed } from '@preact/signals';
 import { BAD_REPLY, isNetworkError } from '../api/failures';
-import type { Envelope, Outcome } from '../api/operation';
+import type { Outcome } from '../api/operation';
 import { httpCancelSipInvite, httpInvite5GVolte, httpInviteSip } from '../api/participants';
 import type { InviteMemberModel, MemberDataModel } from '../api/records/member';
+import type { Envelope } from '../api/reply';
 import { clock } from '../core/clock';
 import { failed, ok } from '../core/result';
 import type { Meeting } from './Meeting';

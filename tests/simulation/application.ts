@@ -1,7 +1,7 @@
 /** The application without its pages: bundled, and loaded anew for each person. */
 import { effect, signal } from '@preact/signals';
-import { staySignedIn, updateSession } from '../../src/api/account';
 import { LoginDataModel } from '../../src/api/records/account';
+import { keepSignedIn, updateSession } from '../../src/api/renewal';
 import { AppConfig } from '../../src/core/AppConfig';
 import { onAbort } from '../../src/core/abortSignals';
 import { clock, type TimeSource } from '../../src/core/clock';
@@ -42,7 +42,7 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
   systemInfoModel.value = { ...unknownDevice, machineid };
   networkCheck();
   void updateSession().then(() => webSocketManager.openSocket());
-  void staySignedIn(session.signal);
+  void keepSignedIn(session.signal);
   // whoever reads that they are cut off presses 重新连接
   const { isLost } = webSocketManager;
   isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));

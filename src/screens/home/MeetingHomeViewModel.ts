@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import { updateSession } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
+import { updateSession } from '../../api/renewal';
 import { httpGetRunningMeeting, isPlanned } from '../../api/reservations';
 import { Attempts, onAbort, unlessAborted, whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';

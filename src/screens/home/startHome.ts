@@ -1,6 +1,7 @@
 import { computed } from '@preact/signals';
-import { httpGetAccInfo, staySignedIn, updateSession, updateUserInfo } from '../../api/account';
+import { httpGetAccInfo, updateUserInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
+import { keepSignedIn, updateSession } from '../../api/renewal';
 import { onAbort, whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { readJson } from '../../core/json';
@@ -58,7 +59,7 @@ export function startHome(abortSignal: AbortSignal): boolean {
     void updateUserInfo({});
     followInvitations(abortSignal);
     onAbort(abortSignal, whileTrue(isNetworkAvailable, openPushChannel));
-    void staySignedIn(abortSignal);
+    void keepSignedIn(abortSignal);
   });
   return true;
 }

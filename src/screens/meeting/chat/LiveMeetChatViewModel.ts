@@ -1,5 +1,4 @@
 import { signal } from '@preact/signals';
-import { parseReply } from '../../../api/operation';
 import { type ChatDataModel, LiveChatModel } from '../../../api/records/member';
 import {
   all,
@@ -10,6 +9,7 @@ import {
   type TypeOf,
   text,
 } from '../../../api/records/record';
+import { parseReply } from '../../../api/reply';
 import { sendLiveChatMessage } from '../../../api/webinar';
 import { readJson } from '../../../core/json';
 import { methodChannelManager } from '../../../host/MethodChannelManager';

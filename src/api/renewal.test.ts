@@ -1,0 +1,53 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { memoryStore } from '../../tests/support/client';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import { userDefault } from '../core/UserDefault';
+import { keepSignedIn, updateSession } from './renewal';
+
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+/** Signs in until 09:00, that is `left` milliseconds from now, at a service that renews a sign-in for a minute. */
+function signIn(left: number) {
+  AppConfig.api = 'http://localhost';
+  const renewed = { result: 0, data: [{ token: 'new', activitytimeout: 60 }] };
+  const fetch = vi.fn(async () => Response.json(renewed));
+  vi.stubGlobal('fetch', fetch);
+  const time = new TestTime(Date.parse('2026-03-05T01:00:00Z') - left);
+  userDefault.open(memoryStore());
+  userDefault.userExpireat.value = '2026-03-05 09:00:00';
+  return { fetch, time };
+}
+
+test.each([
+  [49, 0],
+  [48, 1],
+])('%i ms before the sign-in expires, three simultaneous calls send %i renewals', (left, renewals) => {
+  const { fetch } = signIn(left);
+  for (let call = 0; call < 3; call++) void updateSession();
+  expect(fetch).toHaveBeenCalledTimes(renewals);
+});
+
+test('stores the new token and its expiry without a delay', async () => {
+  signIn(0);
+  await updateSession();
+  expect(userDefault.sessionid.value).toBe('new');
+  expect(userDefault.userExpireat.value).toBe('2026-03-05 09:01:00');
+});
+
+test('renews the sign-in each time it expires, until the signal is aborted', async () => {
+  const { fetch, time } = signIn(30_000);
+  const page = new AbortController();
+  void keepSignedIn(page.signal);
+  for (const renewals of [0, 1, 2]) {
+    await time.advance(29_000);
+    expect(fetch).toHaveBeenCalledTimes(renewals);
+    await time.advance(31_000);
+  }
+  page.abort();
+  expect(time.waiting).toBe(0);
+});
