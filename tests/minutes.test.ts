@@ -3,11 +3,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, control, focused, keys, open, press, top } from './support/steps';
+import { closed, control, focused, keys, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
-/** The newest past meeting, as the service has it now. */
+/** The record of the newest past meeting. */
 async function newest(reader: Person) {
   const filter = encodeURIComponent('{"and":[{"dataset":"row"}]}');
   const { data } = await reader.call(`GET /mtc/v1/conflogs?filter=${filter}`);
@@ -23,6 +23,24 @@ async function publish(creator: Person, content: string) {
   return newest(creator);
 }
 
+/** The editor's arguments for a meeting that the service doesn't know. */
+const unknownMeeting = (content: string, seqid = '1') => ({
+  detailModel: {
+    seqid,
+    starttime: '2026-03-04 10:00:00',
+    summary: JSON.stringify({ content, publisher: '张三', number: '12' }),
+  },
+});
+
+/** Pastes data of these types, as if the user had copied it from another page. */
+async function paste(page: Page, data: { [type: string]: string }) {
+  await page.evaluate(async (data) => {
+    const blobs = Object.entries(data).map(([type, text]) => [type, new Blob([text], { type })]);
+    await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))]);
+  }, data);
+  await keys(page, 'Control+v');
+}
+
 const text = (page: Page) => top(page).getByRole('textbox', { name: '会议纪要内容' });
 
 const FOREIGN =
@@ -30,7 +48,7 @@ const FOREIGN =
   '<table><tbody><tr><td>格<img src="https://example.com/x.png"></td></tr></tbody></table>' +
   '<p><img src="x" onerror="alert(1)">末</p>';
 
-test('minutes are written with formats and published; what others wrote stays as it was', async () => {
+test('publishes formatted text, and leaves the text of others unchanged', async () => {
   const page = await app.signIn(1);
   const reader = await Person.signIn(app, 1);
   const detailModel = await publish(reader, FOREIGN);
@@ -59,7 +77,7 @@ test('minutes are written with formats and published; what others wrote stays as
   );
 });
 
-test('what was moved about in the dark theme has no colour for others', async () => {
+test('publishes no theme colours when text was copied in the dark theme', async () => {
   const page = await app.signIn(1, { query: { theme: 'dark' } });
   const reader = await Person.signIn(app, 1);
   const detailModel = await publish(reader, '<p>甲<b>乙</b></p><p>丙</p>');
@@ -74,7 +92,7 @@ test('what was moved about in the dark theme has no colour for others', async ()
   expect(content).not.toContain('color');
 });
 
-test('letters of another screen grow with a TV, and keep their size for others when their line moves', async () => {
+test('scales font sizes on a TV, and publishes the original ones', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   const reader = await Person.signIn(app, 1);
   const detailModel = await publish(reader, '<p>己</p><p style="font-size: 16px">贴</p><h2>题</h2>');
@@ -90,46 +108,46 @@ test('letters of another screen grow with a TV, and keep their size for others w
   expect(contentOf(await newest(reader))).toMatch(/^<p>己.*16px">贴<span style="[^"]*font-size: 24px;/);
 });
 
-test('what is brought from elsewhere loads nothing, and what is too long is not published', async () => {
+test('loads no image of a pasted page, and rejects minutes of more than 1000 characters', async () => {
   const page = await app.signIn(1);
-  await open(page, '/CreateMeetingSummary', {
-    detailModel: { summary: '字'.repeat(999), starttime: '2026-03-04 10:00:00' },
-  });
+  await open(page, '/CreateMeetingSummary', unknownMeeting('字'.repeat(999)));
   await text(page).click();
   await keys(page, 'Control+End', 'a', 'b');
   await page.getByText('1000/1000字').waitFor();
-  await page.evaluate(async () => {
-    const html = '<b>贴</b><img src="https://example.com/x.png">';
-    const brought = new ClipboardItem({ 'text/html': new Blob([html], { type: 'text/html' }) });
-    await navigator.clipboard.write([brought]);
-  });
-  await keys(page, 'Control+v');
+  await paste(page, { 'text/html': '<b>贴</b><img src="https://example.com/x.png">' });
   await page.getByText('1001/1000字').waitFor();
   expect(await text(page).locator('img[src]').count()).toBe(0);
   await press(page, '发布');
   await page.getByText('会议纪要内容超出1000字数限制，无法发布').waitFor();
 });
 
+test('pastes only the plain text if nothing is left of the HTML after cleaning', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeetingSummary', unknownMeeting('甲'));
+  await text(page).click();
+  await keys(page, 'Control+End');
+  const frame = '<iframe style="position: fixed; inset: 0" srcdoc="登录"></iframe>';
+  await paste(page, { 'text/html': frame, 'text/plain': '<乙>' });
+  await page.getByText('4/1000字').waitFor();
+  expect(await text(page).innerHTML()).toBe('甲&lt;乙&gt;');
+});
+
 test.each([
   ['a table', '<table><tbody><tr><td>格</td></tr></tbody></table>'],
-  ['code', '<p>见</p><pre>格</pre>'],
-])('below %s that was pasted one writes on', async (_, html) => {
+  ['a code block', '<p>见</p><pre>格</pre>'],
+])('adds an empty line below %s that was pasted at the end', async (_, html) => {
   const page = await app.signIn(1);
-  const summary = JSON.stringify({ content: '<p>任务</p>', publisher: '张三', number: '12' });
-  await open(page, '/CreateMeetingSummary', { detailModel: { summary } });
+  await open(page, '/CreateMeetingSummary', unknownMeeting('<p>任务</p>'));
   await text(page).click();
-  await page.evaluate(async (html) => {
-    const brought = new ClipboardItem({ 'text/html': new Blob([html], { type: 'text/html' }) });
-    await navigator.clipboard.write([brought]);
-  }, html);
-  await keys(page, 'Control+End', 'Control+v');
+  await keys(page, 'Control+End');
+  await paste(page, { 'text/html': html });
   await page.keyboard.insertText('完');
   await expect.poll(() => text(page).innerHTML()).toMatch(/^<p>任务.*格.*<\/(table|pre)><p>完<\/p>$/);
 });
 
-test('a pasted photo is made small while one writes on, and too much of them is called so', async () => {
+test('reduces a pasted photo while the user types, and reports minutes that are too large for the service', async () => {
   const page = await app.signIn(1);
-  await open(page, '/CreateMeetingSummary', { detailModel: { starttime: '2026-03-04 10:00:00' } });
+  await open(page, '/CreateMeetingSummary', unknownMeeting(''));
   await text(page).click();
   await page.evaluate(async () => {
     const photo = new OffscreenCanvas(2000, 1000);
@@ -148,39 +166,81 @@ test('a pasted photo is made small while one writes on, and too much of them is 
   await page.getByText('内容过大，请减少后重试').waitFor();
 });
 
-test('what was left in the middle is there again, but not over what others have published', async () => {
+/** Pastes a file, as the browser does after the user has copied it. The clipboard API can't write these types. */
+const pasteFile = (page: Page, type: string, content: string) =>
+  text(page).evaluate(
+    (editor, [type, content]) => {
+      const dataTransfer = new DataTransfer();
+      dataTransfer.items.add(new File([content], 'x', { type }));
+      const init = { inputType: 'insertFromPaste', dataTransfer, bubbles: true, cancelable: true };
+      editor.dispatchEvent(new InputEvent('beforeinput', init));
+    },
+    [type, content] as const,
+  );
+
+test('converts a pasted SVG, and reports an image that the browser cannot decode', async () => {
   const page = await app.signIn(1);
-  const summary = JSON.stringify({ content: '旧', publisher: '张三', number: '12' });
-  const editor = async (seqid: string, given = summary) => {
-    await open(page, '/CreateMeetingSummary', { detailModel: { seqid, summary: given } });
-    return text(page).textContent();
-  };
-  const leaveBy = async (way: () => Promise<unknown>) => {
-    await way();
-    await closed(page, '/CreateMeetingSummary');
-  };
-  const back = () => keys(page, 'Escape');
-  await editor('1');
-  await text(page).fill('新');
-  await app.dev('reply', { path: '/mtc/v1/confsummarys', body: { result: 500, msg: '纪要服务繁忙' } });
-  await press(page, '发布');
-  await page.getByText('纪要服务繁忙').waitFor();
-  await leaveBy(back);
-  expect(await editor('2')).toBe('旧');
-  await leaveBy(back);
-  expect(await editor('1')).toBe('新');
-  await leaveBy(back);
-  expect(await editor('1', '别人写的')).toBe('别人写的');
-  await text(page).fill('新');
-  await leaveBy(() => press(page, '取消'));
-  expect(await editor('1', '别人写的')).toBe('别人写的');
+  await open(page, '/CreateMeetingSummary', unknownMeeting(''));
+  await text(page).click();
+  await pasteFile(page, 'image/svg+xml', '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
+  await text(page).locator('img[src^="data:image/"]').waitFor();
+  await pasteFile(page, 'image/heic', 'ftypheic');
+  await page.getByText('无法粘贴该图片').waitFor();
+  expect(await text(page).locator('img').count()).toBe(1);
 });
 
-test('one sees what one writes, however long the text and wide its table', async () => {
+test('displays embedded images, but none above 16 megapixels', async () => {
+  const page = await app.signIn(1);
+  const images = await page.evaluate(() =>
+    [4100, 100].map((side) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: side, height: side });
+      canvas.getContext('2d');
+      return `<img alt="${side}" src="${canvas.toDataURL()}">`;
+    }),
+  );
+  await open(page, '/MeetingSummaryPreview', unknownMeeting(images.join('')));
+  await top(page).locator('img[alt="100"][src]').waitFor();
+  const large = top(page).locator('img[alt="4100"]');
+  // loading it again takes as long as the application needs to read its size
+  await large.evaluate(async (image: HTMLImageElement) => {
+    const again = Object.assign(new Image(), { src: image.dataset.src ?? image.src });
+    await again.decode();
+  });
+  expect(await large.getAttribute('src')).toBeNull();
+});
+
+test('asks before the user loses changes', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeetingSummary', unknownMeeting('<p>旧</p><img src="https://example.com/x.png">'));
+  await text(page).click();
+  await keys(page, 'Escape');
+  await closed(page, '/CreateMeetingSummary');
+
+  await open(page, '/CreateMeetingSummary', unknownMeeting('旧'));
+  await text(page).fill('新');
+  await keys(page, 'Escape');
+  await press(page, '继续编辑');
+  expect(await text(page).textContent()).toBe('新');
+  await press(page, '取消');
+  await press(page, '放弃');
+  await closed(page, '/CreateMeetingSummary');
+});
+
+test.each([
+  ['/CreateMeetingSummary', {}],
+  ['/CreateMeetingSummary', { detailModel: { summary: '旧' } }],
+  ['/MeetingSummaryPreview', undefined],
+] as const)('%s closes with a notice if the host app passes %j', async (route, args) => {
+  const page = await app.signIn(1);
+  await page.evaluate(([name, given]) => window.host?.open(name, given), [route, args] as const);
+  await page.getByText('缺少会议信息，无法打开会议纪要').waitFor();
+  expect(await pages(page)).toEqual(['/bottomTabbar']);
+});
+
+test('keeps the caret and the toolbar visible in long text with a wide table', async () => {
   const page = await app.signIn(1);
   const content = `${'<p>行</p>'.repeat(60)}<table><tr>${'<td>格</td>'.repeat(20)}</tr></table>`;
-  const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
-  await open(page, '/CreateMeetingSummary', { detailModel: { summary } });
+  await open(page, '/CreateMeetingSummary', unknownMeeting(content));
   await text(page).click({ position: { x: 30, y: 30 } });
   await keys(page, ...Array(40).fill('ArrowDown'));
   const place = await page.evaluate(() => {
@@ -195,9 +255,9 @@ test('one sees what one writes, however long the text and wide its table', async
   expect(await text(page).innerHTML()).toMatch(/<\/table><p>完<\/p>$/);
 });
 
-test('a remote writes in a format that it chose', async () => {
+test('a remote control chooses a format and types in it', async () => {
   const page = await app.signIn(1, { device: 'tv' });
-  await open(page, '/CreateMeetingSummary', { detailModel: { summary: '旧的' }, memberCount: 3 });
+  await open(page, '/CreateMeetingSummary', unknownMeeting('<p>旧的</p>'));
   await expect.poll(() => focused(page)).toBe('选项');
   await keys(page, 'ArrowDown', 'ArrowDown', 'Enter', 'End', 'ArrowDown');
   await expect.poll(() => focused(page)).toBe('下划线');
@@ -206,7 +266,7 @@ test('a remote writes in a format that it chose', async () => {
   expect(await text(page).innerHTML()).toBe('<p>旧的<u>新的</u></p>');
 });
 
-test('newer minutes of another device are replaced only if the person wants that', async () => {
+test('asks before newer minutes of another device are replaced, and keeps the own text as a draft', async () => {
   const page = await app.signIn(1);
   const elsewhere = await Person.signIn(app, 1);
   const detailModel = await publish(elsewhere, '旧');
@@ -216,13 +276,36 @@ test('newer minutes of another device are replaced only if the person wants that
   await press(page, '发布');
   await press(page, '返回');
   expect(contentOf(await newest(elsewhere))).toBe('新');
+  await press(page, '取消');
+  await closed(page, '/CreateMeetingSummary');
+
+  await open(page, '/CreateMeetingSummary', { detailModel });
+  await press(page, '已发布');
+  expect(await text(page).textContent()).toBe('新');
+  await press(page, '取消');
+  await closed(page, '/CreateMeetingSummary');
+
+  await open(page, '/CreateMeetingSummary', { detailModel });
+  await press(page, '草稿');
+  expect(await text(page).textContent()).toBe('我的');
+  await press(page, '发布');
+  await closed(page, '/CreateMeetingSummary');
+  expect(contentOf(await newest(elsewhere))).toBe('我的');
+});
+
+test('asks before minutes are replaced that the record of the host app lacks', async () => {
+  const page = await app.signIn(1);
+  const elsewhere = await Person.signIn(app, 1);
+  const record = await publish(elsewhere, '新');
+  await open(page, '/CreateMeetingSummary', { detailModel: { ...record, summary: '' } });
+  await text(page).fill('我的');
   await press(page, '发布');
   await press(page, '替换');
   await closed(page, '/CreateMeetingSummary');
   expect(contentOf(await newest(elsewhere))).toBe('我的');
 });
 
-/** The colour at a place of a picture, counted from its lower left corner, and the picture's size. */
+/** The size of a PNG, and the colour of the pixel at `x` and `y`, counted from the lower left corner. */
 const look = (page: Page, png: Buffer, x: number, y: number) =>
   page.evaluate(
     async ([data, left, up]) => {
@@ -237,7 +320,7 @@ const look = (page: Page, png: Buffer, x: number, y: number) =>
     [png.toString('base64'), x, y] as const,
   );
 
-test('minutes are saved as a picture that holds them whole, however long and wide they are', async () => {
+test('exports long and wide minutes completely as an image', async () => {
   const page = await app.signIn(1);
   const table = `<table><tr>${'<td>格</td>'.repeat(10)}</tr></table>`;
   const content = `${table}${'<p>一行</p>'.repeat(600)}<div style="background-color: rgb(0, 0, 255)">末<br>尾</div>`;

@@ -386,7 +386,10 @@ export interface HostRoutes {
   /** The place of a survey, or of an "exam". With "SurveyShowType.inMeeting" it calls "back" when people leave it. */
   '/SurveyList'(survey?: { showType?: string; type?: string; surveyId?: string; seqId?: string }): void;
 
-  /** Writes and publishes the minutes of a meeting that is over, or shows them, to be saved as a picture. */
+  /**
+   * Writes and publishes the minutes of a meeting that is over, or shows them, to be saved as a picture. To publish them,
+   * `detailModel` needs its "seqid".
+   */
   '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
   '/MeetingSummaryPreview'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
 

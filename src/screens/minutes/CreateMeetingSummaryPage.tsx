@@ -10,7 +10,8 @@ import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import styles from './CreateMeetingSummaryPage.module.css';
-import { CreateMeetingSummaryViewModel, LONGEST } from './CreateMeetingSummaryViewModel';
+import { CreateMeetingSummaryViewModel, MAX_LENGTH } from './CreateMeetingSummaryViewModel';
+import { MissingRecord } from './MissingRecord';
 import text from './minutesText.module.css';
 import { RichText } from './RichText';
 import { factsOf, SummaryHead } from './SummaryHead';
@@ -53,22 +54,22 @@ const Header = ({ model, page }: { model: Model; page: Page<'/CreateMeetingSumma
   </>
 );
 
-/** The text, and below it how long it is and its formats. */
+/** The text, and below it the number of characters and the toolbar. */
 function Editor({ model, abortSignal }: { model: Model; abortSignal: AbortSignal }) {
   const element = useRef<HTMLDivElement>(null);
   const editor = useSignal<RichText | undefined>(undefined);
-  const changed = () => editor.value && model.changeContent(editor.value.html, editor.value.text);
+  const updateModel = () => editor.value && model.changeContent(editor.value.html, editor.value.text);
   useLayoutEffect(() => {
     const place = element.current as HTMLElement;
-    editor.value = new RichText(place, '会议纪要内容', model.content.value, LONGEST, abortSignal);
-    changed();
+    editor.value = new RichText(place, '会议纪要内容', model.content.value, MAX_LENGTH, abortSignal);
+    updateModel();
   }, []);
-  const follow = ({ currentTarget, relatedTarget, type }: FocusEvent) => {
+  const updateFocus = ({ currentTarget, relatedTarget, type }: FocusEvent) => {
     model.isEditing.value =
       type === 'focusin' || (currentTarget as Element).contains(relatedTarget as Element | null);
   };
   return (
-    <div class={styles.editor} onFocusIn={follow} onFocusOut={follow}>
+    <div class={styles.editor} onFocusIn={updateFocus} onFocusOut={updateFocus}>
       <div
         ref={element}
         class={`${text.text} ${styles.text}`}
@@ -76,11 +77,11 @@ function Editor({ model, abortSignal }: { model: Model; abortSignal: AbortSignal
         data-hint={
           model.plainText.value || /<li/.test(model.content.value) ? undefined : '请输入会议纪要内容'
         }
-        onInput={changed}
+        onInput={updateModel}
       />
       <div class={styles.below}>
         <p class={styles.count}>
-          {model.plainText.value.length}/{LONGEST}字
+          {model.plainText.value.length}/{MAX_LENGTH}字
         </p>
         {model.isEditing.value && editor.value && <SummaryToolbar editor={editor.value} />}
       </div>
@@ -88,23 +89,32 @@ function Editor({ model, abortSignal }: { model: Model; abortSignal: AbortSignal
   );
 }
 
-/** Writes the minutes of a meeting and publishes them. */
-export default function CreateMeetingSummaryPage({ page }: { page: Page<'/CreateMeetingSummary'> }) {
+function MinutesEditor({ page }: { page: Page<'/CreateMeetingSummary'> }) {
   const [model] = useState(() => new CreateMeetingSummaryViewModel(page));
   return (
     <TitledPage
       class={styles.page}
       back={false}
-      left={<CancelButton onClick={model.giveUp} />}
+      left={<CancelButton onClick={model.cancel} />}
       right={
         <MyOnlyTextButton disabled={!model.canPublish.value} onClick={model.publish}>
           发布
         </MyOnlyTextButton>
       }
     >
-      {/* room for a text and a keyboard; a remote finds its way back to what stands above */}
-      {(isTv.value || !model.isEditing.value) && <Header model={model} page={page} />}
-      <Editor model={model} abortSignal={page.signal} />
+      {model.isOpen.value && (
+        <>
+          {/* hidden while the user writes, because the keyboard leaves little room; a remote control needs it to go back up */}
+          {(isTv.value || !model.isEditing.value) && <Header model={model} page={page} />}
+          <Editor model={model} abortSignal={page.signal} />
+        </>
+      )}
     </TitledPage>
   );
+}
+
+/** Lets the user write and publish the minutes of a meeting. */
+export default function CreateMeetingSummaryPage({ page }: { page: Page<'/CreateMeetingSummary'> }) {
+  // without its `seqid`, the minutes of a meeting can't be published
+  return page.args?.detailModel?.seqid ? <MinutesEditor page={page} /> : <MissingRecord page={page} />;
 }

@@ -1,105 +1,134 @@
 import { computed, signal } from '@preact/signals';
 import { createMeetSummary, getPastMeeting } from '../../api/recordings';
-import { onAbort } from '../../core/abortSignals';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
+import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
+import { confirmDiscard } from '../confirmDiscard';
 import { OverwriteCheck } from '../OverwriteCheck';
 import { showFailure } from '../request';
-import { forOthers } from './cleanHtml';
+import { htmlToPublish } from './cleanHtml';
 import { draftsOfSession } from './drafts';
+import { hasUnconvertedImage } from './images';
 import { type Minutes, readMinutes } from './minutes';
-import { isPictureComing } from './pictures';
 
-export const LONGEST = 1000;
-
-/** However the service or the host application writes them. */
-const asText = (summary: string) => JSON.stringify(readMinutes(summary) ?? '');
+export const MAX_LENGTH = 1000;
 
 const BUSY = '发布中...';
-const CHANGED = {
+const NEWER_VERSION = {
   title: '其他设备已发布新的会议纪要',
-  content: '替换：以您现在的内容取代它\n返回：保留它，您可以继续编辑',
+  content: '替换：以您现在的内容取代它\n返回：保留它，您的内容存为草稿',
+};
+const DRAFT_OR_PUBLISHED = {
+  title: '您有未发布的会议纪要',
+  content: '草稿：继续编辑您的内容，发布后取代已发布的版本\n已发布：编辑其他设备发布的版本',
+  confirm: '草稿',
+  cancel: '已发布',
 };
 
-/** The minutes of a meeting while they are written. */
+/** Gives equal minutes the same text, whether the service or the host app wrote them. */
+const normalized = (summary = '') => JSON.stringify(readMinutes(summary) ?? '');
+
+/** The minutes of a meeting while the user edits them. */
 export class CreateMeetingSummaryViewModel {
   /** HTML. */
   readonly content = signal('');
-  /** The same as people see it. */
   readonly plainText = signal('');
   readonly publisher = signal('');
   readonly number = signal('');
-  /** The focus is in the text or in its toolbar. */
+  /** The text or its toolbar has the focus. */
   readonly isEditing = signal(false);
+  /** False while the user chooses between a draft and the published minutes. */
+  readonly isOpen = signal(false);
   readonly canPublish = computed(
     () =>
       [this.publisher, this.number, this.plainText].every(({ value }) => value) &&
-      !isPictureComing(this.content.value),
+      !hasUnconvertedImage(this.content.value),
   );
-  /** Published or given up: nothing is left to be written on. */
-  #isDone = false;
-  readonly #replacing;
+  readonly cancel: () => void;
+  readonly #seqid: string;
+  readonly #drafts = draftsOfSession();
+  #overwriteCheck: OverwriteCheck;
+  /** The published minutes as the editor writes them. Empty while it shows a draft, because that is never published. */
+  #published: string | undefined;
 
   constructor(private readonly page: Page<'/CreateMeetingSummary'>) {
-    const { seqid = '', summary = '', starttime } = page.args.detailModel;
-    const drafts = draftsOfSession();
-    const draft = drafts.get(seqid);
-    const kept = draft?.summary === summary ? draft : undefined;
-    const minutes = kept ? kept.read() : readMinutes(summary);
-    const start = fromWire(starttime);
-    // the record from the host app may be older than the published minutes
-    this.#replacing = kept?.replacing ?? new OverwriteCheck(asText(summary));
+    const { seqid = '', summary } = page.args.detailModel;
+    this.#seqid = seqid;
+    this.#overwriteCheck = new OverwriteCheck(normalized(summary));
+    const draft = this.#drafts.get(seqid);
+    if (draft) void this.#chooseVersion(draft());
+    else this.#open(readMinutes(summary));
+    this.cancel = confirmDiscard(page, this.#wouldLoseChanges);
+  }
+
+  async #chooseVersion(draft: Minutes) {
+    const published =
+      (await whileBusy(this.#fetchPublished())) ?? normalized(this.page.args.detailModel.summary);
+    const wantsDraft = await showAlert(DRAFT_OR_PUBLISHED, this.page.signal);
+    if (wantsDraft === undefined) return this.page.close();
+    this.#overwriteCheck = new OverwriteCheck(published);
+    if (wantsDraft) {
+      this.#drafts.delete(this.#seqid);
+      this.#published = '';
+    }
+    this.#open(wantsDraft ? draft : readMinutes(published));
+  }
+
+  #open(minutes: Minutes | undefined) {
+    const start = fromWire(this.page.args.detailModel.starttime);
     this.content.value = minutes?.content ?? '';
     this.publisher.value = minutes?.publisher || userDefault.userName.value || '未知';
     this.number.value = minutes?.number || (start ? formatToDigitalyyyyMMdd(start) : '');
-    onAbort(page.signal, () => {
-      if (!seqid) return;
-      if (this.#isDone) drafts.delete(seqid);
-      else drafts.set(seqid, { summary, replacing: this.#replacing, read: () => this.#minutes });
-    });
+    this.isOpen.value = true;
   }
 
   get #minutes(): Minutes {
-    return { content: this.content.value, publisher: this.publisher.value, number: this.number.value };
+    return {
+      content: htmlToPublish(this.content.value),
+      publisher: this.publisher.value,
+      number: this.number.value,
+    };
   }
 
+  readonly #readDraft = () => this.#minutes;
+
+  readonly #wouldLoseChanges = () =>
+    this.isOpen.value &&
+    JSON.stringify(this.#minutes) !== this.#published &&
+    this.#drafts.get(this.#seqid) !== this.#readDraft;
+
+  /** Called with the text as the editor shows it, and after each change. */
   readonly changeContent = (html: string, text: string) => {
     this.content.value = html;
     this.plainText.value = text;
+    this.#published ??= JSON.stringify(this.#minutes);
   };
 
   readonly publish = ignoreWhileBusy(async () => {
     if (!this.canPublish.value) return;
-    if (this.plainText.value.length > LONGEST)
-      return void showNotice(`会议纪要内容超出${LONGEST}字数限制，无法发布`, 'fail');
-    const minutes = { ...this.#minutes, content: forOthers(this.content.value) };
-    const saved = { own: JSON.stringify(minutes), there: this.#published(), question: CHANGED, busy: BUSY };
-    if (!(await this.#replacing.mayOverwrite(saved))) return;
-    const published = await whileBusy(
-      createMeetSummary({ confseqid: this.page.args.detailModel.seqid ?? '', ...minutes }),
-      BUSY,
-    );
-    if (!published.ok) return showFailure(published.error);
-    this.#isDone = true;
+    if (this.plainText.value.length > MAX_LENGTH)
+      return void showNotice(`会议纪要内容超出${MAX_LENGTH}字数限制，无法发布`, 'fail');
+    const minutes = this.#minutes;
+    const own = JSON.stringify(minutes);
+    const there = this.#fetchPublished();
+    if (!(await this.#overwriteCheck.mayOverwrite({ own, there, question: NEWER_VERSION, busy: BUSY })))
+      return void this.#drafts.set(this.#seqid, this.#readDraft);
+    const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), BUSY);
+    if (!reply.ok) return showFailure(reply.error);
+    this.#published = own;
+    this.#drafts.delete(this.#seqid);
     await showNotice('发布成功', 'complete');
     this.page.close();
   });
 
-  /** What others read now; nothing if there is none, or the service doesn't tell. */
-  async #published(): Promise<string | undefined> {
-    const { seqid = '' } = this.page.args.detailModel;
-    if (!seqid) return undefined;
-    const found = await getPastMeeting({ userid: userDefault.userid.value ?? '', seqid });
-    const summary = found.ok && found.value.data?.find((one) => one.seqid === seqid)?.summary;
-    return summary ? asText(summary) : undefined;
+  /** The minutes that others read now. `undefined` if there are none, or the service doesn't respond. */
+  async #fetchPublished(): Promise<string | undefined> {
+    const reply = await getPastMeeting({ userid: userDefault.userid.value ?? '', seqid: this.#seqid });
+    const summary = reply.ok && reply.value.data?.find(({ seqid }) => seqid === this.#seqid)?.summary;
+    return summary ? normalized(summary) : undefined;
   }
-
-  readonly giveUp = () => {
-    this.#isDone = true;
-    this.page.close();
-  };
 }

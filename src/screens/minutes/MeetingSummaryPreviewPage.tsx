@@ -7,42 +7,44 @@ import { showNotice } from '../../ui/overlays/notice';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { Facts } from '../../ui/rows/Facts';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
+import { showEmbeddedImages } from './images';
 import styles from './MeetingSummaryPreviewPage.module.css';
 import { MinutesText } from './MinutesText';
+import { MissingRecord } from './MissingRecord';
 import { readMinutes } from './minutes';
 import { factsOf, SummaryHead } from './SummaryHead';
 
-/** No browser draws a picture that is longer; it gets smaller instead. */
-const LONGEST_PICTURE = 16_384;
-const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
+/** The longest canvas side that all browsers support. Longer minutes are scaled down. */
+const MAX_CANVAS_SIDE = 16_384;
+const EMPTY_IMAGE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABAAEAAAIBAAA=';
 
-async function pictureOf(sheet: HTMLElement): Promise<Blob> {
+async function renderAsPng(sheet: HTMLElement): Promise<Blob> {
   const { domToBlob } = await import('modern-screenshot');
-  // on the screen a wide table reaches out of the sheet
+  await showEmbeddedImages(sheet);
+  // a wide table overflows the sheet on the screen, but belongs into the file
   sheet.style.minWidth = 'min-content';
   return domToBlob(sheet, {
     scale: Math.max(2, devicePixelRatio),
     backgroundColor: getComputedStyle(sheet).backgroundColor,
-    maximumCanvasSize: LONGEST_PICTURE,
+    maximumCanvasSize: MAX_CANVAS_SIDE,
     font: false,
-    // one that was not loaded would be drawn as broken
-    onCloneEachNode: (one) => {
-      if (one instanceof HTMLImageElement && !one.getAttribute('src')) one.src = NOTHING;
+    // otherwise an image that isn't loaded would be drawn as a broken one
+    onCloneEachNode: (node) => {
+      if (node instanceof HTMLImageElement && !node.getAttribute('src')) node.src = EMPTY_IMAGE;
     },
   }).finally(() => {
     sheet.style.minWidth = '';
   });
 }
 
-/** The minutes of a meeting as a sheet, to be read and to be sent as a picture. */
-export default function MeetingSummaryPreviewPage({ page }: { page: Page<'/MeetingSummaryPreview'> }) {
+function MinutesSheet({ page }: { page: Page<'/MeetingSummaryPreview'> }) {
   const sheet = useRef<HTMLDivElement>(null);
   const { theme = '', starttime, summary } = page.args.detailModel;
   const { content = '', publisher = '', number = '' } = readMinutes(summary) ?? {};
   const save = ignoreWhileBusy(async () => {
     const start = fromWire(starttime);
     const name = `${theme}${start ? formatToDigital(start) : ''}.png`;
-    const path = await exportFile('会议纪要', name, () => pictureOf(sheet.current as HTMLElement));
+    const path = await exportFile('会议纪要', name, () => renderAsPng(sheet.current as HTMLElement));
     if (!path) return;
     await showNotice('已导出会议纪要', 'complete');
     openFile(path);
@@ -65,4 +67,9 @@ export default function MeetingSummaryPreviewPage({ page }: { page: Page<'/Meeti
       </div>
     </TitledPage>
   );
+}
+
+/** Shows the minutes of a meeting, and exports them as an image. */
+export default function MeetingSummaryPreviewPage({ page }: { page: Page<'/MeetingSummaryPreview'> }) {
+  return page.args?.detailModel ? <MinutesSheet page={page} /> : <MissingRecord page={page} />;
 }

@@ -1,10 +1,11 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../textActions';
 import { cleanHtml } from './cleanHtml';
-import { showReadably } from './colours';
+import { addReadableColours } from './colours';
+import { showEmbeddedImages } from './images';
 import styles from './minutesText.module.css';
 
-/** A link that somebody wrote never leads away from here. */
+/** Offers actions for a link in the minutes, so that it can't navigate the application's own window. */
 function followLink(event: MouseEvent) {
   const link = (event.target as Element).closest('a');
   if (!link) return;
@@ -15,13 +16,14 @@ function followLink(event: MouseEvent) {
   else if (address) clickedUrlAction(address);
 }
 
-/** The body of the minutes, to be read. */
+/** The text of the minutes, read-only. */
 export function MinutesText({ html }: { html: string }) {
   const body = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = body.current as HTMLElement;
     element.innerHTML = cleanHtml(html);
-    showReadably(element);
+    addReadableColours(element);
+    void showEmbeddedImages(element);
     element.addEventListener('click', followLink);
   }, [html]);
   return <div ref={body} class={`${styles.text} ${styles.sheet}`} data-zoomed />;

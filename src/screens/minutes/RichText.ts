@@ -1,8 +1,9 @@
 import { signal } from '@preact/signals';
 import { edit } from '../../ui/focus/arrowKeys';
+import { showNotice } from '../../ui/overlays/notice';
 import { cleanHtml } from './cleanHtml';
-import { showReadably } from './colours';
-import { shrunk } from './pictures';
+import { addReadableColours } from './colours';
+import { showEmbeddedImages, toReadableDataUrl } from './images';
 
 const TOGGLES = [
   'underline',
@@ -14,53 +15,54 @@ const TOGGLES = [
 ] as const;
 export type Toggle = (typeof TOGGLES)[number];
 
-/** On the scale of 1 to 7 on which documents of the web count. */
-const USUAL_SIZE = '3';
+/** On the scale of `<font size>`, from 1 to 7. */
+const NORMAL_SIZE = '3';
 
-/** The browser would tell it by what is seen, which has sizes of its own. */
-const sizeAt = (place: Node | null) =>
-  (place instanceof Element ? place : place?.parentElement)?.closest<HTMLFontElement>('font[size]')?.size ??
-  USUAL_SIZE;
+/** `queryCommandValue('fontSize')` would return the displayed size, and the style sheet displays other sizes. */
+const sizeAt = (node: Node | null) =>
+  (node instanceof Element ? node : node?.parentElement)?.closest<HTMLFontElement>('font[size]')?.size ??
+  NORMAL_SIZE;
 
-const isSame = (one: Range, other: Range | undefined) =>
+const isSameRange = (one: Range, other: Range | undefined) =>
   one.startContainer === other?.startContainer &&
   one.startOffset === other.startOffset &&
   one.endContainer === other.endContainer &&
   one.endOffset === other.endOffset;
 
-/** What comes from elsewhere, as markup: a text with its pictures, or pictures alone; nothing for a plain text. */
-function broughtBy(data: DataTransfer): string {
+/** What the user pastes or drops, as clean HTML. Empty if it is only text. */
+function pastedHtml(data: DataTransfer): string {
   const html = cleanHtml(data.getData('text/html'), true);
-  const pictures = [...data.files].filter(({ type }) => type.startsWith('image/'));
-  // a table comes with a picture of itself, and a picture of a page with an address that is not loaded here
-  if (!pictures.length || html.replace(/<[^<>]*>/g, '').trim()) return html;
-  return pictures.map((picture) => `<img src="${URL.createObjectURL(picture)}">`).join('');
+  const images = [...data.files].filter(({ type }) => type.startsWith('image/'));
+  // Spreadsheets add an image of the copied table, so an image counts only without text. An image that was copied from
+  // a page also comes as HTML, but with the URL of a web server, from which the editor loads nothing.
+  if (images.length && !html.replace(/<[^<>]*>/g, '').trim())
+    return images.map((image) => `<img src="${URL.createObjectURL(image)}">`).join('');
+  return html;
 }
 
-/** What a text needs below a table or code that ends it, for people to go on there. */
-const LINE = '<p><br></p>';
+const EMPTY_LINE = '<p><br></p>';
 
-function endsWithBox(text: Element): boolean {
-  const box = [...text.querySelectorAll('table, pre')].pop();
-  if (!box) return false;
+/** Whether the text ends with a table or code block. Then it needs an empty line below, where the user can continue. */
+function endsWithBlock(text: Element): boolean {
+  const block = [...text.querySelectorAll('table, pre')].pop();
+  if (!block) return false;
   const below = new Range();
   below.selectNodeContents(text);
-  below.setStartAfter(box);
+  below.setStartAfter(block);
   const rest = below.cloneContents();
   return !rest.textContent?.trim() && !rest.querySelector('br, img');
 }
 
-/** How the text is at the caret. */
+/** The format at the caret. */
 interface Format {
   toggles: readonly Toggle[];
   size: string;
 }
 
-/** An element in which people write a text with formats. */
+/** Makes an element an editor for formatted text. */
 export class RichText {
-  readonly format = signal<Format>({ toggles: [], size: USUAL_SIZE });
-  /** What was selected last. */
-  #range: Range | undefined;
+  readonly format = signal<Format>({ toggles: [], size: NORMAL_SIZE });
+  #lastRange: Range | undefined;
 
   constructor(
     private readonly element: HTMLElement,
@@ -70,25 +72,26 @@ export class RichText {
     abortSignal: AbortSignal,
   ) {
     element.innerHTML = cleanHtml(html);
-    if (endsWithBox(element)) element.insertAdjacentHTML('beforeend', LINE);
-    showReadably(element);
-    const kind = {
+    if (endsWithBlock(element)) element.insertAdjacentHTML('beforeend', EMPTY_LINE);
+    addReadableColours(element);
+    void showEmbeddedImages(element);
+    const attributes = {
       contenteditable: 'true',
       role: 'textbox',
       'aria-label': label,
       'aria-multiline': 'true',
       spellcheck: 'false',
     };
-    for (const [name, value] of Object.entries(kind)) element.setAttribute(name, value);
-    document.addEventListener('selectionchange', this.#follow, { signal: abortSignal });
-    element.addEventListener('beforeinput', this.#check, { signal: abortSignal });
+    for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
+    document.addEventListener('selectionchange', this.#updateFormat, { signal: abortSignal });
+    element.addEventListener('beforeinput', this.#beforeInput, { signal: abortSignal });
   }
 
   get html() {
     return this.element.innerHTML;
   }
 
-  /** As it is seen: lines in the markup are none in the text. */
+  /** The text as displayed, without the line breaks of the HTML source. */
   get text() {
     return (this.element.textContent ?? '').replace(/\s*\n\s*/g, '');
   }
@@ -96,12 +99,12 @@ export class RichText {
   readonly toggle = (command: Toggle) => this.#run(command);
 
   readonly setSize = (chosen: string) => {
-    const size = chosen === this.format.value.size ? USUAL_SIZE : chosen;
+    const size = chosen === this.format.value.size ? NORMAL_SIZE : chosen;
     this.#run('fontSize', size);
     this.format.value = { ...this.format.value, size };
   };
 
-  /** Whoever chose a format by a key goes on writing in it. */
+  /** Runs an editing command at the caret. If a key pressed the toolbar's button, the focus returns to the text. */
   #run(command: string, value?: string) {
     const selection = getSelection();
     const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
@@ -113,47 +116,58 @@ export class RichText {
       }
     }
     document.execCommand(command, false, value);
-    this.#follow();
+    this.#updateFormat();
   }
 
-  #follow = () => {
+  #updateFormat = () => {
     const selection = getSelection();
     if (!selection?.rangeCount || !this.element.contains(selection.anchorNode)) return;
     const range = selection.getRangeAt(0).cloneRange();
     const { size } = this.format.value;
     this.format.value = {
       toggles: TOGGLES.filter((command) => document.queryCommandState(command)),
-      // one that was chosen at a caret is nowhere yet
-      size: isSame(range, this.#range) ? size : sizeAt(selection.anchorNode),
+      // a size that was just chosen is in no element until the user types
+      size: isSameRange(range, this.#lastRange) ? size : sizeAt(selection.anchorNode),
     };
-    this.#range = range;
+    this.#lastRange = range;
   };
 
-  /** No more is typed than fits, and what is brought from elsewhere comes in clean. */
-  #check = (event: InputEvent) => {
-    const brought = event.dataTransfer && broughtBy(event.dataTransfer);
-    const isFull = event.inputType === 'insertText' && this.text.length >= this.maxLength;
-    // if nothing is left after cleaning, the browser would paste the original markup
-    const isMarkup = event.dataTransfer?.types.includes('text/html');
-    if (brought || isMarkup || (isFull && getSelection()?.isCollapsed)) event.preventDefault();
-    if (brought) this.#insert(brought);
+  /**
+   * Limits the length of typed text, and cleans what is pasted or dropped. The browser itself inserts only plain text: HTML
+   * from a hostile page could cover the application with a false sign-in.
+   */
+  #beforeInput = (event: InputEvent) => {
+    const { dataTransfer } = event;
+    if (dataTransfer?.types.some((type) => type !== 'text/plain')) {
+      event.preventDefault();
+      const html = pastedHtml(dataTransfer);
+      if (html) void this.#insertHtml(html);
+      else document.execCommand('insertText', false, dataTransfer.getData('text/plain'));
+    } else if (event.inputType === 'insertText' && this.text.length >= this.maxLength) {
+      if (getSelection()?.isCollapsed) event.preventDefault();
+    }
   };
 
-  #insert(html: string) {
+  async #insertHtml(html: string) {
     const before = new Set(this.element.querySelectorAll('img'));
     const { body } = new DOMParser().parseFromString(html, 'text/html');
-    document.execCommand('insertHTML', false, endsWithBox(body) ? html + LINE : html);
-    showReadably(this.element);
-    for (const picture of this.element.querySelectorAll('img'))
-      if (picture.src && !before.has(picture)) void this.#shrink(picture);
+    document.execCommand('insertHTML', false, endsWithBlock(body) ? html + EMPTY_LINE : html);
+    const images = [...this.element.querySelectorAll('img')].filter((image) => !before.has(image));
+    addReadableColours(this.element);
+    await showEmbeddedImages(this.element);
+    for (const image of images) if (image.src) void this.#convert(image);
   }
 
-  /** People see a picture at once and go on, while what others will get of it is made. */
-  async #shrink(picture: HTMLImageElement) {
-    const { src } = picture;
-    const small = await shrunk(picture).catch(() => undefined);
-    if (small) picture.src = small;
-    else picture.remove();
+  /** The user sees a pasted image at once. Readers get a smaller one, which is made meanwhile. */
+  async #convert(image: HTMLImageElement) {
+    const { src } = image;
+    const converted = await toReadableDataUrl(image).catch(() => undefined);
+    if (converted) {
+      image.src = converted;
+    } else {
+      image.remove();
+      void showNotice('无法粘贴该图片，请使用JPG或PNG格式', 'fail');
+    }
     URL.revokeObjectURL(src);
     this.element.dispatchEvent(new InputEvent('input'));
   }

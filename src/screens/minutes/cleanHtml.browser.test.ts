@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { cleanHtml, forOthers } from './cleanHtml';
-import { showReadably } from './colours';
+import { cleanHtml, htmlToPublish } from './cleanHtml';
+import { addReadableColours } from './colours';
 import styles from './minutesText.module.css';
 
 test.each([
@@ -116,20 +116,20 @@ test('letters that nobody could read in a theme are seen in another colour there
   const html = '<p style="color: rgb(0, 32, 96);">蓝</p><p style="color: yellow;">黄</p>';
   const text = document.createElement('div');
   text.innerHTML = html;
-  showReadably(text);
+  addReadableColours(text);
   const seen = (theme: string) =>
     [...text.querySelectorAll('p')].map(({ style }) => style.getPropertyValue(`--on-${theme}`));
   const [blue, yellow] = ['rgb(0,32,96)', 'rgb(255,255,0)'];
   expect(seen('light')).toEqual([blue, expect.not.stringContaining('255')]);
   expect(seen('dark')).toEqual([expect.stringMatching(/,255\)$/), yellow]);
-  expect(forOthers(text.innerHTML)).toBe(html);
+  expect(htmlToPublish(text.innerHTML)).toBe(html);
 });
 
 test('a picture from elsewhere is not loaded, and is there again for others', () => {
   const html = '<img alt="图" src="https://example.com/x.png">';
   expect(cleanHtml(html)).toBe('<img alt="图" data-src="https://example.com/x.png">');
   expect(cleanHtml(cleanHtml(html))).toBe(cleanHtml(html));
-  expect(forOthers(cleanHtml(html))).toBe(html);
+  expect(htmlToPublish(cleanHtml(html))).toBe(html);
 });
 
 test.each([

@@ -1,8 +1,6 @@
 import DOMPurify from 'dompurify';
-import { dropUsualColours, leavePage, showAsChosen } from './colours';
-
-/** Where the address of a picture waits that is not loaded. */
-const ASIDE = 'data-src';
+import { dropDefaultColours, removePageColours, removeReadableColours } from './colours';
+import { isImageUrl, UNLOADED_SRC } from './images';
 
 const TAGS = [
   ...['a', 'b', 'blockquote', 'br', 'caption', 'code', 'col', 'colgroup', 'del', 'div', 'em', 'font'],
@@ -12,37 +10,38 @@ const TAGS = [
 ];
 const ATTRIBUTES = [
   ...['align', 'alt', 'bgcolor', 'border', 'cellpadding', 'cellspacing', 'color', 'colspan', 'face'],
-  ...['height', 'href', 'rowspan', 'size', 'src', 'start', 'style', 'title', 'valign', 'width', ASIDE],
+  ...['height', 'href', 'rowspan', 'size', 'src', 'start', 'style', 'title', 'valign', 'width', UNLOADED_SRC],
 ];
-/** How a text looks: nothing here takes it out of its place or loads anything. */
+/** These styles can't move text out of its place, and they load nothing. */
 const STYLES = [
   ...['background-color', 'border', 'border-collapse', 'color', 'font-family', 'font-size', 'font-style'],
   ...['font-weight', 'list-style-type', 'margin-left', 'text-align', 'text-decoration-line', 'text-indent'],
   ...['vertical-align', 'white-space', 'width'],
 ];
-const WEB = /^https?:/i;
-const ADDRESSES: { [attribute: string]: RegExp } = {
+/** An attribute with another value is removed. */
+const ALLOWED_VALUES: { [attribute: string]: RegExp } = {
   href: /^(https?|mailto|tel):/i,
-  // a picture from elsewhere would tell who reads this
-  src: /^data:image\/(png|jpeg|gif|webp);/i,
-  [ASIDE]: WEB,
+  border: /^\d?(px)?$/i,
 };
+/** Below 10 pixels or points on each side. Wider borders could push the text out of the window. */
+const BORDER_WIDTHS = /^((thin|medium|thick|\d(\.\d+)?p[xt])( |$))+$/;
 
 function harmlessStyle(element: HTMLElement): string {
   const { style } = element;
   const margin = Number.parseFloat(style.marginLeft) || 0;
-  const isLost: { [name: string]: boolean } = {
-    // a page may let a picture shine through its letters
+  const isDropped: { [name: string]: boolean } = {
+    // some pages show a background image through transparent letters
     color: /^transparent$|^rgba.*, 0\)$/.test(style.color),
-    // left of the text nobody sees anything, such as the number of a pasted list
+    border: !BORDER_WIDTHS.test(style.borderWidth),
+    // text to the left of the minutes is invisible, for example the numbers of a pasted list
     'margin-left': margin < 0,
     'text-indent': Math.max(0, margin) + Number.parseFloat(style.textIndent) < 0,
-    // whatever is written behind would stand right of the page as well
+    // a paragraph that never wraps makes the page wider, and the text after it as well
     'white-space': style.whiteSpace.includes('nowrap'),
     width: !element.matches('table, colgroup, col, th, td, img'),
   };
   const kept = STYLES.map((name) => [name, style.getPropertyValue(name)] as const).filter(
-    ([name, value]) => value && value !== 'initial' && !isLost[name],
+    ([name, value]) => value && value !== 'initial' && !isDropped[name],
   );
   return kept.map(([name, value]) => `${name}: ${value === 'pre' ? 'pre-wrap' : value}`).join('; ');
 }
@@ -52,16 +51,21 @@ DOMPurify.addHook('uponSanitizeAttribute', (element, attribute) => {
   if (attrName === 'style') {
     attribute.attrValue = harmlessStyle(element as HTMLElement);
     attribute.keepAttr = attribute.attrValue !== '';
-  } else if (ADDRESSES[attrName]?.test(attrValue) === false) {
+  } else if (attrName === 'src') {
+    // `showEmbeddedImages` loads an image only after it has checked its size
     attribute.keepAttr = false;
-    if (attrName === 'src' && WEB.test(attrValue)) element.setAttribute(ASIDE, attrValue);
+    if (isImageUrl(attrValue)) element.setAttribute(UNLOADED_SRC, attrValue);
+  } else if (attrName === UNLOADED_SRC) {
+    attribute.keepAttr = isImageUrl(attrValue);
+  } else if (ALLOWED_VALUES[attrName]?.test(attrValue) === false) {
+    attribute.keepAttr = false;
   }
 });
 
-/** More would hold up whoever opens them, before anything could be counted in a document. */
-const MOST_ELEMENTS = 10_000;
+/** HTML with more elements is shown as plain text, because parsing it would block the page. */
+const MAX_ELEMENTS = 10_000;
 
-function plainText(html: string): string {
+function asPlainText(html: string): string {
   const text = html
     .replace(/<(\/(p|div|li|h\d|t[dhr])|br)\b/gi, '\n$&')
     .replace(/<[^<>]*>/g, '')
@@ -69,42 +73,45 @@ function plainText(html: string): string {
   return `<p style="white-space: pre-line">${text}</p>`;
 }
 
-/** Before the items of a list a word processor writes letters of a font that phones and TVs lack: "l" for a dot. */
-function writeDots(text: Element) {
-  for (const sign of text.querySelectorAll('[style*="mso-list:Ignore"]'))
-    if (sign.firstChild && sign.closest('[style*="Wingdings"]')) sign.firstChild.textContent = '•';
+/** Word processors mark list items with letters of a symbol font, for example "l" for a dot. Most devices lack that font. */
+function replaceSymbolFont(text: Element) {
+  for (const marker of text.querySelectorAll('[style*="mso-list:Ignore"]'))
+    if (marker.firstChild && marker.closest('[style*="Wingdings"]')) marker.firstChild.textContent = '•';
 }
 
-function withoutPage(html: string): string {
+function withoutPageStyle(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
-  writeDots(body);
-  leavePage(body);
+  replaceSymbolFont(body);
+  removePageColours(body);
   return body.innerHTML;
 }
 
-/** What others wrote, as markup that can be read here and does nothing; what was copied comes without its page. */
+/**
+ * Removes everything from HTML that could run code, load something or leave its place. If it was copied from a page, the
+ * colours of that page are removed as well.
+ */
 export function cleanHtml(html: string, isCopied = false): string {
-  if ((html.match(/<[a-z]/gi)?.length ?? 0) > MOST_ELEMENTS) return plainText(html);
-  const content = DOMPurify.sanitize(isCopied ? withoutPage(html) : html, {
+  if ((html.match(/<[a-z]/gi)?.length ?? 0) > MAX_ELEMENTS) return asPlainText(html);
+  const content = DOMPurify.sanitize(isCopied ? withoutPageStyle(html) : html, {
     ALLOWED_TAGS: TAGS,
     ALLOWED_ATTR: ATTRIBUTES,
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
     RETURN_DOM: true,
   }) as Element;
-  dropUsualColours(content);
+  dropDefaultColours(content);
   return content.innerHTML;
 }
 
-/** What was written here, for others: colours are as they were chosen, and pictures have an address again. */
-export function forOthers(html: string): string {
+/** The editor's HTML as it is published: colours as the user chose them, and images with their URLs. */
+export function htmlToPublish(html: string): string {
   const template = document.createElement('template');
   template.innerHTML = html;
-  showAsChosen(template.content);
-  dropUsualColours(template.content);
-  for (const picture of template.content.querySelectorAll(`[${ASIDE}]`)) {
-    picture.setAttribute('src', picture.getAttribute(ASIDE) as string);
-    picture.removeAttribute(ASIDE);
+  removeReadableColours(template.content);
+  dropDefaultColours(template.content);
+  for (const image of template.content.querySelectorAll(`[${UNLOADED_SRC}]`)) {
+    image.setAttribute('src', image.getAttribute(UNLOADED_SRC) as string);
+    image.removeAttribute(UNLOADED_SRC);
   }
   return template.innerHTML;
 }

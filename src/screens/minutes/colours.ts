@@ -1,86 +1,93 @@
 type Colour = readonly number[];
-interface TextColours {
+interface Colours {
   textColour?: Colour;
   backgroundColour?: Colour;
 }
 
 const COLOURED = '[color], [bgcolor], [style*="color"], [style*="background"], mark';
-/** What browsers put around copied letters that had no element of their own, with the ground on which they stood. */
-const BARE = '[style*="display: inline !important"]';
-/** People mark words and cells: what a page has below a block is its own. */
+/** Browsers wrap copied text that had no element of its own, and give the wrapper the colours of the page. */
+const COPIED_TEXT_WRAPPER = '[style*="display: inline !important"]';
+/** Users highlight words and cells. The background of a block belongs to the page. */
 const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, tbody, tfoot, thead, tr, ul';
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];
 const THEME_TEXT_COLOURS = [BLACK, WHITE].map(String);
-/** On what minutes are read, `--card` of each theme, and where the colour waits in which letters are seen there. */
+/** The background of minutes in each theme (`--card`), by the CSS variable that has a readable text colour for it. */
 const THEME_BACKGROUNDS = { '--on-light': WHITE, '--on-dark': [31, 31, 31] };
 
 const canvas = document.createElement('canvas').getContext('2d', {
   willReadFrequently: true,
 }) as CanvasRenderingContext2D;
 
-/** Red, green and blue from 0 to 255; nothing for a colour that lets through what is behind it. */
-function paint(written: string): Colour | undefined {
+/** Converts a CSS colour to red, green and blue from 0 to 255. Returns `undefined` if it is mostly transparent. */
+function parseColour(css: string): Colour | undefined {
   canvas.fillStyle = 'transparent';
-  canvas.fillStyle = written;
+  canvas.fillStyle = css;
   canvas.clearRect(0, 0, 1, 1);
   canvas.fillRect(0, 0, 1, 1);
   const [red = 0, green = 0, blue = 0, opacity = 0] = canvas.getImageData(0, 0, 1, 1).data;
   return opacity > 127 ? [red, green, blue] : undefined;
 }
 
-/** A text has many letters and few colours. */
-const painted = new Map<string, Colour | undefined>([['', undefined]]);
+const parsedColours = new Map<string, Colour | undefined>([['', undefined]]);
 
-function colourOf(written: string): Colour | undefined {
-  if (!painted.has(written)) painted.set(written, paint(written));
-  return painted.get(written);
+function colourOf(css: string): Colour | undefined {
+  if (!parsedColours.has(css)) parsedColours.set(css, parseColour(css));
+  return parsedColours.get(css);
 }
 
-function lookOf(element: HTMLElement): TextColours {
+/** The colours that an element sets itself. */
+function ownColours(element: HTMLElement): Colours {
   const { color, backgroundColor } = element.style;
-  const [usualInk, usualGround] = element.matches('mark') ? ['black', 'yellow'] : ['', ''];
+  const [defaultText, defaultBackground] = element.matches('mark') ? ['black', 'yellow'] : ['', ''];
   return {
-    textColour: colourOf(color || element.getAttribute('color') || usualInk),
-    backgroundColour: colourOf(backgroundColor || element.getAttribute('bgcolor') || usualGround),
+    textColour: colourOf(color || element.getAttribute('color') || defaultText),
+    backgroundColour: colourOf(backgroundColor || element.getAttribute('bgcolor') || defaultBackground),
   };
 }
 
-/** How bright a colour is to the eye, from 0 to 1. */
-function brightness(colour: Colour): number {
+/** Relative luminance, from 0 to 1. */
+function luminance(colour: Colour): number {
   const [red = 0, green = 0, blue = 0] = colour.map((part) => (part / 255) ** 2.2);
   return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
 }
 
-function contrast(one: Colour, other: Colour): number {
-  const [a, b] = [brightness(one) + 0.05, brightness(other) + 0.05];
+function contrastRatio(one: Colour, other: Colour): number {
+  const [a, b] = [luminance(one) + 0.05, luminance(other) + 0.05];
   return Math.max(a, b) / Math.min(a, b);
 }
 
-/** What can just be read. */
-const LEAST_CONTRAST = 3;
-const isPale = (ink: Colour) => contrast(ink, WHITE) < LEAST_CONTRAST;
-const isWhite = (ground: Colour) => Math.min(...ground) >= 240;
+const MIN_CONTRAST = 3;
+const isTooPaleOnWhite = (text: Colour) => contrastRatio(text, WHITE) < MIN_CONTRAST;
+const isNearlyWhite = (background: Colour) => Math.min(...background) >= 240;
 
-/** An ink as much lighter or darker as it takes to be read like on the white sheet for which it was chosen. */
-function readable(ink: Colour, paper: Colour): Colour {
-  const wanted = Math.min(7, Math.max(LEAST_CONTRAST, contrast(ink, WHITE)));
-  const isDark = contrast(WHITE, paper) > contrast(BLACK, paper);
-  let seen = ink;
-  while (contrast(seen, paper) < wanted)
-    seen = seen.map((part) => Math.round(isDark ? Math.min(255, part * 1.15 + 4) : part * 0.85));
-  return seen;
+/** Makes a text colour lighter or darker until it has the contrast that it has on white. */
+function readableOn(background: Colour, text: Colour): Colour {
+  const target = Math.min(7, Math.max(MIN_CONTRAST, contrastRatio(text, WHITE)));
+  const isDark = contrastRatio(WHITE, background) > contrastRatio(BLACK, background);
+  let readable = text;
+  while (contrastRatio(readable, background) < target)
+    readable = readable.map((part) => Math.round(isDark ? Math.min(255, part * 1.15 + 4) : part * 0.85));
+  return readable;
 }
 
-/** Every element with colours of its own, and the colours around it; the next ones see it as it was left. */
-function* coloured(text: ParentNode): Generator<[element: HTMLElement, around: TextColours]> {
-  const looks = new Map<Element | null | undefined, TextColours>();
+/**
+ * Yields every element that sets colours, with the colours that it inherits. The caller may change the element: its
+ * descendants inherit the new colours.
+ */
+function* colouredElements(text: ParentNode): Generator<[element: HTMLElement, inherited: Colours]> {
+  const seen = new Map<Element | null | undefined, Colours>();
   for (const element of text.querySelectorAll<HTMLElement>(COLOURED)) {
-    const around = looks.get(element.parentElement?.closest(COLOURED)) ?? {};
-    yield [element, around];
-    const { textColour = around.textColour, backgroundColour = around.backgroundColour } = lookOf(element);
-    looks.set(element, { textColour, backgroundColour });
+    const inherited = seen.get(element.parentElement?.closest(COLOURED)) ?? {};
+    yield [element, inherited];
+    seen.set(element, effectiveColours(element, inherited));
   }
+}
+
+function effectiveColours(element: HTMLElement, inherited: Colours): Colours {
+  const { textColour = inherited.textColour, backgroundColour = inherited.backgroundColour } =
+    ownColours(element);
+  return { textColour, backgroundColour };
 }
 
 function removeStyles(element: HTMLElement, ...names: string[]) {
@@ -88,83 +95,94 @@ function removeStyles(element: HTMLElement, ...names: string[]) {
   if (!element.style.length) element.removeAttribute('style');
 }
 
-/** Leaves out what a text has by itself: a white ground, and letters in the colour of somebody's theme. */
-export function dropUsualColours(text: ParentNode) {
-  for (const [element, around] of coloured(text)) {
-    const { textColour, backgroundColour = WHITE } = lookOf(element);
-    if (around.backgroundColour || !isWhite(backgroundColour)) continue;
-    element.removeAttribute('bgcolor');
-    removeStyles(element, 'background-color');
-    if (around.textColour || !THEME_TEXT_COLOURS.includes(String(textColour))) continue;
-    element.removeAttribute('color');
-    removeStyles(element, 'color');
-  }
+function removeBackground(element: HTMLElement) {
+  element.removeAttribute('bgcolor');
+  removeStyles(element, 'background-color');
 }
 
-/** On what most letters stand: a ground, or one that isn't told but must be dark; nothing for white paper. */
-function pageBelow(text: Element): string {
-  const letters = new Map([['', text.textContent?.length ?? 0]]);
-  const count = ({ textColour, backgroundColour }: TextColours, more: number) => {
-    const unknown = textColour && isPale(textColour) ? 'dark' : '';
-    const page = backgroundColour ? String(isWhite(backgroundColour) ? '' : backgroundColour) : unknown;
-    letters.set(page, (letters.get(page) ?? 0) + more);
-  };
-  for (const [element, around] of coloured(text)) {
-    const { textColour = around.textColour, backgroundColour = around.backgroundColour } = lookOf(element);
-    const length = element.textContent?.length ?? 0;
-    count(around, -length);
-    count({ textColour, backgroundColour }, length);
+function removeTextColour(element: HTMLElement) {
+  element.removeAttribute('color');
+  removeStyles(element, 'color');
+}
+
+/** Removes white backgrounds, and the text colours of both themes on them, so that the text follows the reader's theme. */
+export function dropDefaultColours(text: ParentNode) {
+  for (const [element, inherited] of colouredElements(text)) {
+    const { textColour, backgroundColour = WHITE } = ownColours(element);
+    if (inherited.backgroundColour || !isNearlyWhite(backgroundColour)) continue;
+    removeBackground(element);
+    if (!inherited.textColour && THEME_TEXT_COLOURS.includes(String(textColour))) removeTextColour(element);
   }
-  const [[page] = ['']] = [...letters].sort(([, one], [, other]) => other - one);
-  return page;
 }
 
 /**
- * Takes a copied text off its page: all grounds but people's marks, and letters too pale for white paper.
- * The text may still hold what runs or loads something, and never leaves its own document.
+ * The background behind most of the text: a colour, 'dark' if the page doesn't name it but its text is pale, or '' for
+ * white.
  */
-export function leavePage(text: Element) {
-  const told = text.ownerDocument.createElement('div');
-  told.append(...[...text.querySelectorAll(BARE)].map((each) => each.cloneNode(true)));
-  const page = pageBelow(told.hasChildNodes() ? told : text);
-  const isMark = (element: Element, { backgroundColour }: TextColours) =>
-    backgroundColour && String(backgroundColour) !== page && !element.matches(BLOCK);
-  /** Letters that stood on white paper are no paler here. */
-  const onWhite = new Set<Element>();
-  // on somebody's marks the letters stay as they are, also those that had their colour from the page
-  for (const [element, { textColour, backgroundColour }] of coloured(text)) {
-    const own = lookOf(element);
-    const below = own.backgroundColour ?? backgroundColour;
-    if (below ? isWhite(below) : !page) onWhite.add(element);
-    if (isMark(element, own) && !own.textColour && textColour) element.style.color = `rgb(${textColour})`;
+function pageBackground(text: Element): string {
+  const lengths = new Map([['', text.textContent?.length ?? 0]]);
+  const add = ({ textColour, backgroundColour }: Colours, length: number) => {
+    const unnamed = textColour && isTooPaleOnWhite(textColour) ? 'dark' : '';
+    const background = backgroundColour
+      ? String(isNearlyWhite(backgroundColour) ? '' : backgroundColour)
+      : unnamed;
+    lengths.set(background, (lengths.get(background) ?? 0) + length);
+  };
+  for (const [element, inherited] of colouredElements(text)) {
+    const length = element.textContent?.length ?? 0;
+    add(inherited, -length);
+    add(effectiveColours(element, inherited), length);
   }
-  for (const [element, around] of coloured(text)) {
-    const own = lookOf(element);
-    if (isMark(element, own)) continue;
-    element.removeAttribute('bgcolor');
-    removeStyles(element, 'background-color');
-    if (around.backgroundColour || onWhite.has(element) || !own.textColour || !isPale(own.textColour))
-      continue;
-    element.removeAttribute('color');
-    removeStyles(element, 'color');
+  const [[background] = ['']] = [...lengths].sort(([, one], [, other]) => other - one);
+  return background;
+}
+
+/**
+ * Removes the colours of the page that a text was copied from: all backgrounds except highlighted words, and text colours
+ * too pale for a white background. The text may still contain code, so it stays in its own inert document.
+ */
+export function removePageColours(text: Element) {
+  const wrappers = text.ownerDocument.createElement('div');
+  wrappers.append(...[...text.querySelectorAll(COPIED_TEXT_WRAPPER)].map((each) => each.cloneNode(true)));
+  const page = pageBackground(wrappers.hasChildNodes() ? wrappers : text);
+  const isHighlight = (element: Element, { backgroundColour }: Colours) =>
+    backgroundColour && String(backgroundColour) !== page && !element.matches(BLOCK);
+  const onWhite = new Set<Element>();
+  // highlighted text keeps its colour, even if it inherits that from the page
+  for (const [element, { textColour, backgroundColour }] of colouredElements(text)) {
+    const own = ownColours(element);
+    const behind = own.backgroundColour ?? backgroundColour;
+    if (behind ? isNearlyWhite(behind) : !page) onWhite.add(element);
+    if (isHighlight(element, own) && !own.textColour && textColour)
+      element.style.color = `rgb(${textColour})`;
+  }
+  for (const [element, inherited] of colouredElements(text)) {
+    const own = ownColours(element);
+    if (isHighlight(element, own)) continue;
+    removeBackground(element);
+    const isUnreadable = own.textColour && isTooPaleOnWhite(own.textColour) && !onWhite.has(element);
+    if (isUnreadable && !inherited.backgroundColour) removeTextColour(element);
   }
 }
 
-/** Has letters on no ground of their own seen so that they can be read in either theme. What was chosen stays. */
-export function showReadably(text: ParentNode) {
-  for (const [element, around] of coloured(text)) {
-    const { textColour = around.textColour, backgroundColour = around.backgroundColour } = lookOf(element);
+/**
+ * Gives coloured text a readable variant of its colour for each theme, in CSS variables. The colour that the user chose
+ * stays in the HTML. Text on a coloured background keeps its colour.
+ */
+export function addReadableColours(text: ParentNode) {
+  for (const [element, inherited] of colouredElements(text)) {
+    const { textColour, backgroundColour } = effectiveColours(element, inherited);
     if (!textColour && !backgroundColour) continue;
-    for (const [name, paper] of Object.entries(THEME_BACKGROUNDS))
+    for (const [name, background] of Object.entries(THEME_BACKGROUNDS))
       element.style.setProperty(
         name,
-        textColour && !backgroundColour ? `rgb(${readable(textColour, paper)})` : 'currentcolor',
+        textColour && !backgroundColour ? `rgb(${readableOn(background, textColour)})` : 'currentcolor',
       );
   }
 }
 
-/** Takes back what `showReadably` did, and what a browser made of it while somebody wrote. */
-export function showAsChosen(text: ParentNode) {
+/** Removes what `addReadableColours` added, and the styles that browsers copy from it while the user edits. */
+export function removeReadableColours(text: ParentNode) {
   for (const element of text.querySelectorAll<HTMLElement>('[style]'))
     removeStyles(element, '-webkit-text-fill-color', ...Object.keys(THEME_BACKGROUNDS));
 }

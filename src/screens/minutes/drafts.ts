@@ -1,18 +1,15 @@
 import { session } from '../../core/session';
-import type { OverwriteCheck } from '../OverwriteCheck';
 import type { Minutes } from './minutes';
 
-interface Draft {
-  /** The minutes that it began from: others may have published since. */
-  summary: string;
-  replacing: OverwriteCheck;
-  /** As they are now: a picture may still be on its way into them. */
-  read(): Minutes;
-}
+/** Returns the current text, because a pasted image may still be converted after the editor was closed. */
+type Draft = () => Minutes;
 
 const drafts = new WeakMap<AbortSignal, Map<string, Draft>>();
 
-/** What was written under this sign-in and neither published nor given up, by meeting. */
+/**
+ * Minutes that the user has written but not published, because another device had published newer ones. The keys are the
+ * `seqid`s of the meetings. The drafts are lost when the user signs out.
+ */
 export function draftsOfSession(): Map<string, Draft> {
   const known = drafts.get(session.signal) ?? new Map();
   drafts.set(session.signal, known);

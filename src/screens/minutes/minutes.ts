@@ -1,7 +1,7 @@
 import { isObject } from '../../api/records/record';
 import { readJson } from '../../core/json';
 
-/** The minutes of a meeting, as they stand in its record. */
+/** The minutes of a meeting. The meeting's record has them as JSON in `summary`. */
 export interface Minutes {
   /** HTML. */
   content: string;
@@ -9,7 +9,8 @@ export interface Minutes {
   number: string;
 }
 
-const asHtml = (text: string) =>
+/** Converts plain text to HTML with a paragraph for each line. */
+const textToHtml = (text: string) =>
   text
     .split('\n')
     .map((line) => {
@@ -19,13 +20,13 @@ const asHtml = (text: string) =>
     })
     .join('');
 
-const textIn = (value: unknown) => (typeof value === 'string' ? value : '');
+const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');
 
-/** Nothing where there are none yet; a text that is no document of ours is their body. */
+/** Reads `summary` of a meeting's record. If it isn't JSON, it is the text of the minutes. */
 export function readMinutes(summary: string | undefined): Minutes | undefined {
   if (!summary) return undefined;
   const document = readJson(summary);
-  if (!isObject(document)) return { content: asHtml(summary), publisher: '', number: '' };
+  if (!isObject(document)) return { content: textToHtml(summary), publisher: '', number: '' };
   const { content, publisher, number } = document;
-  return { content: textIn(content), publisher: textIn(publisher), number: textIn(number) };
+  return { content: textOrEmpty(content), publisher: textOrEmpty(publisher), number: textOrEmpty(number) };
 }
