@@ -1,11 +1,21 @@
 import { clock } from '../../core/clock';
 
-/** Lets people choose files of the device; none when they change their mind. */
+/** Referenced while its dialog is open, so that the browser can't remove it before its event. */
+let openInput: HTMLInputElement | undefined;
+
+/**
+ * Lets the user choose files. Large files, and those from a cloud, may arrive long after the dialog has closed. Returns no
+ * files if the user cancels. Browsers without a `cancel` event never tell that, and then the promise stays pending.
+ */
 export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple });
-  return new Promise((chosen) => {
-    const end = () => chosen([...(input.files ?? [])]);
-    input.onchange = end;
+  openInput = input;
+  return new Promise((resolve) => {
+    const end = () => {
+      if (openInput === input) openInput = undefined;
+      resolve([...(input.files ?? [])]);
+    };
+    input.addEventListener('change', end);
     input.addEventListener('cancel', end);
     input.click();
   });

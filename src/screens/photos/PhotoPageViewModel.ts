@@ -1,6 +1,8 @@
 import { signal } from '@preact/signals';
 import type { Page } from '../../core/navigation';
+import { loadImage } from '../../platform/web/loadImage';
 import { chooseFiles, dataUrl } from '../../platform/web/localFiles';
+import { showNotice } from '../../ui/overlays/notice';
 
 export interface Photo {
   name: string;
@@ -8,7 +10,7 @@ export interface Photo {
   file?: File;
 }
 
-/** A chosen photo as the host gets it; the address of one from the device is its content. */
+/** A selected photo as the host app gets it. The URL of a photo from the device is a data URL. */
 export interface Picture {
   name: string;
   url: string;
@@ -19,12 +21,15 @@ type ChoicePage = Pick<Page<'/SelectPhoto'>, 'args' | 'signal'>;
 const isPicture = (given: Partial<Picture>): given is Picture =>
   typeof given?.url === 'string' && /^(https?|data:image\/)/.test(given.url);
 
-/** The photos on offer and those chosen, in order. The pages of one choice share it. */
+/**
+ * The photos that the user can select, and those that are selected, in the order of selection. The album list, the album and
+ * the preview share one instance.
+ */
 export class PhotoPageViewModel {
   readonly photos = signal<readonly Photo[]>([]);
-  readonly chosen = signal<readonly Photo[]>([]);
+  readonly selected = signal<readonly Photo[]>([]);
 
-  /** The choice that a page belongs to; a page that the host opened begins one. */
+  /** Returns the instance that the previous page passed on. If the host app opened the page, makes a new one. */
   static of({ args, signal }: ChoicePage): PhotoPageViewModel {
     if (args instanceof PhotoPageViewModel) return args;
     const pictures = Array.isArray(args?.pictures) ? args.pictures : [];
@@ -32,33 +37,45 @@ export class PhotoPageViewModel {
   }
 
   constructor(abortSignal: AbortSignal, given: readonly Picture[] = []) {
-    this.#offer(given);
+    this.#add(given);
     abortSignal.addEventListener('abort', () => {
       for (const { file, url } of this.photos.value) if (file) URL.revokeObjectURL(url);
     });
   }
 
-  /** Lets the user choose from the device's own library: a web page cannot list it. */
+  /** Lets the user add photos in the system's own dialog, because a web page can't list the photos of the device. */
   addFromDevice = async () => {
-    const files = (await chooseFiles('image/*', true)).filter(({ type }) => type.startsWith('image/'));
-    this.#offer(files.map((file) => ({ name: file.name, url: URL.createObjectURL(file), file })));
+    let unreadable = 0;
+    for (const file of await chooseFiles('image/*', true)) {
+      const url = URL.createObjectURL(file);
+      if (await loadImage(url)) {
+        this.#add([{ name: file.name, url, file }]);
+      } else {
+        URL.revokeObjectURL(url);
+        unreadable++;
+      }
+    }
+    if (unreadable) void showNotice(`${unreadable}张照片无法使用，请选择JPG或PNG格式`, 'fail');
   };
 
   toggle(photo: Photo) {
-    const chosen = this.chosen.value;
-    this.chosen.value = chosen.includes(photo)
-      ? chosen.filter((other) => other !== photo)
-      : [...chosen, photo];
+    const selected = this.selected.value;
+    this.selected.value = selected.includes(photo)
+      ? selected.filter((other) => other !== photo)
+      : [...selected, photo];
   }
 
   selectedPictures(): Promise<Picture[]> {
     return Promise.all(
-      this.chosen.value.map(async ({ name, url, file }) => ({ name, url: file ? await dataUrl(file) : url })),
+      this.selected.value.map(async ({ name, url, file }) => ({
+        name,
+        url: file ? await dataUrl(file) : url,
+      })),
     );
   }
 
-  #offer(photos: readonly Photo[]) {
+  #add(photos: readonly Photo[]) {
     this.photos.value = [...this.photos.value, ...photos];
-    this.chosen.value = [...this.chosen.value, ...photos];
+    this.selected.value = [...this.selected.value, ...photos];
   }
 }

@@ -5,19 +5,19 @@ import type { Page } from '../../core/navigation';
 import { Pager } from '../../ui/moving/Pager';
 import { MyAppBar } from '../../ui/pages/MyAppBar';
 import { Icon } from '../../ui/small/Icon';
-import { ChoiceBar } from './ChoiceBar';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 import styles from './photos.module.css';
+import { SelectionBar } from './SelectionBar';
 
-/** The chosen photos at full size; here they can be left out again. */
+/** Shows the selected photos at full size, and lets the user deselect them. */
 export default function PicturePreview({ page }: { page: Page<'/PicturePreview'> }) {
-  const [choice] = useState(() => PhotoPageViewModel.of(page));
-  const [photos] = useState(choice.chosen.value);
+  const [model] = useState(() => PhotoPageViewModel.of(page));
+  const [photos] = useState(model.selected.value);
   const current = useSignal(0);
   const toolsVisible = useSignal(true);
   const strip = useRef<HTMLDivElement>(null);
   const photo = photos[current.value];
-  const isChosen = photo && choice.chosen.value.includes(photo);
+  const isSelected = photo && model.selected.value.includes(photo);
 
   useEffect(() => {
     strip.current?.children[current.value]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
@@ -28,10 +28,10 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
       type="button"
       class={styles.mark}
       aria-label="选择"
-      aria-pressed={isChosen}
-      onClick={() => choice.toggle(photo)}
+      aria-pressed={isSelected}
+      onClick={() => model.toggle(photo)}
     >
-      {isChosen && <Icon icon={Check} size={14} />}
+      {isSelected && <Icon icon={Check} size={14} />}
     </button>
   );
   return (
@@ -58,7 +58,7 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
                   type="button"
                   aria-label={each.name}
                   aria-current={at === current.value}
-                  class={choice.chosen.value.includes(each) ? undefined : styles.leftOut}
+                  class={model.selected.value.includes(each) ? undefined : styles.deselected}
                   onClick={() => {
                     current.value = at;
                   }}
@@ -67,7 +67,12 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
                 </button>
               ))}
             </div>
-            <ChoiceBar choice={choice} complete={(pictures) => page.close(pictures)} />
+            {/* the user may also deselect all photos and return none */}
+            <SelectionBar
+              photos={model}
+              disabled={!photos.length}
+              complete={(pictures) => page.close(pictures)}
+            />
           </div>
         </>
       )}

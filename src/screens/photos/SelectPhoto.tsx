@@ -4,20 +4,20 @@ import { navigation, type Page } from '../../core/navigation';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
-import { ChoiceBar } from './ChoiceBar';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 import styles from './photos.module.css';
+import { SelectionBar } from './SelectionBar';
 
-/** The photos of an album, the newest at the end, where it opens. */
+/** The photos of an album. It opens at the end, where the newest are. */
 export default function SelectPhoto({ page }: { page: Page<'/SelectPhoto'> }) {
-  const [choice] = useState(() => PhotoPageViewModel.of(page));
+  const [model] = useState(() => PhotoPageViewModel.of(page));
   const end = useRef<HTMLButtonElement>(null);
-  const photos = choice.photos.value;
-  const chosen = choice.chosen.value;
+  const photos = model.photos.value;
+  const selected = model.selected.value;
   useLayoutEffect(() => end.current?.scrollIntoView(), []);
 
   const preview = async () => {
-    const pictures = await navigation.open('/PicturePreview', choice);
+    const pictures = await navigation.open('/PicturePreview', model);
     if (pictures) page.close(pictures);
   };
   return (
@@ -29,22 +29,26 @@ export default function SelectPhoto({ page }: { page: Page<'/SelectPhoto'> }) {
               key={photo}
               type="button"
               aria-label={photo.name}
-              aria-pressed={chosen.includes(photo)}
-              onClick={() => choice.toggle(photo)}
+              aria-pressed={selected.includes(photo)}
+              onClick={() => model.toggle(photo)}
             >
               <img src={photo.url} alt="" loading="lazy" decoding="async" />
-              <span class={styles.mark}>{chosen.indexOf(photo) + 1 || ''}</span>
+              <span class={styles.mark}>{selected.indexOf(photo) + 1 || ''}</span>
             </button>
           ))}
-          <button ref={end} type="button" aria-label="从设备中选择" onClick={choice.addFromDevice}>
+          <button ref={end} type="button" aria-label="从设备中选择" onClick={model.addFromDevice}>
             <Icon icon={Plus} size={32} />
           </button>
         </div>
-        <ChoiceBar choice={choice} complete={(pictures) => page.close(pictures)}>
-          <MyOnlyTextButton disabled={!chosen.length} onClick={preview}>
+        <SelectionBar
+          photos={model}
+          disabled={!selected.length}
+          complete={(pictures) => page.close(pictures)}
+        >
+          <MyOnlyTextButton disabled={!selected.length} onClick={preview}>
             预览
           </MyOnlyTextButton>
-        </ChoiceBar>
+        </SelectionBar>
       </div>
     </TitledPage>
   );

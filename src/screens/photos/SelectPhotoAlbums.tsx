@@ -6,12 +6,12 @@ import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { PhotoPageViewModel } from './PhotoPageViewModel';
 
 export default function SelectPhotoAlbums({ page }: { page: Page<'/SelectPhotoAlbums'> }) {
-  const [choice] = useState(() => PhotoPageViewModel.of(page));
-  const count = choice.photos.value.length;
+  const [model] = useState(() => PhotoPageViewModel.of(page));
+  const count = model.photos.value.length;
   const openAlbum = async () => {
-    const pictures = await navigation.open('/SelectPhoto', choice);
+    const pictures = await navigation.open('/SelectPhoto', model);
     if (pictures) page.close(pictures);
-    else choice.chosen.value = [];
+    else model.selected.value = [];
   };
   return (
     <TitledPage
@@ -21,7 +21,7 @@ export default function SelectPhotoAlbums({ page }: { page: Page<'/SelectPhotoAl
     >
       <RowSection
         rows={[
-          { title: '从设备中选择', onPressed: choice.addFromDevice },
+          { title: '从设备中选择', onPressed: model.addFromDevice },
           count > 0 && { title: '所选照片', rightTitle: `${count}张`, onPressed: openAlbum },
         ]}
       />

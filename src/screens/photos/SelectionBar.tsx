@@ -4,20 +4,18 @@ import type { PhotoPageViewModel, Picture } from './PhotoPageViewModel';
 import styles from './photos.module.css';
 
 interface Props {
-  choice: PhotoPageViewModel;
+  photos: PhotoPageViewModel;
+  disabled: boolean;
   complete: (pictures: Picture[]) => void;
   children?: ComponentChildren;
 }
 
-/** How many photos are chosen, and the way to hand them over. */
-export const ChoiceBar = ({ choice, complete, children }: Props) => (
+/** Shows how many photos are selected, and returns them to the host app. */
+export const SelectionBar = ({ photos, disabled, complete, children }: Props) => (
   <footer class={styles.bar}>
     <span>{children}</span>
-    <b>已选{choice.chosen.value.length}张</b>
-    <MyOnlyTextButton
-      disabled={!choice.chosen.value.length}
-      onClick={async () => complete(await choice.selectedPictures())}
-    >
+    <b>已选{photos.selected.value.length}张</b>
+    <MyOnlyTextButton disabled={disabled} onClick={async () => complete(await photos.selectedPictures())}>
       完成
     </MyOnlyTextButton>
   </footer>
