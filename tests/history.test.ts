@@ -12,13 +12,13 @@ async function search(page: Page, text: string) {
   await top(page).getByRole('textbox').fill(text);
   await keys(page, 'Enter');
 }
-/** The rows of a search, without their times. */
+/** The themes of the found meetings. */
 const themes = (page: Page) =>
   top(page)
     .getByRole('listitem')
     .evaluateAll((rows) => rows.map((row) => (row.textContent ?? '').replace(/^(\d\d:\d\d)+|（\d+）$/g, '')));
 
-test('a past meeting is found by its theme, its host and its number', async () => {
+test('finds past meetings by theme, host and number', async () => {
   const page = await app.signIn(1);
   await press(page, '历史会议');
   await press(page, '搜索');
@@ -37,7 +37,7 @@ test('a past meeting is found by its theme, its host and its number', async () =
   await expect.poll(() => themes(page)).toEqual(['产品需求评审']);
 });
 
-test('a list that does not come says why, and comes when it is asked for again', async () => {
+test('shows why the list failed to load, and loads it again', async () => {
   const page = await app.signIn(1);
   const path = '/psc/v1/query/meeting/history';
   await app.dev('reply', { path, body: { result: 500, msg: '历史服务繁忙' } });
@@ -48,6 +48,22 @@ test('a list that does not come says why, and comes when it is asked for again',
   await control(page, /人.*查看/).waitFor();
 });
 
+test('lists both runs of a planned meeting if the service gives them one uuid', async () => {
+  const page = await app.signIn(1);
+  const run = { uuid: '1', confid: '10000001', theme: '晨会', end_time: 0 };
+  const data = [1767312000, 1767225600].map((start_time) => ({ ...run, start_time }));
+  await app.dev('reply', { path: '/psc/v1/query/meeting/history', body: { result: 0, totalpages: 1, data } });
+  await press(page, '历史会议');
+  await expect.poll(() => control(page, /晨会/).count()).toBe(2);
+});
+
+test('shows a meeting whose start is no possible date', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/HistoryDetail', { uuid: '1', theme: '晨会', start_time: 1e20, end_time: 5 });
+  await expect.poll(() => top(page).getByText('未知', { exact: true }).count()).toBe(3);
+});
+
+/** Exports the attendees and reads the file. */
 async function exported(page: Page, kind: string) {
   await press(page, '导出');
   const coming = page.waitForEvent('download');
@@ -58,7 +74,7 @@ async function exported(page: Page, kind: string) {
   return { name: download.suggestedFilename(), head, rows, names: rows.map(([name]) => name) };
 }
 
-test('who attended is told as a table, every stay or everybody once', async () => {
+test('exports the attendees as a spreadsheet, with all visits or one row for each person', async () => {
   const page = await app.signIn(1);
   await press(page, '历史会议');
   await press(page, /产品需求评审$/);
@@ -80,7 +96,7 @@ test('who attended is told as a table, every stay or everybody once', async () =
   expect(once.names.filter((name) => name === '王芳')).toHaveLength(2);
 });
 
-test('a recording is let in by a cookie that goes with the sign-in, and a remote control plays it', async () => {
+test('plays a recording with a remote control, and removes its cookie when the sign-in ends', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   const inTime = () => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
   const mediaCookies = () => page.context().cookies(`${app.url}/stm/v1/`);
@@ -118,18 +134,18 @@ test('a recording is let in by a cookie that goes with the sign-in, and a remote
   await expect.poll(mediaCookies).toEqual([]);
 });
 
-test('a recording that did not come is loaded when people ask again, and ends when another one or a call begins', async () => {
+test('loads a failed recording again, and pauses it when another recording or a call begins', async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetRecordList');
   await press(page, /^产品需求评审 /);
-  // first nothing comes, then half of it
+  // the first request fails, the second one returns half of the file
   const half = { range: 'bytes=0-99999' };
-  const answers = [
+  const responses = [
     (route: Route) => route.abort(),
     (route: Route) => route.continue({ headers: { ...route.request().headers(), ...half } }),
     (route: Route) => route.fulfill({ status: 500 }),
   ];
-  await page.route('**/stm/v1/**', (route) => answers.shift()!(route), { times: answers.length });
+  await page.route('**/stm/v1/**', (route) => responses.shift()!(route), { times: responses.length });
   await control(page, /^音频/).first().click();
   await press(page, '加载失败，重新加载');
   const audio = page.locator('audio').first();

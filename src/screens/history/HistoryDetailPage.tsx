@@ -13,10 +13,14 @@ import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './HistoryDetailPage.module.css';
 import { timeText } from './pastMeetings';
 
-const durationOf = ({ start_time, end_time }: MeetHistoryModel) =>
-  start_time && end_time && end_time >= start_time ? convertToShortTime(end_time - start_time) : '未知';
+const durationOf = ({ start_time = 0, end_time = 0 }: MeetHistoryModel) =>
+  timeText(start_time, () =>
+    timeText(end_time, () => (end_time >= start_time ? convertToShortTime(end_time - start_time) : '未知')),
+  );
 
-const namesIn = (stays: readonly MemberDataModel[]) => new Set(stays.map(({ username }) => username)).size;
+/** A member who left and rejoined has several records. */
+const countNames = (records: readonly MemberDataModel[]) =>
+  new Set(records.map(({ username }) => username)).size;
 
 type Attendance = Awaited<ReturnType<typeof httpGetMeetingHistoryMember>>;
 
@@ -26,13 +30,13 @@ function attendeesRow(reply: Attendance | undefined, load: () => void): RowItem 
   if (!reply.ok) return { title: reply.error.msg, rightTitle: link('重新加载'), onPressed: load };
   const { data: userList = [] } = reply.value;
   return {
-    title: `${namesIn(userList)}人`,
+    title: `${countNames(userList)}人`,
     rightTitle: link('查看'),
     onPressed: () => void navigation.open('/HistoryMeetMemberList', { userList }),
   };
 }
 
-/** One past meeting, and the way to who attended. */
+/** The details of a past meeting, with a link to its attendees. */
 export default function HistoryDetailPage({ page }: { page: Page<'/HistoryDetail'> }) {
   const meeting = page.args;
   const attendance = useSignal<Attendance | undefined>(undefined);

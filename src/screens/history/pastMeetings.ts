@@ -6,22 +6,25 @@ import { themeOrNumber } from '../../core/meetingNumber';
 import { PagedList } from '../../core/PagedList';
 import type { Section } from '../../ui/lists/sections';
 
-/** A meeting that is over, with the day of its start as people call it. */
 export interface PastMeeting extends MeetHistoryModel {
+  /** The day of its start: 今天, 昨天 or a date. */
   day: string;
 }
 
-/** A time of the service in seconds, 0 when it was not recorded, as `format` writes it. */
-export const timeText = (seconds: number | undefined, format: (time: Date) => string) =>
-  seconds ? format(new Date(seconds * 1000)) : '未知';
+/** Formats a time in seconds. It is unknown if the service has recorded 0, or a number that is no date. */
+export function timeText(seconds: number | undefined, format: (time: Date) => string): string {
+  const time = new Date((seconds || Number.NaN) * 1000);
+  return Number.isNaN(time.getTime()) ? '未知' : format(time);
+}
 
-/** All runs of a planned meeting may have the same uuid. */
-export const keyOfPast = ({ uuid, start_time }: MeetHistoryModel) => `${uuid} ${start_time}`;
+/** A service may give the same `uuid` to all runs of a planned meeting. */
+export const keyOfPast = ({ uuid, confid, start_time }: MeetHistoryModel) =>
+  `${uuid} ${confid} ${start_time}`;
 
-type Terms = Omit<Parameters<typeof httpGetMeetingHistory>[0], 'page'>;
+type SearchTerms = Omit<Parameters<typeof httpGetMeetingHistory>[0], 'page'>;
 
-/** The user's past meetings, or those that match, the newest first. */
-export const pastMeetings = (terms?: () => Terms) =>
+/** The user's past meetings, newest first: all of them, or those that match the search terms. */
+export const pastMeetings = (terms?: () => SearchTerms) =>
   new PagedList({
     load: (page) => httpGetMeetingHistory({ page, ...terms?.() }),
     rowsOf: ({ data }) =>
