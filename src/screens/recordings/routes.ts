@@ -17,5 +17,5 @@ export default [
   route('/HistoryMeetRecordList', () => import('./HistoryMeetRecordListPage')),
   route('/SearchHistoryMeetRecordList', () => import('./SearchHistoryMeetRecordListPage')),
   route('/RecordDetail', () => import('./RecordDetailPage')),
-  route('/VideoPage', () => import('./VideoPage'), { transition: 'up', overlay: true, isBlack: true }),
+  route('/VideoPage', () => import('./VideoPage'), { transition: 'up', isBlack: true }),
 ];
