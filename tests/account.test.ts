@@ -1,12 +1,13 @@
 import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { Person } from '../service/testing';
 import { useApp, type Visit } from './support/app';
-import { closed, fill, focused, keys, onPage, pages, press, steer } from './support/steps';
+import { closed, fill, focused, keys, onPage, open, pages, press, steer, top } from './support/steps';
 
 const app = useApp();
 const PASSWORD = 'meeting_1';
 
-/** Opens the application where the privacy terms were agreed to and nobody is signed in. */
+/** Opens the application on its first sign-in page, with the privacy terms accepted. */
 async function signedOut(visit?: Visit): Promise<Page> {
   const page = await app.visit(visit);
   await page.evaluate(() => localStorage.setItem('tarsel..firststartapp', 'false'));
@@ -17,7 +18,7 @@ async function signedOut(visit?: Visit): Promise<Page> {
 
 const newestCode = async (tel: string): Promise<string> => (await app.dev(`sms?utel=${tel}`)).code;
 
-/** Asks for a code on the code page and types the one that was sent. */
+/** Requests a code on the code page and enters it. */
 async function proveNumber(page: Page, tel: string, button: string) {
   const sent = page.waitForResponse((response) => response.url().endsWith('/randomcodes'));
   await press(page, '获取验证码');
@@ -33,7 +34,7 @@ async function enterPhone(page: Page, tel: string) {
   await press(page, '下一步');
 }
 
-/** Once the number is known. */
+/** Signs in on a page that already has the phone number. */
 async function signInWithPassword(page: Page, tel: string) {
   await fill(page, '请输入密码', PASSWORD);
   await press(page, '登录');
@@ -60,7 +61,7 @@ async function signOut(page: Page) {
   await onPage(page, '/welcomeLogin');
 }
 
-test('a password, then a code signs in; wrong ones and no network leave everything as typed', async () => {
+test('signs in with a password and a code, and keeps the input after a wrong one or without a network', async () => {
   const page = await signedOut();
   await enterPhone(page, '13800000001');
   await fill(page, '请输入密码', 'wrong');
@@ -72,14 +73,14 @@ test('a password, then a code signs in; wrong ones and no network leave everythi
   await page.getByText('网络请求出错，请稍后重试').waitFor();
   await page.context().setOffline(false);
   expect(await page.getByPlaceholder('请输入密码').inputValue()).toBe(PASSWORD);
-  const asked: Route[] = [];
-  await page.route('**/sso/v1/doLogin*', (route) => void asked.push(route));
+  const requests: Route[] = [];
+  await page.route('**/sso/v1/doLogin*', (route) => void requests.push(route));
   await press(page, '登录');
   await page.getByText('请求中...').click();
   await press(page, '登录');
   await page.getByText('请求中...').waitFor();
-  expect(asked).toHaveLength(1);
-  await asked[0]!.continue();
+  expect(requests).toHaveLength(1);
+  await requests[0]!.continue();
   await onPage(page, '/inputCodePage');
   await page.unroute('**/sso/v1/doLogin*');
 
@@ -99,7 +100,7 @@ test('a password, then a code signs in; wrong ones and no network leave everythi
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('a browser has one user, in however many windows', async () => {
+test('signs in and out in all windows of a browser', async () => {
   const page = await app.visit();
   const other = await app.visit({ context: page.context() });
   await press(page, '同意');
@@ -112,7 +113,7 @@ test('a browser has one user, in however many windows', async () => {
   await onPage(other, '/welcomeLogin');
 });
 
-test('signing out is complete at once, and the next user sees nothing of the last', async () => {
+test('removes all data of the user on signing out, also if the service responds late', async () => {
   const page = await signedOut();
   await enterPhone(page, '13800000004');
   await signInWithPassword(page, '13800000004');
@@ -135,13 +136,13 @@ test('signing out is complete at once, and the next user sees nothing of the las
   await press(page, '切换账号');
   await enterPhone(page, '13800000005');
   await signInWithPassword(page, '13800000005');
-  // the service answers the old sign-out only after the new sign-in
+  // the service responds to the old sign-out only after the new sign-in
   await Promise.all([page.waitForResponse('**/logout?*'), (await signingOut).continue()]);
   await (await openDrawer(page)).getByText('13800000005').waitFor();
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(/只属于我的公司|13800000004/);
 });
 
-test('a password is set on registering, after forgetting it, and when signed in', async () => {
+test('sets a password on registering, after forgetting it, and in the settings', async () => {
   const tel = '13900000001';
   const page = await signedOut();
   await press(page, '注册');
@@ -182,9 +183,10 @@ test('a password is set on registering, after forgetting it, and when signed in'
   await page.getByText('您的手机号已注册，请您登录').waitFor();
   await press(page, '去登录');
   await onPage(page, '/login');
+  expect(await top(page).getByPlaceholder('请输入手机号/座机号').inputValue()).toBe('139 0000 0001');
 });
 
-test('the phone number is changed, and the account closed', async () => {
+test('changes the phone number, and closes the account', async () => {
   const [before, after] = ['13800000006', '13900000006'];
   const page = await app.signIn(6);
   const openSafety = async () => {
@@ -197,6 +199,9 @@ test('the phone number is changed, and the account closed', async () => {
   await press(page, '更换');
   await proveNumber(page, before, '下一步');
   await page.getByText('当前手机号 138 0000 0006').waitFor();
+  await fill(page, '请输入手机号/座机号', before);
+  await press(page, '下一步');
+  await page.getByText('新手机号与当前手机号相同').waitFor();
   await fill(page, '请输入手机号/座机号', after);
   await press(page, '下一步');
   await proveNumber(page, after, '完成');
@@ -219,13 +224,55 @@ test('the phone number is changed, and the account closed', async () => {
   await page.getByText('账号或密码错误').waitFor();
 });
 
-test('an expired session is told once, and leads to the sign-in', async () => {
+test('asks to verify the old phone number again if its verification has expired', async () => {
+  const [before, after] = ['13800000010', '13900000010'];
+  const page = await app.signIn(10);
+  await open(page, '/AccountSafety');
+  await page.getByText('更换账号', { exact: true }).click();
+  await press(page, '更换');
+  await proveNumber(page, before, '下一步');
+  // a new code for the old number ends its verification, as the passing of 10 minutes does
+  const body = JSON.stringify({ utel: before, checkvalidate: false });
+  const headers = { 'content-type': 'application/json' };
+  await fetch(`${app.url}/sso/v1/randomcodes`, { method: 'POST', headers, body });
+  await fill(page, '请输入手机号/座机号', after);
+  await press(page, '下一步');
+  await proveNumber(page, after, '完成');
+  await press(page, '去验证');
+  await proveNumber(page, before, '下一步');
+  await fill(page, '请输入手机号/座机号', after);
+  await press(page, '下一步');
+  await proveNumber(page, after, '完成');
+  await page.getByText('更换成功').waitFor();
+});
+
+test('reports a wrong code also if the response has no data', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/AccountSafety');
+  await page.getByText('修改登录密码', { exact: true }).click();
+  await fill(page, '请输入验证码', '0000');
+  await app.dev('reply', { path: '/sso/v1/auth/randomcodes', body: { result: 0, data: null } });
+  await press(page, '下一步');
+  await page.getByText('验证码错误请重试').waitFor();
+});
+
+test('shows a name that was changed on another device after the next start', async () => {
+  const page = await signedOut();
+  await enterPhone(page, '13800000011');
+  await signInWithPassword(page, '13800000011');
+  const otherDevice = await Person.signIn(app, 11);
+  await otherDevice.call('PUT /sso/v1/auth/users', { username: '新名字' });
+  await page.reload();
+  await (await openDrawer(page)).getByText('新名字').waitFor();
+});
+
+test('reports an expired sign-in once, and opens the sign-in page', async () => {
   const page = await app.signIn(7, { device: 'tv' });
   const drawer = await openDrawer(page);
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('tarsel.7.curren_sessionid')!));
   const headers = { authorization: `Bearer ${token}` };
   await fetch(`${app.url}/sso/v1/auth/users/logout`, { method: 'PUT', headers });
-  // Whatever the home page still asks is refused, too: that may have been told by now.
+  // requests of the home page are rejected as well, and may have opened the alert already
   await drawer.getByText('账户').evaluate((row) => {
     for (const _ of [1, 2]) row.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   });
@@ -236,7 +283,7 @@ test('an expired session is told once, and leads to the sign-in', async () => {
   expect(await page.evaluate(() => localStorage.getItem('tarsel.7.curren_sessionid'))).toBeNull();
 });
 
-test('a question that is open when the session expires goes with it', async () => {
+test('closes an open question when the sign-in expires', async () => {
   const page = await app.signIn(9);
   await openDrawer(page);
   await press(page, '退出登录');
@@ -248,7 +295,7 @@ test('a question that is open when the session expires goes with it', async () =
   expect(await page.getByRole('alertdialog').count()).toBe(0);
 });
 
-test('on a TV the remote alone signs in, and out', async () => {
+test('a remote control signs in and out', async () => {
   const tel = '13800000008';
   const page = await signedOut({ device: 'tv' });
   const type = async (text: string) => {
@@ -268,7 +315,7 @@ test('on a TV the remote alone signs in, and out', async () => {
   await steer(page, 'ArrowRight', '获取验证码');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
-  // by the number keys, without a keyboard on the screen
+  // with the number keys, without an on-screen keyboard
   await keys(page, ...(await newestCode(tel)), 'Enter');
 
   await expect.poll(() => focused(page)).toBe('加入会议');

@@ -61,7 +61,7 @@ it('closes an account only after a code was proven', async () => {
   const { id, token } = data[0];
   await askCode(utel);
   const close = () => send('PUT', `/sso/v1/auth/users/status/${id}?fields=utel&status=D`, { token });
-  expect(await close()).toMatchObject({ result: 702505 });
+  expect(await close()).toMatchObject({ result: 702502 });
 
   const fresh = await askCode(utel);
   const filter = encodeURIComponent(JSON.stringify({ and: [{ utel }, { code: fresh }] }));

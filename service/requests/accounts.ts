@@ -47,7 +47,7 @@ export const signIn = (server: MeetingServer, user: User, session: string = rand
 /** Some steps name no code: one for the user's own number was checked a moment ago. */
 function requireProof(store: Store, { utel }: User) {
   const sent = store.codes.get(utel);
-  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(702505, '请先验证手机号');
+  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(ResultCode.wrongCode, '请先验证手机号');
 }
 
 function newUser(store: Store, utel: string): User {

@@ -142,9 +142,15 @@ const updateUser = operation(
   { read: readUser },
 );
 
-/** Changes the profile; fields that are left out stay as they are. */
+/** Changes the profile, and saves it as the service returns it. Fields that are left out stay as they are. */
 export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<LoginDataModel>> {
   const user = await updateUser(changes);
   if (user.ok) saveUser(user.value);
   return user;
 }
+
+/**
+ * Loads the profile, because the user may have changed it on another device. No request only reads it, but the service
+ * responds to an update without fields with the whole profile.
+ */
+export const loadProfile = () => updateUserInfo({});

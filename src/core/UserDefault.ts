@@ -114,10 +114,11 @@ export class UserDefault {
     ) => {
       if (value !== undefined && value !== null && (evenEmpty || value !== '')) setting.value = String(value);
     };
-    const stored = readJson<{ [field: string]: unknown }>(this.allLoginInfo.value);
+    const stored = readJson<object>(this.allLoginInfo.value);
+    const given = Object.entries(user).filter(([, value]) => value !== undefined && value !== null);
     batch(() => {
       this.loginState.value = true;
-      this.allLoginInfo.value = JSON.stringify(user, (field, value) => value ?? stored?.[field] ?? value);
+      this.allLoginInfo.value = JSON.stringify({ ...stored, ...Object.fromEntries(given) });
       keep(this.userid, user.id);
       keep(this.userTel, user.utel);
       keep(this.userName, user.username, true);
@@ -125,7 +126,8 @@ export class UserDefault {
       keep(this.userGender, user.gender);
       keep(this.sessionid, token);
       keep(this.userBirthday, user.birthday);
-      keep(this.userExpireat, user.activitytimeout);
+      // without a token, the response says nothing about the sign-in in use
+      keep(this.userExpireat, token && user.activitytimeout);
       keep(this.userAdress, user.adress, true);
       keep(this.userEmail, user.uemail, true);
       keep(this.userWebpageList, user.webpage);

@@ -3,14 +3,18 @@ import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
 import { MASKS, masked } from '../../ui/fields/mask';
+import { showNotice } from '../../ui/overlays/notice';
 import { MyTextButton } from '../../ui/small/buttons';
 import { LoginFrame } from '../login/LoginFrame';
 
-/** Takes the new phone number, once the old one was proven. */
+/** Asks for the new phone number, after the old one was verified. */
 export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }) {
   const tel = useSignal('');
-  const next = () =>
-    tel.value && navigation.open('/inputCodePage', { telKey: tel.value, typeKey: 'MessageModifyAccount' });
+  const next = () => {
+    if (tel.value === userDefault.userTel.value) void showNotice('新手机号与当前手机号相同', 'fail');
+    else if (tel.value)
+      void navigation.open('/inputCodePage', { telKey: tel.value, typeKey: 'MessageModifyAccount' });
+  };
   return (
     <LoginFrame page={page}>
       <LoginTitleView

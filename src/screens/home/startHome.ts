@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { httpGetAccInfo, updateUserInfo } from '../../api/account';
+import { httpGetAccInfo, loadProfile } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { keepSignedIn, updateSession } from '../../api/renewal';
 import { onAbort, whileTrue } from '../../core/abortSignals';
@@ -55,8 +55,7 @@ export function startHome(abortSignal: AbortSignal): boolean {
   void updateSession().then(() => {
     if (abortSignal.aborted) return;
     void httpGetAccInfo();
-    // the service responds to an empty update with the profile, which another device may have changed
-    void updateUserInfo({});
+    void loadProfile();
     followInvitations(abortSignal);
     onAbort(abortSignal, whileTrue(isNetworkAvailable, openPushChannel));
     void keepSignedIn(abortSignal);

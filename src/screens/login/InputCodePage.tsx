@@ -8,12 +8,12 @@ import styles from './InputCodePage.module.css';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
 import { Links, LoginFrame, Spacer } from './LoginFrame';
 
-/** Nothing but a code moves this page on; a step back only ends the count-down, the back icon leaves. */
+/** Verifies a phone number with a code. The back key only ends the countdown; the back icon closes the page. */
 export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }) {
   const [vm] = useState(() => new InputCodePageViewModel(page));
   useEffect(() => void navigation.prepare('/bottomTabbar'), []);
   page.onBack = () => {
-    vm.stopTiming();
+    vm.stopCountdown();
     return true;
   };
   const { title, mainBtnTitle, rightBtnTitle = '语音验证码' } = vm.flow.value;
@@ -36,7 +36,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
         right={
           left === undefined ? (
             <MyOnlyTextButton onClick={getCode}>
-              {vm.isRequested.value ? '重新获取' : '获取验证码'}
+              {vm.wasRequested.value ? '重新获取' : '获取验证码'}
             </MyOnlyTextButton>
           ) : (
             <span class={styles.left}>{left}s</span>

@@ -13,8 +13,8 @@ import { showNotice } from '../../ui/overlays/notice';
 import { showFailure } from '../request';
 import { type CodeLoginType, codeFlows } from './codeFlows';
 
-/** Seconds until another code may be asked for. */
-const PAUSE = 60;
+/** The user can request another code after this many seconds. */
+const COUNTDOWN_SECONDS = 60;
 /** By then a captcha is on the screen. */
 const CAPTCHA_DELAY_MS = 3000;
 
@@ -23,30 +23,29 @@ export class InputCodePageViewModel {
   readonly code = signal('');
   readonly #type;
   readonly flow = computed(() => codeFlows[this.#type.value]);
-  /** What a code sets going can't be taken back: until the answer comes, the page stays. */
-  #asked: Promise<Outcome<unknown>> | undefined;
+  /** The user can't leave the page until the service has responded, because a submitted code can't be taken back. */
+  #submission: Promise<Outcome<unknown>> | undefined;
   readonly mainBtnAble = computed(() => this.code.value.length === 4);
-  /** While it counts, no other code can be asked for. */
+  /** `undefined` when the user can request a code. */
   readonly secondsLeft = signal<number | undefined>(undefined);
-  readonly isRequested = signal(false);
-  /** By which road the service has sent a code. */
-  readonly #sentBy = signal<CodeLoginType | undefined>(undefined);
+  readonly wasRequested = signal(false);
+  /** The flow for which the service last sent a code. */
+  readonly #sentFor = signal<CodeLoginType | undefined>(undefined);
   readonly subTitle = computed(() => {
-    const when = this.#sentBy.value === this.#type.value ? '已' : '将';
+    const when = this.#sentFor.value === this.#type.value ? '已' : '将';
     return this.flow.value.byVoice ? `语音验证码${when}拨打至` : `短信验证码${when}发送至`;
   });
-  /** The code that the service refused. */
-  readonly #refused = signal('');
+  readonly #rejectedCode = signal('');
   readonly errorStr = computed(() =>
-    this.#refused.value && this.#refused.value === this.code.value ? '请输入正确的验证码' : '',
+    this.#rejectedCode.value && this.#rejectedCode.value === this.code.value ? '请输入正确的验证码' : '',
   );
-  readonly #countDowns;
+  readonly #countdowns;
   readonly #captchas;
 
   constructor(private page: Page<'/inputCodePage'>) {
     this.tel = page.args.telKey;
     this.#type = signal(page.args.typeKey);
-    this.#countDowns = new Attempts(page.signal);
+    this.#countdowns = new Attempts(page.signal);
     this.#captchas = new Attempts(page.signal);
   }
 
@@ -62,43 +61,43 @@ export class InputCodePageViewModel {
   });
 
   async #requestCode(validate: string) {
-    this.#startTiming();
+    this.#startCountdown();
     const type = this.#type.value;
     const byMessage = !this.flow.value.byVoice;
     const sent = await whileBusy(getVerificationCode({ tel: this.tel, byMessage, validate }));
     if (!sent.ok) {
       showFailure(sent.error);
-      return this.stopTiming();
+      return this.stopCountdown();
     }
-    this.#sentBy.value = type;
+    this.#sentFor.value = type;
     void showNotice(sent.value, 'complete');
   }
 
   clickMainBtnAction = async () => {
-    if (this.#isAsking() || !this.mainBtnAble.value) return;
+    if (this.#isSubmitting() || !this.mainBtnAble.value) return;
     const proof = { tel: this.tel, code: this.code.value };
-    const { ask, goOn, refusals } = this.flow.value;
-    this.stopTiming();
-    this.#refused.value = '';
-    this.#asked = ask(proof);
-    const reply = await whileBusy(this.#asked).finally(() => {
-      this.#asked = undefined;
+    const { submit, onSuccess, onRejected } = this.flow.value;
+    this.stopCountdown();
+    this.#rejectedCode.value = '';
+    this.#submission = submit(proof);
+    const reply = await whileBusy(this.#submission).finally(() => {
+      this.#submission = undefined;
     });
-    if (reply.ok) return goOn(proof, this.page);
-    const special = refusals?.[reply.error.result];
-    if (special) special();
-    else if (isResult(reply.error, ResultCode.wrongCode)) this.#refused.value = proof.code;
+    if (reply.ok) return onSuccess(proof, this.page);
+    const handleRejection = onRejected?.[reply.error.result];
+    if (handleRejection) handleRejection(proof);
+    else if (isResult(reply.error, ResultCode.wrongCode)) this.#rejectedCode.value = proof.code;
     else showFailure(reply.error);
   };
 
   clickBack = () => {
-    if (!this.#isAsking()) this.page.close();
+    if (!this.#isSubmitting()) this.page.close();
   };
 
-  /** Whoever presses something meanwhile is shown so again. */
-  #isAsking() {
-    if (this.#asked) void whileBusy(this.#asked);
-    return Boolean(this.#asked);
+  /** If a code is being submitted, shows the busy indicator again, because the user has pressed something. */
+  #isSubmitting() {
+    if (this.#submission) void whileBusy(this.#submission);
+    return Boolean(this.#submission);
   }
 
   clickRightBtnAction() {
@@ -108,25 +107,25 @@ export class InputCodePageViewModel {
     this.code.value = '';
   }
 
-  #startTiming() {
-    const abortSignal = this.#countDowns.next();
+  #startCountdown() {
+    const abortSignal = this.#countdowns.next();
     const start = clock.elapsed();
-    this.#refused.value = '';
-    this.isRequested.value = true;
-    this.secondsLeft.value = PAUSE;
+    this.#rejectedCode.value = '';
+    this.wasRequested.value = true;
+    this.secondsLeft.value = COUNTDOWN_SECONDS;
     clock.every(
       1000,
       () => {
-        const left = PAUSE - Math.round((clock.elapsed() - start) / 1000);
-        if (left < 0) this.stopTiming();
+        const left = COUNTDOWN_SECONDS - Math.round((clock.elapsed() - start) / 1000);
+        if (left < 0) this.stopCountdown();
         else this.secondsLeft.value = left;
       },
       abortSignal,
     );
   }
 
-  stopTiming() {
-    this.#countDowns.end();
+  stopCountdown() {
+    this.#countdowns.end();
     this.secondsLeft.value = undefined;
   }
 }

@@ -4,12 +4,12 @@ import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { Links, LoginFrame } from './LoginFrame';
 import { PhoneEntry } from './PhoneEntry';
 
-/** Where a sign-in begins when no phone number is known. */
+/** The first sign-in page if this device knows no phone number. */
 export default function LoginPage({ page }: { page: Page<'/login'> }) {
   return (
     <LoginFrame page={page} isFirst>
       <LoginTitleView title="登录" subTitle="登录后使用更多服务" />
-      <PhoneEntry next={(tel) => navigation.open('/passwordLogin', { tel })} />
+      <PhoneEntry initialTel={page.args?.tel} next={(tel) => navigation.open('/passwordLogin', { tel })} />
       <Links>
         <MyOnlyTextButton onClick={() => navigation.open('/resgister')}>注册</MyOnlyTextButton>
       </Links>

@@ -6,23 +6,24 @@ import styles from './PhoneEntry.module.css';
 import { PrivacyPolicy } from './privacyPolicy';
 
 interface Props {
+  initialTel?: string;
   next: (tel: string) => void;
   agreementLast?: boolean;
 }
 
-/** Takes a phone number and the consent to the privacy policy. */
-export function PhoneEntry({ next, agreementLast }: Props) {
-  const tel = useSignal('');
-  const isAgree = useSignal(false);
-  const nextBtnAble = tel.value !== '' && isAgree.value;
-  const goOn = () => nextBtnAble && next(tel.value);
-  const updateIsAgree = (agreed: boolean) => {
-    isAgree.value = agreed;
+/** Asks for a phone number and the consent to the privacy policy. */
+export function PhoneEntry({ initialTel = '', next, agreementLast }: Props) {
+  const tel = useSignal(initialTel);
+  const isAgreed = useSignal(false);
+  const canSubmit = tel.value !== '' && isAgreed.value;
+  const submit = () => canSubmit && next(tel.value);
+  const setAgreed = (agreed: boolean) => {
+    isAgreed.value = agreed;
   };
 
   const agreement = (
     <p class={styles.agreement}>
-      <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
+      <CheckBox checked={isAgreed.value} onChange={setAgreed}>
         我已阅读并同意
       </CheckBox>
       <PrivacyPolicy />
@@ -30,9 +31,9 @@ export function PhoneEntry({ next, agreementLast }: Props) {
   );
   return (
     <>
-      <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={goOn} />
+      <LoginInputView text={tel} placeholder="请输入手机号/座机号" isDigital onSubmit={submit} />
       {!agreementLast && agreement}
-      <MyTextButton disabled={!nextBtnAble} onClick={goOn}>
+      <MyTextButton disabled={!canSubmit} onClick={submit}>
         下一步
       </MyTextButton>
       {agreementLast && agreement}

@@ -7,7 +7,7 @@ import {
   verificationCodeLogin,
 } from '../../api/account';
 import type { Outcome } from '../../api/operation';
-import { ResultCode } from '../../api/resultCodes';
+import { isResult, ResultCode } from '../../api/resultCodes';
 import { navigation, type Page } from '../../core/navigation';
 import { failed } from '../../core/result';
 import { session } from '../../core/session';
@@ -21,7 +21,7 @@ interface Proof {
   code: string;
 }
 
-/** What somebody proves a phone number for. */
+/** What the user verifies a phone number for. */
 export type CodeLoginType =
   | 'MessageCodeLogin'
   /** The second step of a sign-in with a password. */
@@ -29,8 +29,8 @@ export type CodeLoginType =
   | 'MessageCodeRegistered'
   /** A forgotten password. */
   | 'MessageCodeResetPwd'
-  /** A new password for who is signed in. */
-  | 'MessageSelfResetPssword'
+  /** A new password for the signed-in user. */
+  | 'MessageSelfResetPassword'
   /** The old phone number, before it is changed. */
   | 'MessageModifyAccountSelfPhone'
   /** The new phone number. */
@@ -38,20 +38,20 @@ export type CodeLoginType =
   | 'MessageCancellationAccount'
   | 'VoiceCancellationAccount';
 
+/** The texts of the code page, and what it does with the code. */
 interface CodeFlow {
   title: string;
   mainBtnTitle: string;
-  /** Without it "语音验证码". */
+  /** Default: 语音验证码. */
   rightBtnTitle?: string;
-  /** The code comes by a call instead of a message. */
+  /** The service sends the code by phone call instead of SMS. */
   byVoice?: boolean;
-  /** The same road with the other kind of code, behind the right button. */
+  /** The right button switches between SMS and phone call. */
   other?: CodeLoginType;
-  /** Hands the code to the service. */
-  ask(proof: Proof): Promise<Outcome<unknown>>;
-  goOn(proof: Proof, page: Page<'/inputCodePage'>): void;
-  /** Refusals, by result code, that need more than a notice. */
-  refusals?: { [result: string]: () => void };
+  submit(proof: Proof): Promise<Outcome<unknown>>;
+  onSuccess(proof: Proof, page: Page<'/inputCodePage'>): void;
+  /** By result code: rejections that need more than a notice. */
+  onRejected?: { [result: string]: (proof: Proof) => void };
 }
 
 async function checkCode(proof: Proof): Promise<Outcome<unknown>> {
@@ -66,14 +66,43 @@ const setPassword =
   ({ code }: Proof) =>
     void navigation.open('/setPwd', { code, type });
 
-async function offerSignIn() {
-  const goes = await showAlert({
+async function offerSignIn({ tel }: Proof) {
+  const isAccepted = await showAlert({
     title: '提示',
     content: '您的手机号已注册，请您登录',
     confirm: '去登录',
     cancel: '稍后',
   });
-  if (goes) navigation.replaceAll('/login');
+  if (isAccepted) navigation.replaceAll('/login', { tel });
+}
+
+const OLD_PHONE_UNVERIFIED = { result: 'oldPhoneUnverified', msg: '请重新验证原手机号' };
+
+/**
+ * The service changes the number only within some minutes after the old one was verified. Later it rejects every code as
+ * wrong. If the code is right, the old number has to be verified again.
+ */
+async function changePhone(proof: Proof): Promise<Outcome<unknown>> {
+  const reply = await updateAccount(proof);
+  if (reply.ok || !isResult(reply.error, ResultCode.wrongCode)) return reply;
+  const checked = await checkVerificationCode(proof);
+  return checked.ok && checked.value ? failed(OLD_PHONE_UNVERIFIED) : reply;
+}
+
+/** Opens the code page for the user's own phone number. */
+export const verifyOwnPhone = (typeKey: CodeLoginType) =>
+  void navigation.open('/inputCodePage', { telKey: userDefault.userTel.value ?? '', typeKey });
+
+async function offerOldPhoneVerification() {
+  const isAccepted = await showAlert({
+    title: '原手机号的验证已失效',
+    content: '请重新验证原手机号，再更换账号',
+    confirm: '去验证',
+    cancel: '稍后',
+  });
+  if (!isAccepted) return;
+  navigation.popUntil('/AccountSafety');
+  verifyOwnPhone('MessageModifyAccountSelfPhone');
 }
 
 function signInWithNewPhone({ tel }: Proof) {
@@ -90,8 +119,8 @@ function forgetAccount() {
 
 const closeAccount = {
   mainBtnTitle: '注销账号',
-  ask: ({ code }: Proof) => cancellationAccount(code),
-  goOn: forgetAccount,
+  submit: ({ code }: Proof) => cancellationAccount(code),
+  onSuccess: forgetAccount,
 };
 
 export const codeFlows: Record<CodeLoginType, CodeFlow> = {
@@ -99,46 +128,47 @@ export const codeFlows: Record<CodeLoginType, CodeFlow> = {
     title: '短信登录',
     mainBtnTitle: '登录',
     rightBtnTitle: '语音登录',
-    ask: verificationCodeLogin,
-    goOn: goHome,
+    submit: verificationCodeLogin,
+    onSuccess: goHome,
   },
   MessageTwoFactorAuth: {
     title: '短信验证',
     mainBtnTitle: '完成',
     rightBtnTitle: '',
-    ask: verificationCodeLogin,
-    goOn: goHome,
+    submit: verificationCodeLogin,
+    onSuccess: goHome,
   },
   MessageCodeRegistered: {
     title: '短信验证码',
     mainBtnTitle: '下一步',
-    ask: registeredAction,
-    goOn: setPassword('Registered'),
-    refusals: { [ResultCode.phoneIsTaken]: offerSignIn },
+    submit: registeredAction,
+    onSuccess: setPassword('Registered'),
+    onRejected: { [ResultCode.phoneIsTaken]: offerSignIn },
   },
   MessageCodeResetPwd: {
     title: '重置密码',
     mainBtnTitle: '下一步',
-    ask: verificationCodeLogin,
-    goOn: setPassword('Forget'),
+    submit: verificationCodeLogin,
+    onSuccess: setPassword('Forget'),
   },
-  MessageSelfResetPssword: {
+  MessageSelfResetPassword: {
     title: '短信验证',
     mainBtnTitle: '下一步',
-    ask: checkCode,
-    goOn: setPassword('Reset'),
+    submit: checkCode,
+    onSuccess: setPassword('Reset'),
   },
   MessageModifyAccountSelfPhone: {
     title: '短信验证',
     mainBtnTitle: '下一步',
-    ask: checkCode,
-    goOn: (_, page) => void navigation.replace(page, '/ChangePhone'),
+    submit: checkCode,
+    onSuccess: (_, page) => void navigation.replace(page, '/ChangePhone'),
   },
   MessageModifyAccount: {
     title: '短信验证',
     mainBtnTitle: '完成',
-    ask: updateAccount,
-    goOn: signInWithNewPhone,
+    submit: changePhone,
+    onSuccess: signInWithNewPhone,
+    onRejected: { [OLD_PHONE_UNVERIFIED.result]: offerOldPhoneVerification },
   },
   MessageCancellationAccount: {
     ...closeAccount,

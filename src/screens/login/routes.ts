@@ -4,7 +4,8 @@ import type { SetPasswordType } from './SetPwdViewModel';
 
 declare module '../../core/navigation' {
   interface Routes {
-    '/login': object;
+    /** Takes a phone number that the user has entered before. */
+    '/login': { args: { tel: string } | undefined };
     '/welcomeLogin': object;
     '/passwordLogin': { args: { tel: string } };
     '/resgister': object;
