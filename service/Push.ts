@@ -41,6 +41,8 @@ export class Push {
   #outages = new Map<string, { hasLost: boolean }>();
   /** The line on which each sign-in was the last to say that it is in a room. */
   #joined = new Map<string, WebSocket>();
+  /** The latest connection of each sign-in, also after it was lost. */
+  #latest = new Map<string, WebSocket>();
   #abortController = new AbortController();
   #messages: string[] = [];
   /** Which messages each sign-in is about to get. */
@@ -79,6 +81,7 @@ export class Push {
   #opened(socket: WebSocket, session: string, host: PushHost) {
     const sockets = this.#sockets.get(session) ?? new Set();
     this.#sockets.set(session, sockets.add(socket));
+    this.#latest.set(session, socket);
     socket.on('error', () => socket.terminate());
     socket.on('message', (data, binary) => {
       if (binary || this.#isLost(session)) return;
@@ -92,7 +95,8 @@ export class Push {
       if (sockets.size) return;
       this.#sockets.delete(session);
       this.#joined.delete(session);
-      host.disconnected(session, code === windowClosed);
+      // after a reload, the connection of the previous page may close late
+      host.disconnected(session, code === windowClosed && socket === this.#latest.get(session));
     });
     host.connected(session);
   }

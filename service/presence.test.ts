@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
 import { clock } from '../src/core/clock';
 import { TestTime } from '../src/core/TestTime';
 import { type Service, startService } from './Service';
@@ -71,4 +73,17 @@ it('takes people out of the meeting with their sign-in', async () => {
   await names();
   await wang.call('PUT /sso/v1/auth/users/logout');
   expect(await names()).toEqual(['user.left']);
+});
+
+it('keeps the member of a reloaded page if the connection of the previous page closes late', async () => {
+  const wang = await Person.signIn(service, 3);
+  const next = new WebSocket(wang.socket.url);
+  await once(next, 'open');
+  await wang.join('10000001');
+  await names();
+  next.terminate();
+  wang.socket.close(1001);
+  await once(wang.socket, 'close');
+  await wang.call('GET /psc/v1/query/ability/info');
+  expect(await names()).toEqual([]);
 });
