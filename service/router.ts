@@ -68,8 +68,11 @@ const refuseForeign = ({ json }: Context) => json({ result: 403, msg: '只有本
  * Rejects requests to another host name. Otherwise a website could give its own name the address 127.0.0.1, and its pages
  * would count as pages of this service (DNS rebinding).
  */
-const checkHost: MiddlewareHandler = async (context, next) =>
-  LOCAL.test(context.req.header('host') ?? '') ? next() : refuseForeign(context);
+const checkHost: MiddlewareHandler = async (context, next) => {
+  // requests of the simulation have no headers of their own
+  const host = context.req.header('host') ?? new URL(context.req.url).host;
+  return LOCAL.test(host) ? next() : refuseForeign(context);
+};
 
 /** Rejects requests of other websites that are open in the same browser. */
 const checkOrigin: MiddlewareHandler = async (context, next) => {
