@@ -38,6 +38,8 @@ interface Look {
   isBlack?: boolean;
   /** Calls people: what opens meanwhile comes below it, and it stays when that goes. */
   isCall?: boolean;
+  /** The user fills something in. If a call interrupts that, they return to the page after the meeting. */
+  isForm?: boolean;
   /** Others are sent a film of it: it is drawn behind other pages as well. */
   isFilmed?: boolean;
 }
@@ -93,6 +95,7 @@ export class Page<Name extends string = string> {
     readonly isBlack = false,
     readonly isCall = false,
     readonly isFilmed = false,
+    readonly isForm = false,
   ) {}
 
   /** Closes this page and no other, once; the last one stays. */
@@ -137,11 +140,12 @@ async function fill(page: Page, load: Route['load']) {
 }
 
 function push<Name extends string>(
-  { name, load, transition = 'right', overlay = false, isBlack, isCall, isFilmed }: Route,
+  { name, load, transition = 'right', overlay = false, isBlack, isCall, isFilmed, isForm }: Route,
   given: unknown,
   put = (page: Page) => [...stack.value, page].sort((one, other) => +one.isCall - +other.isCall),
 ) {
-  const page = new Page(name as Name, given as ArgsOf<Name>, transition, overlay, isBlack, isCall, isFilmed);
+  const args = given as ArgsOf<Name>;
+  const page = new Page(name as Name, args, transition, overlay, isBlack, isCall, isFilmed, isForm);
   page.view.value = loaded.get(load) as PageView<Name> | undefined;
   stack.value = put(page as Page);
   if (!page.view.value) fill(page as Page, load);

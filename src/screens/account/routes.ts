@@ -24,7 +24,7 @@ export default [
   route('/GeneralSet', () => import('./GeneralSetPage')),
   route('/AccountSafety', () => import('./AccountSafetyPage')),
   route('/ChangePhone', () => import('./ChangePhonePage')),
-  route('/SetSelfInfo', () => import('./SetSelfUserPage')),
+  route('/SetSelfInfo', () => import('./SetSelfUserPage'), { isForm: true }),
   route('/SetOneInfo', () => import('./SetOneInfoPage')),
   route('/AccountDetail', () => import('./AccountDetailPage')),
 ];

@@ -1,14 +1,17 @@
+import { useSignal } from '@preact/signals';
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
 import { EventBus } from '../../core/EventBus';
-import type { Page } from '../../core/navigation';
+import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
+import type { meetingManager } from '../../meeting/MVMeetingManager';
 import { playRings } from '../../platform/ring';
 import { isUnseen } from '../../ui/focus/sight';
 import { Unseen } from '../../ui/focus/Unseen';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
+import { loadManager } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
 
 function ring(abortSignal: AbortSignal) {
@@ -19,7 +22,32 @@ function ring(abortSignal: AbortSignal) {
   });
 }
 
-/** Somebody calls from a meeting. */
+const IN_MEETING = ['/InMeeting', '/WaitingRoom', '/MeetingConnecting'];
+
+/** Warns a user who is in a meeting that they will leave it. */
+function LeaveWarning() {
+  const manager = useSignal<typeof meetingManager | undefined>(undefined);
+  useEffect(() => {
+    if (IN_MEETING.some(navigation.has))
+      loadManager().then(
+        (loaded) => {
+          manager.value = loaded.meetingManager;
+        },
+        () => {},
+      );
+  }, [manager]);
+  const meeting = manager.value?.current.value;
+  if (!meeting) return null;
+  const needsNewHost = meeting.selfMember.isHost && meeting.members.memberList.value.length > 1;
+  return (
+    <div class={styles.warning}>
+      <p>接听后将离开当前会议</p>
+      {needsNewHost && <p>系统会自动指派一名主持人</p>}
+    </div>
+  );
+}
+
+/** The call of a member who invites the user to a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
   useEffect(() => {
     EventBus.emit('new_invite');
@@ -32,6 +60,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
     <main class={styles.page}>
       <h1 class={styles.name}>{page.args.createuname}</h1>
       <p class={styles.text}>邀请您加入会议</p>
+      <LeaveWarning />
       <div class={styles.buttons}>
         <MyOnlyIconButton
           icon={PhoneOff}

@@ -23,7 +23,8 @@ export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise
 
 export const showFailureWithCode = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
-const loadManager = lazily(() => import('../meeting/stage'));
+/** Loads `meetingManager`, which runs the meetings. */
+export const loadManager = lazily(() => import('../meeting/stage'));
 const loadPushChannel = lazily(() => import('../../meeting/push/WebSocketManager'));
 
 /** Loads what runs a meeting and shows it: at the latest when somebody enters the first. */

@@ -71,16 +71,13 @@ function place<Name extends RouteName>(...page: Parameters<typeof navigation.pus
   return opened;
 }
 
-const FORMS = ['/CreatOrderMeeting', '/SignIn', '/SetSelfInfo', '/CreateMeetingSummary'];
-
-/** Closes the pages of the meeting. A form that the user was filling in when they joined stays open. */
+/** Closes the pages of the meeting and those that led into it. A form that a call has interrupted stays open. */
 function closeMeeting() {
-  let form: string | undefined;
   if (shown && !shown.signal.aborted) {
     navigation.popUntil(shown.name);
-    form = FORMS.find(navigation.has);
+    shown.close();
   }
-  navigation.popUntil(form ?? '/bottomTabbar');
+  if (!navigation.pages.peek().some(({ isForm }) => isForm)) navigation.popUntil('/bottomTabbar');
 }
 
 async function end({ why, message, timedOut }: Over) {

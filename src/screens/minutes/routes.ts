@@ -17,6 +17,9 @@ declare module '../../core/navigation' {
 }
 
 export default [
-  route('/CreateMeetingSummary', () => import('./CreateMeetingSummaryPage'), { transition: 'up' }),
+  route('/CreateMeetingSummary', () => import('./CreateMeetingSummaryPage'), {
+    isForm: true,
+    transition: 'up',
+  }),
   route('/MeetingSummaryPreview', () => import('./MeetingSummaryPreviewPage')),
 ];

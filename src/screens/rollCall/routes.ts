@@ -24,7 +24,7 @@ declare module '../../core/navigation' {
 }
 
 export default [
-  route('/SignIn', () => import('./CreateSignInPage')),
+  route('/SignIn', () => import('./CreateSignInPage'), { isForm: true }),
   route('/SelectMemberRangePage', () => import('./SelectMemberRangePage'), {
     transition: 'panel',
     overlay: true,

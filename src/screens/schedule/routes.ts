@@ -18,7 +18,7 @@ declare module '../../core/navigation' {
 }
 
 export default [
-  route('/CreatOrderMeeting', () => import('./CreatOrderMeeting'), { transition: 'up' }),
+  route('/CreatOrderMeeting', () => import('./CreatOrderMeeting'), { isForm: true, transition: 'up' }),
   route('/OrderMeetingDetails', () => import('./OrderMeetingDetailsPage')),
   route('/CycleMeetList', () => import('./CycleMeetListPage')),
   route('/TvSelectCalendar', () => import('./TvSelectCalendar'), { transition: 'up', overlay: true }),
