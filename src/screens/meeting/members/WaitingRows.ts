@@ -48,7 +48,7 @@ export class WaitingRows {
   /** Handles a tap on 准入. On a member who was already admitted it only keeps the rows in their places. */
   admit(member: Member) {
     this.#kept.value = this.members.value;
-    clock.after(MOVE_UP_DELAY_MS, this.#moveUp, this.#timer.next());
+    clock.after(clock.pause(MOVE_UP_DELAY_MS), this.#moveUp, this.#timer.next());
     if (this.isWaiting(member)) void this.#request(member);
   }
 

@@ -2,6 +2,7 @@ import type { Signal } from '@preact/signals';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../../../tests/support/client';
 import type { MemberDataModel } from '../../../api/records/member';
+import { clock } from '../../../core/clock';
 import { navigation } from '../../../core/navigation';
 import { TestTime } from '../../../core/TestTime';
 import { userDefault } from '../../../core/UserDefault';
@@ -9,8 +10,10 @@ import { application, askedOfHost } from '../../../host/channels';
 import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
+import * as alerts from '../../../ui/overlays/alerts';
 import { handOverCards, hostAppShowsBoard, withoutHostApp } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
+import { followRoomEvents } from './roomEvents';
 
 let time: TestTime;
 beforeEach(() => {
@@ -122,6 +125,27 @@ test('who is heard by mistake is so no longer with the next press, but for the s
     isHeard.push(!isMyAudioMuted.value);
   }
   expect(isHeard).toEqual([true, true, false, false, true]);
+});
+
+test('a host who repeats requests leaves the user 3 s between an answer and the next question', async () => {
+  const { meeting, controller } = aRoom();
+  const questions: [at: number, title: string | undefined][] = [];
+  vi.spyOn(alerts, 'showAlert').mockImplementation(async ({ title }) => {
+    questions.push([clock.elapsed(), title]);
+    await clock.sleep(500);
+    return false;
+  });
+  followRoomEvents(controller);
+  questions.length = 0; // it has asked the user to wait for the host
+  for (let second = 0; second < 9; second++) {
+    for (const device of ['mic', 'camera'] as const) meeting.events.emit('HostRequest', device);
+    await time.advance(1000);
+  }
+  expect(questions).toEqual([
+    [0, '解除静音'],
+    [3500, '开启摄像头'],
+    [7000, '解除静音'],
+  ]);
 });
 
 test('cards come with what they tell of, go when it is over, and return only for news', async () => {

@@ -3,6 +3,7 @@ import { announcesHost } from '../../../api/records/entry';
 import { Role } from '../../../api/records/member';
 import { abortWhen, onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
+import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import { navigation } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import type { MeetingEvents } from '../../../meeting/meetingEvents';
@@ -31,8 +32,11 @@ const REQUESTS: Record<MeetingEvents['HostRequest'], Question> = {
   },
 };
 
-/** After the user has answered a request of the host, the same request is ignored for this time. */
-const REPEATED_REQUEST_PAUSE_MS = 3000;
+/**
+ * Between the user's answer to a request of the host and the next request. Without it, a host who sends requests all the
+ * time could keep the user from leaving the meeting.
+ */
+const REQUEST_PAUSE_MS = 3000;
 
 /** Of those who come at nearly the same time only the first is announced. */
 const QUIET_MS = 2000;
@@ -103,23 +107,35 @@ function announceCards({ meeting: { events }, cards, annotationAllowed, abortSig
   events.on('MeetingGroupInviteHost', tell('成员邀请您加入讨论组'), abortSignal);
 }
 
+/** Asks the user what the host requests, one question after the other. */
 function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoomController) {
-  const agreed = {
-    mic: () => changeMic(true, true),
-    camera: () => changeCamera(true, true),
-    meetingTime: () => meeting.confirmTimeoutWarning(),
+  const isOn = {
+    mic: () => meeting.own.isMicWanted.value,
+    camera: () => meeting.own.isCameraWanted.value,
   };
-  const asked = new Set<MeetingEvents['HostRequest']>();
+  const accept = { mic: () => changeMic(true, true), camera: () => changeCamera(true, true) };
+  const requests = new Set<keyof typeof accept>();
+  // the loop also handles requests that are added while it runs
+  const askAll = ignoreWhileBusy(async () => {
+    for (const request of requests) {
+      const isAccepted = !isOn[request]() && (await showAlert(REQUESTS[request], abortSignal));
+      requests.delete(request);
+      if (isAccepted) void accept[request]();
+      await clock.sleep(clock.pause(REQUEST_PAUSE_MS), abortSignal);
+    }
+  });
+  let hasWarned = false;
+  const warnOfEnd = async () => {
+    if (hasWarned) return;
+    hasWarned = true;
+    if (await showAlert(REQUESTS.meetingTime, abortSignal)) meeting.confirmTimeoutWarning();
+  };
   meeting.events.on(
     'HostRequest',
-    async (what) => {
-      if (asked.has(what)) return;
-      asked.add(what);
-      const answer = await showAlert(REQUESTS[what], abortSignal);
-      // otherwise a host who repeats a request all the time keeps the user from leaving
-      if (what !== 'meetingTime')
-        clock.after(REPEATED_REQUEST_PAUSE_MS, () => asked.delete(what), abortSignal);
-      if (answer) await agreed[what]();
+    (request) => {
+      if (request === 'meetingTime') return void warnOfEnd();
+      requests.add(request);
+      void askAll();
     },
     abortSignal,
   );
