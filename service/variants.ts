@@ -17,7 +17,8 @@ export const variantDescriptions = {
   endedSignIn: 'A sign-in lasts two minutes. After that, its token can only be renewed.',
   endedShare: 'It ends a share that is taken over, and sends no "require.stop_share".',
   leftMembership: 'The SFU\'s "leave" with status 8 ends the membership; who asks to join returns.',
-  keptPeer: 'The SFU lets nobody in whom it still has, until they leave.',
+  keptPeer:
+    'The SFU rejects the join of a member whom it still has. "leave" closes all their connections 300 ms after its response.',
   lateEnd: 'The SFU tells half a second late that somebody has gone: perhaps after their return.',
   endedWatch: 'When a member leaves its room, the SFU forgets who had subscribed to them.',
   pausedMicrophones: 'The SFU knows microphones only on and paused, and refuses "closeProducer" for them.',

@@ -27,6 +27,8 @@ export interface Failure {
 
 /** Whom nobody has heard for so long is out, however soon the SFU has forgotten them. */
 const MEMBER_TIMEOUT_MS = 120_000;
+/** With the variant `keptPeer`: from the response to "leave" until all connections of the member are closed. */
+const REMOVAL_DELAY_MS = 300;
 
 /** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
 export class Sfu {
@@ -207,6 +209,12 @@ export class Sfu {
     const failure = this.#failure(method);
     if (failure && !failure.silent && !failure.delay) return undefined;
     if (this.#refusesAnyway(peer, method, data)) return undefined;
+    if (method === 'leave' && this.#isKept(peer)) {
+      const { id, room } = peer;
+      const removeAll = () => this.peersOf(room.id, id).map((one) => one.end());
+      clock.after(REMOVAL_DELAY_MS, removeAll, this.#abortController.signal);
+      return {};
+    }
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
     if (!success) return undefined;
@@ -218,14 +226,16 @@ export class Sfu {
   /** What is no fault of the client, and refused by another SFU. */
   #refusesAnyway(peer: Peer, method: string, data: unknown) {
     const { variants } = this.dependencies;
-    const former = peer.room.peers.get(peer.id);
-    if (variants.has('keptPeer') && former && former !== peer) {
-      if (method === 'join') return true;
-      if (method === 'leave') former.end();
-    }
+    if (method === 'join' && this.#isKept(peer)) return true;
     const { producerId = '' } = data as { producerId?: string };
     const isMicrophone = peer.publications.get(producerId)?.kind === 'audio';
     return variants.has('pausedMicrophones') && method === 'closeProducer' && isMicrophone;
+  }
+
+  /** The SFU still has this member on an older connection, and accepts no other until they leave. */
+  #isKept(peer: Peer) {
+    const former = peer.room.peers.get(peer.id);
+    return this.dependencies.variants.has('keptPeer') && former !== undefined && former !== peer;
   }
 
   #failure(method: string) {

@@ -22,7 +22,7 @@ const log = logger('Engine');
 /** An SFU that still can't be reached after so long, when it is tried again, may have handed the room over to another. */
 const RESUME_TIMEOUT_MS = 5000;
 const RETRY_DELAY_MS = 8000;
-const REJOIN_DELAY_MS = 500;
+const LEAVE_TIMEOUT_MS = 1000;
 /** So long a line has to open then, and the media to come back on it. */
 const ATTEMPT_TIMEOUT_MS = 4000;
 
@@ -145,9 +145,11 @@ export class Engine {
   /** An SFU that still has this member may let them in only once they have left. */
   async #leaveAndRejoin() {
     this.hasLeftToRejoin = true;
-    await Promise.race([this.signalClient.leave(LeaveType.betweenGroups), clock.sleep(1000, this.signal)]);
-    /** The SFU may respond before it has removed the member, and would then close the new connection as well. */
-    await clock.sleep(REJOIN_DELAY_MS, this.signal);
+    /** The SFU may close all connections of the member some time after its response, also one opened meanwhile. */
+    await Promise.race([
+      this.signalClient.leaveAndClose(LeaveType.betweenGroups),
+      clock.sleep(LEAVE_TIMEOUT_MS, this.signal),
+    ]);
     const url = await this.#findRoom(false);
     return url !== undefined && this.#joinRoom(url, ATTEMPT_TIMEOUT_MS, undefined, false);
   }

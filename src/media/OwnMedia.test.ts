@@ -36,6 +36,7 @@ let produced: Promise<unknown>;
 let abortController: AbortController;
 /** How long it takes until a broken connection has another in its place. */
 let outage: number;
+const videoInputs = signal<MediaDeviceInfo[]>([]);
 
 async function whenOpen(_way: string, wanted: AbortSignal, patience = 10_000) {
   await clock.sleep(Math.min(outage, patience), wanted);
@@ -49,6 +50,7 @@ function aTrack(name = '') {
     muted: false,
     readyState: 'live',
     clone: () => aTrack(`${name} again`),
+    getSettings: () => ({ deviceId: 'first' }),
     name,
   };
   return Object.assign(track, { stop: () => (track.readyState = 'ended') }) as unknown as MediaStreamTrack;
@@ -114,6 +116,7 @@ beforeEach(() => {
     {
       isFrontCamera: signal(true),
       chosenCamera: signal(undefined),
+      videoInputs,
       audioInput: signal(undefined),
       read() {},
     } as unknown as MediaDevices,
@@ -322,17 +325,16 @@ test('what is on from the start and switched off before the room is joined stays
   ]);
   expect([isOn(), track.readyState]).toEqual([[false, true, false], 'ended']);
 
+  vi.mocked(capture.microphone).mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
+  own.prepare(sources.microphone);
+  await own.publishPrepared(sources.microphone, false);
+  expect([isOn()[0], own.wanted.mic.value]).toEqual([false, false]);
+
   own.prepare(sources.microphone);
   await own.publishPrepared(sources.microphone, false);
   await own.muteMyAudio();
   await own.unmuteMyAudio();
   expect([isOn()[0], own.cmic.value?.track.value.readyState]).toEqual([true, 'live']);
-  own.cmic.value?.close();
-
-  vi.mocked(capture.microphone).mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
-  own.prepare(sources.microphone);
-  await own.publishPrepared(sources.microphone, false);
-  expect([isOn()[0], own.wanted.mic.value]).toEqual([false, false]);
   vi.unstubAllGlobals();
 });
 
@@ -364,17 +366,75 @@ test('who pulls out the headset goes on with another microphone, and hears of it
   await own.unmuteMyAudio();
   await own.muteMyAudio();
   expect(await unplugAfter(10_000)).toEqual([true, 0]);
+});
 
-  // unplugged during the request to the SFU
-  own.cmic.value?.close();
+test.each([
+  ['microphone', failed('打开麦克风失败')],
+  ['camera', failed('操作出错，请稍后再试')],
+  /** The user may have ended the share with the browser's own button. */
+  ['screen', ok(undefined)],
+] as const)('a %s that ends while the SFU handles "produce" is off', async (source, outcome) => {
   const track = aTrack();
-  vi.mocked(capture.microphone).mockResolvedValueOnce(track);
+  vi.mocked(capture[source]).mockResolvedValueOnce(track);
   produced = clock.sleep(1000);
-  const opening = own.unmuteMyAudio();
+  const open = { microphone: own.unmuteMyAudio, camera: own.unmuteMyVideo, screen: own.startShareScreen };
+  const opening = open[source].call(own);
   await time.advance(500);
   track.stop();
   await time.advance(500);
-  expect([await opening, own.isMyAudioMuted.value]).toEqual([failed('打开麦克风失败'), true]);
+  expect(await opening).toEqual(outcome);
+  expect([isOn(), Object.values(own.wanted).map(({ value }) => value)]).toEqual([
+    [false, false, false],
+    [false, false, false],
+  ]);
+  expect(told.at(-1)).toMatch(/^(pause|close)Producer \w+1 [02]$/);
+});
+
+test('opens another microphone if the first is unplugged while the SFU resumes it', async () => {
+  await own.unmuteMyAudio();
+  await own.muteMyAudio();
+  const unmuting = own.unmuteMyAudio();
+  own.cmic.value?.track.value.onended?.(new Event('ended'));
+  expect(await unmuting).toEqual(ok(undefined));
+  expect([own.isMyAudioMuted.value, own.cmic.value?.id]).toEqual([false, 'mic2']);
+});
+
+test('opens the chosen camera after an outage that began while the user switched cameras', async () => {
+  const [first, second] = [
+    { deviceId: 'first', label: '' },
+    { deviceId: 'second', label: '' },
+  ] as MediaDeviceInfo[];
+  videoInputs.value = [first!, second!];
+  await own.unmuteMyVideo();
+  let open = (_: MediaStreamTrack) => {};
+  vi.mocked(capture.camera).mockReturnValueOnce(new Promise((resolve) => (open = resolve)));
+  const switching = own.switchToNextCamera();
+  await time.advance(0);
+  outage = 5000;
+  sending.closed = true;
+  own.cwebcam.value?.close();
+  const late = aTrack();
+  open(late);
+  expect(await switching).toEqual(ok(undefined));
+  expect([own.cwebcam.value, own.wanted.webcam.value, late.readyState]).toEqual([undefined, true, 'ended']);
+  sending.closed = false;
+  await time.advance(5000);
+  expect(own.cwebcam.value).toBeDefined();
+  expect(capture.camera).toHaveBeenLastCalledWith(expect.anything(), 'second');
+});
+
+test('a dialog that never closes keeps nobody from sharing once that share is cancelled', async () => {
+  const never = new Promise<never>(() => {});
+  vi.mocked(capture.screen).mockReturnValueOnce(never);
+  const first = own.startShareScreen();
+  await time.advance(60_000);
+  await own.stopShare();
+  expect(await first).toEqual(ok(undefined));
+  vi.mocked(background.executeInBackground).mockReturnValueOnce(never);
+  const second = own.startShareScreen();
+  await time.advance(10_000);
+  expect(await second).toEqual(ok(undefined));
+  expect(own.cscreen.value).toBeDefined();
 });
 
 test('a camera that a long outage has cut off is on again after it', async () => {

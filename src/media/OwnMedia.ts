@@ -1,4 +1,4 @@
-import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import { anySignal, onAbort, unlessAborted } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { Events } from '../core/Events';
@@ -24,6 +24,7 @@ const STABLE_AFTER_MS = 3000;
 /** One outage may follow another. A connection that breaks more often does so for what it is to carry. */
 const MAX_ATTEMPTS = 5;
 const REFUSAL_DELAY_MS = 1000;
+const BACKGROUND_TIMEOUT_MS = 10_000;
 
 /** Done, or the text to show. */
 export type Outcome = Result<undefined, string>;
@@ -122,15 +123,14 @@ export class OwnMedia {
         if (answer.ok && !wanted.aborted) producer.resume();
         return answer;
       });
-      /** The device may have been unplugged during the request, or the connection lost. */
-      if (answer.ok) return producer.closed ? this.#open(sources.microphone, wanted) : done;
-      if (answer.error.code === NO_RESPONSE) {
-        /** It may all the same be on there. */
+      if (answer.ok && !producer.closed) return done;
+      if (!answer.ok && answer.error.code === NO_RESPONSE) {
+        /** The SFU may have resumed the producer all the same. */
         void this.#reportOff(producer);
         return failed('打开麦克风失败');
       }
-      /** The SFU may have forgotten this one. */
-      producer.close();
+      /** The microphone was unplugged during the request, or the SFU doesn't know this producer any more. */
+      slot.close();
       return this.#open(sources.microphone, wanted);
     });
   }
@@ -155,7 +155,8 @@ export class OwnMedia {
   stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {
-    return this.#whileWanted(this.#slots.webcam, async (wanted) => {
+    const slot = this.#slots.webcam;
+    return this.#whileWanted(slot, async (wanted) => {
       const camera = this.cwebcam.value;
       const { videoInputs, isFrontCamera, chosenCamera } = this.devices;
       const next = camera && nextCamera(videoInputs.value, camera.track.value.getSettings().deviceId);
@@ -165,23 +166,26 @@ export class OwnMedia {
       try {
         const coming = capture.camera(cameraSize, next.deviceId);
         const track = await unlessAborted(wanted, coming, (late) => late.stop());
-        if (camera.closed) track?.stop();
-        else if (track) await camera.replaceTrack(track);
-        isFrontCamera.value = !isFrontCamera.value;
-        chosenCamera.value = next.deviceId;
-        return camera.closed ? await this.#open(sources.camera, wanted) : done;
+        if (track) await camera.replaceTrack(track);
       } catch (error) {
-        log.error(`switch of cameras: ${error}`);
-        camera.close();
+        log.error(`cannot switch to the other camera: ${error}`);
+        slot.close();
         await this.#open(sources.camera, wanted);
         return failed('无法切换摄像头');
       }
+      isFrontCamera.value = !isFrontCamera.value;
+      chosenCamera.value = next.deviceId;
+      return done;
     });
   }
 
   #switchOn(source: Source): Promise<Outcome> {
     return this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
-      if (source === sources.screen) await executeInBackground(this.abortSignal);
+      if (source === sources.screen) {
+        /** A host app that never responds must not keep the user from sharing. */
+        const timeout = clock.sleep(BACKGROUND_TIMEOUT_MS, wanted);
+        await Promise.race([executeInBackground(this.abortSignal), timeout]);
+      }
       return this.#open(source, wanted);
     });
   }
@@ -197,7 +201,7 @@ export class OwnMedia {
 
   async #switchOff(source: Producer['source']): Promise<Outcome> {
     this.#slots[source].switchOff();
-    this.#slots[source].producer.value?.close();
+    this.#slots[source].close();
     return done;
   }
 
@@ -215,7 +219,7 @@ export class OwnMedia {
       const coming = this.#early.take(source) ?? source.capture(this.devices, wanted);
       const track = await unlessAborted(wanted, coming, (late) => late?.stop());
       if (!track) return done;
-      slot.producer.value?.close();
+      slot.close();
       /** Nobody sees or hears what the buttons don't show yet. */
       track.enabled = false;
       const stop = () => track.stop();
@@ -225,13 +229,10 @@ export class OwnMedia {
         if (wanted.aborted) return;
         slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
-        /** The track was stopped or unplugged during the request, when nothing listened for that yet. */
-        if (track.readyState === 'ended') producer.close();
-        else {
-          producer.resume();
-          slot.producer.value = producer;
-        }
         this.#watch(producer, source);
+        if (producer.closed) return;
+        producer.resume();
+        slot.producer.value = producer;
       });
       wanted.removeEventListener('abort', stop);
       void this.devices.read();
@@ -270,30 +271,38 @@ export class OwnMedia {
     return kind === 'audio' || this.#vp9 ? undefined : texts.failed;
   }
 
-  /** Whatever ends a producer, be it its device or a broken transport: the slot shows it, and the SFU hears of it. */
+  /**
+   * Follows a producer until it ends, and reports that to the SFU. The only place where a device is opened again: if its
+   * producer ended although the user still wants it, because it was unplugged or the connection was lost.
+   */
   #watch(producer: Producer, source: Source) {
     const slot = this.#slots[producer.source];
-    const begun = clock.elapsed();
+    const openedAt = clock.elapsed();
     let isUnplugged = false;
     const stop = effect(() => {
-      producer.track.value.onended = () => {
-        /** Whoever shares ends that with the browser's own button as well. */
+      const track = producer.track.value;
+      const end = () => {
+        /** The browser has its own button for ending a share. */
         if (source.isChosen) slot.switchOff();
         else isUnplugged = true;
         producer.close();
       };
+      track.onended = end;
+      /** The event came before this listener, such as during the request to the SFU. */
+      if (track.readyState === 'ended') untracked(end);
     });
     onAbort(producer.signal, () => {
       stop();
-      if (slot.producer.value === producer) slot.producer.value = undefined;
+      const wasSent = slot.producer.value === producer;
+      if (wasSent) slot.producer.value = undefined;
       if (this.abortSignal.aborted) return;
       void this.#reportOff(producer);
-      const isCutOff = isUnplugged || this.transports.sending?.closed;
-      if (!isCutOff || producer.paused.value) return;
-      /** A device that ends again at once would go on doing so. */
-      const isHopeless = isUnplugged && clock.elapsed() - begun < STABLE_AFTER_MS;
+      if (!wasSent || !slot.isWanted.value || producer.paused.value) return;
+      const wanted = slot.restart();
+      /** A device that ended so soon would probably end again. */
+      const isHopeless = isUnplugged && clock.elapsed() - openedAt < STABLE_AFTER_MS;
       const opened = new AbortController();
-      const again = source.isChosen ? keep(source, producer, slot, opened.signal) : source;
+      const again = source.isChosen ? keep(source, producer, slot, anySignal(wanted, opened.signal)) : source;
       void this.#openAgain(again, isHopeless).then(() => opened.abort());
     });
   }
@@ -322,9 +331,9 @@ export class OwnMedia {
 }
 
 /** The same, captured already: what the person has chosen is not asked for again, until it is `opened`. */
-function keep(source: Source, { track }: Producer, slot: ProducerSlot, opened: AbortSignal): Source {
+function keep(source: Source, { track }: Producer, slot: ProducerSlot, abortSignal: AbortSignal): Source {
   const kept = track.value.clone();
   kept.onended = () => slot.switchOff();
-  onAbort(anySignal(slot.switchOn(), opened), () => kept.stop());
+  onAbort(abortSignal, () => kept.stop());
   return { ...source, capture: async () => kept.clone() };
 }

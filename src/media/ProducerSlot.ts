@@ -41,6 +41,21 @@ export class ProducerSlot {
     wish?.abort();
   }
 
+  /** Cancels what is under way for a device that was lost. Returns the signal for opening it again. */
+  restart(): AbortSignal {
+    const lost = this.#wish.peek();
+    this.#wish.value = new AbortController();
+    lost?.abort();
+    return this.switchOn();
+  }
+
+  /** Ends what is sent, on purpose: it isn't opened again. */
+  close() {
+    const producer = this.producer.peek();
+    this.producer.value = undefined;
+    producer?.close();
+  }
+
   /** Tells the SFU that something is off until it has heard that, it is on again, or the SFU no longer knows it. */
   async reportOff(producer: Producer, signalClient: SignalClient, membership: AbortSignal) {
     let pause = 500;

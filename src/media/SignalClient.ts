@@ -121,6 +121,12 @@ export class SignalClient {
     return this.#ask(this.#socket, 'leave', { status });
   }
 
+  /** Leaves, and waits until the SFU has closed the connection. */
+  async leaveAndClose(status: LeaveType) {
+    void this.leave(status);
+    await this.#socket?.closed;
+  }
+
   close() {
     this.#socket?.close();
     this.connected.value = false;

@@ -27,11 +27,13 @@ interface Handlers {
 export class SignalSocket {
   /** Whether the connection came about. */
   readonly opened: Promise<boolean>;
+  readonly closed: Promise<void>;
   /** Something has come since this was last looked at. */
   hasReceived = false;
   readonly #socket: WebSocket;
   readonly #pending = new Map<number, (answer: Answer) => void>();
   #settleOpened!: (opened: boolean) => void;
+  #settleClosed!: () => void;
 
   constructor(
     url: string,
@@ -39,6 +41,9 @@ export class SignalSocket {
   ) {
     this.opened = new Promise((settle) => {
       this.#settleOpened = settle;
+    });
+    this.closed = new Promise((settle) => {
+      this.#settleClosed = settle;
     });
     this.#socket = new WebSocket(url, SUBPROTOCOL);
     this.#socket.onopen = () => this.#settleOpened(true);
@@ -78,6 +83,7 @@ export class SignalSocket {
     this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
     this.#socket.close();
     this.#settleOpened(false);
+    this.#settleClosed();
     for (const settle of [...this.#pending.values()])
       settle(failed({ code: NO_RESPONSE, reason: 'peer closed' }));
   }

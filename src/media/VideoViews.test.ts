@@ -7,6 +7,7 @@ import type { Consumer } from '../sfu/Consumer';
 import type { Engine } from './Engine';
 import { Peer } from './Peer';
 import { SubscribeType } from './protocol';
+import type { SignalEvents } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 import { VideoViews } from './VideoViews';
 
@@ -18,6 +19,7 @@ const connected = signal(true);
 let peers: Record<string, Peer>;
 let views: VideoViews;
 let events: Events<{ reconnected: undefined }>;
+let signalEvents: Events<Pick<SignalEvents, 'newPeer'>>;
 
 beforeEach(() => {
   time = new TestTime();
@@ -25,6 +27,7 @@ beforeEach(() => {
   failures = [];
   connected.value = true;
   events = new Events();
+  signalEvents = new Events();
   peers = { a: new Peer('a'), b: new Peer('b') };
   const engine = {
     events,
@@ -32,7 +35,7 @@ beforeEach(() => {
     remote: { getMember: (id: string) => peers[id] },
     signalClient: {
       connected,
-      events: new Events(),
+      events: signalEvents,
       async request(method: string, { memlist, consumerId, spatialLayer }: Record<string, unknown>) {
         const whom = memlist ?? consumerId;
         asked.push(
@@ -143,6 +146,14 @@ test('what was missed while the line was cut is made up for after the reconnecti
   expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
   events.emit('reconnected');
   expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+});
+
+test('subscribes to a shown member again when they rejoin the media room', async () => {
+  show('a');
+  await heard();
+  signalEvents.emit('newPeer', { id: 'a' });
+  signalEvents.emit('newPeer', { id: 'b' });
+  expect(await heard()).toEqual(['subscribe a 0']);
 });
 
 test('who is shown again while the end is refused stays', async () => {

@@ -48,13 +48,15 @@ export class VideoViews {
     private type: SubscribeType,
   ) {
     this.#later = new Attempts(engine.signal);
-    engine.events.on('reconnected', () => this.#subscribeAgain(), engine.signal);
-    /** When a member leaves, an SFU may forget the subscriptions to their video. */
-    engine.signalClient.events.on(
-      'newPeer',
-      ({ id }) => this.#subscribed.delete(id) && void this.#scheduleUpdate(),
-      engine.signal,
-    );
+    const reconnected = () => {
+      this.#retryDelay = FIRST_RETRY_DELAY_MS;
+      this.#subscribeAgain([...this.shown.value.keys()]);
+      /** Also unsubscribes from members whose request got no response. */
+      void this.#scheduleUpdate();
+    };
+    engine.events.on('reconnected', reconnected, engine.signal);
+    /** When a member leaves, the SFU may forget the subscriptions to their video. */
+    engine.signalClient.events.on('newPeer', ({ id }) => this.#subscribeAgain([id]), engine.signal);
     if (type === SubscribeType.camera) onAbort(engine.signal, this.#chooseLayers());
   }
 
@@ -158,10 +160,10 @@ export class VideoViews {
     this.#retryDelay = Math.min(2 * this.#retryDelay, MAX_RETRY_DELAY_MS);
   }
 
-  #subscribeAgain() {
-    this.#retryDelay = FIRST_RETRY_DELAY_MS;
-    for (const peerId of this.shown.value.keys()) this.#subscribed.delete(peerId);
-    void this.#scheduleUpdate();
+  #subscribeAgain(peerIds: string[]) {
+    const shown = peerIds.filter((peerId) => this.shown.peek().has(peerId));
+    for (const peerId of shown) this.#subscribed.delete(peerId);
+    if (shown.length) void this.#scheduleUpdate();
   }
 
   /** Keeps what is received as fine as the finest view needs it. */

@@ -145,6 +145,8 @@ test('a camera that breaks the connection ends neither the microphone nor the sh
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
 });
 
+const joinsOf = (name: string) => sentBy(name).filter(({ text }) => text.includes('"method":"join"'));
+
 /** Zhang is heard, seen and shares, and Li looks at all of it. */
 async function watched() {
   const li = await enter('li');
@@ -177,8 +179,8 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
   await interrupt(zhang);
   await patiently(() => expect(returns).toEqual(expected));
   await all();
-  const joins = sentBy('zhang').filter(({ text }) => text.includes('"method":"join"'));
-  expect(joins.map(({ text }) => JSON.parse(text).data.displayName)).toEqual(['zhang', '张三']);
+  const names = joinsOf('zhang').map(({ text }) => JSON.parse(text).data.displayName);
+  expect(names).toEqual(['zhang', '张三']);
   expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
   expect(live()).toHaveLength(3);
 });
@@ -191,6 +193,10 @@ test('an SFU may keep whom it has lost, tell late of their end and have micropho
   await told;
   await all();
   expect([returns, li.engine.remote.peers]).toEqual([{ zhang: 1, li: 0 }, [li.getMember('zhang')]]);
+  /** The first, the rejected one, and the one after "leave": no later connection was closed. */
+  expect(joinsOf('zhang')).toHaveLength(3);
+  const unplugged = new DOMException('', 'NotFoundError');
+  vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValue(unplugged);
   zhang.engine.own.cmic.value?.close();
   await patiently(async () =>
     expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ audio_status: 2 }),
