@@ -146,6 +146,8 @@ export interface Store {
   presence: Map<string, Presence>;
   /** Every occurrence of a series is one, by its id. */
   reservations: Map<string, Reservation>;
+  /** What the late lists of the variant `lateLists` still show, the oldest version first. */
+  formerReservations: { until: number; reservations: Store['reservations'] }[];
   /** On which days a series has no meeting, since that was cancelled or changed alone; by the id of the series. */
   leftOut: Map<string, string[]>;
   /** Newest first. */

@@ -49,8 +49,12 @@ export function checkEntry(request: ApiRequest<unknown>, meeting: Meeting, passw
   const mustWait = needsHost(meeting.settings)
     ? !hostOf(store, meeting)
     : !isRunning && !isNear(meeting.start_time * 1000);
-  if (mustWait)
-    throw new Refusal(ResultCode.hostIsAway, '主持人未加入会议', [{ conf: meetingRecord(server, meeting) }]);
+  if (!mustWait) return;
+  const { start_time, ...conf } = meetingRecord(server, meeting);
+  const hasStartTime = !server.variants.has('noStartTime');
+  throw new Refusal(ResultCode.hostIsAway, '主持人未加入会议', [
+    { conf: { ...conf, ...(hasStartTime && { start_time }) } },
+  ]);
 }
 
 function reply(

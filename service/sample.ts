@@ -160,6 +160,7 @@ export function sampleStore(): Store {
     meetings: new Map(running.map((meeting) => [meeting.uuid, meeting])),
     presence: new Map(),
     reservations: new Map(),
+    formerReservations: [],
     leftOut: new Map(),
     past,
     signIns: new Map(rollCalls.map((task) => [task.id, task])),

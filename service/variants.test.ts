@@ -47,6 +47,24 @@ async function secondLine({ user, token }: Person) {
   return line;
 }
 
+const START = '2099-01-05 09:00:00';
+const plan = { start_time: START, duration: 1800 };
+const RULE = { cycle_type: 1, cycle_info: { cycle_end: [1, 3] } };
+
+/** Schedules a meeting, changes or cancels it, and returns its id before and after. */
+async function idsAfter(change: 'PUT' | 'DELETE', more: object = {}) {
+  const [{ reserve_id, cycle_id }] = (await zhang.call('POST /cc/v1/reserve', { ...plan, ...more })).data;
+  await zhang.call(`${change} /cc/v1/reserve/${reserve_id}`, change === 'PUT' ? plan : {});
+  const days: { list: { reserve_id: string; cycle_id: string; start_time: string }[] }[] = (
+    await zhang.call('GET /cc/v1/reserve/list')
+  ).data;
+  const next = days
+    .flatMap(({ list }) => list)
+    .find((one) => one.start_time >= START && one.cycle_id === cycle_id);
+  await zhang.call(`DELETE /cc/v1/reserve/${next?.reserve_id}`, { cycle_id });
+  return [reserve_id, next?.reserve_id];
+}
+
 /** What a client sees without and with each variant. */
 const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: unknown]> = {
   joinedLine: [
@@ -183,6 +201,51 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
       const { ask, publish } = await media(li);
       const producerId = await publish('audio', {});
       return 'ok' in (await ask('closeProducer', { producerId, appData: { mediaStatus: off.mic } }));
+    },
+    true,
+    false,
+  ],
+  lateLists: [
+    async () => {
+      const [{ reserve_id }] = (await zhang.call('POST /cc/v1/reserve', plan)).data;
+      const list = JSON.stringify(await zhang.call('GET /cc/v1/reserve/list'));
+      await zhang.call(`DELETE /cc/v1/reserve/${reserve_id}`, {});
+      return list.includes(reserve_id);
+    },
+    true,
+    false,
+  ],
+  reversedSeries: [
+    async () => {
+      const [{ reserve_id, cycle_id }] = (await zhang.call('POST /cc/v1/reserve', { ...plan, ...RULE })).data;
+      const series = (await zhang.call(`GET /cc/v1/reserve/cycle/${cycle_id}/${zhang.user.id}`)).data;
+      await zhang.call(`DELETE /cc/v1/reserve/${reserve_id}`, { cycle_id });
+      return series[0].start_time;
+    },
+    START,
+    '2099-01-07 09:00:00',
+  ],
+  reusedReserveId: [
+    async () => {
+      const [before, after] = await idsAfter('DELETE', RULE);
+      return before === after;
+    },
+    false,
+    true,
+  ],
+  newReserveId: [
+    async () => {
+      const [before, after] = await idsAfter('PUT');
+      return before === after;
+    },
+    true,
+    false,
+  ],
+  noStartTime: [
+    async () => {
+      const settings = { is_allow_join_before_host: 0 };
+      const [{ confid }] = (await zhang.call('POST /cc/v1/reserve', { ...plan, settings })).data;
+      return 'start_time' in (await li.join(confid)).data[0].conf;
     },
     true,
     false,

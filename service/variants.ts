@@ -22,6 +22,11 @@ export const variantDescriptions = {
   lateEnd: 'The SFU tells half a second late that somebody has gone: perhaps after their return.',
   endedWatch: 'When a member leaves its room, the SFU forgets who had subscribed to them.',
   pausedMicrophones: 'The SFU knows microphones only on and paused, and refuses "closeProducer" for them.',
+  lateLists: 'The lists of scheduled meetings show each change 20 seconds late.',
+  reversedSeries: 'The list of a series begins with its last meeting.',
+  reusedReserveId: 'If the next meeting of a series is cancelled, the following one gets its "reserve_id".',
+  newReserveId: 'A scheduled meeting gets a new "reserve_id" with each change.',
+  noStartTime: 'The error "the host isn\'t in the meeting" has a meeting without "start_time".',
 };
 export type Variant = keyof typeof variantDescriptions;
 /** Those that are turned round. */

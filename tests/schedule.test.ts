@@ -19,51 +19,55 @@ import {
 
 const app = useApp();
 
-test('a meeting is planned, copied, changed and cancelled, and the calendar of the device follows', async () => {
-  const page = await app.signIn(3);
-  const row = (theme: string) => page.getByRole('button', { name: new RegExp(theme) });
-  const calendar = () => page.evaluate(() => window.host!.calendar.map(({ theme }) => theme));
-  const permit = (answer: 'granted' | 'denied') =>
-    page.evaluate((given) => Object.assign(window.host!.permissions, { calendar: given }), answer);
+test.each([{ variants: [] }, { variants: ['lateLists', 'newReserveId'] }])(
+  'a meeting is scheduled, copied, changed and cancelled, also in the calendar of the device, with %o',
+  async ({ variants }) => {
+    await app.dev('variants', { variants });
+    const page = await app.signIn(3);
+    const row = (theme: string) => page.getByRole('button', { name: new RegExp(theme) });
+    const calendar = () => page.evaluate(() => window.host!.calendar.map(({ theme }) => theme));
+    const permit = (answer: 'granted' | 'denied') =>
+      page.evaluate((given) => Object.assign(window.host!.permissions, { calendar: given }), answer);
 
-  await press(page, '预定会议');
-  await fill(page, '王五的会议', '设计评审');
-  await permit('denied');
-  await press(page, '添加到日历');
-  await expect.poll(() => isOn(page, '添加到日历')).toBe(false);
-  await permit('granted');
-  await press(page, '添加到日历');
-  await press(page, /^会议密码/);
-  await fill(page, '1-10位密码', '8866');
-  await app.dev('reply', { path: '/cc/v1/reserve', body: { result: 303099, msg: '预约已达上限' } });
-  await press(page, '完成');
-  await page.getByText('预约已达上限').waitFor();
-  await press(page, '完成');
-  await row('设计评审').click();
-  expect(await calendar()).toEqual(['设计评审']);
+    await press(page, '预定会议');
+    await fill(page, '王五的会议', '设计评审');
+    await permit('denied');
+    await press(page, '添加到日历');
+    await expect.poll(() => isOn(page, '添加到日历')).toBe(false);
+    await permit('granted');
+    await press(page, '添加到日历');
+    await press(page, /^会议密码/);
+    await fill(page, '1-10位密码', '8866');
+    await app.dev('reply', { path: '/cc/v1/reserve', body: { result: 303099, msg: '预约已达上限' } });
+    await press(page, '完成');
+    await page.getByText('预约已达上限').waitFor();
+    await press(page, '完成');
+    await row('设计评审').click();
+    expect(await calendar()).toEqual(['设计评审']);
 
-  await press(page, '分享');
-  await page.getByText('已成功复制到剪切板').waitFor();
-  const copied = await page.evaluate(() => navigator.clipboard.readText());
-  await page.evaluate(() => navigator.clipboard.writeText('')); // all visitors have the same
-  expect(copied).toMatch(/^王五邀请您参加会议\n会议主题：设计评审\n会议号码：6000-0003\n会议密码：8866/);
+    await press(page, '分享');
+    await page.getByText('已成功复制到剪切板').waitFor();
+    const copied = await page.evaluate(() => navigator.clipboard.readText());
+    await page.evaluate(() => navigator.clipboard.writeText('')); // all visitors have the same
+    expect(copied).toMatch(/^王五邀请您参加会议\n会议主题：设计评审\n会议号码：6000-0003\n会议密码：8866/);
 
-  await press(page, '更多');
-  await press(page, '编辑');
-  expect(await control(page, '使用随机会议号码').isDisabled()).toBe(true);
-  await fill(page, '设计评审', '方案评审');
-  await press(page, '完成');
-  await row('方案评审').click();
-  await expect.poll(calendar).toEqual(['方案评审']);
+    await press(page, '更多');
+    await press(page, '编辑');
+    expect(await control(page, '使用随机会议号码').isDisabled()).toBe(true);
+    await fill(page, '设计评审', '方案评审');
+    await press(page, '完成');
+    await row('方案评审').click();
+    await expect.poll(calendar).toEqual(['方案评审']);
 
-  await press(page, '更多');
-  await press(page, '删除');
-  await page.route('**/cc/v1/reserve/list?*', () => {}); // gone before the new list is there
-  await press(page, '删除');
-  await onPage(page, '/bottomTabbar');
-  await expect.poll(() => row('方案评审').count()).toBe(0);
-  expect(await calendar()).toEqual([]);
-});
+    await press(page, '更多');
+    await press(page, '删除');
+    await page.route('**/cc/v1/reserve/list?*', () => {}); // gone before the new list is there
+    await press(page, '删除');
+    await onPage(page, '/bottomTabbar');
+    await expect.poll(() => row('方案评审').count()).toBe(0);
+    expect(await calendar()).toEqual([]);
+  },
+);
 
 test('a planned meeting is started, or joined where it runs already', async () => {
   const page = await app.signIn(3);
@@ -83,57 +87,61 @@ test('a planned meeting is started, or joined where it runs already', async () =
   await onPage(page, '/InMeeting');
 });
 
-test('one meeting of a series is changed and cancelled, then all of them', async () => {
-  const page = await app.signIn(4);
-  const left = (count: number) => page.getByText(`每个工作日一场，剩余${count}场 >`).waitFor();
-  const series = page.getByRole('button', { name: /每日站会/ });
-  await series.click();
-  await left(15);
-  await press(page, /剩余15场/);
-  await page.getByRole('button', { name: /周/ }).nth(1).click();
-  await press(page, '更多');
-  await press(page, '编辑');
-  await fill(page, '每日站会', '站会改期');
-  await press(page, '完成');
-  await page.getByText('主题:站会改期').waitFor();
-  await press(page, '返回');
-  await page.getByText(/剩余14场/).waitFor();
-  await page.getByRole('button', { name: /周/ }).first().click();
-  await press(page, '更多');
-  await press(page, '删除');
-  await press(page, '删除');
-  await page.getByText(/剩余13场/).waitFor();
-  await press(page, '返回');
-  await left(13);
+test.each([{ variants: [] }, { variants: ['reversedSeries', 'reusedReserveId'] }])(
+  'one meeting of a series is changed and cancelled, then all of them, with %o',
+  async ({ variants }) => {
+    await app.dev('variants', { variants });
+    const page = await app.signIn(4);
+    const left = (count: number) => page.getByText(`每个工作日一场，剩余${count}场 >`).waitFor();
+    const series = page.getByRole('button', { name: /每日站会/ });
+    await series.click();
+    await left(15);
+    await press(page, /剩余15场/);
+    await page.getByRole('button', { name: /周/ }).nth(1).click();
+    await press(page, '更多');
+    await press(page, '编辑');
+    await fill(page, '每日站会', '站会改期');
+    await press(page, '完成');
+    await page.getByText('主题:站会改期').waitFor();
+    await press(page, '返回');
+    await page.getByText(/剩余14场/).waitFor();
+    await page.getByRole('button', { name: /周/ }).first().click();
+    await press(page, '更多');
+    await press(page, '删除');
+    await press(page, '删除');
+    await page.getByText(/剩余13场/).waitFor();
+    await press(page, '返回');
+    await left(13);
 
-  await press(page, '更多');
-  await press(page, '修改本轮周期会议');
-  await fill(page, '每日站会', '晨会');
-  await press(page, '完成');
-  await onPage(page, '/bottomTabbar');
-  await page.getByRole('button', { name: /晨会/ }).click();
-  await left(13);
-  await press(page, '更多');
-  await press(page, '取消会议');
-  await press(page, '取消会议');
-  await page.getByRole('button', { name: /晨会/ }).click();
-  await left(12);
-  // its next meeting leaves it on another device
-  const elsewhere = await Person.signIn(app, 4);
-  const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
-  const next = days.flatMap(({ list }) => list).find(({ theme }) => theme === '晨会');
-  const { reserve_id, ...alone } = { ...next, theme: '单独开会', cycle_id: '' };
-  await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, alone);
-  await press(page, '更多');
-  await press(page, '取消会议');
-  await press(page, '取消本轮周期会议');
-  await onPage(page, '/bottomTabbar');
-  await page.getByRole('button', { name: /站会改期/ }).waitFor();
-  await page.getByRole('button', { name: /单独开会/ }).waitFor();
-  const { data } = await elsewhere.call('GET /cc/v1/reserve/list');
-  expect(JSON.stringify(data)).not.toContain('晨会');
-  expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
-});
+    await press(page, '更多');
+    await press(page, '修改本轮周期会议');
+    await fill(page, '每日站会', '晨会');
+    await press(page, '完成');
+    await onPage(page, '/bottomTabbar');
+    await page.getByRole('button', { name: /晨会/ }).click();
+    await left(13);
+    await press(page, '更多');
+    await press(page, '取消会议');
+    await press(page, '取消会议');
+    await page.getByRole('button', { name: /晨会/ }).click();
+    await left(12);
+    // its next meeting leaves it on another device
+    const elsewhere = await Person.signIn(app, 4);
+    const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+    const next = days.flatMap(({ list }) => list).find(({ theme }) => theme === '晨会');
+    const { reserve_id, ...alone } = { ...next, theme: '单独开会', cycle_id: '' };
+    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, alone);
+    await press(page, '更多');
+    await press(page, '取消会议');
+    await press(page, '取消本轮周期会议');
+    await onPage(page, '/bottomTabbar');
+    await page.getByRole('button', { name: /站会改期/ }).waitFor();
+    await page.getByRole('button', { name: /单独开会/ }).waitFor();
+    const { data } = await elsewhere.call('GET /cc/v1/reserve/list');
+    expect(JSON.stringify(data)).not.toContain('晨会');
+    expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
+  },
+);
 
 test('what another device of the same person has planned, changed and cancelled is there', async () => {
   const page = await app.signIn(3);
@@ -185,40 +193,69 @@ test('what another device of the same person has planned, changed and cancelled 
   await page.getByRole('button', { name: /另一台设备/ }).waitFor();
 });
 
-test('what another device has changed since the form was opened is replaced only if the person wants that', async () => {
+test('a changed meeting is merged with the changes of another device', async () => {
   const page = await app.signIn(3);
   const elsewhere = await Person.signIn(app, 3);
-  const interview = async () => {
+  const scheduled = async () => {
     const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
-    return days.flatMap(({ list }) => list).find(({ theme }) => theme === '候选人面试')!;
+    return days.flatMap(({ list }) => list);
   };
-  const change = async (duration: number) => {
+  const { uuid } = (await scheduled()).find(({ theme }) => theme === '候选人面试')!;
+  const interview = async () => (await scheduled()).find((order) => order.uuid === uuid)!;
+  const change = async (more: OrderModel) => {
     const { reserve_id, ...order } = await interview();
-    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, duration });
+    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
   };
-  const edit = async () => {
-    await page.getByRole('button', { name: /候选人面试/ }).click();
+  const edit = async (before: string, theme: string) => {
+    await page.getByRole('button', { name: new RegExp(before) }).click();
     await press(page, '更多');
     await press(page, '编辑');
-    await onPage(page, '/CreatOrderMeeting');
-    return (await interview()).duration;
+    await fill(page, before, theme);
   };
-  const before = await edit();
-  await change(600);
+
+  await edit('候选人面试', '初试');
+  await change({ duration: 600 });
   await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+  expect(await interview()).toMatchObject({ theme: '初试', duration: 600 });
+
+  await edit('初试', '面试');
+  await change({ theme: '复试', duration: 900 });
+  await press(page, '完成');
+  await page.getByText('其他设备也修改了“会议主题”').waitFor();
   await press(page, '返回');
-  expect((await interview()).duration).toBe(600);
+  await fill(page, '复试', '终试');
+  await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+  expect(await interview()).toMatchObject({ theme: '终试', duration: 900 });
+
+  await edit('终试', '面试');
+  await change({ theme: '二面' });
   await press(page, '完成');
   await press(page, '替换');
   await onPage(page, '/bottomTabbar');
-  expect((await interview()).duration).toBe(before);
+  expect((await interview()).theme).toBe('面试');
 
-  await edit();
-  await change(900);
+  await edit('面试', '初试');
   await app.dev('reply', { path: '/reserve/list', status: 500 });
   await press(page, '完成');
   await onPage(page, '/bottomTabbar');
-  expect((await interview()).duration).toBe(before);
+  expect((await interview()).theme).toBe('初试');
+});
+
+test('a form with changes asks before it discards them', async () => {
+  const page = await app.signIn(3);
+  await press(page, '预定会议');
+  await press(page, '取消');
+  await press(page, '预定会议');
+  await fill(page, '王五的会议', '设计评审');
+  await keys(page, 'Escape');
+  await press(page, '继续编辑');
+  expect(await page.getByPlaceholder('王五的会议').inputValue()).toBe('设计评审');
+  await fill(page, '王五的会议', '方案评审');
+  await press(page, '取消');
+  await press(page, '放弃');
+  await closed(page, '/CreatOrderMeeting');
 });
 
 test('a meeting of which the service tells neither time nor theme is shown, and can be cancelled', async () => {

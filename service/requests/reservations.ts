@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { changedSeries, keptCycle, occurrences } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
+import { clock } from '../../src/core/clock';
 import { admit } from '../admission';
 import { account, count, type InputOf, optionalName, optionalText, recordOf, text, whole } from '../input';
 import type { MeetingServer } from '../MeetingServer';
@@ -49,12 +50,37 @@ const usualSettings: ReservationSettings = {
 const pageOf = (rows: Reservation[], { page_index, page_size }: { page_index: number; page_size: number }) =>
   rows.slice((page_index - 1) * page_size, page_index * page_size);
 
-/** What is left of a series. */
-const seriesOf = ({ reservations }: Store, cycle: string) =>
+const LATE_LIST_MS = 20_000;
+
+/** Keeps the reservations for the variant `lateLists` before they are changed. */
+function keepForLateLists({ store, variants }: MeetingServer) {
+  if (!variants.has('lateLists')) return;
+  const until = clock.now() + LATE_LIST_MS;
+  store.formerReservations.push({ until, reservations: structuredClone(store.reservations) });
+}
+
+/** The reservations as the lists show them. */
+function listedReservations({ store, variants }: MeetingServer): Pick<Store, 'reservations'> {
+  const former = store.formerReservations.find(({ until }) => until > clock.now());
+  return (variants.has('lateLists') && former) || store;
+}
+
+function changeId({ reservations }: Store, reservation: Reservation, id: string = randomUUID()) {
+  reservations.delete(reservation.reserve_id);
+  reservation.reserve_id = id;
+  reservations.set(id, reservation);
+}
+
+/** The remaining meetings of a series. */
+const seriesOf = ({ reservations }: Pick<Store, 'reservations'>, cycle: string) =>
   [...reservations.values()].filter((one) => one.cycle_id === cycle && !isOver(one)).sort(byStart);
 
-const orderRecord = ({ url, store }: MeetingServer, reservation: Reservation) => {
-  const series = reservation.cycle_id ? seriesOf(store, reservation.cycle_id) : [];
+const orderRecord = (
+  { url, store }: MeetingServer,
+  reservation: Reservation,
+  reservations: Pick<Store, 'reservations'> = store,
+) => {
+  const series = reservation.cycle_id ? seriesOf(reservations, reservation.cycle_id) : [];
   return OrderModel.write({
     ...reservation,
     status: store.meetings.has(reservation.uuid) ? Status.running : Status.planned,
@@ -122,7 +148,8 @@ export const reservationRoutes = [
   route('GET /cc/v1/reserve/list', page, ({ server, user, input }) => {
     const { page_index, page_size } = input;
     const seen = new Set<string>();
-    const own = [...server.store.reservations.values()]
+    const listed = listedReservations(server);
+    const own = [...listed.reservations.values()]
       .filter((one) => one.operator === String(user.id))
       .filter((one) => !isOver(one) || server.store.meetings.has(one.uuid))
       .sort(byStart)
@@ -130,7 +157,7 @@ export const reservationRoutes = [
     const days = new Map<string, object[]>();
     for (const one of pageOf(own, input)) {
       const date = one.start_time.slice(0, 10);
-      days.set(date, [...(days.get(date) ?? []), orderRecord(server, one)]);
+      days.set(date, [...(days.get(date) ?? []), orderRecord(server, one, listed)]);
     }
     return {
       data: [...days].map(([date, list]) => ({ date, list })),
@@ -139,43 +166,51 @@ export const reservationRoutes = [
   }),
 
   route('GET /cc/v1/reserve/cycle/:cycle/:user', page, ({ server, user, params, input }) => {
-    const series = seriesOf(server.store, params.cycle ?? '').filter(
-      (one) => one.operator === String(user.id),
-    );
-    return { data: pageOf(series, input).map((one) => orderRecord(server, one)) };
+    const listed = listedReservations(server);
+    const series = seriesOf(listed, params.cycle ?? '').filter((one) => one.operator === String(user.id));
+    if (server.variants.has('reversedSeries')) series.reverse();
+    return { data: pageOf(series, input).map((one) => orderRecord(server, one, listed)) };
   }),
 
-  route('POST /cc/v1/reserve', order, ({ server, user, input }) => ({
-    data: [orderRecord(server, plan(server.store, user, input))],
-  })),
+  route('POST /cc/v1/reserve', order, ({ server, user, input }) => {
+    keepForLateLists(server);
+    return { data: [orderRecord(server, plan(server.store, user, input))] };
+  }),
 
   // An order without its series' id takes one meeting out of it, any other changes all that is left.
   route('PUT /cc/v1/reserve/:id', order, (request) => {
     const { server, user, input } = request;
     const before = requireOwn(request, request.params.id, input.cycle_id);
     if (server.store.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
+    const hasNewId = server.variants.has('newReserveId');
+    keepForLateLists(server);
     if (before.cycle_id && !input.cycle_id) {
       requireOwnNumber(server.store, user, input.confid);
       leaveOut(server.store, before);
       const alone = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
       Object.assign(before, input, alone);
+      if (hasNewId) changeId(server.store, before);
       return { data: [orderRecord(server, before)] };
     }
     const { reservations } = server.store;
     const old = before.cycle_id ? seriesOf(server.store, before.cycle_id) : [before];
     const next = plan(server.store, user, input, old);
     for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
+    if (hasNewId) changeId(server.store, next);
     return { data: [orderRecord(server, next)] };
   }),
 
   route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (request) => {
-    const { reservations } = request.server.store;
+    const { store, variants } = request.server;
     const { cycle_id } = request.input;
     const reservation = requireOwn(request, request.params.id, cycle_id);
-    if (!cycle_id) leaveOut(request.server.store, reservation);
-    for (const one of cycle_id ? seriesOf(request.server.store, cycle_id) : [reservation]) {
-      reservations.delete(one.reserve_id);
+    keepForLateLists(request.server);
+    if (!cycle_id) leaveOut(store, reservation);
+    for (const one of cycle_id ? seriesOf(store, cycle_id) : [reservation]) {
+      store.reservations.delete(one.reserve_id);
     }
+    const [next] = reservation.cycle_id ? seriesOf(store, reservation.cycle_id) : [];
+    if (next && variants.has('reusedReserveId')) changeId(store, next, reservation.reserve_id);
   }),
 
   // Starts a reserved meeting; one that runs under its number already is named instead.

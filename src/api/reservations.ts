@@ -1,4 +1,3 @@
-import { signal } from '@preact/signals';
 import { clock } from '../core/clock';
 import { toWire } from '../core/dates';
 import { userDefault } from '../core/UserDefault';
@@ -51,61 +50,6 @@ export const httpDeleteOrderMeeting = operation(
       cycle_id: cycle_id || undefined,
     }),
 );
-
-/** How long a list may lack a change. The client loads a list every minute, and relies on it after this time. */
-const LIST_DELAY_MS = 90_000;
-
-/** The fields that the user edits. The others describe the state of the meeting, and change by themselves. */
-const EDITED_FIELDS = [
-  ...(['theme', 'start_time', 'duration', 'password', 'confid'] as const),
-  ...(['settings', 'cycle_type', 'cycle_info'] as const),
-];
-
-export function planOf(order: OrderModel): string {
-  const written = OrderModel.write(order);
-  return JSON.stringify(EDITED_FIELDS.map((key) => written[key]));
-}
-
-/** What was saved on this device a short time ago, by its id, with the previous plan if there was one. */
-const saved = new Map<string, { order: OrderModel; before?: string }>();
-userDefault.userid.subscribe(() => saved.clear());
-
-export function markSaved(order: OrderModel, before?: OrderModel) {
-  const { reserve_id = '' } = order;
-  const one = { order, before: before && planOf(before) };
-  saved.set(reserve_id, one);
-  clock.after(LIST_DELAY_MS, () => saved.get(reserve_id) === one && saved.delete(reserve_id));
-}
-
-/** Adds to a list what was saved on this device and is missing there. */
-export function withSaved(orders: readonly OrderModel[]): OrderModel[] {
-  const ids = new Set(orders.map(({ reserve_id }) => reserve_id));
-  const added = [...saved].flatMap(([id, { order, before }]) => (before || ids.has(id) ? [] : order));
-  const changed = orders.map((order) => {
-    const own = saved.get(order.reserve_id ?? '');
-    return own?.before === planOf(order) ? own.order : order;
-  });
-  return [...changed, ...added];
-}
-
-/** The next meeting of a series may have the same id as the previous one. */
-const keyOf = ({ reserve_id, start_time }: OrderModel) => `${reserve_id} ${start_time}`;
-
-/** The meetings and series that were cancelled on this device. */
-const cancelled = signal<ReadonlySet<string>>(new Set());
-
-export function markCancelled(order: OrderModel, isSeries: boolean) {
-  const key = (isSeries && order.cycle_id) || keyOf(order);
-  saved.delete(order.reserve_id ?? '');
-  cancelled.value = new Set([...cancelled.value, key]);
-  clock.after(LIST_DELAY_MS, () => {
-    cancelled.value = new Set([...cancelled.value].filter((one) => one !== key));
-  });
-}
-
-/** A list that came before a meeting was cancelled shows it no more. */
-export const isPlanned = (order: OrderModel) =>
-  ![keyOf(order), order.cycle_id].some((key) => key && cancelled.value.has(key));
 
 /** A reservation as the scheduling page begins with it. */
 export const newReservation = (): OrderModel => ({

@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { updateSession } from '../../api/renewal';
-import { httpGetRunningMeeting, isPlanned } from '../../api/reservations';
+import { httpGetRunningMeeting } from '../../api/reservations';
 import { Attempts, onAbort, unlessAborted, whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
@@ -23,14 +23,15 @@ const RUNNING_TIMEOUT_MS = 2000;
 export class MeetingHomeViewModel {
   /** Stands above the others, which wait for it: undefined until it has come or failed, or takes too long. */
   readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
-  readonly orders = plannedMeetings();
-  readonly orderDateList = computed(() => byDay(this.orders.rows.value.filter(isPlanned)));
+  readonly orders;
+  readonly orderDateList = computed(() => byDay(this.orders.rows.value));
   readonly isShowPrompt = signal(true);
   readonly #isMissingRunning = signal(false);
   readonly #looks: Attempts;
 
   constructor(private readonly abortSignal: AbortSignal) {
     this.#looks = new Attempts(abortSignal);
+    this.orders = plannedMeetings(abortSignal);
   }
 
   /** Loads anew whenever the page comes in sight, and looks again every minute. */
@@ -39,7 +40,7 @@ export class MeetingHomeViewModel {
     const ifSeen = (look: () => Promise<unknown>) => () => void (isSeen.value && look());
     onAbort(this.abortSignal, whileTrue(isSeen, this.reload));
     EventBus.on('resumed', ifSeen(this.reload), this.abortSignal);
-    EventBus.on('reload_meeting_data', ifSeen(this.reload), this.abortSignal);
+    EventBus.on('reload_meeting_data', ifSeen(this.#lookAgain), this.abortSignal);
     clock.every(RELOAD_INTERVAL_MS, ifSeen(this.#lookAgain), this.abortSignal);
     const isMissing = computed(() => {
       const { failure, page } = this.orders;

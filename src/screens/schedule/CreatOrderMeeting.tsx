@@ -11,6 +11,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyTime';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
+import { confirmDiscard } from '../confirmDiscard';
 import { choiceRow, passwordRows, toggle, WAITING_ROOM } from '../preferences/commonRows';
 import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
@@ -19,6 +20,7 @@ import { startText } from './times';
 /** Plans a meeting, or changes one. */
 export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMeeting'> }) {
   const [model] = useState(() => new CreatOrderMeetingViewModel(page));
+  const [cancel] = useState(() => confirmDiscard(page, model.hasChanges));
   const { isEdit, isWebinar, start, minutes, settings } = model;
   const setDuration = (chosen = minutes.value) => {
     minutes.value = chosen;
@@ -34,7 +36,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
     <TitledPage
       title="预定会议"
       back={false}
-      left={<CancelButton onClick={() => page.close()} />}
+      left={<CancelButton onClick={cancel} />}
       right={<MyOnlyTextButton onClick={model.save}>完成</MyOnlyTextButton>}
     >
       <RowSection title="会议主题">
@@ -42,7 +44,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
           class={styles.theme}
           text={model.theme}
           label="会议主题"
-          hintText={model.usualTheme}
+          hintText={model.usualTheme.value}
           maxL={30}
           isShowClear
         />

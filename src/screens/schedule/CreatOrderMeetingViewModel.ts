@@ -1,104 +1,125 @@
 import { computed, signal } from '@preact/signals';
 import { movedCycle } from '../../api/records/recurrence';
 import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
-import {
-  editorOrderMeeting,
-  httpCreateOrderMeeting,
-  markSaved,
-  newReservation,
-  planOf,
-} from '../../api/reservations';
+import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
 import { clock } from '../../core/clock';
 import { fromWire, toWire } from '../../core/dates';
-import { EventBus } from '../../core/EventBus';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
 import { requestPermission } from '../../platform/permission';
+import { showAlert } from '../../ui/overlays/alerts';
+import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
-import { OverwriteCheck } from '../OverwriteCheck';
 import { Protection } from '../preferences/Protection';
 import { request } from '../request';
-import { latest } from './latest';
+import { loadLatest } from './latest';
+import { mergeChanges } from './mergeChanges';
+import { addOwnChange } from './ownChanges';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
 
-const MINUTE = 60_000;
+const MINUTE_MS = 60_000;
 
-const CHANGED = {
-  title: '会议已在其他设备上修改',
-  content: '替换：以您现在填写的内容为准\n返回：保留该修改，您可以继续编辑',
+/** The names of the form's rows, by the fields that they change. */
+const FIELD_NAMES: { [field: string]: string } = {
+  theme: '会议主题',
+  start_time: '开始时间',
+  duration: '时长',
+  password: '会议密码',
+  is_enable_waiting_room: '使用等待室',
+  is_allow_join_before_host: '在主持人进入前加入',
+  is_open_participant_video_when_join: '入会时所有人视频开启',
+  participant_join_mute_type: '入会时所有人静音开启',
 };
 
-/** A meeting that is being planned or changed. What the form was given stays as it is. */
+const conflictQuestion = (names: readonly string[]) => ({
+  title: '会议已在其他设备上修改',
+  content: `其他设备也修改了${names.map((name) => `“${name}”`).join('、')}。\n替换：以您现在填写的内容为准\n返回：保留该修改，您可以继续编辑`,
+  confirm: '替换',
+  cancel: '返回',
+});
+
+/** The form for a new meeting, or for changing a scheduled one. */
 export class CreatOrderMeetingViewModel {
   readonly isEdit;
   readonly isWebinar;
   readonly liveOptions = signal(newLiveOptions());
-  /** Stands for an empty theme. */
-  readonly usualTheme;
-  readonly theme;
-  readonly start;
-  readonly minutes;
+  readonly theme = signal('');
+  readonly start = signal(new Date(0));
+  readonly minutes = signal(0);
   readonly isSaveCalendar;
-  readonly isRandomMeetingId;
+  readonly isRandomMeetingId = signal(false);
   readonly password = new Protection();
-  readonly settings;
-  readonly save;
-  readonly #given: OrderModel;
-  readonly #givenStart: Date;
+  readonly settings = signal<ReservationSettings>({});
+  /** The version of the meeting that the user is changing, always with a start time. */
+  readonly #original = signal<OrderModel>({});
+  /** False if only one meeting of a series is changed. */
   readonly #isWhole: boolean;
+  readonly #initialContent;
+  readonly #send;
 
   constructor(private readonly page: Page<'/CreatOrderMeeting'>) {
     const { orderModel, canCycle = true } = page.args ?? {};
-    const given = orderModel ?? { ...newReservation(), operator: userDefault.userid.value };
-    const { theme = '', duration = 1800, password = '', confid, reserve_id = '', settings } = given;
-    const minutesAhead = orderModel ? 30 : 45;
     this.isEdit = Boolean(orderModel);
-    this.#given = given;
-    this.#givenStart = fromWire(given.start_time) ?? new Date(clock.now() + minutesAhead * MINUTE);
-    this.#isWhole = canCycle;
     this.isWebinar = !orderModel && userDefault.createMeetType.value;
-    this.usualTheme = theme || `${userDefault.userName.value ?? ''}的会议`;
-    this.theme = signal(orderModel ? theme : '');
-    this.start = signal(this.#givenStart);
-    this.minutes = signal(Math.floor(duration / 60));
-    this.isSaveCalendar = signal(isInCalendar(reserve_id));
-    this.isRandomMeetingId = signal(Boolean(confid) && confid !== userDefault.userMeetingid.value);
-    this.password.take(password);
-    this.settings = signal<ReservationSettings>({ water_mark_mode: 0, ...settings });
-    const send = request(
+    this.#isWhole = canCycle;
+    this.isSaveCalendar = signal(isInCalendar(orderModel?.reserve_id ?? ''));
+    const original = orderModel ?? { ...newReservation(), operator: userDefault.userid.value };
+    this.#edit(original);
+    this.#initialContent = this.#content;
+    this.#send = request(
       page,
-      () => this.#send(),
+      () => this.#saveOrder(),
       (saved) => this.#leave(saved),
     );
-    const replacing = new OverwriteCheck(planOf(given));
-    const isWanted = () =>
-      replacing.mayOverwrite({ own: planOf(this.order.value), there: this.#planned(), question: CHANGED });
-    this.save = ignoreWhileBusy(async () => {
-      if (!this.isEdit || (await isWanted())) await send();
-    });
   }
+
+  /** Used if the theme is left empty. */
+  readonly usualTheme = computed(
+    () => this.#original.value.theme || `${userDefault.userName.value ?? ''}的会议`,
+  );
 
   /** The reservation as it will be sent. */
   readonly order = computed((): OrderModel => {
-    const given = this.#given;
-    const unknownNumber = this.isEdit ? given.confid : '';
+    const original = this.#original.value;
+    const unknownNumber = this.isEdit ? original.confid : '';
     return {
-      ...given,
-      theme: this.theme.value.trim() ? this.theme.value : this.usualTheme,
+      ...original,
+      theme: this.theme.value.trim() ? this.theme.value : this.usualTheme.value,
       start_time: toWire(this.start.value),
       duration: this.minutes.value * 60,
       password: this.password.value ?? '',
       confid: this.isRandomMeetingId.value ? unknownNumber : userDefault.userMeetingid.value,
       settings: this.settings.value,
-      cycle_type: given.cycle_type ?? 0,
-      cycle_info: movedCycle(given, this.#givenStart, this.start.value),
-      cycle_id: this.#isWhole ? given.cycle_id : '',
+      cycle_type: original.cycle_type ?? 0,
+      cycle_info: movedCycle(original, fromWire(original.start_time)!, this.start.value),
+      cycle_id: this.#isWhole ? original.cycle_id : '',
     };
   });
+
+  get #content() {
+    return JSON.stringify([this.order.value, this.isSaveCalendar.value, this.liveOptions.value]);
+  }
+
+  readonly hasChanges = () => this.#content !== this.#initialContent;
+
+  /** Fills the form with `content`, which may already differ from `original`. */
+  #edit(original: OrderModel, content = original) {
+    const minutesAhead = this.isEdit ? 30 : 45;
+    const usualStart = new Date(clock.now() + minutesAhead * MINUTE_MS);
+    this.#original.value = { ...original, start_time: toWire(fromWire(original.start_time) ?? usualStart) };
+    const { theme = '', duration = 1800, password = '', confid, settings } = content;
+    this.theme.value = this.isEdit ? theme : '';
+    this.start.value = fromWire(content.start_time) ?? usualStart;
+    this.minutes.value = Math.floor(duration / 60);
+    this.isRandomMeetingId.value = Boolean(confid) && confid !== userDefault.userMeetingid.value;
+    // a switch that is on without a password stays on
+    if (password !== (this.password.value ?? '')) this.password.take(password);
+    this.settings.value = { water_mark_mode: 0, ...settings };
+  }
 
   readonly change = (settings: ReservationSettings) => {
     this.settings.value = { ...this.settings.value, ...settings };
@@ -115,7 +136,39 @@ export class CreatOrderMeetingViewModel {
     return true;
   };
 
-  /** What follows when the service has it. */
+  readonly save = ignoreWhileBusy(async () => {
+    if (!this.isEdit || (await this.#mergeOtherDevices())) await this.#send();
+  });
+
+  /**
+   * Adds to the form what other devices have changed since it was opened. Asks if both have changed the same field. Returns
+   * false if the user wants to go on editing.
+   */
+  async #mergeOtherDevices(): Promise<boolean> {
+    const original = this.#original.value;
+    const latest = await whileBusy(loadLatest(original, this.#isWhole));
+    // the next meeting of a series may be another one by now
+    if (!latest.ok || latest.value.reserve_id !== original.reserve_id) return true;
+    const merge = (isOwnPreferred: boolean) =>
+      mergeChanges(original, this.order.value, latest.value, isOwnPreferred);
+    const { conflicts } = merge(false);
+    const names = conflicts.flatMap((field) => FIELD_NAMES[field] ?? []);
+    const isConfirmed = !names.length || Boolean(await showAlert(conflictQuestion(names), this.page.signal));
+    this.#edit(latest.value, merge(isConfirmed).order);
+    return isConfirmed;
+  }
+
+  async #saveOrder() {
+    const order = this.order.value;
+    const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
+    if (!reply.ok) return reply;
+    const saved = { ...order, ...reply.value };
+    const before = order.reserve_id ? this.#original.value : undefined;
+    addOwnChange({ before, after: saved, isSeries: this.#isWhole });
+    this.#updateCalendar(saved);
+    return reply;
+  }
+
   #leave(saved: OrderModel) {
     if (this.password.isMissing) void showNotice('密码为空，会议未设密码', 'warning');
     const isOneOfSeries = this.isEdit && !this.#isWhole;
@@ -123,31 +176,12 @@ export class CreatOrderMeetingViewModel {
     if (this.isEdit && this.#isWhole) navigation.popUntil('/bottomTabbar');
   }
 
-  /** How the meeting is planned now, if that can be found out. */
-  async #planned(): Promise<string | undefined> {
-    const found = await latest(this.#given, this.#isWhole);
-    // the next one of a series may be another by now
-    const isSame = found.ok && found.value.reserve_id === this.#given.reserve_id;
-    return isSame ? planOf(found.value) : undefined;
-  }
-
-  async #send() {
-    const order = this.order.value;
-    const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
-    if (!reply.ok) return reply;
-    const saved = { ...order, ...reply.value };
-    markSaved(saved, this.isEdit ? this.#given : undefined);
-    this.#follow(saved);
-    // Whoever has left the form sees what became of it.
-    if (this.page.signal.aborted) EventBus.emit('reload_meeting_data');
-    return reply;
-  }
-
-  /** The device's calendar follows what was saved. */
-  #follow(order: OrderModel) {
+  /** Adds the saved meeting to the device's calendar, or removes it there. */
+  #updateCalendar(order: OrderModel) {
     const { reserve_id = '', theme = '', confid = '' } = order;
     const times = timesOf(order);
-    const before = this.#given.reserve_id;
+    const before = this.#original.value.reserve_id;
+    // the service may give a changed meeting a new id
     if (before && before !== reserve_id) void removeFromCalendar(before);
     if (this.isSaveCalendar.value && times) void putInCalendar(reserve_id, { theme, confid, ...times });
     else void removeFromCalendar(reserve_id);

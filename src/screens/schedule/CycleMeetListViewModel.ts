@@ -1,7 +1,6 @@
 import { computed } from '@preact/signals';
 import { ruleText } from '../../api/records/recurrenceText';
 import type { OrderModel } from '../../api/records/reservation';
-import { isPlanned } from '../../api/reservations';
 import { onAbort, whileTrue } from '../../core/abortSignals';
 import { formatToNormal4, fromWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
@@ -9,8 +8,8 @@ import { navigation, type Page } from '../../core/navigation';
 import { showActionSheet } from '../../ui/overlays/actionSheet';
 import { request } from '../request';
 import { deleteCycleMeeting } from './cancelling';
-import { latest, seriesNow } from './latest';
-import { meetingsOfSeries } from './planned';
+import { loadLatest, updatedSeries } from './latest';
+import { meetingsOfSeries, nextOfSeries } from './planned';
 
 /** Consecutive meetings of one month. */
 export interface Month {
@@ -47,31 +46,31 @@ const leave = () => navigation.popUntil('/bottomTabbar');
 /** The meetings of a series that are still to come. */
 export class CycleMeetListViewModel {
   readonly meetings;
-  readonly months = computed(() => byMonth(this.meetings.rows.value.filter(isPlanned)));
-  readonly series = computed(() => seriesNow(this.page.args, this.#next));
+  readonly months = computed(() => byMonth(this.meetings.rows.value));
+  readonly series = computed(() => updatedSeries(this.page.args, nextOfSeries(this.meetings)));
   readonly #edit;
 
   constructor(private readonly page: Page<'/CycleMeetList'>) {
     const { cycle_id } = page.args ?? {};
-    const meetings = meetingsOfSeries(cycle_id);
+    const meetings = meetingsOfSeries(cycle_id, page.signal);
     this.meetings = meetings;
     this.#edit = request(
       page,
-      () => latest(this.series.value, true),
+      () => loadLatest(this.series.value, true),
       (orderModel) => navigation.open('/CreatOrderMeeting', { orderModel, canCycle: true }),
     );
     const isOver = computed(() => !cycle_id || (meetings.page.value > 0 && !meetings.rows.value.length));
     onAbort(page.signal, whileTrue(isOver, leave));
-    void meetings.reload();
-  }
-
-  /** The next meeting of the series. If the list begins with the last one, it is unknown until all pages are loaded. */
-  get #next(): OrderModel | undefined {
-    const { rows, hasMore } = this.meetings;
-    const [next] = [...rows.value].sort((one, other) =>
-      (one.start_time ?? '') < (other.start_time ?? '') ? -1 : 1,
+    const { page: loadedPages, hasMore, loading, failure } = meetings;
+    const isNextMissing = computed(() => {
+      const canLoadMore = loadedPages.value > 0 && hasMore.value && !loading.value && !failure.value;
+      return canLoadMore && !nextOfSeries(meetings);
+    });
+    onAbort(
+      page.signal,
+      whileTrue(isNextMissing, () => void meetings.nextPage()),
     );
-    return next === rows.value[0] || !hasMore.value ? next : undefined;
+    void meetings.reload();
   }
 
   readonly show = async (order: OrderModel) => {

@@ -12,7 +12,7 @@ import { beginMeeting, joinKept, joinOwn } from '../joining/waysToJoin';
 import { request } from '../request';
 import { copyText } from '../textActions';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
-import { latest } from './latest';
+import { loadLatest } from './latest';
 
 /** A meeting that the person has planned, or one of somebody else that was kept to join later. */
 export class OrderMeetingDetailsViewModel {
@@ -28,7 +28,7 @@ export class OrderMeetingDetailsViewModel {
     this.isOwn = Boolean(page.args.orderModel.reserve_id);
     this.#edit = request(
       page,
-      (canCycle: boolean) => latest(this.order.value, canCycle),
+      (canCycle: boolean) => loadLatest(this.order.value, canCycle),
       (found, canCycle) => this.#change(found, canCycle),
     );
   }

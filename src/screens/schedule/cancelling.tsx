@@ -1,6 +1,6 @@
 import type { Outcome } from '../../api/operation';
 import type { OrderModel } from '../../api/records/reservation';
-import { httpDeleteOrderMeeting, markCancelled } from '../../api/reservations';
+import { httpDeleteOrderMeeting } from '../../api/reservations';
 import { formatyueri } from '../../core/dates';
 import { themeOrNumber } from '../../core/meetingNumber';
 import { ok } from '../../core/result';
@@ -9,32 +9,33 @@ import { Alert, openAlert } from '../../ui/overlays/Alert';
 import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
-import { GONE, latest } from './latest';
+import { GONE, loadLatest } from './latest';
+import { addOwnChange } from './ownChanges';
 import { timesOf } from './times';
 
-/** Asks the service to cancel a meeting, or its series. What another device has cancelled already counts as well. */
+/** Cancels a meeting or its series at the service. Succeeds also if another device has already cancelled it. */
 async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unknown>> {
   const { reserve_id, cycle_id } = order;
   const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
   if (reply.ok) return reply;
-  const now = await latest(order, isSeries);
-  if (!now.ok) return now.error === GONE ? ok(undefined) : reply;
-  // a series is asked for by its next meeting, which may be another one now
-  return now.value.reserve_id === reserve_id ? reply : cancel(now.value, isSeries);
+  const latest = await loadLatest(order, isSeries);
+  if (!latest.ok) return latest.error === GONE ? ok(undefined) : reply;
+  // a series is identified by its next meeting, which may be another one by now
+  return latest.value.reserve_id === reserve_id ? reply : cancel(latest.value, isSeries);
 }
 
-/** Cancels one planned meeting, or its series. Answers whether that went well. */
+/** Cancels a scheduled meeting or its series. Returns whether that was successful. */
 async function deleteOrder(order: OrderModel, isSeries: boolean): Promise<boolean> {
   const { reserve_id = '' } = order;
   const reply = await whileBusy(cancel(order, isSeries));
   if (reply.ok) {
-    markCancelled(order, isSeries);
+    addOwnChange({ before: order, isSeries });
     void removeFromCalendar(reserve_id);
   } else void showNotice(`删除失败，${reply.error.msg},${reply.error.result}`, 'fail');
   return reply.ok;
 }
 
-/** Each of these asks first, and answers whether the meeting is cancelled. */
+/** Asks for confirmation and cancels a meeting. Returns whether it was cancelled, like the two functions below. */
 export async function deleteOrderMeeting(order: OrderModel): Promise<boolean> {
   const times = order.cycle_id ? timesOf(order) : undefined;
   const day = times ? `${formatyueri(times.start)}的` : '';

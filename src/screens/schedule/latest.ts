@@ -1,10 +1,10 @@
 import type { OrderModel } from '../../api/records/reservation';
 import type { PagedList } from '../../core/PagedList';
 import { failed, ok, type Result } from '../../core/result';
-import { meetingsOfSeries, plannedMeetings } from './planned';
+import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
 
-/** A series as its next meeting tells it now; that may come without the rule, as a single meeting does. */
-export function seriesNow(opened: OrderModel = {}, next: OrderModel = {}): OrderModel {
+/** Updates a series from its next meeting. The service may return that without the recurrence rule. */
+export function updatedSeries(opened: OrderModel = {}, next: OrderModel = {}): OrderModel {
   const { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count } = opened;
   const rule = { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count };
   return { ...opened, ...next, ...(!next.cycle_type && rule) };
@@ -12,30 +12,40 @@ export function seriesNow(opened: OrderModel = {}, next: OrderModel = {}): Order
 
 type Found = Result<OrderModel, { msg: string }>;
 
-/** Neither the list of what is planned nor its series has it. */
+/** The meeting is neither in the list of scheduled meetings nor in its series. */
 export const GONE = { msg: '会议已取消或已结束' };
 
-/** The first meeting that fits, on whatever page it is. */
-async function find(
+/** Loads pages until `find` returns a meeting of the list. */
+async function load(
   list: Pick<PagedList<OrderModel>, 'rows' | 'hasMore' | 'failure' | 'nextPage'>,
-  fits: (order: OrderModel) => boolean,
+  find: () => OrderModel | undefined,
 ): Promise<Found> {
   while (list.hasMore.value) {
     await list.nextPage();
-    const found = list.rows.value.find(fits);
+    const found = find();
     if (found) return ok(found);
     if (list.failure.value) return failed(list.failure.value);
   }
   return failed(GONE);
 }
 
-/** A planned meeting, or its whole series, as it is now: another device may have changed it. */
-export async function latest(order: OrderModel, isSeries: boolean): Promise<Found> {
+function findPlanned(isWanted: (order: OrderModel) => boolean) {
+  const planned = plannedMeetings();
+  return load(planned, () => planned.rows.value.find(isWanted));
+}
+
+/** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
+export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<Found> {
   const { reserve_id, cycle_id } = order;
   const isThis = (other: OrderModel) => other.reserve_id === reserve_id;
-  if (cycle_id && isSeries) return find(plannedMeetings(), (other) => other.cycle_id === cycle_id);
-  const inSeries = cycle_id ? await find(meetingsOfSeries(cycle_id), isThis) : failed(GONE);
-  if (inSeries.ok) return ok(seriesNow(order, inSeries.value));
-  // one that was changed alone has left its series
-  return inSeries.error === GONE ? find(plannedMeetings(), isThis) : inSeries;
+  if (!cycle_id) return findPlanned(isThis);
+  if (isSeries) {
+    const next = await findPlanned((other) => other.cycle_id === cycle_id);
+    if (next.ok || next.error !== GONE) return next;
+  }
+  const series = meetingsOfSeries(cycle_id);
+  const found = await load(series, () => (isSeries ? nextOfSeries(series) : series.rows.value.find(isThis)));
+  if (found.ok) return ok(updatedSeries(order, found.value));
+  // a meeting that was changed alone has left its series
+  return found.error === GONE && !isSeries ? findPlanned(isThis) : found;
 }

@@ -1,19 +1,64 @@
-import { httpGetCycleMeetList, httpGetOrderMeetList, withSaved } from '../../api/reservations';
+import { effect } from '@preact/signals';
+import { type OrderModel, RUNNING } from '../../api/records/reservation';
+import { httpGetCycleMeetList, httpGetOrderMeetList } from '../../api/reservations';
+import { onAbort } from '../../core/abortSignals';
+import { clock } from '../../core/clock';
 import { PagedList } from '../../core/PagedList';
+import { withOwnChanges } from './ownChanges';
+import { timesOf } from './times';
 
-/** What the person has planned; of a series its next meeting. */
-export const plannedMeetings = () =>
-  new PagedList({
+type Rows = Pick<PagedList<OrderModel>, 'rows'>;
+
+/** Shows what is saved or cancelled on this device in an open list at once. */
+function followOwnChanges(
+  { rows }: Rows,
+  abortSignal?: AbortSignal,
+  isListed?: (order: OrderModel) => boolean,
+) {
+  if (!abortSignal) return;
+  const update = () => {
+    rows.value = withOwnChanges(rows.peek(), isListed);
+  };
+  onAbort(abortSignal, effect(update));
+}
+
+/** The user's scheduled meetings; of a series only the next one. An open page passes its `abortSignal`. */
+export function plannedMeetings(abortSignal?: AbortSignal) {
+  const list = new PagedList({
     load: httpGetOrderMeetList,
-    rowsOf: ({ data = [] }) => withSaved(data.flatMap(({ list = [] }) => list)),
+    rowsOf: ({ data = [] }) => withOwnChanges(data.flatMap(({ list = [] }) => list)),
     pagesOf: ({ page }) => page?.page_count,
     keyOf: ({ reserve_id, uuid }) => reserve_id || uuid,
   });
+  followOwnChanges(list, abortSignal);
+  return list;
+}
 
-/** The meetings of a series that are still to come. */
-export const meetingsOfSeries = (cycle_id: string | undefined) =>
-  new PagedList({
+/** The remaining meetings of a series. An open page passes its `abortSignal`. */
+export function meetingsOfSeries(cycle_id: string | undefined, abortSignal?: AbortSignal) {
+  const isListed = (order: OrderModel) => order.cycle_id === cycle_id;
+  const list = new PagedList({
     load: (page) => httpGetCycleMeetList({ cycle_id, page }),
-    rowsOf: (orders) => orders,
+    rowsOf: (orders) => withOwnChanges(orders, isListed),
     keyOf: ({ reserve_id }) => reserve_id,
   });
+  followOwnChanges(list, abortSignal, isListed);
+  return list;
+}
+
+const startOf = (order: OrderModel) => timesOf(order)?.start.getTime() ?? 0;
+const isOver = (order: OrderModel) => {
+  const times = timesOf(order);
+  return times !== undefined && times.end.getTime() < clock.now() && order.status !== RUNNING;
+};
+
+/**
+ * The earliest meeting of a series that isn't over. The service may return them in any order, so the result is undefined
+ * until the loaded pages are known to have it.
+ */
+export function nextOfSeries({ rows, hasMore }: Pick<PagedList<OrderModel>, 'rows' | 'hasMore'>) {
+  const orders = rows.value;
+  const isSorted = orders.every((order, at) => at === 0 || startOf(orders[at - 1]!) <= startOf(order));
+  if (!isSorted && hasMore.value) return undefined;
+  return [...orders].sort((one, other) => startOf(one) - startOf(other)).find((order) => !isOver(order));
+}

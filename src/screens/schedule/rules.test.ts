@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { byMonth, headerTitle } from './CycleMeetListViewModel';
-import { seriesNow } from './latest';
+import { updatedSeries } from './latest';
 
 test('a series stands in the order of the service, by month', () => {
   const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19', '2027-01-04'];
@@ -23,9 +23,9 @@ test('a series keeps its rule, unless its next meeting brings another', () => {
     cycle_count: 8,
   };
   const single = { theme: '周会', cycle_id: '', cycle_type: 0, cycle_count: 0 };
-  expect(seriesNow(opened)).toEqual(opened);
-  expect(seriesNow(opened, single)).toEqual({ ...opened, theme: '周会' });
-  expect(seriesNow(opened, { cycle_type: 1, cycle_count: 5 })).toEqual({
+  expect(updatedSeries(opened)).toEqual(opened);
+  expect(updatedSeries(opened, single)).toEqual({ ...opened, theme: '周会' });
+  expect(updatedSeries(opened, { cycle_type: 1, cycle_count: 5 })).toEqual({
     ...opened,
     cycle_type: 1,
     cycle_count: 5,

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import type { OrderModel } from '../../api/records/reservation';
+import { mergeChanges } from './mergeChanges';
+
+const before: OrderModel = {
+  theme: '周会',
+  duration: 1800,
+  password: '',
+  settings: { is_enable_waiting_room: 0, is_allow_join_before_host: 1 },
+};
+
+test.each<[string, own: OrderModel, service: OrderModel, merged: OrderModel, conflicts: string[]]>([
+  ['different fields', { theme: '例会' }, { duration: 3600 }, { theme: '例会', duration: 3600 }, []],
+  [
+    'different settings',
+    { settings: { is_enable_waiting_room: 1, is_allow_join_before_host: 1 } },
+    { settings: { is_enable_waiting_room: 0, is_allow_join_before_host: 0 } },
+    { settings: { is_enable_waiting_room: 1, is_allow_join_before_host: 0 } },
+    [],
+  ],
+  ['the same field in the same way', { duration: 3600 }, { duration: 3600 }, { duration: 3600 }, []],
+  ['the same field', { duration: 3600 }, { duration: 900 }, { duration: 900 }, ['duration']],
+  ['nothing, with an absent password', {}, { password: undefined }, { password: undefined }, []],
+])('merges a meeting of which two devices have changed %s', (_, own, service, merged, conflicts) => {
+  const result = mergeChanges(before, { ...before, ...own }, { ...before, ...service });
+  expect(result).toEqual({ order: { ...before, ...merged }, conflicts });
+});
+
+test('keeps the own value of a field that both have changed if the user wants that', () => {
+  const own = { ...before, duration: 3600 };
+  expect(mergeChanges(before, own, { ...before, duration: 900 }, true).order.duration).toBe(3600);
+});

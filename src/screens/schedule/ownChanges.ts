@@ -1,0 +1,71 @@
+import { signal } from '@preact/signals';
+import type { OrderModel } from '../../api/records/reservation';
+import { clock } from '../../core/clock';
+import { EventBus } from '../../core/EventBus';
+import { userDefault } from '../../core/UserDefault';
+import { mergeChanges } from './mergeChanges';
+
+/** The service's lists may be this much out of date. */
+const MAX_LIST_DELAY_MS = 30_000;
+
+/** A scheduled meeting, or its whole series, that was saved or cancelled on this device. */
+interface OwnChange {
+  /** Absent for a new meeting. */
+  before?: OrderModel;
+  /** Absent for a cancelled meeting. */
+  after?: OrderModel;
+  isSeries?: boolean;
+}
+
+const changes = signal<readonly (OwnChange & { time: number })[]>([]);
+userDefault.userid.subscribe(() => {
+  changes.value = [];
+});
+
+const recentChanges = () => changes.value.filter(({ time }) => clock.elapsed() - time < MAX_LIST_DELAY_MS);
+
+export function addOwnChange(change: OwnChange) {
+  changes.value = [...recentChanges(), { ...change, time: clock.elapsed() }];
+  clock.after(MAX_LIST_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
+}
+
+/** Moves a meeting of a series to the day of another one. */
+const onDayOf = ({ start_time = '' }: OrderModel, order: OrderModel): OrderModel => ({
+  ...order,
+  start_time: start_time.slice(0, 10) + (order.start_time ?? '').slice(10),
+});
+
+function applyTo(order: OrderModel, { before, after, isSeries }: OwnChange): OrderModel | undefined {
+  if (!before) return order;
+  const isSameMeeting = order.reserve_id === before.reserve_id;
+  if (isSeries && before.cycle_id ? order.cycle_id !== before.cycle_id : !isSameMeeting) return order;
+  // the next meeting of a series may have taken over the id of the cancelled one
+  if (!after) return isSeries || order.start_time === before.start_time ? undefined : order;
+  if (isSameMeeting) return mergeChanges(before, after, order).order;
+  return mergeChanges(onDayOf(order, before), onDayOf(order, after), order).order;
+}
+
+/**
+ * Applies what was saved or cancelled on this device in the last 30 seconds to a list of the service, which may be older.
+ * `isListed` says whether a meeting belongs to this list.
+ */
+export function withOwnChanges(
+  orders: readonly OrderModel[],
+  isListed: (order: OrderModel) => boolean = () => true,
+): OrderModel[] {
+  return recentChanges().reduce(
+    (list, change) => {
+      const { before, after } = change;
+      const changed = list.flatMap((order) => {
+        const now = applyTo(order, change);
+        return now && (now === order || isListed(now)) ? now : [];
+      });
+      // a meeting that was changed alone has left its series, and becomes a list entry of its own
+      const isNew = after && (!before || (before.cycle_id && !after.cycle_id));
+      const isMissing =
+        isNew && isListed(after) && !changed.some(({ reserve_id }) => reserve_id === after.reserve_id);
+      return isMissing ? [...changed, after] : changed;
+    },
+    [...orders],
+  );
+}
