@@ -111,7 +111,8 @@ export const setupPassword = operation(
   { read: () => '设置密码成功' },
 );
 
-const abilityInfo = operation(() => get('/psc/v1/query/ability/info', { userid: userDefault.userid.value }), {
+const requestAccount = () => get('/psc/v1/query/ability/info', { userid: userDefault.userid.value });
+const abilityInfo = operation(requestAccount, {
   read(reply) {
     const account = first(anything)(reply);
     if (account === null || Object.keys(account as object).length === 0) throw new ReplyError(NO_ACCOUNT);
@@ -131,6 +132,9 @@ export function loginOut() {
   send(put('/sso/v1/auth/users/logout', undefined, { satoken: userDefault.sessionid.value }));
   session.signOut();
 }
+
+/** Sends any request with the token of the sign-in, also during a meeting. If the service rejects the token, it is renewed. */
+export const checkSignIn = operation(() => ({ ...requestAccount(), isAsUser: true }));
 
 const updateUser = operation(
   (user: LoginDataModel) => {

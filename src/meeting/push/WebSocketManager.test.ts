@@ -5,6 +5,7 @@ import { clock } from '../../core/clock';
 import { currentNetType } from '../../core/network';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
+import { data, answer as respond } from '../service.testing';
 import { webSocketManager } from './WebSocketManager';
 
 /** A socket whose server the test plays. */
@@ -34,7 +35,9 @@ beforeEach(() => {
   time = new TestTime();
   PlayedSocket.all = [];
   vi.stubGlobal('WebSocket', PlayedSocket);
+  AppConfig.api = 'http://localhost';
   AppConfig.push = 'wss://push';
+  respond({});
   userDefault.open(memoryStore());
   userDefault.sessionid.value = 's&1';
   userDefault.userid.value = '7';
@@ -72,6 +75,16 @@ test.each([
   expect(socketStatus.value).toBe('connected');
   expect(connected).toHaveBeenCalledTimes(2);
   stop();
+});
+
+test('connects with a renewed token if the service rejects the old one', async () => {
+  userDefault.userExpireat.value = '2099-01-01 00:00:00';
+  const renewed = data({ token: 'new', activitytimeout: 3600 });
+  const isExpired = () => userDefault.sessionid.value !== 'new';
+  respond({ '/ability/info': () => (isExpired() ? { result: 711100 } : data()), '/refresh/': renewed });
+  latest().onclose!();
+  await time.advance(9000);
+  expect(latest().url).toBe('wss://push/wss?token=new&userid=7');
 });
 
 test('tries at once when the network is back, also when it had given up', async () => {

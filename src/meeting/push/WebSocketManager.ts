@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import { checkSignIn } from '../../api/account';
 import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { Attempts, anySignal, onAbort } from '../../core/abortSignals';
@@ -13,12 +14,12 @@ import { type MessageDataModel, readFrame } from './message';
 
 const log = logger('push');
 
-const RECONNECT_PERIOD = 9000;
-const MAX_RECONNECT_TIMES = 6;
-/** How long a line is still heard after the next one has taken its place. */
-const OVERLAP = 1000;
+const RECONNECT_INTERVAL_MS = 9000;
+const MAX_RECONNECT_ATTEMPTS = 6;
+/** How long a replaced socket stays open, because messages may still arrive on it. */
+const OVERLAP_MS = 1000;
 
-/** In which room the own member is, or is no more. */
+/** Tells the service that the own member has joined or left a room. */
 interface RoomNotice {
   touuid: string;
   tomemtype: number;
@@ -26,30 +27,27 @@ interface RoomNotice {
   minfo: 'join' | 'leave';
 }
 
-/**
- * The push channel: one socket while somebody is signed in, in a meeting or not. It is opened again by itself when
- * it is lost.
- */
+/** The push channel, which is open while the user is signed in, in a meeting or not. After a disconnect, it reconnects by itself. */
 class WebSocketManager {
   readonly socketStatus = signal<'connecting' | 'connected' | 'reconnecting' | 'disconnected'>(
     'disconnected',
   );
-  /** It stayed lost: only `openSocket` tries again. */
+  /** All attempts to reconnect have failed. Only `openSocket` tries again. */
   readonly isLost = signal(false);
-  /** `connected` comes after every reconnection too: what was pushed in between is lost. */
+  /** `connected` is also emitted after each reconnect. Messages that were pushed in the meantime are lost. */
   readonly events = new Events<{ connected: undefined; messages: MessageDataModel[] }>();
-  /** Each try, with the connection that comes of it, runs over one network. */
-  readonly #tries = new Attempts();
+  /** One attempt to connect, and the connection that results from it. A change of the network ends it. */
+  readonly #attempts = new Attempts();
   #abortController?: AbortController;
   #socket?: PushSocket;
-  /** Opens a line in place of the one there is. */
+  /** Opens a socket that replaces the current one. */
   #open = () => {};
-  /** Where the person is, or that they have left: it may get lost with any line, and hold for that line alone. */
+  /** Sent again on each new socket, because it may get lost with the previous one, and the service may apply it to one socket only. */
   #lastNotice?: RoomNotice;
-  /** The latest messages that have an id: one may be pushed twice, and several of one cause may share theirs. */
+  /** The latest messages with a `sid`, to detect duplicates. Different messages may have the same `sid`. */
   #recentMessages: string[] = [];
 
-  /** Does nothing while there is a connection or one is being made. It ends with the sign-in. */
+  /** Opens the channel, unless it is open or connecting. It closes when the sign-in ends. */
   openSocket() {
     if (this.socketStatus.value !== 'disconnected') return;
     if (!userDefault.sessionid.value || !userDefault.userid.value) return;
@@ -60,7 +58,7 @@ class WebSocketManager {
     void this.#stayConnected(this.#abortController.signal);
   }
 
-  /** Opens a lost channel. Answers whether it came back, or was lost again after all tries. */
+  /** Opens the channel after it was lost. Resolves to whether that succeeded. */
   reopen(): Promise<boolean> {
     this.openSocket();
     return new Promise((done) => {
@@ -78,78 +76,79 @@ class WebSocketManager {
     this.#abortController?.abort();
   }
 
-  /** The network was away or is another one, and a socket may be dead without knowing: connects anew at once. */
+  /** Reconnects at once after a change of the network, because the socket may be dead without an event. */
   reconnect() {
     if (this.isLost.value) this.openSocket();
-    else this.#tries.end();
+    else this.#attempts.end();
   }
 
   /**
-   * A line can die without a word, and a browser can't ping: puts a new one in its place, with no gap between them. The
-   * channel is lost if there is no answer to that.
+   * Replaces the socket without a gap, because it may be dead without an event, and browsers can't send a ping. If the new one can't be
+   * opened, the channel is disconnected.
    */
   replaceSocket() {
     if (this.socketStatus.value === 'connected') this.#open();
   }
 
   /**
-   * Tells where the own member is. Who comes into the next room has left the one before, and nobody leaves the one where
-   * they are: that might count for good.
+   * Tells the service in which room the own member is. Joining a room leaves the previous one. A "leave" for another than the current room
+   * isn't stored, because the service may take it as final.
    */
   sendJoinMessage(notice: RoomNotice) {
-    const before = this.#lastNotice;
-    const isElsewhere = before?.minfo === 'join' && placeOf(before) !== placeOf(notice);
-    if (isElsewhere && notice.minfo === 'join') this.#socket?.send({ ...before, minfo: 'leave' });
-    if (!isElsewhere || notice.minfo === 'join') this.#lastNotice = notice;
+    const previous = this.#lastNotice;
+    const isOtherRoom = previous?.minfo === 'join' && roomKey(previous) !== roomKey(notice);
+    if (isOtherRoom && notice.minfo === 'join') this.#socket?.send({ ...previous, minfo: 'leave' });
+    if (!isOtherRoom || notice.minfo === 'join') this.#lastNotice = notice;
     this.#socket?.send(notice);
   }
 
-  /** Tries begin 9 seconds apart, so a connection that held for longer is opened again at once. */
+  /** Attempts start 9 s apart, so after a longer connection, the first one starts at once. */
   async #stayConnected(abortSignal: AbortSignal) {
-    for (let tries = 0; ; tries++) {
-      if (tries) log.severe(`reconnecting, try ${tries}`);
-      const network = anySignal(abortSignal, this.#tries.next());
-      const pause = clock.sleep(RECONNECT_PERIOD, network);
-      const wasOpen = await this.#connection(network);
+    for (let count = 0; ; count++) {
+      if (count) log.severe(`reconnecting, attempt ${count}`);
+      const attempt = anySignal(abortSignal, this.#attempts.next());
+      const pause = clock.sleep(RECONNECT_INTERVAL_MS, attempt);
+      const wasOpen = await this.#connect(attempt);
+      // the service may have rejected an expired token, which a browser doesn't tell
+      if (!wasOpen) void checkSignIn(undefined, attempt);
       const isSameNetwork = await pause;
       if (abortSignal.aborted) return;
-      if (wasOpen || !isSameNetwork) tries = -1;
-      else if (tries === MAX_RECONNECT_TIMES) break;
+      if (wasOpen || !isSameNetwork) count = -1;
+      else if (count === MAX_RECONNECT_ATTEMPTS) break;
     }
     this.socketStatus.value = 'disconnected';
     this.isLost.value = true;
   }
 
-  /** From the attempt to the end of the channel, over as many lines as it takes. Answers whether it came about. */
-  #connection(network: AbortSignal): Promise<boolean> {
-    const over = new AbortController();
-    const end = () => over.abort();
-    onAbort(network, end);
+  /** Connects, and resolves when the connection has ended: to whether it was ever open. Sockets may be replaced during that time. */
+  #connect(abortSignal: AbortSignal): Promise<boolean> {
+    const ended = new AbortController();
+    const end = () => ended.abort();
+    onAbort(abortSignal, end);
     const sockets = new Set<PushSocket>();
     let wasOpen = false;
     const open = () => {
       const socket = new PushSocket({
-        opened: () => {
-          const before = this.#socket;
+        onOpen: () => {
+          const previous = this.#socket;
           this.#socket = socket;
-          // after an outage they may be elsewhere by now
+          // after an outage, the meeting sends its "join" itself, because the user may be in another room by then
           if (this.#lastNotice && (wasOpen || this.#lastNotice.minfo === 'leave'))
             socket.send(this.#lastNotice);
-          // what is still under way there arrives as well
-          if (before) clock.after(OVERLAP, () => close(before), over.signal);
+          if (previous) clock.after(OVERLAP_MS, () => close(previous), ended.signal);
           if (wasOpen) return;
           wasOpen = true;
           this.socketStatus.value = 'connected';
           log.info('connected');
           this.events.emit('connected');
         },
-        heard: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
-        ended: (isTooLate) => {
+        onMessage: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
+        onClose: (isTimeout) => {
           const isReplaced = [...sockets].pop() !== socket;
           sockets.delete(socket);
           if (socket === this.#socket) this.#socket = undefined;
-          // the service may close a line as soon as the next is coming, or refuse that
-          if (isTooLate || (!this.#socket && !isReplaced)) end();
+          // the service may close a socket as soon as its replacement connects, or reject the replacement
+          if (isTimeout || (!this.#socket && !isReplaced)) end();
         },
       });
       sockets.add(socket);
@@ -160,50 +159,48 @@ class WebSocketManager {
     };
     this.#open = open;
     open();
-    return new Promise((ended) =>
-      onAbort(over.signal, () => {
+    return new Promise((done) =>
+      onAbort(ended.signal, () => {
         sockets.forEach(close);
         this.#socket = undefined;
         if (this.socketStatus.value === 'connected') this.socketStatus.value = 'reconnecting';
-        ended(wasOpen);
+        done(wasOpen);
       }),
     );
   }
 
   #isNew = (message: MessageDataModel) => {
     if (!message.sid) return true;
-    const whole = JSON.stringify(message);
-    const isNew = !this.#recentMessages.includes(whole);
-    if (isNew) this.#recentMessages = [...this.#recentMessages.slice(-99), whole];
+    const json = JSON.stringify(message);
+    const isNew = !this.#recentMessages.includes(json);
+    if (isNew) this.#recentMessages = [...this.#recentMessages.slice(-99), json];
     return isNew;
   };
 }
 
-const placeOf = ({ touuid, tomemid, tomemtype }: RoomNotice) => [touuid, tomemid, tomemtype].join();
+const roomKey = ({ touuid, tomemid, tomemtype }: RoomNotice) => [touuid, tomemid, tomemtype].join();
 
 interface SocketHandlers {
-  opened(): void;
-  heard(frame: unknown): void;
-  /** It was lost or refused, or didn't open in time. */
-  ended(isTooLate: boolean): void;
+  onOpen(): void;
+  onMessage(frame: unknown): void;
+  /** The socket was closed or rejected, or it didn't open in time. */
+  onClose(isTimeout: boolean): void;
 }
-
-/** One socket of the channel. */
 class PushSocket {
   readonly #socket = new WebSocket(pushUrl());
-  readonly #cancel: () => void;
+  readonly #cancelTimeout: () => void;
 
-  constructor(listener: SocketHandlers) {
-    const end = (isTooLate: boolean) => {
+  constructor(handlers: SocketHandlers) {
+    const end = (isTimeout: boolean) => {
       this.close();
-      listener.ended(isTooLate);
+      handlers.onClose(isTimeout);
     };
-    this.#cancel = clock.after(RECONNECT_PERIOD, () => end(true));
+    this.#cancelTimeout = clock.after(RECONNECT_INTERVAL_MS, () => end(true));
     this.#socket.onclose = () => end(false);
-    this.#socket.onmessage = ({ data }) => listener.heard(data);
+    this.#socket.onmessage = ({ data }) => handlers.onMessage(data);
     this.#socket.onopen = () => {
-      this.#cancel();
-      listener.opened();
+      this.#cancelTimeout();
+      handlers.onOpen();
     };
   }
 
@@ -212,7 +209,7 @@ class PushSocket {
   }
 
   close() {
-    this.#cancel();
+    this.#cancelTimeout();
     this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
     this.#socket.close();
   }
@@ -220,18 +217,18 @@ class PushSocket {
 
 function pushUrl(): string {
   const server = AppConfig.push || location.origin.replace(/^http/, 'ws');
-  const who = new URLSearchParams({
+  const query = new URLSearchParams({
     token: userDefault.sessionid.value ?? '',
     userid: userDefault.userid.value ?? '',
   });
-  return `${server}/wss?${who}`;
+  return `${server}/wss?${query}`;
 }
 
 export const webSocketManager = new WebSocketManager();
 EventBus.on('resumed', () => webSocketManager.openSocket());
 currentNetType.subscribe((kind) => kind !== 'NONE' && webSocketManager.reconnect());
 
-/** Tells the service that the person is in the room of this join reply, or has left it. */
+/** Tells the service that the user has joined or left the room of this join reply. */
 export function sendPresence({ conf, mem }: CreateMeetSucModel, minfo: RoomNotice['minfo']) {
   if (!conf?.uuid || !mem?.memid || mem.mem_type === undefined) return;
   webSocketManager.sendJoinMessage({
