@@ -7,10 +7,10 @@ import type { ChatRoom } from './rules/chat';
 type Receiver = Pick<MemberDataModel, 'memid' | 'mem_type' | 'username'>;
 type Messages = readonly ChatDataModel[];
 
-/** Who waits does not know the host, and writes to whoever it is. */
+/** Waiting members don't know who the host is, so they write to this id. */
 const HOST: Receiver = { memid: 'host', mem_type: 1, username: '' };
 
-/** What is written in a meeting, and between its host and those who wait. */
+/** The chat of the meeting, and the one between the host and the waiting members. */
 export class Chat {
   readonly meetingChatList = computed(() => this.meeting.roomState.messages.value);
   readonly waitingChatList = computed(() => this.meeting.meetingSession.waitingRoomMessages.value);
@@ -21,12 +21,12 @@ export class Chat {
     return this.meeting.meetingSession.draft;
   }
 
-  /** To whom alone the person writes, in each chat. */
+  /** The receiver of private messages in each chat. */
   get selectedReceivers() {
     return this.meeting.meetingSession.chatReceivers;
   }
 
-  /** To everybody in the room, or to one of them. The message comes back by the push channel. */
+  /** Sends a message to the whole room or to one member. Returns whether that succeeded. */
   sendChatMessage(text: string, room: ChatRoom, receiver?: Receiver) {
     return this.#send(text, room, receiver ?? { memid: '', mem_type: room, username: '' });
   }
@@ -35,7 +35,7 @@ export class Chat {
     return this.#send(text, MemType.waiting, HOST);
   }
 
-  /** Of what comes from another room, only what the person has written there concerns them. */
+  /** Shows received messages. From another room, it shows only those that the user has sent there. */
   receive(messages: Messages, isFromHere = true) {
     const { outbox } = this.meeting.meetingSession;
     for (const message of messages) if (!outbox.matchReceived(message) && isFromHere) this.#show(message);
@@ -43,13 +43,13 @@ export class Chat {
 
   #show(message: ChatDataModel) {
     const { roomState, meetingSession, events } = this.meeting;
-    // what is written to a webinar's viewers is read nowhere here
+    // messages to the viewers of a webinar aren't shown
     const chats = new Map([
       [MemType.meeting, roomState.messages],
       [MemType.waiting, meetingSession.waitingRoomMessages],
     ]);
-    const written = chats.get(message.msg_to_type ?? MemType.viewer);
-    if (written) written.value = [...written.value, message];
+    const messages = chats.get(message.msg_to_type ?? MemType.viewer);
+    if (messages) messages.value = [...messages.value, message];
     events.emit('ReceiveChat', message);
   }
 
@@ -71,7 +71,7 @@ export class Chat {
       () => httpSendChatMsg({ uuid, message }),
       (shown) => this.#show(shown),
     );
-    // the person may be in another room by now
+    // the user may be in another room by now
     if (error) (meetingSession.switcher.room.peek() ?? this.meeting).tell(error.msg, 'fail');
     return !error;
   }

@@ -75,10 +75,10 @@ test.each([
 test('who sends what an input method composed sends that alone: what failed comes back afterwards', async () => {
   type('一');
   press('A', async () => false);
-  draft.composes(true);
+  draft.setComposing(true);
   await time.advance(2000);
   type('er');
-  draft.composes(false);
+  draft.setComposing(false);
   press();
   expect(sent).toEqual(['A:er']);
   await time.advance(600);

@@ -1,95 +1,101 @@
 import { signal } from '@preact/signals';
 import { clock } from '../core/clock';
 
-/** Who presses again so soon does it by mistake. */
-const FAST = 600;
+/** A second press within this time is a mistake. */
+const DOUBLE_PRESS_MS = 600;
 
-interface Sent {
+interface SentText {
   number: number;
   text: string;
   receiver: string;
 }
 
-/** What somebody is writing. It goes only to whom the person meant, and comes back when it could not be sent. */
+/**
+ * The chat message that the user is writing. It is sent only to the receiver who was shown while they wrote it. A text that couldn't
+ * be sent returns to the input field.
+ */
 export class Draft {
   readonly text = signal('');
-  /** So many messages have not been answered yet. */
-  readonly underWay = signal(0);
-  /** Those whose names were seen while it was written. */
+  /** The number of messages that are being sent. */
+  readonly pendingCount = signal(0);
+  /** The receivers that were shown while the text was written. */
   readonly #receivers = new Set<string>();
   #pressedAt = Number.NEGATIVE_INFINITY;
   #count = 0;
-  /** What has come back, in the order in which it was sent: the text begins with it until somebody changes that. */
-  #back: readonly Sent[] = [];
-  /** What is to come back as soon as that spoils nothing. */
-  #failed: Sent[] = [];
+  /** The texts that have returned, in the order in which they were sent. The input begins with them until the user edits them. */
+  #returned: readonly SentText[] = [];
+  /** The texts that will return when the input method has finished. */
+  #failed: SentText[] = [];
   #isComposing = false;
-  #stopWaiting = () => {};
+  #cancelReturn = () => {};
 
-  /** The text has changed while it was to go to this receiver. */
+  /** The user has changed the text while this receiver was shown. */
   writtenFor(receiver: string) {
     if (this.text.value) this.#receivers.add(receiver);
     else this.#receivers.clear();
   }
 
-  /** The person has seen to whom it goes, and wants that. */
+  /** The user has confirmed this receiver. */
   readdress(receiver: string) {
     this.#receivers.clear();
     this.writtenFor(receiver);
   }
 
   /**
-   * An input method composes, or has finished. Until then nothing comes back, and a moment longer: the press that ends a
-   * composition may be that of 发送, and sends only what was seen.
+   * An input method has started or finished a composition. Failed texts don't return during it, nor for a moment afterwards: the press
+   * that ends the composition may be that of 发送, and must only send the text that the user saw.
    */
-  composes(now: boolean) {
-    this.#stopWaiting();
-    if (now) this.#isComposing = true;
-    else this.#stopWaiting = clock.after(clock.pause(FAST), () => this.#giveBack());
+  setComposing(isComposing: boolean) {
+    this.#cancelReturn();
+    if (isComposing) this.#isComposing = true;
+    else this.#cancelReturn = clock.after(clock.pause(DOUBLE_PRESS_MS), () => this.#returnFailed());
   }
 
   /**
-   * Sends it; `post` answers whether that went well. Answers false when some of it was written for another receiver:
-   * then it is sent when the person presses again.
+   * Sends the text with `post`, which resolves to whether that succeeded. Returns `false` if some of the text was written for another
+   * receiver. Then it is sent when the user presses again.
    */
   press(receiver: string, post: (text: string) => Promise<boolean>): boolean {
     const now = clock.elapsed();
-    if (!this.text.value || now - this.#pressedAt < clock.pause(FAST)) return true;
+    if (!this.text.value || now - this.#pressedAt < clock.pause(DOUBLE_PRESS_MS)) return true;
     this.#pressedAt = now;
-    const isMeant = [...this.#receivers].every((one) => one === receiver);
-    if (isMeant) void this.#send(receiver, post);
+    const isSameReceiver = [...this.#receivers].every((one) => one === receiver);
+    if (isSameReceiver) void this.#send(receiver, post);
     else this.readdress(receiver);
-    return isMeant;
+    return isSameReceiver;
   }
 
   async #send(receiver: string, post: (text: string) => Promise<boolean>) {
     const sent = { number: this.#count++, text: this.text.value, receiver };
     this.text.value = '';
-    this.#back = [];
+    this.#returned = [];
     this.#receivers.clear();
-    if (this.#isComposing) this.composes(false); // there is nothing left of that
-    this.underWay.value++;
+    if (this.#isComposing) this.setComposing(false);
+    this.pendingCount.value++;
     const isSent = await post(sent.text);
-    this.underWay.value--;
+    this.pendingCount.value--;
     if (isSent) return;
     this.#failed.push(sent);
-    if (!this.#isComposing) this.#giveBack();
+    if (!this.#isComposing) this.#returnFailed();
   }
 
-  #giveBack() {
+  #returnFailed() {
     this.#isComposing = false;
     for (const sent of this.#failed.splice(0)) {
-      this.#takeBack(sent);
+      this.#insert(sent);
       this.writtenFor(sent.receiver);
     }
   }
 
-  #takeBack(sent: Sent) {
+  /** Puts a failed text before what the user has written since, and after those that were sent earlier. */
+  #insert(sent: SentText) {
     const text = this.text.value;
-    const before = this.#back.map((one) => `${one.text}\n`).join('');
-    const isThere = `${text}\n`.startsWith(before);
-    const rest = isThere ? text.slice(before.length) : text;
-    this.#back = [...(isThere ? this.#back : []), sent].sort((one, other) => one.number - other.number);
-    this.text.value = [...this.#back.map((one) => one.text), rest].filter(Boolean).join('\n');
+    const returned = this.#returned.map((one) => `${one.text}\n`).join('');
+    const isUnchanged = `${text}\n`.startsWith(returned);
+    const rest = isUnchanged ? text.slice(returned.length) : text;
+    this.#returned = [...(isUnchanged ? this.#returned : []), sent].sort(
+      (one, other) => one.number - other.number,
+    );
+    this.text.value = [...this.#returned.map((one) => one.text), rest].filter(Boolean).join('\n');
   }
 }

@@ -16,15 +16,18 @@ import type { Meeting } from './Meeting';
 import { syncMembership } from './membership';
 import { OtherRooms } from './OtherRooms';
 import { REQUEST_TIMEOUT_MS, withTimeout } from './retry';
-import { groupToJoin, mustChooseGroup, ownGroup, splitUp } from './rules/groups';
+import { groupToJoin, mustChooseGroup, ownGroup, splitIntoGroups } from './rules/groups';
 
-/** How long the news of groups that were created may take, in milliseconds. */
+/** How long to wait for the push message about new groups. */
 const GROUPS_TIMEOUT_MS = 5000;
 
-/** In the main meeting before or after a discussion, there while it runs, or inside a group. */
+/**
+ * `unStart`: the user is in the main meeting, and no discussion is running. `groupOut`: one is running. `groupIn`: the user is in a
+ * group.
+ */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
 
-/** The breakout groups of the main meeting, seen from there or from inside one of them. */
+/** The breakout groups of the meeting, while the user is in the main meeting or in one of them. */
 export class Groups {
   readonly #otherRooms: OtherRooms;
   readonly #facts = computed(() => ({
@@ -35,7 +38,7 @@ export class Groups {
   }));
 
   readonly isMainMeeting = computed(() => this.meeting.meetingInfo.value.conf_type !== ConferenceType.group);
-  /** As the service has told it: perhaps nothing. */
+  /** The group record of the main meeting. The service may not have sent one. */
   readonly #record = computed(() => {
     const { group } = this.meeting.meetingInfo.value;
     return this.#main.details.value.group ?? group;
@@ -50,30 +53,30 @@ export class Groups {
     if (!this.isMainMeeting.value) return 'groupIn';
     return this.group.value.state === GroupState.running ? 'groupOut' : 'unStart';
   });
-  /** Everybody of the whole meeting, wherever they are. */
+  /** The members of all rooms. */
   readonly everybody = computed(() => {
     const { members } = this.meeting;
     const here = members.memberList.value;
     if (this.groupState.value === 'unStart') return here;
     return [...here, ...this.#otherRooms.members.value.filter(({ memid }) => !members.getMemberModel(memid))];
   });
-  /** The groups with their members, and who belongs to none. */
+  /** The groups with their members, and the members without a group. */
   readonly split = computed(() =>
     this.meeting.members.find(
       ['group_uuid'],
-      splitUp,
+      splitIntoGroups,
       this.group.value.group_list_info,
       this.everybody.value,
     ),
   );
-  /** Groups that asked the host to come and wait for that, the latest first. */
+  /** The groups that have invited the host, the latest first. */
   readonly groupInviteList = computed(() =>
     this.meeting.meetingSession.hostInvitations.value.flatMap((uuid) => this.getGroupInfo(uuid) ?? []),
   );
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
-  /** The own group while a discussion runs; nothing for the host. */
+  /** The user's group while a discussion is running. `undefined` for the host. */
   readonly isNeedShowJoinGroupDiscussion = computed(() => groupToJoin(this.#facts.value));
-  /** The person sits in a group whose discussion has ended; the host may have made others since. */
+  /** The user is in a group whose discussion has ended. */
   readonly isGroupOver = computed(
     () =>
       !this.isMainMeeting.value &&
@@ -86,23 +89,23 @@ export class Groups {
     this.#otherRooms = new OtherRooms(meeting);
   }
 
-  /** What the host has said to all rooms, until the person puts it away in any of them. */
+  /** The host's broadcasts, until the user closes them. */
   get broadcast() {
     return this.meeting.meetingSession.broadcast;
   }
 
-  /** Who is in a group hears only from the main meeting which there are by now, and that the discussion is over. */
+  /** Updates the groups from the main meeting, because members of a group don't get its push messages. */
   async refreshFromMain() {
     const { signal, isLeaving } = this.meeting;
     if (this.isMainMeeting.value || isLeaving) return;
     const wasRunning = this.group.value.state === GroupState.running;
     const main = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetMeetingInfo(this.mainUuid));
-    // in the main meeting they have since heard more
+    // the user may have returned to the main meeting, where push messages are newer
     if (!main.ok || !main.value.group || this.meeting.isLeaving) return;
     this.#setRecord(main.value.group);
     const { state, group_list_info } = this.group.value;
     if (wasRunning && state === GroupState.ended) this.endDiscussion();
-    // the host has made other groups, of which this one is told nothing
+    // the host has replaced the groups
     const isReplaced = group_list_info.length > 0 && !this.getGroupInfo(this.meeting.uuid);
     if (state === GroupState.running && isReplaced) void syncMembership(this.meeting, 'room ended');
   }
@@ -111,12 +114,12 @@ export class Groups {
     return this.isMainMeeting.value ? this.meeting.uuid : this.meeting.meetingInfo.value.group?.master_uuid;
   }
 
-  /** What is kept of the main meeting. */
+  /** The state of the main meeting. */
   get #main() {
     return this.meeting.meetingSession.roomState(this.mainUuid ?? '');
   }
 
-  /** With which the main meeting is joined anew. */
+  /** The password of the main meeting. */
   get password(): string {
     return this.#main.details.value.password ?? '';
   }
@@ -129,10 +132,10 @@ export class Groups {
     return this.group.value.group_list_info.find((group) => group.uuid === uuid);
   }
 
-  /** Done once the new groups are known here. */
+  /** Creates groups, and resolves when the client knows them. */
   createMeetingGroup = async (group_num: number, mode: GroupMode, startAtOnce: boolean) => {
     let stop = () => {};
-    const known = new Promise<void>((done) => {
+    const changed = new Promise<void>((done) => {
       stop = this.meeting.events.on('MeetingGroupOrGroupMemberChange', () => done());
     });
     const outcome = await groups.httpCreateAndStartGroup({
@@ -141,7 +144,7 @@ export class Groups {
       mode,
       group_num,
     });
-    if (outcome.ok) await Promise.race([known, clock.sleep(GROUPS_TIMEOUT_MS)]);
+    if (outcome.ok) await Promise.race([changed, clock.sleep(GROUPS_TIMEOUT_MS)]);
     stop();
     return outcome;
   };
@@ -155,7 +158,7 @@ export class Groups {
   changeMeetingGroupName = (group_name: string, group_uuid: string) =>
     groups.httpEditMeetingGroup({ ...this.meeting.actor, group_name, group_uuid });
 
-  /** Takes the person into a group, at once if a discussion runs there. */
+  /** Assigns the user to a group. If a discussion is running, they join it. */
   joinGroup = async (group: MeetGroupInfo): Promise<Outcome<unknown>> => {
     const { memid, group_uuid } = this.meeting.selfMember;
     const outcome =
@@ -167,29 +170,29 @@ export class Groups {
     return outcome;
   };
 
-  /** Takes the person back to the main meeting. The host belongs to no group then, the others still to theirs. */
+  /** Moves the user to the main meeting. Only the host loses their group by that. */
   leaveGroup = async (): Promise<Outcome<unknown>> => {
     const { memid, group_uuid, isHost } = this.meeting.selfMember;
-    const freed =
+    const unassigned =
       isHost && group_uuid ? this.moveMeetingGroupMembers([memid], { from: group_uuid }) : ok(undefined);
-    if (this.isMainMeeting.value) return freed;
+    if (this.isMainMeeting.value) return unassigned;
     await this.meeting.backMainMeeting();
     return ok(undefined);
   };
 
-  /** Moves members from one group to another; without a group it is the main meeting. */
+  /** Moves members from one group to another. The default is the main meeting. */
   moveMeetingGroupMembers = (mems: string[], { from = this.mainUuid, to = this.mainUuid }) =>
     groups.httpMoveMeetingGroupMember({ ...this.#mainActor, mems, from, to });
-  /** Everybody in the main meeting and in all groups. */
+  /** Requests the members of all rooms. */
   getGroupMeetingAllMember = () => groups.httpGetGroupMeetingAllMember(this.#mainActor);
 
   meetingGroupSendBroadcast = (content: string) =>
     groups.httpMeetingGroupSendBroadcast({ ...this.#mainActor, content });
-  /** Asks the host to come into the group in which the person is. */
+  /** Invites the host to the current group. */
   meetingGroupSend = () =>
     groups.httpMeetingGroupInviteHost({ ...this.#mainActor, group_uuid: this.meeting.uuid });
 
-  /** The service told that the discussion has started or ended. */
+  /** The discussion has started or ended. */
   changeDiscussion(change: MeetGroup) {
     this.clearHostInvitations();
     this.#change(change);
@@ -200,7 +203,7 @@ export class Groups {
     this.meeting.events.emit('MeetingGroupOrGroupMemberChange');
   }
 
-  /** A group came, got another name, or is gone. */
+  /** A group was added, renamed or deleted. */
   changeList(change: (list: MeetGroupInfo[]) => MeetGroupInfo[]) {
     this.#change({ group_list_info: change(this.group.value.group_list_info) });
   }
@@ -222,8 +225,8 @@ export class Groups {
     this.meeting.meetingSession.hostInvitations.value = [];
   }
 
-  addBroadcast(words: string) {
-    this.broadcast.value = [words, this.broadcast.value].filter(Boolean).join('\n') || undefined;
+  addBroadcast(text: string) {
+    this.broadcast.value = [text, this.broadcast.value].filter(Boolean).join('\n') || undefined;
   }
 
   #change(change: MeetGroup) {

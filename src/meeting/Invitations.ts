@@ -9,7 +9,7 @@ import { failed, ok } from '../core/result';
 import type { Meeting } from './Meeting';
 import type { Member } from './Member';
 
-/** Somebody who is called by phone, until they join. */
+/** A person who is being called by phone, until they join. */
 export interface Invitee {
   username: string;
   usertel: string;
@@ -21,7 +21,7 @@ export interface RoomCall {
   inviteId: string;
   system: RoomSystem;
   target: string;
-  /** Who was there before. */
+  /** The members when the call began. */
   present: readonly Member[];
 }
 
@@ -31,14 +31,14 @@ export enum RoomSystem {
   h323 = 5,
 }
 
-/** How long a call may go without any word of it: pushes can get lost. */
+/** How long to wait for the result of a call, because push messages can get lost. */
 const CALL_TIMEOUT_MS = 60_000;
 
 const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
-/** People called by phone, and meeting rooms called over SIP or H.323. */
+/** Calls to phones, and to room systems over SIP or H.323. */
 export class Invitations {
-  /** How calls ended of which the service has not yet said that it makes them. */
+  /** Results that arrived before the response to the request: whether the room system has answered, by invitation id. */
   readonly #early = new Map<string, boolean>();
 
   readonly invitedPhoneMembers = computed(() => this.meeting.roomState.invitees.value);
@@ -51,7 +51,7 @@ export class Invitations {
     return this.meeting.roomState.invitees;
   }
 
-  /** Calls people by phone. Who cannot be called stays in the list as failed. */
+  /** Calls people by phone. Failed calls stay in the list. */
   async invite5GVolte(invitees: InviteMemberModel[]): Promise<Outcome<unknown>> {
     const before = this.#invitees.value;
     this.#invitees.value = invitees.reduce(withCall, before);
@@ -76,7 +76,7 @@ export class Invitations {
     this.#invitees.value = this.#invitees.value.filter(({ usertel }) => !tels.includes(usertel));
   }
 
-  /** The call did not reach the person, whatever room it was made for. */
+  /** A call has failed. It may have been made from another room. */
   failed(tel: string | undefined, inviteMsg: string) {
     this.#fail(({ usertel }) => usertel === tel, inviteMsg);
   }
@@ -89,7 +89,7 @@ export class Invitations {
     }
   }
 
-  /** Whoever is here is not being called, also if nobody has told that they came. */
+  /** Ends the calls to people who have joined. The push message about a call may be lost. */
   removeArrived(records: readonly MemberDataModel[]) {
     this.delete5GVoLTEMember(...records.flatMap(({ usertel }) => usertel || []));
     const call = this.roomCall.value;
@@ -98,7 +98,7 @@ export class Invitations {
     if (records.some(hasAnswered)) this.#end((one) => one === call);
   }
 
-  /** Calls a room system at its address. `roomCall` holds until the room answers, fails or is called off. */
+  /** Calls a room system at its address. `roomCall` is set until it answers, or the call fails or is cancelled. */
   async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome<undefined>> {
     const { actor, members, roomState, meetingSession } = this.meeting;
     const present = members.memberList.value;
@@ -107,9 +107,9 @@ export class Invitations {
     if (!reply.ok) return reply;
     const inviteId = readInviteId(reply.value);
     if (!inviteId) return failed(BAD_REPLY);
-    const reached = this.#early.get(inviteId) ?? this.#early.get('');
-    if (reached === false) return failed(OFFLINE);
-    if (reached === undefined) {
+    const hasAnswered = this.#early.get(inviteId) ?? this.#early.get('');
+    if (hasAnswered === false) return failed(OFFLINE);
+    if (hasAnswered === undefined) {
       const call = { inviteId, system: mem_device_type, target, present };
       roomState.roomCall.value = call;
       clock.after(CALL_TIMEOUT_MS, () => this.#end((one) => one === call), meetingSession.signal);
@@ -117,7 +117,7 @@ export class Invitations {
     return ok(undefined);
   }
 
-  /** Pairs with a room system by the code that it shows. */
+  /** Pairs with a room system by the code on its screen. */
   inviteInCome(code: string) {
     const pairing_code = code.toUpperCase();
     return httpInviteSip({
@@ -131,19 +131,19 @@ export class Invitations {
   async cancelSipInvite(): Promise<Outcome<unknown>> {
     const call = this.roomCall.value;
     const outcome = await httpCancelSipInvite({ ...this.meeting.actor, invite_id: call?.inviteId ?? '' });
-    // Whoever refuses has no such call, and its end was not heard.
+    // if the service rejects this, the call has already ended
     if (outcome.ok || !isNetworkError(outcome.error)) this.#end((one) => one === call);
     return outcome;
   }
 
-  /** The service told how a call to a room system ended; without an id it is the one under way. */
-  roomSystemAnswered(inviteId = '', reached: boolean) {
-    this.#early.set(inviteId, reached);
+  /** The result of a call to a room system. Without an id, it is the current call. */
+  roomSystemAnswered(inviteId = '', hasAnswered: boolean) {
+    this.#early.set(inviteId, hasAnswered);
     const wasCalling = this.#end((call) => !inviteId || call.inviteId === inviteId);
-    if (wasCalling && !reached) this.meeting.tell(OFFLINE.msg, 'fail');
+    if (wasCalling && !hasAnswered) this.meeting.tell(OFFLINE.msg, 'fail');
   }
 
-  /** Answers whether such a call was under way, whatever room it was made for. */
+  /** Ends matching calls of all rooms. Returns whether there were any. */
   #end(isMeant: (call: RoomCall) => boolean): boolean {
     const calls = [...this.meeting.meetingSession.roomStates].map(({ roomCall }) => roomCall);
     const ended = calls.filter(({ value }) => value && isMeant(value));
@@ -152,7 +152,7 @@ export class Invitations {
   }
 }
 
-/** The list with a call to this person under way. A bare number never replaces a known name. */
+/** Adds a person who is being called to the list, or updates them. A known name isn't replaced by a phone number. */
 function withCall(list: readonly Invitee[], { username = '', usertel = '' }: InviteMemberModel) {
   const known = list.find((invitee) => invitee.usertel === usertel);
   const calling = { usertel, inviteState: 'calling', inviteMsg: '' } as const;

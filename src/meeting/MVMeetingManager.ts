@@ -19,29 +19,29 @@ import type { MediaOptions } from './Meeting';
 import { MeetingSession } from './MeetingSession';
 import { sendPresence, webSocketManager } from './push/WebSocketManager';
 
-/** The join reply, or nothing when the person has given up meanwhile. */
-type Joined = Promise<Outcome<CreateMeetSucModel> | undefined>;
+/** The join reply, or `undefined` if the user has cancelled the join. */
+type JoinResult = Promise<Outcome<CreateMeetSucModel> | undefined>;
 
 /**
- * The ways into a meeting, and the meeting in which the person is. A join ends without a trace when its `abortSignal`
- * ends before the service has answered.
+ * Joins and creates meetings, and has the current one. If `abortSignal` is aborted before the service has responded, the user
+ * doesn't become a member.
  */
 class MVMeetingManager {
   readonly #attempts = new Attempts();
-  readonly #stay = signal<MeetingSession>();
-  /** The latest meeting, also after it is over. */
-  readonly latest = computed(() => this.#stay.value?.switcher.room.value);
-  /** The meeting in which the person is, or on the way into it. */
+  readonly #meetingSession = signal<MeetingSession>();
+  /** The current or last meeting. */
+  readonly latest = computed(() => this.#meetingSession.value?.switcher.room.value);
+  /** The meeting that the user is in or joining. */
   readonly current = computed(() =>
     this.latest.value?.stage.value.name === 'over' ? undefined : this.latest.value,
   );
 
-  /** Joins by number. */
+  /** Joins a meeting by its number. */
   joinMeeting(
     who: Parameters<typeof httpJoinMeeting>[0],
     media: MediaOptions,
     abortSignal?: AbortSignal,
-  ): Joined {
+  ): JoinResult {
     return this.#join(httpJoinMeeting(who), media, abortSignal);
   }
 
@@ -50,26 +50,26 @@ class MVMeetingManager {
     who: Parameters<typeof httpJoinBeHostMeeting>[0],
     media: MediaOptions,
     abortSignal?: AbortSignal,
-  ): Joined {
+  ): JoinResult {
     return this.#join(httpJoinBeHostMeeting(who), media, abortSignal);
   }
 
-  /** Creates a meeting and enters it. When it runs already, the reply holds its `confid`, to join by. */
-  createMeeting(meeting: CreateMeetModel, abortSignal?: AbortSignal): Joined {
-    return this.#begin(httpCreateMeeting(meeting), abortSignal);
+  /** Creates a meeting and joins it. If it is already running, the reply has its `confid`, and the caller joins by that number. */
+  createMeeting(meeting: CreateMeetModel, abortSignal?: AbortSignal): JoinResult {
+    return this.#create(httpCreateMeeting(meeting), abortSignal);
   }
 
-  /** The same with a scheduled meeting. */
-  startOrderMeeting(reserve_id: string, abortSignal?: AbortSignal): Joined {
-    return this.#begin(httpStartOrderMeeting({ reserve_id }), abortSignal);
+  /** Starts a scheduled meeting and joins it. */
+  startOrderMeeting(reserve_id: string, abortSignal?: AbortSignal): JoinResult {
+    return this.#create(httpStartOrderMeeting({ reserve_id }), abortSignal);
   }
 
   async #join(
-    coming: ReturnType<typeof httpJoinMeeting>,
+    request: ReturnType<typeof httpJoinMeeting>,
     media: MediaOptions,
     abortSignal?: AbortSignal,
-  ): Joined {
-    const reply = await this.#wanted(coming, abortSignal);
+  ): JoinResult {
+    const reply = await this.#unlessCancelled(request, abortSignal);
     if (reply?.ok && awaitsHost(reply.value)) {
       const data = CreateMeetSucModel.write(reply.value);
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
@@ -78,8 +78,8 @@ class MVMeetingManager {
     return reply;
   }
 
-  async #begin(coming: ReturnType<typeof httpCreateMeeting>, abortSignal?: AbortSignal): Joined {
-    const reply = await this.#wanted(coming, abortSignal);
+  async #create(request: ReturnType<typeof httpCreateMeeting>, abortSignal?: AbortSignal): JoinResult {
+    const reply = await this.#unlessCancelled(request, abortSignal);
     if (reply?.ok && !reply.value.confid) {
       this.#enter(reply.value, {
         muteOnJoin: userDefault.joinMeetMute.value,
@@ -89,12 +89,12 @@ class MVMeetingManager {
     return reply;
   }
 
-  #wanted(coming: ReturnType<typeof httpJoinMeeting>, abortSignal?: AbortSignal): Joined {
+  #unlessCancelled(request: ReturnType<typeof httpJoinMeeting>, abortSignal?: AbortSignal): JoinResult {
     webSocketManager.openSocket();
     return unlessAborted(
       anySignal(abortSignal, this.#attempts.next()),
-      coming,
-      (late) => late.ok && sendPresence(late.value, 'leave'),
+      request,
+      (reply) => reply.ok && sendPresence(reply.value, 'leave'),
     );
   }
 
@@ -104,11 +104,11 @@ class MVMeetingManager {
     const leave = () => meetingSession.switcher.room.value?.leaveMeeting('');
     session.signal.addEventListener('abort', leave, { signal: meetingSession.signal });
     void meetingSession.switcher.enter(reply, { ...media, goal: { to: 'meeting' } });
-    this.#stay.value = meetingSession;
+    this.#meetingSession.value = meetingSession;
   }
 }
 
-/** Nobody but the creator may enter, and the host is not there. */
+/** Whether the user has to wait for the host. The creator doesn't. */
 const awaitsHost = ({ conf: { settings, creator } = {} }: CreateMeetSucModel) =>
   needsHost(settings) && creator !== undefined && creator !== userDefault.userid.value;
 

@@ -42,40 +42,39 @@ import { WaitingRoom } from './WaitingRoom';
 
 const log = logger('Meeting');
 
-const QUALITY_PERIOD = 60_000;
+const QUALITY_UPLOAD_INTERVAL_MS = 60_000;
 
 export interface MediaOptions {
   muteOnJoin: boolean;
   videoOffOnJoin: boolean;
 }
 
-/** How somebody comes into a meeting. */
+/** How the user joins a room, and what they are told. */
 export interface JoinOptions extends MediaOptions {
-  /** What the way in looks like. */
+  /** What the connecting page shows. */
   goal: Goal;
-  /** Told as soon as the person is inside. */
+  /** Shown once the user is in the room. */
   readyNotice?: string;
-  /** Told in its place, also at the door; "" is a failure without words. */
+  /** Shown instead of `readyNotice`, also in the waiting room. An empty string stands for an unknown failure. */
   notice?: string;
 }
 
 /**
- * One entry into a meeting, a group or a waiting room, with all that belongs to it. It is never used again: who
- * leaves and returns gets a new one, and whatever comes late for this one disturbs nobody. What goes along from room to
- * room is in its `meetingSession`.
+ * One stay in a room: the main meeting, a breakout group or the waiting room. Each join creates a new object, so that a
+ * response for an earlier room can't change the current one. `meetingSession` has the state that all rooms share.
  */
 export class Meeting {
   readonly uuid: string;
   readonly events = new Events<MeetingEvents>();
   readonly #abortController = new AbortController();
-  /** Ends when the person leaves, or has come into another room. */
+  /** Aborted when the user leaves, or when another room has replaced this one. */
   readonly signal = this.#abortController.signal;
 
   readonly #stage;
   readonly stage;
-  /** What is kept of this room. */
+  /** The state of this room that is kept while the user is in another one. */
   readonly roomState: RoomState;
-  /** The meeting as the service describes it. */
+  /** The service's record of this room. */
   readonly meetingInfo = computed(() => this.roomState.details.value);
   readonly settings = computed(() => this.meetingInfo.value.settings ?? {});
 
@@ -88,7 +87,7 @@ export class Meeting {
   readonly recording = new Recording(this);
   readonly invitations = new Invitations(this);
   readonly quality = new Quality(this);
-  /** What can be asked of the service, under the names of its table. */
+  /** Requests to the service about the meeting and its members. */
   readonly operations = operationsOf(this);
 
   readonly inbox = new Inbox(
@@ -108,7 +107,7 @@ export class Meeting {
     this.signal,
   );
 
-  /** Of those who go on asking for the same list only the latest does. */
+  /** A new load of the same data stops the retries of the previous one. */
   readonly loads = { seq: new Attempts(this.signal), mem_seq: new Attempts(this.signal) };
 
   constructor(
@@ -135,29 +134,29 @@ export class Meeting {
     return this.members.selfMember;
   }
 
-  /** In its waiting room, not inside. */
+  /** The user is in the waiting room. */
   get isInWaitingRoom() {
     return this.joinReply.join_param?.join_type === JoinType.waitingRoom;
   }
 
-  /** Who asks what of which meeting. */
+  /** The room and the own member, as most requests name them. */
   get actor() {
     return { uuid: this.uuid, operator: this.selfMember.memid };
   }
 
-  /** On the way in. */
+  /** The user is joining this room. */
   get isConnecting() {
     return this.#stage.value.name === 'connecting';
   }
 
-  /** The person is on the way to another room, or out. */
+  /** The user is moving to another room, or has left. */
   get isLeaving() {
     return this.signal.aborted || this.#stage.value.name === 'leaving';
   }
 
   /**
-   * Begins with the join reply: the way into the media room, or the wait to be let in. Answers what stands in the way;
-   * `abortSignal` ends when the person goes elsewhere.
+   * Connects to the media room, or starts waiting. Returns why that failed, or `undefined` if the user is in the room or
+   * `abortSignal` was aborted.
    */
   async start(abortSignal: AbortSignal): Promise<JoinError | undefined> {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
@@ -180,13 +179,13 @@ export class Meeting {
     if (!this.isLeaving) sendPresence(this.joinReply, 'join');
   }
 
-  /** The media room is open, and who is there is known. */
+  /** The media room is connected, and the members are loaded. */
   connected() {
     this.#arrive('inMeeting');
     deleteBeJoinMeeting(this.uuid);
     this.share.reportMissedEnd();
     this.share.followListing(this.signal);
-    clock.every(QUALITY_PERIOD, () => void this.quality.upload(), this.signal);
+    clock.every(QUALITY_UPLOAD_INTERVAL_MS, () => void this.quality.upload(), this.signal);
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
@@ -197,14 +196,14 @@ export class Meeting {
     if (told !== undefined) this.tell(told);
   }
 
-  /** What was pushed while the push channel was away is lost. */
+  /** Loads what was pushed while the push channel was disconnected. */
   async #resume() {
     if (!(await randomDelay(this))) return;
     if (!this.isConnecting) await reload(this);
     if (!this.isLeaving) sendPresence(this.joinReply, 'join');
   }
 
-  /** The join reply at hand, for the same member in the room or its waiting room as it is now. */
+  /** A copy of the join reply, with which the same member joins the room or its waiting room without a new request. */
   joinReplyFor(join_type: JoinType): CreateMeetSucModel {
     const { username } = this.selfMember;
     const mem_type = join_type === JoinType.waitingRoom ? MemType.waiting : MemType.meeting;
@@ -215,20 +214,20 @@ export class Meeting {
     };
   }
 
-  /** The service may refuse without a word. */
+  /** Shows a notice. The service may reject a request without a message. */
   tell(text: string, icon?: 'complete' | 'fail') {
     this.events.emit('notice', { text: text || '操作失败', icon });
   }
 
-  /** Takes over how the service describes the meeting. */
+  /** Applies a record that was loaded from the service. */
   setInfo(info: CreateMeetModel) {
     this.roomState.details.value = info;
     this.applyMuteAll();
   }
 
   /**
-   * That all are muted counts once: whoever was may since have got the word. Nobody mutes the host; as long as it isn't
-   * `isSure` who that is, it counts again.
+   * Applies "mute all" only once, so that members who were allowed to speak later stay unmuted. The host is exempt. As long as
+   * the client isn't sure that its user is the host, it applies "mute all" again later.
    */
   applyMuteAll(isSure = false) {
     const isOn = this.settings.value.is_mute_all === 1;
@@ -241,7 +240,7 @@ export class Meeting {
     this.roomState.details.value = { ...this.meetingInfo.value, ...change };
   }
 
-  /** The settings that people may change during a meeting; the others hold from its start. */
+  /** Applies the settings that can change during a meeting. The first three are fixed when it starts. */
   changeSettings({
     is_allow_kickout_rejoin,
     is_allow_whiteboard_change,
@@ -250,7 +249,7 @@ export class Meeting {
   }: Settings) {
     const before = this.settings.value;
     this.changeInfo({ settings: { ...before, ...changed } });
-    // the service may tell all settings whenever one has changed
+    // the service may push all settings when one has changed, which doesn't mute everyone again
     const { is_mute_all, is_allow_unmute_self, ...others } = changed;
     const isOfOthers = Object.entries(others).some(([key, value]) => before[key as keyof Settings] !== value);
     if (is_mute_all === undefined || (is_mute_all === before.is_mute_all && isOfOthers)) return;
@@ -259,24 +258,24 @@ export class Meeting {
     if (this.selfMember.isHost) void this.#recheckMuteAll();
   }
 
-  /** Whoever takes themselves for the host may have missed that they are no more. */
+  /** The user may have missed that they are no longer the host, and would then have to be muted. */
   async #recheckMuteAll() {
     await this.inbox.fetchMissed();
     await this.inbox.run('mem_seq', async () => this.applyMuteAll(true));
   }
 
-  /** The meeting's time is nearly up. */
+  /** The meeting ends soon because its time is up. */
   warnOfTimeout() {
     this.meetingSession.timeoutWarning ??= 'given';
     this.events.emit('HostRequest', 'meetingTime');
   }
 
-  /** The person has seen the warning, and needs no other word when the time is up. */
+  /** The user has read the warning, so they need no explanation when the meeting ends. */
   confirmTimeoutWarning() {
     this.meetingSession.timeoutWarning = 'seen';
   }
 
-  /** Enters a breakout group. */
+  /** Moves the user to a breakout group. */
   async joinMeetingGroupDiscussion({
     uuid = '',
     name = this.groups.getGroupInfo(uuid)?.name,
@@ -285,7 +284,7 @@ export class Meeting {
     await this.#move(uuid, { to: 'group', groupName }, '您已加入一个讨论组');
   }
 
-  /** Returns from a group. */
+  /** Moves the user from a group to the main meeting. */
   async backMainMeeting() {
     await this.#move(this.groups.mainUuid, { to: 'mainMeeting' }, '您已返回了主会场');
   }
@@ -295,20 +294,20 @@ export class Meeting {
     await this.meetingSession.switcher.move(this, uuid, goal, readyNotice);
   }
 
-  /** The person leaves this room for another one; until they are there, this is still heard. */
+  /** The user starts moving to another room. Until they are there, this room still receives push messages. */
   startLeaving(goal: Goal, type: LeaveType) {
     this.#stage.value = { name: 'leaving', goal };
     this.roomClient.engine.leave(type);
   }
 
-  /** Another room has taken its place: until then the service had the person here. */
+  /** Another room has replaced this one. */
   close() {
     this.roomState.lastSeq = this.inbox.lastApplied.seq;
     this.roomClient.engine.leave(LeaveType.betweenGroups);
     this.#abortController.abort();
   }
 
-  /** Hangs up on the way into a meeting, or goes back on that between its rooms. */
+  /** The user cancels the join: they leave, or if they were moving between rooms, return to the previous one. */
   cancelConnecting() {
     const stage = this.#stage.value;
     if (!('goal' in stage)) return;
@@ -316,12 +315,12 @@ export class Meeting {
     else this.meetingSession.switcher.cancelAttempt();
   }
 
-  /** As the member whom this reply names; the service may make them another one. */
+  /** Whether the user is in the room as the member of this reply. The service may give them a new member id. */
   #isAlreadyIn({ mem }: CreateMeetSucModel, inWaitingRoom: boolean) {
     return this.isInWaitingRoom === inWaitingRoom && mem?.memid === this.selfMember.memid;
   }
 
-  /** The person was let in from the waiting room. */
+  /** The host has admitted the user from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
     if (this.isLeaving || this.#isAlreadyIn(reply, false)) return;
     const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
@@ -359,12 +358,12 @@ export class Meeting {
     this.#end(LeaveType.removed, 'left', '主持人将您移出会议');
   }
 
-  /** The service says that the meeting is over. */
+  /** The meeting is over for everyone. */
   ended() {
     this.#end(LeaveType.end, 'ended', '会议已结束');
   }
 
-  /** The person is a member here, and has lost the media room. */
+  /** Joins this room again. The user is still a member, but the media connection is lost. */
   rejoin(notice?: string) {
     const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
     void this.meetingSession.switcher.rejoin(this, {
@@ -375,26 +374,26 @@ export class Meeting {
     });
   }
 
-  /** The media room did not come back. */
+  /** The media connection could not be restored. */
   connectionLost() {
     this.leaveMeeting('网络原因，已断开会议');
   }
 
-  /** No room of the meeting can be entered. */
+  /** No room of the meeting can be joined. */
   fail({ why, message, cause }: JoinError) {
     if (cause === 'over') this.ended();
     else if (cause === 'removed') this.hostKickOutMeeting();
     else this.#end(LeaveType.leave, why, message);
   }
 
-  /** Ends the main meeting, with all its groups, for everybody. */
+  /** Ends the main meeting and all its groups for everyone. */
   async endMeeting(): Promise<Outcome<unknown>> {
     const outcome = await api.httpEndMeeting({ ...this.actor, uuid: this.groups.mainUuid });
     if (outcome.ok) this.ended();
     return outcome;
   }
 
-  /** What is on now, for the next room. */
+  /** The devices that are on now, for the next room. */
   get currentDevices(): MediaOptions {
     if (this.isConnecting) return this.joinOptions;
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
@@ -406,7 +405,7 @@ export class Meeting {
     const timedOut = why === 'ended' && this.meetingSession.timeoutWarning === 'given';
     this.roomClient.engine.leave(type);
     sendPresence(this.joinReply, 'leave');
-    // only the push channel may tell the service that they have left, and its line may be dead
+    // the service may learn only from this message that the user has left, and the connection may be dead
     if (type === LeaveType.leave) webSocketManager.replaceSocket();
     this.#abortController.abort();
     this.meetingSession.end();

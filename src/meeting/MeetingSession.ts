@@ -10,20 +10,23 @@ import { Outbox } from './Outbox';
 import { RoomSwitcher } from './RoomSwitcher';
 import type { ChatRoom } from './rules/chat';
 
-/** What is kept of one room, also while the person is in another. */
+/** The state of one room that is kept while the user is in another one. */
 export class RoomState {
-  /** The room as the service describes it. */
+  /** The service's record of the room. */
   readonly details = signal<CreateMeetModel>({});
-  /** The number of the latest news that was taken here: what has ended and begun again since is news, too. */
+  /**
+   * The number of the last push message that was applied here. Later ones are fetched when the user returns. Example: a recording
+   * has ended, and another one has started.
+   */
   lastSeq?: number;
-  /** The person has muted with all others, or needn't. */
+  /** The user was muted with everyone else, or is exempt. See `Meeting.applyMuteAll`. */
   isMuteAllApplied = false;
   readonly messages = signal<readonly ChatDataModel[]>([]);
-  /** Who is called by phone into this room. */
+  /** People who are being called by phone. */
   readonly invitees = signal<readonly Invitee[]>([]);
-  /** The room system that is called into this room. */
+  /** The room system that is being called. */
   readonly roomCall = signal<RoomCall | undefined>(undefined);
-  /** The person has agreed to the cloud recording that runs, or to those on devices. */
+  /** The user has accepted the running cloud recording, or the recordings on members' devices. */
   readonly acceptedCloudRecording = signal(false);
   readonly acceptedLocalRecording = signal(false);
 
@@ -34,36 +37,35 @@ export class RoomState {
   }
 }
 
-/** One stay in a meeting, from the join until the person leaves: what they have in all its rooms. */
+/** The state that all rooms of a meeting share, from joining to leaving. */
 export class MeetingSession {
   readonly #abortController = new AbortController();
-  /** Ends when the person leaves. */
+  /** Aborted when the user leaves the meeting. */
   readonly signal = this.#abortController.signal;
   readonly switcher: RoomSwitcher;
   readonly #roomStates = new Map<string, RoomState>();
 
-  /** As which members the service has had them here: what still comes for a former one is late. */
+  /** All member ids that the user has had in this meeting. A push message for an earlier one is out of date. */
   readonly ownMemids = new Set<string | undefined>();
 
-  /** What the person is writing. */
   readonly draft = new Draft();
-  /** What they have written in any room, until it has come back. */
+  /** The user's chat messages from all rooms, until the push channel has returned them. */
   readonly outbox = new Outbox(this.signal);
-  /** To whom alone they write, in each chat. */
+  /** The receiver of private messages in each chat. */
   readonly chatReceivers = signal<{ readonly [Room in ChatRoom]?: Member }>({});
-  /** Between the host and those who wait. */
+  /** The chat between the host and the waiting members. */
   readonly waitingRoomMessages = signal<readonly ChatDataModel[]>([]);
-  /** What the host has said to all rooms, the latest first, until the person puts it away. */
+  /** The host's broadcasts to all rooms, the latest first, until the user closes them. */
   readonly broadcast = signal<string | undefined>(undefined);
-  /** Groups that asked the host to come, the latest first, until they were visited or put off. */
+  /** The groups that have invited the host, the latest first, until the host joins them or declines. */
   readonly hostInvitations = signal<readonly string[]>([]);
-  /** That the meeting's time is nearly up: whether the person has been told, and has seen it. */
+  /** Whether the user was warned that the meeting's time is nearly up, and has read that. */
   timeoutWarning?: 'given' | 'seen';
-  /** Which camera the person has chosen. */
+  /** The camera that the user has chosen. */
   camera?: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>;
 
-  constructor(openRoom: () => RoomClientRepository) {
-    this.switcher = new RoomSwitcher(this, openRoom);
+  constructor(createRoomClient: () => RoomClientRepository) {
+    this.switcher = new RoomSwitcher(this, createRoomClient);
   }
 
   roomState(uuid: string): RoomState {
@@ -76,7 +78,7 @@ export class MeetingSession {
     return this.#roomStates.values();
   }
 
-  /** What was read on one side of the waiting room's door stays there. */
+  /** Messages from the meeting aren't shown in the waiting room, nor the other way round. */
   clearChats() {
     this.chatReceivers.value = {};
     this.waitingRoomMessages.value = [];

@@ -1,8 +1,8 @@
 import { DeviceStatus, DeviceType, type MemberDataModel, MemType, Role } from '../api/records/member';
 import { signalRecord } from './signalRecord';
 
-/** Somebody of whom nothing is known yet. */
-const nobody = {
+/** The values of fields that the service has not sent. */
+const defaults = {
   userid: '',
   username: '成员',
   usertel: '',
@@ -16,29 +16,29 @@ const nobody = {
   video_status: 0,
   video_type: 0,
   share_status: 0,
-  /** A `ShareType` while they share. */
+  /** A `ShareType` while the member is sharing. */
   share_type: 0,
-  /** Viewers may draw on this member's share. */
+  /** 1 if viewers may draw on this member's share. */
   is_allow_whiteboard_change: 0,
   is_handsup: 0,
   handsup_reason: '',
   is_spotlight: 0,
   spotlight_seq: 0,
   group_uuid: '',
-  /** 1 while they sit in a group; they may belong to another. */
+  /** 1 while the member is in a group, which may differ from `group_uuid`. */
   is_group: 0,
   /** Pinned to the front of the gallery, on this device only. */
   isTop: false,
 };
-type Known = Partial<typeof nobody>;
-const keys = Object.keys(nobody) as (keyof Known)[];
+type MemberFields = Partial<typeof defaults>;
+const keys = Object.keys(defaults) as (keyof MemberFields)[];
 
-let shares = 0;
+let shareCount = 0;
 
-/** Somebody in a meeting: one object as long as the person is there. A view that reads its properties follows it. */
-export class Member extends signalRecord(nobody) {
+/** A member of the meeting. The object stays the same while they are there. Its fields are signals. */
+export class Member extends signalRecord(defaults) {
   readonly memid: string;
-  /** Counts up with every share that starts: the earliest has the smallest number. */
+  /** Increases with each share that starts, so the earliest has the smallest number. */
   shareNumber = 0;
 
   constructor(
@@ -50,14 +50,14 @@ export class Member extends signalRecord(nobody) {
     if (record.share_status) this.startsSharing();
   }
 
-  /** The service has told of them, and not only the SFU. */
+  /** Whether the service has sent a record of them. Otherwise only the SFU has announced them. */
   get isKnown() {
     return this.record.value.mem_type !== undefined;
   }
   get isMicOpen() {
     return this.audio_status === DeviceStatus.on;
   }
-  /** Connected with its sound, and silent. */
+  /** Connected to audio, but muted. */
   get isMuted() {
     return this.audio_status > DeviceStatus.on;
   }
@@ -79,21 +79,21 @@ export class Member extends signalRecord(nobody) {
   }
 
   startsSharing() {
-    this.shareNumber = ++shares;
+    this.shareNumber = ++shareCount;
   }
 
-  /** Takes over a whole record of the service: what it leaves out is as with somebody new. */
+  /** Applies a complete record. Missing fields get their default values. */
   set(record: MemberDataModel) {
     this.#change({ ...record, isTop: this.isTop });
   }
 
-  /** Takes over what is given and keeps the rest. */
-  update(change: Known) {
+  /** Applies changed fields and keeps the others. */
+  update(change: MemberFields) {
     const given = Object.entries(change).filter(([, value]) => value !== undefined);
     this.#change({ ...this.record.peek(), ...Object.fromEntries(given) });
   }
 
-  #change(after: Known) {
+  #change(after: MemberFields) {
     const before = this.record.peek();
     if (keys.every((key) => after[key] === before[key])) return;
     if (after.share_status && !before.share_status) this.startsSharing();

@@ -4,10 +4,10 @@ import { userDefault } from '../core/UserDefault';
 import { Member } from './Member';
 import { galleryMembers } from './rules/gallery';
 import { mainVideoMemid, nextSpeaker } from './rules/mainView';
-import { memberOrder, moved } from './rules/order';
+import { memberOrder, withMoved } from './rules/order';
 
-/** How often a field has changed on any member, for those fields on which lists depend. */
-const countChanges = () => ({
+/** For each field on which lists depend, how often it has changed on any member. */
+const changeCounters = () => ({
   role: signal(0),
   is_handsup: signal(0),
   is_spotlight: signal(0),
@@ -16,12 +16,12 @@ const countChanges = () => ({
   group_uuid: signal(0),
   isTop: signal(0),
 });
-type Listed = keyof ReturnType<typeof countChanges>;
+type ListedField = keyof ReturnType<typeof changeCounters>;
 
 const memidOf = ({ memid }: Member) => memid;
 
-/** A computed list that stays the same object as long as it holds the same members in the same order. */
-function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Member[]> {
+/** A computed list that stays the same array as long as it has the same members in the same order. */
+function stableList(compute: () => readonly Member[]): ReadonlySignal<readonly Member[]> {
   let list: readonly Member[] = [];
   return computed(() => {
     const next = compute();
@@ -30,14 +30,14 @@ function steady(compute: () => readonly Member[]): ReadonlySignal<readonly Membe
   });
 }
 
-/** Who is in the meeting, in which order, and who is in the main view. */
+/** The members of the current room, their order, and the member in the main view. */
 export class Members {
-  /** The person at this device; here from the start, also before the others are known. */
+  /** The own member. It exists before the member list is loaded. */
   readonly selfMember: Member;
 
-  /** In the order in which they came, or to which the person dragged them. */
+  /** In order of arrival, or in the order to which the user has dragged them. */
   readonly #members = signal<readonly Member[]>([]);
-  readonly #changes = countChanges();
+  readonly #changes = changeCounters();
   readonly #byMemid = computed(() => new Map(this.#members.value.map((member) => [member.memid, member])));
   readonly #customOrder = signal(false);
   readonly #lockedMemid = signal<string>();
@@ -46,8 +46,8 @@ export class Members {
   readonly #spotlightedSpeaker = signal<string>();
   readonly #speaking = signal<readonly string[]>([]);
 
-  /** Everybody in the meeting, in the order of the gallery. */
-  readonly memberList = steady(() =>
+  /** All members, in the order of the gallery. */
+  readonly memberList = stableList(() =>
     this.find(['isTop', 'role', 'is_spotlight'], memberOrder, {
       customOrder: this.#customOrder.value,
       lockedMemid: this.#lockedMemid.value,
@@ -56,21 +56,25 @@ export class Members {
   readonly hostMember = computed(() =>
     this.find(['role'], (members) => members.find(({ isHost }) => isHost)),
   );
-  readonly coHostList = this.#those('role', ({ isCoHost }) => isCoHost);
-  readonly handsUpMembers = this.#those('is_handsup', ({ isHandUp }) => isHandUp);
-  readonly spotlightList = this.#those(
+  readonly coHostList = this.#membersWhere('role', ({ isCoHost }) => isCoHost);
+  readonly handsUpMembers = this.#membersWhere('is_handsup', ({ isHandUp }) => isHandUp);
+  readonly spotlightList = this.#membersWhere(
     'is_spotlight',
     (member) => member.is_spotlight === 1,
     'spotlight_seq',
   );
-  /** Whoever shares, the earliest first. */
-  readonly sharingMembers = this.#those('share_status', (member) => member.share_status !== 0, 'shareNumber');
+  /** The members who are sharing, the earliest first. */
+  readonly sharingMembers = this.#membersWhere(
+    'share_status',
+    (member) => member.share_status !== 0,
+    'shareNumber',
+  );
   readonly anyCameraOpen = computed(() =>
     this.find(['video_status'], (members) => members.some(({ isCameraOpen }) => isCameraOpen)),
   );
 
-  /** Who has a tile in the gallery. */
-  readonly showMemberArr = steady(() =>
+  /** The members who have a tile in the gallery. */
+  readonly showMemberArr = stableList(() =>
     this.find(
       ['video_status'],
       galleryMembers,
@@ -82,9 +86,9 @@ export class Members {
     ),
   );
 
-  /** The member to whom the main view is locked on this device. */
+  /** The member on whom the user has locked the main view. */
   readonly lockedMemid = computed(() => this.#lockedMemid.value);
-  /** Who speaks now, the loudest first. */
+  /** The current speakers, the loudest first. */
   readonly speaking = computed(() => this.#speaking.value);
   readonly activeSpeakerId = computed(() => this.#activeSpeakerId.value);
   readonly #otherWithCamera = computed(() =>
@@ -113,42 +117,44 @@ export class Members {
     return memid === undefined ? undefined : this.#byMemid.value.get(memid);
   }
 
-  /** Takes in who came, and answers of whom nothing was known before but perhaps their number. */
+  /** Adds or updates members. Returns the new ones, including those whom only the SFU had announced. */
   add(records: readonly MemberDataModel[]): Member[] {
     const known = records.map(({ memid }) => this.getMemberModel(memid)).filter((one) => one?.isKnown);
-    const told = this.#upsert(records);
+    const added = this.#upsert(records);
     this.#members.value = [
       ...this.#members.value,
-      ...told.filter(({ memid }) => !this.getMemberModel(memid)),
+      ...added.filter(({ memid }) => !this.getMemberModel(memid)),
     ];
-    return told.filter((member) => !known.includes(member));
+    return added.filter((member) => !known.includes(member));
   }
 
   remove(memids: readonly string[]) {
     this.#setMembers(this.#members.value.filter(({ memid }) => !memids.includes(memid)));
   }
 
-  /** Everybody anew. Who is still here keeps the same object, and a place to which the person dragged it. */
+  /** Replaces all members. Those who are still listed keep their object, and the position to which the user has dragged them. */
   reload(records: readonly MemberDataModel[]) {
     batch(() => {
-      const here = new Set(this.#upsert(records));
-      const kept = this.#customOrder.value ? this.#members.value.filter((member) => here.has(member)) : [];
-      this.#setMembers([...new Set([...kept, ...here])]);
+      const listed = new Set(this.#upsert(records));
+      const ordered = this.#customOrder.value
+        ? this.#members.value.filter((member) => listed.has(member))
+        : [];
+      this.#setMembers([...new Set([...ordered, ...listed])]);
     });
   }
 
-  /** Takes over what the records tell of members who are here. */
+  /** Applies changed fields to known members. */
   update(changes: readonly (MemberDataModel & { isTop?: boolean })[]) {
     batch(() => {
       for (const change of changes) {
         this.getMemberModel(change.memid)?.update(change);
-        for (const field of Object.keys(change) as Listed[])
+        for (const field of Object.keys(change) as ListedField[])
           if (this.#changes[field]) this.#changes[field].value++;
       }
     });
   }
 
-  /** Those of them who share have begun after all others. */
+  /** These members have started sharing after all others. */
   shareLast(memids: readonly string[]) {
     for (const memid of memids) {
       const member = this.getMemberModel(memid);
@@ -158,27 +164,27 @@ export class Members {
     }
   }
 
-  /** Pins a member to the front of the gallery on this device, or lets it go. */
+  /** Pins a member to the front of the gallery on this device, or unpins them. */
   setTop(isTop: boolean, memid: string) {
     this.update([{ memid, isTop }]);
   }
 
-  /** Puts a member before the one that is now at `newIndex`; from then on the person's order holds. */
+  /** Moves a member before the one that is now at `newIndex`. From then on, the gallery keeps the user's order. */
   dragMemberSort(memid: string, newIndex: number) {
     if (!this.getMemberModel(memid)) return;
     batch(() => {
-      this.#members.value = moved(this.memberList.value, memid, newIndex);
+      this.#members.value = withMoved(this.memberList.value, memid, newIndex);
       this.#customOrder.value = true;
     });
   }
 
-  /** Locks the main view on one member on this device, or releases it. */
+  /** Locks the main view on one member on this device, or unlocks it. */
   localLockMeetingVideo(lock: boolean, memid?: string) {
     if (!lock) this.#lockedMemid.value = undefined;
     else if (this.getMemberModel(memid)) this.#lockedMemid.value = memid;
   }
 
-  /** The media room tells who speaks, the loudest first. */
+  /** Applies the speakers that the media room reports, the loudest first. */
   changeSpeakActivity(speakers: readonly string[]) {
     batch(() => {
       this.#speaking.value = speakers;
@@ -192,47 +198,52 @@ export class Members {
   }
 
   /**
-   * What `rule` finds among the members. It follows its facts, who is here, and the changes of `fields`: far cheaper
-   * than following them on each of a thousand members.
+   * Applies `rule` to the members. A computed value that calls this is computed again when `facts`, the list of members or one of
+   * `fields` changes. That is much cheaper than a subscription to each of a thousand members.
    */
   find<T, Facts = undefined>(
-    fields: readonly Listed[],
+    fields: readonly ListedField[],
     rule: (members: readonly Member[], facts: Facts) => T,
     facts = undefined as Facts,
     members?: readonly Member[],
   ): T {
     for (const field of fields) this.#changes[field].value;
-    // Whole records come with new seats, also when the same people sit there.
-    const here = this.#members.value;
-    return untracked(() => rule(members ?? here, facts));
+    // a reload also replaces this array when the members are the same, because their records may have changed
+    const all = this.#members.value;
+    return untracked(() => rule(members ?? all, facts));
   }
 
-  /** The members that these whole records tell of, each once. */
+  /** Updates or creates the members of these complete records. Returns each member once. */
   #upsert(records: readonly MemberDataModel[]): Member[] {
-    const recognised = new Map([[this.selfMember.memid, this.selfMember]]);
-    const told = new Set<Member>();
+    const known = new Map([[this.selfMember.memid, this.selfMember]]);
+    const members = new Set<Member>();
     for (const record of records) {
       const { memid } = record;
       if (!memid) continue;
-      const known = recognised.get(memid) ?? this.getMemberModel(memid);
-      known?.set(record);
-      const member = known ?? new Member(record);
-      recognised.set(memid, member);
-      told.add(member);
+      const existing = known.get(memid) ?? this.getMemberModel(memid);
+      existing?.set(record);
+      const member = existing ?? new Member(record);
+      known.set(memid, member);
+      members.add(member);
     }
-    return [...told];
+    return [...members];
   }
 
-  #those(field: Listed, condition: (member: Member) => boolean, order?: 'spotlight_seq' | 'shareNumber') {
-    return steady(() =>
+  /** The members who meet a condition that depends on one field. */
+  #membersWhere(
+    field: ListedField,
+    condition: (member: Member) => boolean,
+    order?: 'spotlight_seq' | 'shareNumber',
+  ) {
+    return stableList(() =>
       this.find([field], (members) => {
-        const those = members.filter(condition);
-        return order ? those.sort((one, other) => one[order] - other[order]) : those;
+        const matching = members.filter(condition);
+        return order ? matching.sort((one, other) => one[order] - other[order]) : matching;
       }),
     );
   }
 
-  /** The person at this device has a seat in any case. */
+  /** The own member stays in the list even if the service doesn't list them. */
   #setMembers(members: readonly Member[]) {
     batch(() => {
       this.#members.value = members.includes(this.selfMember) ? members : [...members, this.selfMember];

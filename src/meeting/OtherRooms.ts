@@ -5,40 +5,40 @@ import type { Meeting } from './Meeting';
 import { Member } from './Member';
 import { withRetry } from './retry';
 
-/** Who is in which room of the meeting: asked of the service as long as somebody looks. */
+/** The members of all rooms. They are loaded from the service as long as a view reads them. */
 export class OtherRooms {
   readonly members = signal<readonly Member[]>([], {
-    watched: () => this.#follow(this.#looks.next()),
-    unwatched: () => this.#looks.end(),
+    watched: () => this.#follow(this.#views.next()),
+    unwatched: () => this.#views.end(),
   });
-  readonly #looks: Attempts;
+  readonly #views: Attempts;
 
   constructor(private readonly meeting: Meeting) {
-    this.#looks = new Attempts(meeting.signal);
+    this.#views = new Attempts(meeting.signal);
   }
 
-  #follow(look: AbortSignal) {
+  #follow(abortSignal: AbortSignal) {
     let isLoading = false;
     let hasChanged = false;
-    /** One request at a time, and one more if something changed meanwhile. */
+    // one request at a time, and another one if something has changed during it
     const load = async () => {
       hasChanged = true;
       if (isLoading) return;
       isLoading = true;
-      while (hasChanged && !look.aborted) {
+      while (hasChanged && !abortSignal.aborted) {
         hasChanged = false;
         const { groups } = this.meeting;
-        const reply = await withRetry(look, Number.POSITIVE_INFINITY, groups.getGroupMeetingAllMember);
-        if (reply?.ok) this.#take(reply.value);
+        const reply = await withRetry(abortSignal, Number.POSITIVE_INFINITY, groups.getGroupMeetingAllMember);
+        if (reply?.ok) this.#update(reply.value);
       }
       isLoading = false;
     };
-    this.meeting.events.on('MeetingGroupOrGroupMemberChange', load, look);
-    onAbort(look, this.meeting.members.memberList.subscribe(load));
+    this.meeting.events.on('MeetingGroupOrGroupMemberChange', load, abortSignal);
+    onAbort(abortSignal, this.meeting.members.memberList.subscribe(load));
   }
 
-  /** Who was known before stays the same object. Those who wait to be let in may be told as well. */
-  #take(records: readonly MemberDataModel[]) {
+  /** Keeps the objects of known members. The service may also list waiting members, who are left out. */
+  #update(records: readonly MemberDataModel[]) {
     const known = new Map(this.members.value.map((member) => [member.memid, member]));
     const inside = records.filter(({ mem_type }) => mem_type !== MemType.waiting);
     this.members.value = inside.map((record) => {

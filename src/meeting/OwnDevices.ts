@@ -4,20 +4,20 @@ import type { Outcome } from '../media/OwnMedia';
 import type { Meeting } from './Meeting';
 import { outputName, speakerButton } from './rules/speaker';
 
-/** The own microphone and camera, under the rules of the meeting, and where the sound goes. */
+/** The user's microphone, camera and audio output. Applies the rules of the meeting. */
 export class OwnDevices {
   readonly isOpenMic = computed(() => !this.#own.isMyAudioMuted.value);
   readonly isOpenCamera = computed(() => this.#own.cwebcam.value !== undefined);
-  /** It is on, or will be as soon as it can. */
+  /** Whether the user wants it on. It may still be starting. */
   readonly isMicWanted = computed(() => this.#own.wanted.mic.value);
   readonly isCameraWanted = computed(() => this.#own.wanted.webcam.value);
 
   readonly audioOutputType = computed(() => this.#devices.audioOutputType.value);
-  /** The outputs to which the person can switch, with their names. */
+  /** The other outputs to which the user can switch. */
   readonly otherAudioOutputs = computed(() =>
     this.#devices.otherAudioOutputs.value.map((output) => ({ ...output, name: outputName(output) })),
   );
-  /** `switch` the loudspeaker on or off, let the person `choose` an output, or leave it at the `headset`. */
+  /** What the speaker button does: `switch` the loudspeaker on or off, let the user `choose` an output, or nothing with a `headset`. */
   readonly speakerButton = computed(() =>
     speakerButton(this.audioOutputType.value, this.#devices.otherAudioOutputs.value),
   );
@@ -32,7 +32,7 @@ export class OwnDevices {
     return this.meeting.roomClient.engine.devices;
   }
 
-  /** `isCompulsion`: the host has asked for it, so the meeting's rule does not matter. */
+  /** Turns the microphone on or off. `isCompulsion` means that the host has asked for it, so the meeting's rule doesn't apply. */
   async controlMyMic(open: boolean, isCompulsion = false): Promise<Outcome> {
     if (!open) return this.#own.muteMyAudio();
     if (isCompulsion || this.#may('is_allow_unmute_self')) return this.#own.unmuteMyAudio();
@@ -51,14 +51,14 @@ export class OwnDevices {
 
   switchSpeakerStatus = (on: boolean) => this.#devices.setLoudSpeakerStatus(on);
 
-  /** Earpiece and loudspeaker are one output that is switched. */
+  /** The earpiece and the loudspeaker are one output of the system, and a switch selects one of them. */
   async selectAudioOutput(deviceId: string) {
     const isBuiltIn = deviceId === 'earpiece' || deviceId === 'speaker';
     await this.#devices.setAudioDeviceByDeviceId(isBuiltIn ? 'speaker' : deviceId);
     if (isBuiltIn) await this.switchSpeakerStatus(deviceId === 'speaker');
   }
 
-  /** The host mutes, also what is only just being opened, or would be on arrival. Nobody mutes the host. */
+  /** The host has muted the user. This also applies to a microphone that is starting, and to the next room. The host is exempt. */
   onHostRequireMute() {
     if (this.#isHost) return;
     this.meeting.meetingSession.switcher.keepOff({ muteOnJoin: true });

@@ -7,24 +7,21 @@ import { getResourceUsage } from '../platform/resourceUsage';
 import type { Consumer } from '../sfu/Consumer';
 import type { Producer } from '../sfu/Producer';
 import type { Meeting } from './Meeting';
-import { figures, sampleOf, unmeasured } from './rules/quality';
+import { qosRecord, sampleOf, unmeasured } from './rules/quality';
 
 /** `input` is received, `output` sent. */
 export type Stream = `${'audio' | 'video' | 'screen_share'}_${'input' | 'output'}`;
 
-/**
- * How well sound and pictures come through. The page that shows it and the service, once a minute, get the same
- * figures.
- */
+/** Connection quality, for the statistics page and for the upload to the service once a minute. */
 export class Quality {
-  /** The highest loss of each stream since it began; none before its first sample. */
+  /** The highest packet loss of each stream since it started. Missing before its first sample. */
   readonly #maxLoss = new Map<Stream, number>();
   #peakAppCpu = 0;
   #cpuUsage: CpuUsage = CpuUsage.read({});
 
   constructor(private readonly meeting: Meeting) {}
 
-  /** Measures a stream. There are figures from the second time on. */
+  /** Measures a stream. The first sample returns no values. */
   async measure(stream: Stream): Promise<UploadQosModel> {
     const source = this.#source(stream);
     const stats = source && (await this.meeting.roomClient.engine.getStats(source));
@@ -33,13 +30,13 @@ export class Quality {
       return unmeasured;
     }
     const sample = sampleOf(stats.remote, [...stats.local.values()], stream.endsWith('output'));
-    const before = this.#maxLoss.get(stream);
-    const maxLoss = before === undefined || sample.lossRate > before ? sample.lossRate : before;
+    const previous = this.#maxLoss.get(stream);
+    const maxLoss = previous === undefined || sample.lossRate > previous ? sample.lossRate : previous;
     this.#maxLoss.set(stream, maxLoss);
-    return before === undefined ? unmeasured : figures(sample, maxLoss, !stream.startsWith('audio'));
+    return previous === undefined ? unmeasured : qosRecord(sample, maxLoss, !stream.startsWith('audio'));
   }
 
-  /** Keeps the last figures when the platform has none. */
+  /** Returns the previous values if the platform has no new ones. */
   async measureCpu(): Promise<CpuUsage> {
     const resource = await getResourceUsage().catch(() => undefined);
     if (!resource) return this.#cpuUsage;
@@ -83,7 +80,7 @@ export class Quality {
     });
   }
 
-  /** Of what is received, the one that the person attends to. */
+  /** The producer or consumer to measure. Of several received streams, it is the one in the main view. */
   #source(stream: Stream): Producer | Consumer | undefined {
     const { roomClient, members, own } = this.meeting;
     const { engine, cameraViews, shareViews } = roomClient;

@@ -2,37 +2,36 @@ import { computed } from '@preact/signals';
 import { RecordingState } from '../api/records/meeting';
 import type { Meeting } from './Meeting';
 
-/** What of the meeting is recorded, in the cloud or by members on their devices. */
+/** Recordings of the meeting, in the cloud and on members' devices. */
 export class Recording {
   readonly cloud = computed(() => {
     const { cloud_recording_status } = this.meeting.meetingInfo.value;
     if (cloud_recording_status === RecordingState.on) return 'recording';
     return cloud_recording_status === RecordingState.paused ? 'pause' : 'unRecord';
   });
-  /** The notice that the meeting is recorded, with the choice to leave, is on screen. */
+  /** Whether to show the notice that the meeting is recorded. The user accepts that or leaves. */
   readonly isNoticeOpen = computed(() => {
     const isLocal = !!this.meeting.meetingInfo.value.local_recording_num;
-    const isNews = this.cloud.value === 'recording' && !this.#memory.acceptedCloudRecording.value;
-    return isNews || (isLocal && !this.#memory.acceptedLocalRecording.value);
+    const { acceptedCloudRecording, acceptedLocalRecording } = this.meeting.roomState;
+    const isCloud = this.cloud.value === 'recording';
+    return (isCloud && !acceptedCloudRecording.value) || (isLocal && !acceptedLocalRecording.value);
   });
 
   constructor(private readonly meeting: Meeting) {}
 
-  get #memory() {
-    return this.meeting.roomState;
-  }
-
-  /** The person goes on with the meeting. */
+  /** The user accepts the recordings and stays. */
   closeNotice() {
-    this.#memory.acceptedCloudRecording.value ||= this.cloud.value === 'recording';
-    this.#memory.acceptedLocalRecording.value = true;
+    const { acceptedCloudRecording, acceptedLocalRecording } = this.meeting.roomState;
+    acceptedCloudRecording.value ||= this.cloud.value === 'recording';
+    acceptedLocalRecording.value = true;
   }
 
   /** There is no `memid` if the service started the recording itself, or doesn't say who did. */
   cloudStarted(memid?: string) {
-    this.#memory.acceptedCloudRecording.value = memid === this.meeting.selfMember.memid;
+    const isOwn = memid === this.meeting.selfMember.memid;
+    this.meeting.roomState.acceptedCloudRecording.value = isOwn;
     this.#setCloud(RecordingState.on);
-    if (this.#memory.acceptedCloudRecording.value) this.meeting.tell('本场会议已开启云录制');
+    if (isOwn) this.meeting.tell('本场会议已开启云录制');
   }
 
   cloudPaused() {
@@ -50,7 +49,7 @@ export class Recording {
     this.meeting.tell('云录制已结束');
   }
 
-  /** One more (or less) of the members records on the own device. */
+  /** The number of members who record on their device has changed. */
   localChanged(by: 1 | -1) {
     const before = this.meeting.meetingInfo.value.local_recording_num ?? 0;
     this.meeting.changeInfo({ local_recording_num: Math.max(0, before + by) });

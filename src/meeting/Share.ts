@@ -15,13 +15,13 @@ import { shareAuthority } from './rules/share';
 /** The own share may be missing in the list for so long, while push messages about its start are on the way. */
 const UNLISTED_TIMEOUT_MS = 5000;
 
-/** `localWindows` is the own share of pictures, as of the whiteboard. */
+/** `localWindows` is the own share of images, such as the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
 
 const isScreen = (appData: object) =>
   (appData as { mediaStatus: ShareStatus }).mediaStatus.share_type === ShareType.screen;
 
-/** What is shared, and who may draw on it. */
+/** The screen and whiteboard shares of the meeting, and the drawings on them. */
 export class Share {
   /** Drawings that are being sent, by the member who gets them. */
   readonly #drawings = new Map<string, InTurn>();
@@ -33,7 +33,7 @@ export class Share {
     if (own) return isScreen(own.appData) ? 'localScreenSharing' : 'localWindows';
     return this.#others.value.length ? 'remote' : 'none';
   });
-  /** The own share is on, or will be as soon as it can. */
+  /** Whether the user wants to share. The share may still be starting. */
   readonly isWanted = computed(() => this.#own.wanted.screen.value);
   /**
    * The other member whose share is on screen. If several are listed, some of them have lost their connection: the service
@@ -59,25 +59,19 @@ export class Share {
     return !!this.meeting.settings.value.share_priviledge_type;
   }
 
-  /** Whether the person may share now. */
+  /** Whether the user may share now. */
   get authority() {
     return shareAuthority({
       priviledge: this.meeting.settings.value.share_priviledge_type,
       isHost: this.meeting.selfMember.isHost,
-      somebodyShares: this.#others.value.length > 0,
+      isOtherSharing: this.#others.value.length > 0,
     });
   }
 
-  /**
-   * Shares the screen and answers whether it did. `confirm` asks the person whether to end what somebody else
-   * shares.
-   */
+  /** Shares the screen, and returns whether that succeeded. `confirm` asks the user whether to end another member's share. */
   startScreenSharing = (confirm: () => Promise<boolean>) =>
     this.#start(() => this.#own.startShareScreen(), confirm);
-  /**
-   * The same for pictures, such as those that `capture` takes of the whiteboard as long as they are `wanted`: also
-   * anew, when the network has cut them off.
-   */
+  /** Shares the images that `capture` returns, such as those of the whiteboard. After an outage, it is called again. */
   startImageSharing = (
     confirm: () => Promise<boolean>,
     capture: (abortSignal: AbortSignal) => Promise<MediaStreamTrack>,
@@ -87,10 +81,10 @@ export class Share {
     await this.#own.stopShare();
   }
 
-  /** A share that ended unheard, such as with its media room, is over for others only when they are told. */
+  /** Reports the end of the own share if the service still lists it, for example because the media room was lost. */
   reportMissedEnd() {
-    const isTold = this.meeting.selfMember.share_status === 0 || this.isWanted.value;
-    if (!isTold) void this.#own.publishPrepared(sources.screen, true);
+    const isStillListed = this.meeting.selfMember.share_status !== 0 && !this.isWanted.value;
+    if (isStillListed) void this.#own.publishPrepared(sources.screen, true);
   }
 
   /** The own share is sent, but the service doesn't list it, so other members don't see it. */
@@ -117,17 +111,17 @@ export class Share {
     );
   }
 
-  /** Somebody else has ended the own share, which the person has to hear. */
+  /** Another member has ended the own share. */
   endByOthers() {
     if (!this.isWanted.value) return;
     void this.stopSharing();
     this.meeting.tell('共享已结束');
   }
 
-  /** Of two who share the later one goes on, unless all may share at one time. */
+  /** Ends the own share if another member has started a later one, unless several may share at a time. */
   yieldToLaterShare() {
     const { share_status, shareNumber } = this.meeting.selfMember;
-    // the service may have told already that the own share is over
+    // the service may already list the own share as ended
     const isOn = share_status !== 0 || this.#own.cscreen.peek() !== undefined;
     const isTaken = isOn && this.#others.value.some((other) => other.shareNumber > shareNumber);
     if (isTaken && this.#isExclusive) this.endByOthers();
@@ -164,7 +158,7 @@ export class Share {
     if (!outcome.ok) this.meeting.tell(outcome.error, 'fail');
     const isOn = this.#own.cscreen.value !== undefined;
     const { members, selfMember } = this.meeting;
-    // the push that tells it may get lost, and who has taken over depends on who was first
+    // the push message may get lost, and the order of shares decides which of them goes on
     if (isOn) members.update([{ memid: selfMember.memid, share_status: 1 }]);
     return isOn;
   }

@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import type { MemberDataModel } from '../api/records/member';
 import { Member } from './Member';
 
-/** Who waits to be let in, in order of arrival. */
+/** The members of the waiting room, in order of arrival. */
 export class WaitingRoom {
   readonly #members = signal<readonly Member[]>([]);
   readonly waitingMembers = computed(() => this.#members.value);

@@ -15,38 +15,41 @@ import { recoverMissingAudio } from './recoverMissingAudio';
 import { catchUp, reload, UNLISTED } from './reload';
 import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
 
-/** The SFU may be quicker than the push channel to say that a meeting is over, or that somebody was removed. */
+/**
+ * How long to wait for a push message after the SFU has closed the media room, because it tells why: the meeting is over, or the user
+ * was removed.
+ */
 const PUSH_GRACE_MS = 3000;
-/** Closed twice within this time: the person has joined on another device. */
+/** If the SFU closes the media room twice within this time, the user has joined on another device. */
 const TAKEOVER_WINDOW_MS = 20_000;
 const PHONE_NAME_TIMEOUT_MS = 5000;
 
 /**
- * Leads into the media room, and learns who is there. Answers what stands in the way; `abortSignal` ends when the person goes
- * elsewhere.
+ * Connects to the media room and loads the meeting at the same time. Returns why that failed, or `undefined` if it succeeded or
+ * `abortSignal` was aborted.
  */
 export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promise<JoinError | undefined> {
-  // The screen goes on before the requests.
+  // the page updates before the requests are sent
   if (!(await clock.sleep(0, abortSignal))) return undefined;
   const loading = reload(meeting);
   const joinError = await enterMediaRoom(meeting, abortSignal);
   if (joinError?.cause === 'silence') return joinError;
-  const refusal = await loading;
+  const loadError = await loading;
   if (abortSignal.aborted || meeting.isLeaving) return undefined;
-  // the service may know better why: the meeting has just ended
-  if (joinError) return refusal?.cause === 'over' || refusal?.cause === 'removed' ? refusal : joinError;
-  // it may know its members only once the media room is open: until then a refusal means nothing
-  const missing = refusal && (await reload(meeting));
+  // the service may give a better reason, such as the end of the meeting
+  if (joinError) return loadError?.cause === 'over' || loadError?.cause === 'removed' ? loadError : joinError;
+  // the service may know its members only after they have joined the media room, so an error before that doesn't count
+  const missing = loadError && (await reload(meeting));
   if (meeting.isLeaving) return undefined;
   if (missing && missing !== UNLISTED) return missing;
   meeting.connected();
-  /** Who starts a meeting may be its host only once it runs, and not by what was known before. */
+  // the user may have become host when the media room was created, after the members were loaded
   const isCreator = meeting.joinReply.join_param?.join_type === JoinType.create;
-  if (missing || (isCreator && !refusal)) void reload(meeting);
+  if (missing || (isCreator && !loadError)) void reload(meeting);
   return undefined;
 }
 
-/** Has the zone server open the media room, and joins it. */
+/** Asks the zone server for the media room and joins it. Returns why that failed. */
 async function enterMediaRoom(meeting: Meeting, abortSignal: AbortSignal): Promise<JoinError | undefined> {
   const { joinReply, joinOptions, roomClient, selfMember } = meeting;
   const { join_type, is_audio_off, is_video_off } = joinReply.join_param ?? {};
@@ -58,7 +61,7 @@ async function enterMediaRoom(meeting: Meeting, abortSignal: AbortSignal): Promi
   await roomClient.joinMeetingWithParams(
     {
       displayName: selfMember.username,
-      /** The host may have a word until it is switched on. */
+      // getters, because the host may mute the user while they are joining
       get microphoneOn() {
         return is_audio_off === 0 && !joinOptions.muteOnJoin;
       },
@@ -76,7 +79,7 @@ async function enterMediaRoom(meeting: Meeting, abortSignal: AbortSignal): Promi
   return undefined;
 }
 
-/** Asks the zone server for the way into the media room. */
+/** Requests the URL of the media room from the zone server. */
 async function requestMediaRoom({ joinReply, selfMember, uuid }: Meeting, join_type: JoinType) {
   const { conf: { accid, conf_type, capacity } = {}, join_param: { zone_url } = {} } = joinReply;
   const room = { zone_url, conf_type, memid: selfMember.memid, uuid };
@@ -96,13 +99,16 @@ async function requestMediaRoom({ joinReply, selfMember, uuid }: Meeting, join_t
   return ok(params);
 }
 
-/** Tells the engine where the media room is now, if the person is still in the meeting. */
+/**
+ * Returns the function with which the engine finds the media room again after a disconnect. It resolves to the room's URL, or to
+ * `undefined` if the user is no longer a member.
+ */
 function roomFinder(meeting: Meeting) {
   let closedAt = Number.NEGATIVE_INFINITY;
   return async (isClosed: boolean): Promise<string | undefined> => {
     const isTaken = isClosed && clock.elapsed() - closedAt < TAKEOVER_WINDOW_MS;
     if (isClosed) closedAt = clock.elapsed();
-    // an SFU that forgets one of them has mostly forgotten all
+    // the SFU has probably restarted and lost all members, who would otherwise all rejoin at once
     let goesOn = await randomDelay(meeting);
     if (isClosed) goesOn = await clock.sleep(PUSH_GRACE_MS, meeting.signal);
     const trigger = isClosed ? 'media room closed' : undefined;
@@ -116,20 +122,20 @@ function roomFinder(meeting: Meeting) {
   };
 }
 
-/** The media room didn't come back. Whom the service still has there comes in once more, with what was on. */
+/** The engine could not reconnect. If the service still lists the user, they join the room again, with the same devices on. */
 async function handleMediaLoss(meeting: Meeting) {
   const place = await syncMembership(meeting, 'media room closed');
   if (place === 'here') meeting.rejoin();
   else if (!place) meeting.connectionLost();
 }
 
-/** Takes over what the media room tells, until the meeting is left. */
+/** Applies events of the media room until the user leaves it. */
 function followEngine(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
   const stops = [
     connectionState.subscribe((state) => state === 'disconnected' && void handleMediaLoss(meeting)),
-    /** With these they come in anew. */
+    // remembers the devices that are on, for a rejoin
     effect(() => {
       if (/^(connected|reconnecting)$/.test(connectionState.value))
         Object.assign(meeting.joinOptions, meeting.currentDevices);
@@ -139,7 +145,7 @@ function followEngine(meeting: Meeting) {
       const device = { ...names, memid: selfMember.memid, device: DEVICE, version: AppConfig.version };
       void httpUpdateMediaDevice(device);
     }),
-    /** The push that tells of the own camera may get lost. */
+    // the push message about the own camera may get lost
     effect(() => {
       const isOpen = own.cwebcam.value !== undefined;
       if (isOpen === selfMember.isCameraOpen) return;
@@ -148,15 +154,15 @@ function followEngine(meeting: Meeting) {
     }),
   ];
   onAbort(signal, () => stops.map((stop) => stop()));
-  const renew = async () => {
+  const resync = async () => {
     if (!(await randomDelay(meeting))) return;
     webSocketManager.replaceSocket();
     void catchUp(meeting);
   };
-  events.on('reconnected', renew, signal);
+  events.on('reconnected', resync, signal);
   recoverMissingAudio(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
-  /** The host has muted them, which may have gone unheard. */
+  // the host has muted the user, and the push message about it may get lost
   signalClient.events.on(
     'producerPaused',
     () => meeting.meetingSession.switcher.keepOff({ muteOnJoin: true }),

@@ -8,9 +8,9 @@ import {
 import { membershipByError } from './membership';
 import type { Over } from './stage';
 
-/** What keeps somebody from coming into a room, and how they are told if no other lets them in. */
+/** Why a room couldn't be joined, and what the user reads if no other room can be joined either. */
 export interface JoinError extends Pick<Over, 'why' | 'message'> {
-  /** What is said to whoever returns to another room; "" is a failure without words. */
+  /** Shown when the user returns to another room. An empty string stands for an unknown failure. */
   notice?: string;
   /**
    * `silence`: there was no response. `rule`: a retry would be rejected as well. `unlisted`: after a rejected join, the service
@@ -24,7 +24,7 @@ function causeOf(error: HttpErrorModel): JoinError['cause'] {
   return membershipByError(error) ?? (isRetryable(error) ? 'busy' : 'rule');
 }
 
-/** `what` was refused, or not answered. */
+/** The error of a request. `what` names the request for the user. */
 export const requestError = (error: HttpErrorModel, what = ''): JoinError => ({
   why: 'failed',
   message: `连接会议失败,${what}${failureText(error)}`,
@@ -38,7 +38,7 @@ export const BAD_JOIN_PARAMETERS: JoinError = {
   notice: '',
   cause: 'busy',
 };
-/** The SFU does not let them in, or can't be reached. */
+/** The SFU has rejected the user, or there was no response. */
 export const mediaRoomError = (isRefused: boolean): JoinError => ({
   why: 'left',
   message: '会议断开连接,000003',

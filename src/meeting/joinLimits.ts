@@ -2,11 +2,11 @@ import { RECONNECT_TIMEOUT_MS } from '../media/waitFor';
 import type { JoinError } from './joinErrors';
 
 /*
- * Whom to believe, and for how long. Whoever is in a meeting stays in it until it is sure that they are out: a list may
- * be old or lack them, a service that is busy knows better in a moment, and one that is silent has said nothing.
+ * How much evidence it takes to take the user out of a room, and how long the client tries to bring them back. A list may be some
+ * seconds old or incomplete, a busy service responds later, and no response says nothing about the membership.
  */
 
-/** So many answers in a row have to say that somebody is not here but there. */
+/** How many responses in a row have to name the same place before the user is moved there. */
 export const CONFIRMATIONS = {
   over: 1,
   removed: 1,
@@ -17,8 +17,9 @@ export const CONFIRMATIONS = {
   missing: 3,
 };
 
-/** How long to retry a join, in milliseconds, by the obstacle. The client doesn't retry after any other obstacle. */
-export type RetryLimits = { readonly [By in JoinError['cause']]?: number };
+/** How long to retry a join, in milliseconds, by the cause of the failure. After any other cause there is no retry. */
+export type RetryLimits = { readonly [Cause in JoinError['cause']]?: number };
+
 /** Joining the only room that is left. */
 const LAST = {
   silence: 2 * RECONNECT_TIMEOUT_MS,

@@ -6,7 +6,7 @@ import { failed, ok, type Result } from '../core/result';
 import { session } from '../core/session';
 import { type JoinError, requestError } from './joinErrors';
 import type { JoinOptions, Meeting } from './Meeting';
-import { endsMembership, locate } from './membership';
+import { endsMembership, locateUser } from './membership';
 
 type MaybePromise<T> = T | Promise<T>;
 /** Requests to join a room. The request is aborted with the attempt, because the user may be in another room by then. */
@@ -135,7 +135,7 @@ export const listedRoom = (
   isListed: true,
   async join(abortSignal) {
     const meeting = currentRoom();
-    const place = await locate(meeting, 'refused');
+    const place = await locateUser(meeting, 'refused');
     switch (place) {
       case undefined:
       case 'missing':

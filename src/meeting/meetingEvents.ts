@@ -2,31 +2,27 @@ import type { MeetGroupInfo } from '../api/records/meeting';
 import type { ChatDataModel } from '../api/records/member';
 import type { Member } from './Member';
 
-/**
- * What happens in a meeting, told after the state has changed. What is true now is in the signals: listen here
- * only for the moment itself.
- */
+/** Events of a meeting, emitted after the state has changed. For the state itself, read the signals. */
 export interface MeetingEvents {
-  /** How something went, to be shown for a moment. */
+  /** A result, to be shown for a moment. */
   notice: { text: string; icon?: 'complete' | 'fail' };
-  /** Something was asked of the service: this is its answer. */
-  asked: Promise<unknown>;
-  /** Somebody came. */
+  /** A request was sent. The promise is its response. */
+  requestSent: Promise<unknown>;
   memberJoined: Member;
   HostChangeEvent: Member;
-  /** A member became co-host, or is one no more. */
+  /** A member has become co-host, or is no longer one. */
   CoHostChangeEvent: Member;
-  /** The host asks to unmute or to open the camera; or the meeting's time is nearly up. */
+  /** The host asks the user to unmute or to turn the camera on, or the meeting's time is nearly up. */
   HostRequest: 'mic' | 'camera' | 'meetingTime';
   ReceiveChat: ChatDataModel;
-  /** The host speaks to all rooms. */
+  /** The host has sent a message to all rooms. */
   ReceiveBroadcast: undefined;
   /** A drawing on the whiteboard. */
   WhiteboardChange: string;
-  /** Groups or their members changed: who shows them asks for them again. */
+  /** Groups or their members have changed, so views load them again. */
   MeetingGroupOrGroupMemberChange: undefined;
-  /** A discussion has started, or the person was assigned to another group: the own one, if there is one. */
+  /** A discussion has started, or the user was assigned to another group. The value is their group. */
   MeetingGroupDiscussionStart: MeetGroupInfo | undefined;
-  /** A group asks the host to come. */
+  /** A group has invited the host. */
   MeetingGroupInviteHost: undefined;
 }

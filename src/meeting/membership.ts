@@ -18,43 +18,42 @@ import {
 } from './retry';
 
 /*
- * The one place that decides whether somebody stays in a meeting. Requests, pushes and the SFU only give reason to ask
- * where the service has them.
+ * Only this module decides whether the user stays in a room. A rejected request, a push message or a closed media room is just a
+ * reason to ask the service where it lists the user.
  */
 
 const log = logger('Membership');
 
-const SECOND_CHECK_MS = 10_000;
+const END_RECHECK_DELAY_MS = 10_000;
 /** The `status` of a running meeting. */
 const RUNNING = 1;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
-/** Where the service has the person at this device, as one room of the meeting tells. */
+/** What the service says about the user in one room. */
 export type Membership = 'inside' | 'waiting' | 'missing' | 'removed' | 'over';
 
-/** What a refusal says of that; most say nothing. */
+/** What an error code says about the membership. Most of them say nothing. */
 export function membershipByError(error: HttpErrorModel): 'missing' | 'removed' | 'over' | undefined {
   if (isResult(error, ResultCode.noSuchMeeting)) return 'over';
   if (isResult(error, ResultCode.removed)) return 'removed';
   return isResult(error, ResultCode.denied) ? 'missing' : undefined;
 }
 
-/** Nobody needs to ask again. */
+/** Whether the error is final, so that another request would also be rejected. */
 export const endsMembership = (error: HttpErrorModel) => /over|removed/.test(membershipByError(error) ?? '');
 
-/** Asks about one room until there is an answer; nothing if that tells nothing. */
+/** Loads the member list of a room. Returns `undefined` if there was no response, or one that says nothing about the user. */
 async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<Membership | undefined> {
   const { selfMember, waitingRoom, isInWaitingRoom, signal } = meeting;
-  const ask = () => withTimeout(LIST_TIMEOUT_MS, signal, httpGetAllMemberData(room));
-  const list = await withRetry(signal, RECONNECT_TIMEOUT_MS, ask);
+  const request = () => withTimeout(LIST_TIMEOUT_MS, signal, httpGetAllMemberData(room));
+  const list = await withRetry(signal, RECONNECT_TIMEOUT_MS, request);
   if (!list?.ok) return list && membershipByError(list.error);
   const membership = membershipIn(list.value.memlist ?? [], selfMember.memid);
   if (isInWaitingRoom && membership === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
   return membership;
 }
 
-/** Where a list has somebody. */
 export function membershipIn(records: readonly MemberDataModel[], memid: string): Membership {
   const record = records.find((one) => one.memid === memid);
   if (!record) return 'missing';
@@ -68,11 +67,11 @@ async function isOver({ signal }: Meeting, uuid: string | undefined): Promise<bo
   return (info.value.status ?? RUNNING) !== RUNNING;
 }
 
-/** Where they are if they are not here. Whoever is gone from one room may be in another, or at the door of the meeting. */
-export async function locate(
-  meeting: Meeting,
-  trigger?: Trigger,
-): Promise<keyof typeof CONFIRMATIONS | undefined> {
+/**
+ * Asks the service in which room the user is, beginning with the current one. Returns `undefined` if it doesn't say. Later the
+ * answer may be another one, because lists can be out of date.
+ */
+export async function locateUser(meeting: Meeting, trigger?: Trigger): Promise<Location | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
   const here = trigger === 'room ended' ? 'over' : await fetchMembership(meeting);
   const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
@@ -82,29 +81,32 @@ export async function locate(
   if (main !== 'missing') return main;
   if (await isOver(meeting, mainUuid)) return 'over';
   const group = await locateInGroups(meeting);
-  // who sits in a group that has ended returns, also where the meeting doesn't list them, but not where it refuses them
+  // a member of an ended group returns, although the main meeting doesn't list them, unless it has just rejected them
   const mayReturn = group === 'missing' && here === 'over' && trigger !== 'refused';
   return mayReturn ? 'mainMeeting' : group;
 }
 
-/** They may have been moved to a group without a word that was heard, even before they knew of any. */
+/** The host may have moved the user to a group, and the push message was lost. */
 async function locateInGroups({ uuid, groups, members, selfMember, signal }: Meeting) {
   const everybody = await withRetry(signal, RECONNECT_TIMEOUT_MS, groups.getGroupMeetingAllMember);
   if (!everybody || (!everybody.ok && isRetryable(everybody.error))) return undefined;
   const list = everybody.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
   if (!self?.group_uuid || self.group_uuid === uuid) return 'missing';
-  // the rest of an old list would undo the latest news
+  // the list may be older than the latest push messages, so only the group is taken from it
   members.update([{ memid: self.memid, group_uuid: self.group_uuid }]);
   return 'group';
 }
 
-/** What has told that the person is here no more. */
+/** Where the service lists the user. `inside` is the current room, `waiting` the waiting room, `missing` none. */
+type Location = keyof typeof CONFIRMATIONS;
+
+/** Why the user may no longer be in the current room. */
 type Trigger = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
 /**
- * Brings the person to where the service has them, once that is sure. Answers whether they are `here` or `gone` from here;
- * nothing as long as nobody knows better than that they are here.
+ * Asks the service where the user is, and moves them there once enough responses agree. Returns 'here' if they are in the current
+ * room, 'gone' if they are leaving it, and `undefined` if the service doesn't say.
  */
 export async function syncMembership(
   meeting: Meeting,
@@ -112,25 +114,28 @@ export async function syncMembership(
 ): Promise<'here' | 'gone' | undefined> {
   const { uuid, waitingRoom, selfMember, isInWaitingRoom } = meeting;
   const here = isInWaitingRoom ? 'waiting' : 'inside';
-  let before: string | undefined;
-  // a sign counts as an answer
+  let previous: string | undefined;
+  // the trigger counts as one
   let confirmations = trigger ? 1 : 0;
   for (;;) {
-    const found = await locate(meeting, trigger);
+    const found = await locateUser(meeting, trigger);
     if (meeting.isLeaving) return 'gone';
     if (found === here) return 'here';
     if (found === 'missing' && meeting.roomClient.engine.hasLeftToRejoin) {
       meeting.rejoin();
       return 'gone';
     }
-    // on the way in a list may not have them yet, and those who wait may be told nothing at all
+    // a list may not include new members yet, and the service may not list waiting members at all
     const isListed = waitingRoom.waitingMembers.value.some(({ memid }) => memid === selfMember.memid);
-    const isUnproven = found === 'missing' && (meeting.isConnecting || (isInWaitingRoom && !isListed));
-    if (!found || isUnproven) return undefined;
-    confirmations = before && found !== before ? 1 : confirmations + 1;
-    before = found;
+    const isUncertain = found === 'missing' && (meeting.isConnecting || (isInWaitingRoom && !isListed));
+    if (!found || isUncertain) return undefined;
+    confirmations = previous && found !== previous ? 1 : confirmations + 1;
+    previous = found;
     const isSure = confirmations >= CONFIRMATIONS[found];
-    log.warning(`${uuid}: not ${here} but ${found}${trigger ? `, ${trigger}` : ''}${isSure ? ', sure' : ''}`);
+    const reason = trigger ? ` after "${trigger}"` : '';
+    log.warning(
+      `expected to be ${here} in ${uuid}, the service says ${found}${reason}, ${isSure ? 'moving' : 'asking again'}`,
+    );
     if (isSure) {
       moveTo(meeting, found, trigger);
       return 'gone';
@@ -145,7 +150,7 @@ export async function syncMembership(
  */
 export async function findEndedRoom(meeting: Meeting) {
   const { isMainMeeting, mainUuid } = meeting.groups;
-  for (const delay of [0, SECOND_CHECK_MS]) {
+  for (const delay of [0, END_RECHECK_DELAY_MS]) {
     if (!(await clock.sleep(delay, meeting.signal)) || !(await randomDelay(meeting))) return;
     const isMeetingOver = await isOver(meeting, mainUuid);
     const isGroupOver = !isMeetingOver && !isMainMeeting.value && (await isOver(meeting, meeting.uuid));
@@ -155,8 +160,8 @@ export async function findEndedRoom(meeting: Meeting) {
   }
 }
 
-function moveTo(meeting: Meeting, membership: keyof typeof CONFIRMATIONS, trigger?: Trigger) {
-  switch (membership) {
+function moveTo(meeting: Meeting, location: Location, trigger?: Trigger) {
+  switch (location) {
     case 'inside':
       return meeting.hostRequireJoinMeeting(meeting.joinReplyFor(JoinType.join));
     case 'mainMeeting':

@@ -12,12 +12,12 @@ type MemberRef = Pick<MemberDataModel, 'memid' | 'mem_type'>;
 
 interface Operation {
   send(meeting: Meeting, ...args: never[]): Promise<Outcome<unknown>>;
-  /** Nothing is told when it worked: everybody sees it. */
-  quiet?: boolean;
-  /** Whoever asks shows by themselves that they wait, as a switch does. */
-  isShown?: boolean;
-  /** What is told when it failed, in place of the service's own words. */
-  failure?(error: HttpErrorModel): string;
+  /** Shows no notice after a success, because users see the result anyway. */
+  isQuiet?: boolean;
+  /** The control itself shows that the request is running, as a switch does. */
+  hasOwnProgress?: boolean;
+  /** The notice after a failure, instead of the service's message. */
+  failureText?(error: HttpErrorModel): string;
 }
 
 const transfer = ({ actor }: Meeting, action: Transfer, memids: string[]) =>
@@ -25,15 +25,15 @@ const transfer = ({ actor }: Meeting, action: Transfer, memids: string[]) =>
 const transferFailure = (error: HttpErrorModel) => failureOf('操作失败', error);
 const record = (action: CloudRecord) => ({
   send: ({ actor }: Meeting) => httpMeetingCloudRecord({ ...actor, action }),
-  quiet: true,
+  isQuiet: true,
 });
 
 /**
- * What is asked of the service about the meeting and its members. Nothing changes here by asking: the push channel
- * tells everybody what has changed.
+ * Requests about the meeting and its members. They don't change the state of this client. That follows from the push messages that the
+ * service then sends to all members.
  */
 const operations = {
-  /** Mutes everybody, or lifts that. */
+  /** Mutes everyone, or ends that. */
   setupAllMute: {
     send: ({ actor, settings }: Meeting, mute: boolean) =>
       participants.httpSetupAllMute({
@@ -41,7 +41,7 @@ const operations = {
         mute,
         is_allow_unmute_self: settings.value.is_allow_unmute_self,
       }),
-    failure: () => '操作失败',
+    failureText: () => '操作失败',
   },
   setupMemberAudioStatus: {
     send: ({ actor }: Meeting, mute: boolean, { memid }: MemberRef) =>
@@ -68,7 +68,7 @@ const operations = {
   },
   /** The creator of the meeting becomes its host again. */
   takeBackHost: { send: ({ actor }: Meeting) => participants.httpTakeBackHost(actor) },
-  /** Raises or lowers the own hand. */
+  /** Raises or lowers the user's hand. */
   memberHandleUp: {
     send: async ({ actor, members }: Meeting, isUp: boolean, reason = ''): Promise<Outcome<unknown>> =>
       members.selfMember.isLeading
@@ -82,17 +82,17 @@ const operations = {
   allMemberHandleDown: { send: ({ actor }: Meeting) => participants.httpAllMemberHandleDown(actor) },
   changeMyName: {
     send: ({ actor }: Meeting, username: string) => participants.httpChangeSelfName({ ...actor, username }),
-    quiet: true,
+    isQuiet: true,
   },
   changeMemberName: {
     send: ({ actor }: Meeting, username: string, { memid, mem_type }: MemberRef) =>
       participants.httpChangeMeetingMemberName({ ...actor, memid, mem_type, username }),
-    quiet: true,
+    isQuiet: true,
   },
   removeMember: {
     send: ({ actor }: Meeting, { memid, mem_type }: MemberRef, mayRejoin: boolean) =>
       participants.httpRemoveMeetingMember({ ...actor, memid, mem_type, mayRejoin }),
-    quiet: true,
+    isQuiet: true,
   },
   closeMemberShare: {
     send: ({ actor }: Meeting, { memid }: MemberRef) =>
@@ -101,11 +101,11 @@ const operations = {
   moveToWaitingRoom: {
     send: (meeting: Meeting, { memid = '' }: MemberRef) =>
       transfer(meeting, Transfer.intoWaitingRoom, [memid]),
-    failure: transferFailure,
+    failureText: transferFailure,
   },
   agreeWaitingRoom: {
     send: (meeting: Meeting, { memid = '' }: MemberRef) => transfer(meeting, Transfer.intoMeeting, [memid]),
-    failure: transferFailure,
+    failureText: transferFailure,
   },
   agreeAllWaitingRoom: {
     send: (meeting: Meeting, waiting: readonly Member[] = meeting.waitingRoom.waitingMembers.value) =>
@@ -114,11 +114,11 @@ const operations = {
         Transfer.intoMeeting,
         waiting.map(({ memid }) => memid),
       ),
-    failure: transferFailure,
+    failureText: transferFailure,
   },
   updateMeetingSetting: {
     send: ({ actor }: Meeting, settings: Settings) => httpUpdateMeetingSet({ ...actor, settings }),
-    isShown: true,
+    hasOwnProgress: true,
   },
   cloudRecordStart: record(CloudRecord.start),
   cloudRecordPause: record(CloudRecord.pause),
@@ -128,7 +128,7 @@ const operations = {
 
 type Arguments<Row> = Row extends { send(meeting: Meeting, ...args: infer Args): unknown } ? Args : never;
 
-/** Each tells the person how it went and answers the same. */
+/** Each operation shows a notice with its result, and returns the result. */
 export type Operations = {
   [Name in keyof typeof operations]: (
     ...args: Arguments<(typeof operations)[Name]>
@@ -136,14 +136,14 @@ export type Operations = {
 };
 
 export function operationsOf(meeting: Meeting): Operations {
-  const bound = Object.entries<Operation>(operations).map(([name, { send, quiet, isShown, failure }]) => {
+  const bound = Object.entries<Operation>(operations).map(([name, operation]) => {
+    const { send, isQuiet, hasOwnProgress, failureText } = operation;
     const run = async (...args: never[]) => {
-      const asked = send(meeting, ...args);
-      if (!isShown) meeting.events.emit('asked', asked);
-      const outcome = await asked;
-      if (!outcome.ok) {
-        meeting.tell(failure ? failure(outcome.error) : outcome.error.msg, 'fail');
-      } else if (!quiet) meeting.tell('操作成功', 'complete');
+      const request = send(meeting, ...args);
+      if (!hasOwnProgress) meeting.events.emit('requestSent', request);
+      const outcome = await request;
+      if (!outcome.ok) meeting.tell(failureText?.(outcome.error) ?? outcome.error.msg, 'fail');
+      else if (!isQuiet) meeting.tell('操作成功', 'complete');
       return outcome;
     };
     return [name, run];

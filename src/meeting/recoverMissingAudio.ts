@@ -3,45 +3,45 @@ import { Attempts, onAbort } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import type { Meeting } from './Meeting';
 
-/** After a reconnection the records and the media have so long to come back. */
+/** How long member records and media may take to recover after a reconnect. */
 const RECOVERY_MS = 10_000;
-/** Who has only just switched on is heard by then. */
-const CONFIRM_AFTER_MS = 3000;
+/** A member who has just unmuted is audible after this time. */
+const UNMUTE_MS = 3000;
 
 /**
- * An SFU need not repeat what it offered while the line was cut: whoever opened their microphone for the first time then
- * would stay silent here for good. If somebody does, the media room is entered anew.
+ * Rejoins the media room if a member can't be heard after an outage. Example: a member unmutes for the first time while this client is
+ * disconnected, and the SFU doesn't offer their audio again.
  */
 export function recoverMissingAudio(meeting: Meeting) {
   const { members, roomClient, signal } = meeting;
   const { connectionState, events } = roomClient.engine;
-  const returns = new Attempts(signal);
-  /** Who wasn't heard already when the line was cut: that has another reason. */
-  let before: readonly string[] = [];
-  /** Whom the SFU doesn't have is on the way, and nobody hears them. */
-  const isUnheard = (id: string) => {
+  const checks = new Attempts(signal);
+  /** Members who couldn't be heard before the outage either, for another reason. */
+  let silentBefore: readonly string[] = [];
+  /** A member who isn't in the media room yet is still joining. */
+  const isSilent = (id: string) => {
     const { present, audioConsumer } = roomClient.getMember(id);
     return present.value && !audioConsumer.value;
   };
-  const unheard = () =>
+  const silentMembers = () =>
     members.memberList.value
       .filter((one) => one.isMicOpen && !one.isSelf && one.mem_device_type === DeviceType.application)
       .map(({ memid }) => memid)
-      .filter((id) => isUnheard(id) && !before.includes(id));
+      .filter((id) => isSilent(id) && !silentBefore.includes(id));
 
-  const look = async (meanwhile: AbortSignal) => {
-    if (!(await clock.sleep(RECOVERY_MS, meanwhile))) return;
-    const suspects = unheard();
-    if (!(await clock.sleep(CONFIRM_AFTER_MS, meanwhile))) return;
-    const isSomebodyLost = unheard().some((id) => suspects.includes(id));
-    before = [];
-    if (isSomebodyLost) roomClient.engine.rejoin();
+  const check = async (abortSignal: AbortSignal) => {
+    if (!(await clock.sleep(RECOVERY_MS, abortSignal))) return;
+    const suspects = silentMembers();
+    if (!(await clock.sleep(UNMUTE_MS, abortSignal))) return;
+    const isAudioMissing = silentMembers().some((id) => suspects.includes(id));
+    silentBefore = [];
+    if (isAudioMissing) roomClient.engine.rejoin();
   };
   const stop = connectionState.subscribe((state) => {
     if (state !== 'reconnecting') return;
-    returns.end();
-    before = [...before, ...unheard()];
+    checks.end();
+    silentBefore = [...silentBefore, ...silentMembers()];
   });
   onAbort(signal, stop);
-  events.on('reconnected', () => void look(returns.next()), signal);
+  events.on('reconnected', () => void check(checks.next()), signal);
 }

@@ -11,17 +11,17 @@ import { followPhoneCameras } from './phoneCameras';
 import type { Sequence } from './push/Inbox';
 import { LIST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
 
-/** When all is looked at once more, or up to twice as late: not all ask at one time. */
-const SECOND_RELOAD_MS = 15_000;
-/** So long a busy service keeps nobody out who is on the way in. */
-const MAX_BUSY_MS = 15_000;
+/** The shortest time until the second reload. A random time is added, so that not all members reload at once. */
+const SECOND_RELOAD_DELAY_MS = 15_000;
+/** How long to retry during a join while the service is busy. */
+const JOIN_RETRY_LIMIT_MS = 15_000;
 
-/** The list on the way in lacks the person: it may be older than their join. */
+/** The member list doesn't include the user during their join. It may be older than the join. */
 export const UNLISTED: JoinError = { why: 'failed', message: '', cause: 'missing' };
 
-/** Takes what was missed: any push may get lost. What the service doesn't tell is loaded. */
+/** Fetches missed push messages. If the service doesn't return them, everything is loaded again. */
 export async function catchUp(meeting: Meeting) {
-  // nothing but the push channel, or the answer to this, lets in those who wait
+  // the push message that admits a waiting user may have been lost
   if (meeting.isInWaitingRoom) await syncMembership(meeting);
   else if (await meeting.inbox.fetchMissed()) {
     await meeting.groups.refreshFromMain();
@@ -31,11 +31,11 @@ export async function catchUp(meeting: Meeting) {
 }
 
 /**
- * Loads the meeting and its members, or them alone. What the meeting tells may have changed its members without a word:
- * they come after it. On the way in it answers what has refused that; whoever is inside goes on asking.
+ * Loads the meeting and then its members, or with 'mem_seq' only the members. During a join, it returns why that failed. Later it
+ * retries until it succeeds.
  */
 export async function reload(meeting: Meeting, sequence: Sequence = 'seq'): Promise<JoinError | undefined> {
-  // who waits needs to know only whether they still do, and may be told nothing else
+  // a waiting user may only ask whether they are still waiting
   if (meeting.isInWaitingRoom) return void (await syncMembership(meeting));
   if (sequence === 'seq') {
     const joinError = await load(meeting, sequence, '同步会议信息失败,', httpGetMeetingInfo, applyInfo);
@@ -47,38 +47,41 @@ export async function reload(meeting: Meeting, sequence: Sequence = 'seq'): Prom
   return joinError;
 }
 
-/** Everybody may be in another group now. A list may be older than that without telling so: one more look follows. */
+/** Loads everything now, and again some time later, because the first response may be out of date. */
 export async function reloadTwice(meeting: Meeting) {
-  clock.after(SECOND_RELOAD_MS * (1 + Math.random()), () => void reload(meeting), meeting.signal);
+  clock.after(SECOND_RELOAD_DELAY_MS * (1 + Math.random()), () => void reload(meeting), meeting.signal);
   await randomDelay(meeting);
   await reload(meeting);
 }
 
-/** Asks until there is an answer that can be taken over. News of that row wait for each answer, not for the next question. */
+/**
+ * Requests a record until it can be applied. Push messages of that sequence wait during each request, but not between two
+ * requests.
+ */
 async function load<T extends CreateMeetModel | MemberList>(
   meeting: Meeting,
   sequence: Sequence,
-  what: string,
-  ask: (uuid: string) => Promise<Outcome<T>>,
-  apply: (meeting: Meeting, answer: T) => Promise<Membership>,
+  failureText: string,
+  request: (uuid: string) => Promise<Outcome<T>>,
+  apply: (meeting: Meeting, record: T) => Promise<Membership>,
 ): Promise<JoinError | undefined> {
   const { uuid, inbox, signal } = meeting;
   const latest = meeting.loads[sequence].next();
-  const end = clock.elapsed() + MAX_BUSY_MS;
+  const end = clock.elapsed() + JOIN_RETRY_LIMIT_MS;
   for (;;) {
     let membership: Membership | undefined;
     const reply = await inbox.run(sequence, async () => {
-      const answer = await withTimeout(LIST_TIMEOUT_MS, signal, ask(uuid));
-      // a list tells how things are, and news how they came about
-      if (answer.ok) await inbox.applyUpTo(sequence, numberOf(answer.value));
-      if (answer.ok && !meeting.isLeaving) membership = await apply(meeting, answer.value);
-      return answer;
+      const response = await withTimeout(LIST_TIMEOUT_MS, signal, request(uuid));
+      // the record has the current state, but only push messages tell what happened, such as a second recording
+      if (response.ok) await inbox.applyUpTo(sequence, numberOf(response.value));
+      if (response.ok && !meeting.isLeaving) membership = await apply(meeting, response.value);
+      return response;
     });
     if (membership === 'inside' || meeting.isLeaving) return undefined;
     if (meeting.isConnecting) {
       if (membership === 'missing') return UNLISTED;
       const mayRetry = !reply.ok && isRetryable(reply.error) && clock.elapsed() < end;
-      if (!reply.ok && !mayRetry) return requestError(reply.error, what);
+      if (!reply.ok && !mayRetry) return requestError(reply.error, failureText);
     }
     const isElsewhere = reply.ok || membershipByError(reply.error);
     if (isElsewhere && (await syncMembership(meeting)) === 'gone') return undefined;
@@ -86,7 +89,7 @@ async function load<T extends CreateMeetModel | MemberList>(
   }
 }
 
-const numberOf = (list: CreateMeetModel & MemberList) => list.conf_seq ?? list.mem_seq;
+const numberOf = (record: CreateMeetModel & MemberList) => record.conf_seq ?? record.mem_seq;
 
 async function applyInfo(meeting: Meeting, info: CreateMeetModel): Promise<Membership> {
   meeting.setInfo(info);
@@ -94,12 +97,12 @@ async function applyInfo(meeting: Meeting, info: CreateMeetModel): Promise<Membe
   return 'inside';
 }
 
-/** Not from a list that has the person elsewhere. Answers where that is. */
+/** Applies a member list, unless it has the user in another room. Returns what it says about them. */
 async function applyMembers(meeting: Meeting, { memlist = [], mem_seq }: MemberList): Promise<Membership> {
   const { members, invitations, waitingRoom, inbox, share, selfMember } = meeting;
   const membership = membershipIn(memlist, selfMember.memid);
   if (membership === 'waiting' || (membership === 'missing' && !meeting.isConnecting)) return membership;
-  // A thousand people are read in one breath and take their seats in the next: in between the screen goes on.
+  // parsing a list of a thousand members has taken some time, so the page may update before they are applied
   if (!(await clock.sleep(0, meeting.signal))) return membership;
   const inside = memlist.filter(({ mem_type }) => mem_type === MemType.meeting);
   invitations.removeArrived(inside);

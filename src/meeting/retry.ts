@@ -5,44 +5,46 @@ import { clock } from '../core/clock';
 import { failed } from '../core/result';
 import type { Meeting } from './Meeting';
 
-/** How long until the service is asked again. */
 export const RETRY_DELAY_MS = 3000;
-/** An answer that takes longer has got lost. */
+/** Requests without a response after this time are retried. */
 export const REQUEST_TIMEOUT_MS = 5000;
-/** That of a thousand members takes its time on a slow line. */
+/** The same for lists. That of a meeting with a thousand members takes longer on a slow network. */
 export const LIST_TIMEOUT_MS = 10_000;
 
-/** What everybody has just heard they don't ask about at one time: the more are here, the longer it may take. */
+/**
+ * Waits for a random time that grows with the number of members, so that they don't all send a request at once after a push
+ * message. Resolves to `false` if the user has left the room.
+ */
 export const randomDelay = ({ members, signal }: Meeting) =>
   clock.sleep(5 * (members.memberList.peek().length - 1) * Math.random(), signal);
 
 /**
- * Asks again, for up to `ms`, as long as there is no answer: who is in a meeting stays there while the network is away.
- * Answers nothing when `abortSignal` ends.
+ * Retries a request for up to `ms` while there is no response or the service is busy. Resolves to `undefined` if `abortSignal` is
+ * aborted.
  */
 export async function withRetry<T>(
   abortSignal: AbortSignal,
   ms: number,
-  ask: () => Promise<Outcome<T>>,
+  request: () => Promise<Outcome<T>>,
 ): Promise<Outcome<T> | undefined> {
   const end = clock.elapsed() + ms;
   for (;;) {
     if (abortSignal.aborted) return undefined;
-    const reply = await unlessAborted(abortSignal, ask());
+    const reply = await unlessAborted(abortSignal, request());
     if (!reply || reply.ok || !isRetryable(reply.error) || clock.elapsed() >= end) return reply;
     if (!(await clock.sleep(RETRY_DELAY_MS, abortSignal))) return undefined;
   }
 }
 
-/** Waits no longer than `ms` for an answer: the next try may get one. */
+/** Resolves like `response`, or to a network error after `ms`. */
 export async function withTimeout<T>(
   ms: number,
   abortSignal: AbortSignal,
-  answer: Promise<Outcome<T>>,
+  response: Promise<Outcome<T>>,
 ): Promise<Outcome<T>> {
-  const answered = new AbortController();
-  const isTooLate = clock.sleep(ms, anySignal(abortSignal, answered.signal));
-  const reply = await Promise.race([answer, isTooLate]);
-  answered.abort();
+  const settled = new AbortController();
+  const timeout = clock.sleep(ms, anySignal(abortSignal, settled.signal));
+  const reply = await Promise.race([response, timeout]);
+  settled.abort();
   return typeof reply === 'boolean' ? failed(NO_CONNECTION) : reply;
 }

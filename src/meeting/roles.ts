@@ -2,12 +2,12 @@ import { batch } from '@preact/signals';
 import { type MemberDataModel, Role } from '../api/records/member';
 import type { Meeting } from './Meeting';
 
-/** Applies new roles, then tells who has become host, and who co-host or is one no more. */
+/** Applies new roles and emits events for a new host and for each changed co-host. */
 export function changeRoles({ members, events }: Meeting, records: readonly MemberDataModel[]) {
   const { hostMember, coHostList } = members;
   const [host, coHosts] = [hostMember.value, coHostList.value];
   batch(() => {
-    /** There is one host: a new one, here or in another group, follows the former. */
+    // there is only one host, who may be in another group
     if (host && records.some(({ role }) => role === Role.host)) {
       members.update([{ memid: host.memid, role: Role.attendee }]);
     }

@@ -1,26 +1,26 @@
 import { type Signal, signal } from '@preact/signals';
 
 /**
- * A class whose objects have the properties of a record that they keep in one signal: a view or a computed value
- * that reads any of them follows the object. What a record leaves out, or has as an empty text, is as `initial` has it.
+ * Creates a class whose objects have a record's fields as properties. The record is one signal, so a view that reads a property is
+ * rendered again when any of them changes. `defaults` has the values of missing fields and empty strings.
  */
-export function signalRecord<T extends object>(initial: T) {
-  class Live {
+export function signalRecord<T extends object>(defaults: T) {
+  class SignalRecord {
     readonly record: Signal<Partial<T>>;
 
     constructor(record: Partial<T>) {
       this.record = signal(record);
     }
   }
-  for (const key of Object.keys(initial) as (keyof T)[]) {
-    Object.defineProperty(Live.prototype, key, {
-      get(this: Live) {
+  for (const key of Object.keys(defaults) as (keyof T)[]) {
+    Object.defineProperty(SignalRecord.prototype, key, {
+      get(this: SignalRecord) {
         const value = this.record.value[key];
-        return value === undefined || value === '' ? initial[key] : value;
+        return value === undefined || value === '' ? defaults[key] : value;
       },
     });
   }
-  return Live as new (
+  return SignalRecord as new (
     record: Partial<T>,
-  ) => Live & Readonly<T>;
+  ) => SignalRecord & Readonly<T>;
 }

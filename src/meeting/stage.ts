@@ -1,21 +1,21 @@
-/** Where somebody is, as one room of the meeting knows it. */
+/** Where the user is, from the point of view of one room. */
 export type Stage =
   | { name: 'connecting'; goal: Goal }
   | { name: 'waitingRoom' }
   | { name: 'inMeeting' }
-  /** On the way to another room. Until they are there, this one is still heard. */
+  /** The user is moving to another room. Until they are there, this one still receives push messages. */
   | { name: 'leaving'; goal: Goal }
   | Over;
 
-/** Where somebody is on the way to. */
+/** The room that the user is joining. */
 export type Goal = { to: 'meeting' | 'mainMeeting' } | { to: 'group'; groupName: string };
 
 export interface Over {
   name: 'over';
-  /** The person left or was sent away, the meeting has ended, or it could not be entered. */
+  /** The user left or was removed, the meeting has ended, or it could not be joined. */
   why: 'left' | 'ended' | 'failed';
-  /** What to tell. */
+  /** The notice to show. */
   message: string;
-  /** Its time was up, and nobody here has seen the warning. */
+  /** The meeting ended because its time was up, and the user has not read the warning. */
   timedOut: boolean;
 }

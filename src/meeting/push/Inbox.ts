@@ -7,43 +7,43 @@ import { type MessageDataModel, readMessages } from './message';
 
 const log = logger('push');
 
-/** The two rows of numbers of a meeting: its own changes, and those of its members. */
+/** The two sequences of a meeting's push messages: `seq` counts changes of the meeting, `mem_seq` those of its members. */
 export type Sequence = 'seq' | 'mem_seq';
 
-/** Where more is missing than this, everything is loaded anew. */
+/** If more messages are missing, everything is loaded again instead. */
 const MAX_MISSING = 49;
-/** They are worth a wait: no list tells what has ended and begun again meanwhile. */
+/** How long to retry fetching missing messages. Only they tell, for example, that a recording has ended and another one has started. */
 const FETCH_TIMEOUT_MS = 15_000;
-/** The shortest time between two reloads, because a service may skip numbers again and again. */
+/** The shortest time between two reloads. A service may skip numbers again and again. */
 const RELOAD_INTERVAL_MS = 10_000;
-/** So many milliseconds at a time go into messages; then the screen has its turn. */
+/** After this time, the page may update before more messages are applied. */
 const MAX_BLOCKING_MS = 16;
 
 interface InboxHandlers {
-  /** Whether a message of the meeting with this uuid concerns this one. */
+  /** Whether messages of the meeting with this uuid belong here. */
   isOwnMeeting(uuid: string | undefined): boolean;
-  /** Applies a message. One without a number has no row. */
+  /** Applies a message. Without a number, it belongs to no sequence. */
   apply(message: MessageDataModel, sequence?: Sequence): unknown;
-  /** Asks for the messages after the number that was taken last. */
+  /** Requests the messages after this number. */
   fetchMissing(sequence: Sequence, last: number): Promise<Outcome<unknown[]>>;
-  /** Loads anew what this row tells of, in its turn, and sets the number in `lastApplied`. */
+  /** Loads the records that this sequence changes, and updates `lastApplied`. */
   reload(sequence: Sequence): unknown;
 }
 
 type Item = MessageDataModel | (() => Promise<unknown>);
 
-/** The row on which a message is numbered, if it is. */
+/** The sequence of a message, or `undefined` if it has no number. */
 function sequenceOf({ seq, mem_seq, uuid }: MessageDataModel): Sequence | undefined {
   if (seq !== undefined && uuid) return 'seq';
   return mem_seq === undefined ? undefined : 'mem_seq';
 }
 
 /**
- * The messages of one meeting. Those of a row are taken one at a time and in the order of their numbers: nothing is
- * applied twice, and what is missing is fetched first. No row waits for the other, and what has no number for nothing.
+ * Applies the push messages of one meeting. Each sequence is applied in the order of its numbers: duplicates are skipped, and missing
+ * messages are fetched first. The sequences don't wait for each other, and messages without a number don't wait at all.
  */
 export class Inbox {
-  /** The numbers that were taken last. */
+  /** The numbers of the last messages that were applied. */
   readonly lastApplied: Record<Sequence, number | undefined> = { seq: undefined, mem_seq: undefined };
   readonly #queued: Record<Sequence, Item[]> = { seq: [], mem_seq: [] };
   readonly #processing = new Set<Sequence>();
@@ -61,30 +61,30 @@ export class Inbox {
       if (this.signal.aborted) return;
       if (!sequence) void this.#runItem(message);
       else if (this.handlers.isOwnMeeting(message.uuid)) this.#add(sequence, message);
-      else log.warning(`${message.event} is of another meeting`);
+      else log.warning(`ignored ${message.event} of another meeting`);
     }
   }
 
-  /** Does something between two messages of a row; those that come meanwhile wait. */
+  /** Runs `work` between two messages of a sequence. Messages that arrive during it wait. */
   run<T>(sequence: Sequence, work: () => Promise<T>): Promise<T> {
     return new Promise((done) => this.#add(sequence, async () => done(await work())));
   }
 
-  /** Asks for numbered messages that have not come. Answers whether the service tells of them. */
+  /** Fetches and applies missed messages. Returns `false` if the service rejects the request. */
   async fetchMissed(): Promise<boolean> {
-    // who is who first, as what is settled may depend on it; before the first number nothing can be missing
-    const rows = (['mem_seq', 'seq'] as const).filter((row) => this.lastApplied[row] !== undefined);
-    const replies = await Promise.all(rows.map((row) => this.#fetchMissing(row)));
+    // members first, because the effect of a setting may depend on their roles
+    const sequences = (['mem_seq', 'seq'] as const).filter((one) => this.lastApplied[one] !== undefined);
+    const replies = await Promise.all(sequences.map((sequence) => this.#fetchMissing(sequence)));
     for (const reply of replies) if (reply?.ok) this.receive(readMessages(reply.value));
     return replies.every((reply) => !reply || reply.ok || isRetryable(reply.error));
   }
 
-  /** Within `run`: takes the messages up to this number first, which a list has already. */
+  /** Applies all messages up to the number of a loaded record. Must be called within `run`. */
   async applyUpTo(sequence: Sequence, number = 0) {
     const missing = () => number - (this.lastApplied[sequence] ?? number);
-    const waiting = this.#queued[sequence];
-    const isNext = (item?: Item) => typeof item === 'object' && item[sequence]! <= number;
-    while (isNext(waiting[0])) await this.#runItem(waiting.shift()!, sequence);
+    const queued = this.#queued[sequence];
+    const isIncluded = (item?: Item) => typeof item === 'object' && item[sequence]! <= number;
+    while (isIncluded(queued[0])) await this.#runItem(queued.shift()!, sequence);
     if (missing() <= 0 || missing() > MAX_MISSING) return;
     const reply = await this.#fetchMissing(sequence);
     for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#runItem(message, sequence);
@@ -103,26 +103,26 @@ export class Inbox {
   async #process(sequence: Sequence) {
     if (this.#processing.has(sequence)) return;
     this.#processing.add(sequence);
-    const waiting = this.#queued[sequence];
-    let began = clock.elapsed();
-    while (waiting.length && !this.signal.aborted) {
-      const working = this.#runItem(waiting.shift()!, sequence);
-      if (working instanceof Promise) await working;
-      if (clock.elapsed() - began < MAX_BLOCKING_MS) continue;
+    const queued = this.#queued[sequence];
+    let startedAt = clock.elapsed();
+    while (queued.length && !this.signal.aborted) {
+      const running = this.#runItem(queued.shift()!, sequence);
+      if (running instanceof Promise) await running;
+      if (clock.elapsed() - startedAt < MAX_BLOCKING_MS) continue;
       await clock.sleep(0, this.signal);
-      began = clock.elapsed();
+      startedAt = clock.elapsed();
     }
     this.#processing.delete(sequence);
   }
 
-  /** Whatever goes wrong with one of them harms none of the others. */
+  /** Applies a message or runs queued work. An error is logged, so that the next ones are still applied. */
   #runItem(item: Item, sequence?: Sequence): unknown {
     const fail = (error: Error) => {
       log.error(`${typeof item === 'function' ? 'loading' : item.event} failed: ${error.message}`);
     };
     try {
-      const working = typeof item === 'function' ? item() : this.#apply(item, sequence);
-      return working instanceof Promise ? working.catch(fail) : undefined;
+      const running = typeof item === 'function' ? item() : this.#apply(item, sequence);
+      return running instanceof Promise ? running.catch(fail) : undefined;
     } catch (error) {
       return fail(error as Error);
     }
@@ -138,19 +138,19 @@ export class Inbox {
     return this.handlers.apply(message, sequence);
   }
 
-  /** Messages before this one are missing. If the service doesn't tell them, it does how everything is now. */
+  /** Fetches the messages that are missing before this one. If the service doesn't return them, everything is loaded again. */
   async #fillGap(sequence: Sequence, message: MessageDataModel, last: number) {
-    const isLong = message[sequence]! - last > MAX_MISSING;
-    const reply = isLong ? undefined : await this.#fetchMissing(sequence);
-    const lost = readMessages(reply?.ok ? reply.value : []).filter(
+    const isTooLong = message[sequence]! - last > MAX_MISSING;
+    const reply = isTooLong ? undefined : await this.#fetchMissing(sequence);
+    const missing = readMessages(reply?.ok ? reply.value : []).filter(
       (fetched) => (fetched[sequence] ?? 0) > last,
     );
     log.warning(
-      `${message[sequence]! - last - 1} messages are missing after ${last}, fetched ${lost.length}`,
+      `${message[sequence]! - last - 1} messages are missing after ${last}, fetched ${missing.length}`,
     );
-    this.lastApplied[sequence] = (lost[0] ?? message)[sequence]! - 1;
-    this.#queued[sequence].unshift(...lost, message);
-    if (!lost.length) this.#scheduleReload(sequence);
+    this.lastApplied[sequence] = (missing[0] ?? message)[sequence]! - 1;
+    this.#queued[sequence].unshift(...missing, message);
+    if (!missing.length) this.#scheduleReload(sequence);
   }
 
   #scheduleReload(sequence: Sequence) {

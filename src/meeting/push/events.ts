@@ -11,35 +11,35 @@ import { type MessageDataModel, memidsOf, Payload } from './message';
 
 const log = logger('push');
 
-/** `uuid` is that of the meeting to which the message belongs, if it says so. */
+/** Applies an event. `uuid` is that of the message's room, if it names one. */
 type Handler = (meeting: Meeting, payload: Payload, uuid?: string) => unknown;
 
-const nothing = () => {};
+const ignore = () => {};
 
-/** Changes those members who are here; what stays undefined is kept. */
-const changing =
+/** Updates fields of the members in the payload. `undefined` leaves a field unchanged. */
+const updatingMembers =
   (change: (record: MemberDataModel) => MemberDataModel): Handler =>
   ({ members }, { memlist = [] }) =>
     members.update(memlist.map((record) => ({ memid: record.memid, ...change(record) })));
 
-/** Only if the message says that it belongs to this very meeting or group. */
-const ofMeeting =
+/** Handles the event only if the message names the current room. */
+const ofCurrentRoom =
   (handler: Handler): Handler =>
   (meeting, payload, uuid) =>
     uuid === meeting.uuid && handler(meeting, payload);
 
-/** The host has moved the person. If the message doesn't say where to, the service does. */
-const moving =
-  (go: Handler): Handler =>
+/** The host has moved the user. If the message is incomplete, the service is asked where they are. */
+const movingUser =
+  (move: Handler): Handler =>
   (meeting, payload) => {
     const { conf, mem, join_param } = payload;
-    const isWhole = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
-    if (!isWhole) return syncMembership(meeting, 'moved');
-    const isLate = mem.memid !== meeting.selfMember.memid && meeting.meetingSession.ownMemids.has(mem.memid);
-    return isLate ? undefined : go(meeting, payload);
+    const isComplete = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
+    if (!isComplete) return syncMembership(meeting, 'moved');
+    const isStale = mem.memid !== meeting.selfMember.memid && meeting.meetingSession.ownMemids.has(mem.memid);
+    return isStale ? undefined : move(meeting, payload);
   };
 
-const changeGroups =
+const updatingGroups =
   (change: (list: MeetGroupInfo[], group: MeetGroupInfo) => MeetGroupInfo[]): Handler =>
   ({ groups, events }, { uuid, name }) => {
     if (!uuid) return;
@@ -53,11 +53,11 @@ const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
   events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
 };
 
-const ofMeetings: Record<string, Handler> = {
+const meetingEvents: Record<string, Handler> = {
   'conf.soon_end': (meeting) => meeting.warnOfTimeout(),
-  'conf.created': nothing,
-  'conf.started': nothing,
-  'conf.failed': nothing,
+  'conf.created': ignore,
+  'conf.started': ignore,
+  'conf.failed': ignore,
   'conf.cloud_recording_started': ({ recording }, { memid }) => recording.cloudStarted(memid),
   'conf.cloud_recording_paused': ({ recording }) => recording.cloudPaused(),
   'conf.cloud_recording_resumed': ({ recording }) => recording.cloudResumed(),
@@ -68,19 +68,19 @@ const ofMeetings: Record<string, Handler> = {
   'conf.group_open': (meeting) => void reloadTwice(meeting),
   'conf.group_open_start': (meeting, payload) =>
     void reloadTwice(meeting).then(() => {
-      // it may have ended since, and others have been made
+      // the discussion may have ended during the reload
       if (meeting.groups.group.value.state === GroupState.running) startDiscussion(meeting, payload);
     }),
   'conf.group_start': startDiscussion,
   'conf.group_close': ({ groups }) => groups.endDiscussion(),
-  'conf.group_info_add': changeGroups((list, group) => [...list, group]),
-  'conf.group_info_update': changeGroups((list, group) =>
+  'conf.group_info_add': updatingGroups((list, group) => [...list, group]),
+  'conf.group_info_update': updatingGroups((list, group) =>
     list.map((other) => (other.uuid === group.uuid ? { ...other, name: group.name } : other)),
   ),
-  'conf.group_info_del': changeGroups((list, group) => list.filter(({ uuid }) => uuid !== group.uuid)),
+  'conf.group_info_del': updatingGroups((list, group) => list.filter(({ uuid }) => uuid !== group.uuid)),
 };
 
-const ofMembers: Record<string, Handler> = {
+const memberEvents: Record<string, Handler> = {
   'user.joined': ({ members, invitations, events }, { memlist = [] }) => {
     invitations.removeArrived(memlist);
     const joined = members.add(memlist);
@@ -93,14 +93,14 @@ const ofMembers: Record<string, Handler> = {
     changeRoles(meeting, memlist);
     meeting.events.emit('MeetingGroupOrGroupMemberChange');
   },
-  'user.handsup': changing(({ mem_type, handsup_reason = '' }) =>
+  'user.handsup': updatingMembers(({ mem_type, handsup_reason = '' }) =>
     mem_type === MemType.meeting ? { is_handsup: 1, handsup_reason } : {},
   ),
-  'user.handsdown': changing(({ mem_type }) =>
+  'user.handsdown': updatingMembers(({ mem_type }) =>
     mem_type === MemType.meeting ? { is_handsup: 0, handsup_reason: '' } : {},
   ),
   'user.name_changed': (meeting, payload) => {
-    changing(({ username }) => ({ username }))(meeting, payload);
+    updatingMembers(({ username }) => ({ username }))(meeting, payload);
     if (memidsOf(payload).includes(meeting.selfMember.memid)) {
       void meeting.roomClient.engine.changeDisplayName(meeting.selfMember.username);
     }
@@ -109,27 +109,30 @@ const ofMembers: Record<string, Handler> = {
       meeting.events.emit('MeetingGroupOrGroupMemberChange');
     }
   },
-  'user.audio_changed': changing(({ audio_status, audio_type }) => ({ audio_status, audio_type })),
+  'user.audio_changed': updatingMembers(({ audio_status, audio_type }) => ({ audio_status, audio_type })),
   'user.video_changed': (meeting, payload) => {
-    changing(({ video_status, video_type }) => ({ video_status, video_type }))(meeting, payload);
+    updatingMembers(({ video_status, video_type }) => ({ video_status, video_type }))(meeting, payload);
     followPhoneCameras(meeting, payload.memlist ?? []);
   },
   'user.share_started': (meeting, payload) => {
-    changing(shareChange)(meeting, payload);
+    updatingMembers(shareChange)(meeting, payload);
     meeting.members.shareLast(memidsOf(payload));
-    // what was fetched late may tell next that they have stopped
+    // the next message may be that they have stopped, so wait until all queued ones are applied
     void meeting.inbox.run('mem_seq', async () => meeting.share.yieldToLaterShare());
   },
   'user.share_stoped': (meeting, payload) => {
-    // whatever status comes along
-    changing((record) => ({ ...shareChange(record), share_status: 0 }))(meeting, payload);
-    // it was taken over, perhaps by a share that is over by now
+    // the message may still have another status
+    updatingMembers((record) => ({ ...shareChange(record), share_status: 0 }))(meeting, payload);
+    // another member has taken over
     if (memidsOf(payload).includes(meeting.selfMember.memid)) meeting.share.yieldToLaterShare();
   },
-  'user.share_paused': changing(({ share_status, share_type }) => ({ share_status, share_type })),
-  'user.share_resumed': changing(({ share_status, share_type }) => ({ share_status, share_type })),
-  'user.share_param_changed': nothing,
-  'user.spotlight_changed': changing(({ is_spotlight, spotlight_seq }) => ({ is_spotlight, spotlight_seq })),
+  'user.share_paused': updatingMembers(({ share_status, share_type }) => ({ share_status, share_type })),
+  'user.share_resumed': updatingMembers(({ share_status, share_type }) => ({ share_status, share_type })),
+  'user.share_param_changed': ignore,
+  'user.spotlight_changed': updatingMembers(({ is_spotlight, spotlight_seq }) => ({
+    is_spotlight,
+    spotlight_seq,
+  })),
   'user.setting_changed': ({ members }, { memid, settings }) =>
     members.update([{ memid, is_allow_whiteboard_change: settings?.is_allow_whiteboard_change }]),
   'conf.group_move': ({ members, groups, events, selfMember }, { memid, uuid = '' }) => {
@@ -142,34 +145,34 @@ const ofMembers: Record<string, Handler> = {
     if (group) events.emit('MeetingGroupDiscussionStart', group);
   },
   'conf.group_load_mem': (meeting) => void reloadTwice(meeting),
-  'require.join_live_room': nothing,
-  'require.rejoin_meeting': nothing,
+  'require.join_live_room': ignore,
+  'require.rejoin_meeting': ignore,
 };
 
-/** Who annotates has to be allowed anew with each share. */
+/** The right to annotate ends with each share. */
 function shareChange({ share_status, share_type }: MemberDataModel) {
   return { share_status, share_type, is_allow_whiteboard_change: 0 };
 }
 
-const unnumbered: Record<string, Handler> = {
-  // on the way in it may be meant for those who were there before
+const otherEvents: Record<string, Handler> = {
+  // during a join, the message may be about an earlier meeting with the same number
   'conf.ended': (meeting, _, uuid) => {
     if (meeting.isConnecting || meeting.isLeaving) return syncMembership(meeting);
     if (uuid && uuid === meeting.groups.mainUuid) return meeting.ended();
     return uuid ? syncMembership(meeting, 'room ended') : findEndedRoom(meeting);
   },
-  'conf.whiteboard_change': ofMeeting(
+  'conf.whiteboard_change': ofCurrentRoom(
     ({ events }, { draw_info }) => draw_info && events.emit('WhiteboardChange', draw_info),
   ),
   'conf.chat_msg': ({ uuid: here, chat }, { chat_msgs = [] }, uuid) => chat.receive(chat_msgs, uuid === here),
-  'conf.group_broadcast': ofMeeting(({ selfMember, groups, events }, { chat_msgs = [] }) => {
+  'conf.group_broadcast': ofCurrentRoom(({ selfMember, groups, events }, { chat_msgs = [] }) => {
     for (const { content } of selfMember.isHost ? [] : chat_msgs) {
       groups.addBroadcast(content?.msg ?? '');
       events.emit('ReceiveBroadcast');
     }
   }),
   'conf.group_mem_change': ({ events }) => events.emit('MeetingGroupOrGroupMemberChange'),
-  'request.host_join_group': ofMeeting(({ uuid: here, groups, events }, { uuid = '' }) => {
+  'request.host_join_group': ofCurrentRoom(({ uuid: here, groups, events }, { uuid = '' }) => {
     if (uuid === here || !groups.getGroupInfo(uuid)) return;
     groups.addHostInvitation(uuid);
     events.emit('MeetingGroupInviteHost');
@@ -180,8 +183,8 @@ const unnumbered: Record<string, Handler> = {
   'request.open_video': ({ own }) => own.onHostRequestOpenVideo(),
   'require.kickout': (meeting) => meeting.hostKickOutMeeting(),
   'require.stop_share': ({ share }) => share.endByOthers(),
-  'require.join_meeting': moving((meeting, reply) => meeting.hostRequireJoinMeeting(reply)),
-  'require.join_waiting_room': moving((meeting, reply) => meeting.hostRequireJoinWaitingRoom(reply)),
+  'require.join_meeting': movingUser((meeting, reply) => meeting.hostRequireJoinMeeting(reply)),
+  'require.join_waiting_room': movingUser((meeting, reply) => meeting.hostRequireJoinWaitingRoom(reply)),
   'tel_invite.fail': ({ invitations }, { called, fail_reason = '' }) =>
     invitations.failed(called, fail_reason),
   'user.invite_mtc_success': (meeting, { invite_memid, invite_id }) => {
@@ -192,18 +195,21 @@ const unnumbered: Record<string, Handler> = {
   'user.invite_mtc_fail': (meeting, { invite_memid, invite_id }) => {
     if (invite_memid === meeting.selfMember.memid) meeting.invitations.roomSystemAnswered(invite_id, false);
   },
-  ws_logout: nothing,
+  ws_logout: ignore,
 };
 
-/** All push events, by the row of numbers on which they come. */
-const table = {
-  seq: new Map(Object.entries(ofMeetings)),
-  mem_seq: new Map(Object.entries(ofMembers)),
-  none: new Map(Object.entries(unnumbered)),
+/** All push events by their sequence. */
+const handlers = {
+  seq: new Map(Object.entries(meetingEvents)),
+  mem_seq: new Map(Object.entries(memberEvents)),
+  none: new Map(Object.entries(otherEvents)),
 };
 
-/** What the person has begun in one room may end while they are in the next, and who is silenced in one is in all. */
-const fromAnyRoom = [
+/**
+ * Events that are also applied if they name another room of the meeting. Example: a call that the user has started before they moved to a
+ * group fails.
+ */
+const EVENTS_OF_ALL_ROOMS = [
   'conf.chat_msg',
   'tel_invite.fail',
   'user.invite_mtc_success',
@@ -217,10 +223,10 @@ export function applyEvent(
   { event = '', payload, uuid }: MessageDataModel,
   sequence?: Sequence,
 ) {
-  const handler = table[sequence ?? 'none'].get(event);
-  if (!handler) return log.warning(`unknown event ${event}`);
-  const here = [undefined, meeting.uuid, meeting.groups.mainUuid];
-  if (!here.includes(uuid) && !fromAnyRoom.includes(event))
-    return log.warning(`${event} is of another meeting`);
+  const handler = handlers[sequence ?? 'none'].get(event);
+  if (!handler) return log.warning(`unknown push event ${event}`);
+  const rooms = [undefined, meeting.uuid, meeting.groups.mainUuid];
+  if (!rooms.includes(uuid) && !EVENTS_OF_ALL_ROOMS.includes(event))
+    return log.warning(`ignored ${event} of another meeting`);
   return handler(meeting, Payload.read(payload ?? {}), uuid);
 }

@@ -12,10 +12,7 @@ import {
 } from '../../api/records/record';
 import { logger } from '../../core/log';
 
-/**
- * One event as the service pushes it. What belongs to a meeting is numbered: `seq` counts the changes of the
- * meeting itself, `mem_seq` those of its members.
- */
+/** A push message. Those of a meeting are numbered, see `Sequence`. */
 export const MessageDataModel = record({
   ...all(text, 'event', 'sid'),
   payload: object,
@@ -44,21 +41,21 @@ export const memidsOf = ({ memlist = [] }: Payload) => memlist.map(({ memid = ''
 
 const log = logger('push');
 
-/** The messages that can be read; the others are left out and named in the log. */
+/** Parses messages. Invalid ones are logged and left out. */
 export function readMessages(list: readonly unknown[]): MessageDataModel[] {
   return list.flatMap((json) => {
     const message = readable(MessageDataModel, json);
-    if (!message) log.error(`unreadable message ${(json as { event?: unknown } | null)?.event}`);
+    if (!message) log.error(`invalid push message ${(json as { event?: unknown } | null)?.event}`);
     return message ? { ...message, uuid: message.uuid || undefined } : [];
   });
 }
 
-/** A frame holds a list of messages. */
+/** Parses a frame of the push channel, which is a list of messages. */
 export function readFrame(frame: unknown): MessageDataModel[] {
   try {
     const list = JSON.parse(String(frame));
     if (Array.isArray(list)) return readMessages(list);
   } catch {}
-  log.error(`unreadable frame of ${String(frame).length} characters`);
+  log.error(`invalid frame of ${String(frame).length} characters`);
   return [];
 }

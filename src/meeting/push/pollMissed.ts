@@ -3,22 +3,22 @@ import type { Meeting } from '../Meeting';
 import { catchUp } from '../reload';
 import { webSocketManager } from './WebSocketManager';
 
-/** Or up to twice as long: not all ask at one time. */
+/** The shortest interval. A random time is added, so that the members don't all send requests at once. */
 const POLL_INTERVAL_MS = 20_000;
 
 /**
- * Any push may get lost, also while others arrive: the service is asked again and again what was missed. A line can die
- * without a word: a new one takes the place of one that is silent.
+ * Fetches missed push messages again and again, because any of them may get lost. If no message has arrived for some time, the push
+ * connection may be dead, so it is replaced.
  */
 export async function pollMissed(meeting: Meeting) {
-  let heardAt = clock.elapsed();
-  const heard = () => {
-    heardAt = clock.elapsed();
+  let lastMessageAt = clock.elapsed();
+  const onMessages = () => {
+    lastMessageAt = clock.elapsed();
   };
-  webSocketManager.events.on('messages', heard, meeting.signal);
+  webSocketManager.events.on('messages', onMessages, meeting.signal);
   while (await clock.sleep(POLL_INTERVAL_MS * (1 + Math.random()), meeting.signal)) {
     if (meeting.isConnecting) continue;
-    if (clock.elapsed() - heardAt >= POLL_INTERVAL_MS) webSocketManager.replaceSocket();
+    if (clock.elapsed() - lastMessageAt >= POLL_INTERVAL_MS) webSocketManager.replaceSocket();
     await catchUp(meeting);
   }
 }

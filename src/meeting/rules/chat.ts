@@ -2,61 +2,61 @@ import { MeetChatSetType } from '../../api/records/meeting';
 import { DeviceType, MemType, Role } from '../../api/records/member';
 import type { Member } from '../Member';
 
-/** A chat of the meeting: of those inside, or between the host and those who wait. */
+/** The chat of the meeting, or the one between the host and the waiting members. */
 export type ChatRoom = MemType.meeting | MemType.waiting;
 
-interface Writer {
+interface Sender {
   role: Role;
-  /** Holds for attendees; `allMember` unless the meeting says otherwise. */
+  /** Whom attendees may write to. The default is `allMember`. */
   privilege: MeetChatSetType | undefined;
 }
 
-interface ChatFacts<M> extends Writer {
-  /** The chat that was opened. */
+interface ChatFacts<M> extends Sender {
+  /** The open chat. */
   room: ChatRoom;
-  /** Who was chosen in each of them; nobody stands for everybody there. */
+  /** The receiver that the user has chosen in each chat. Without one, it is everyone. */
   chosen: { [Room in ChatRoom]?: M };
   host: M | undefined;
 }
 
-/** Where the next words go. */
+/** The receiver of the next message. */
 export interface ChatTarget<M> {
   room: ChatRoom;
-  /** Missing while there is nobody to whom they may go. */
+  /** `undefined` while there is no allowed receiver. */
   receiver?: M | 'everybody';
   canChoose: boolean;
-  /** Whether anything may be written at all. */
+  /** Whether the user may write at all. */
   hasInput: boolean;
 }
 
 export function chatTarget<M>({ role, privilege, room, chosen, host }: ChatFacts<M>): ChatTarget<M> {
-  const here = role === Role.host ? room : MemType.meeting;
-  const free = {
-    room: here,
-    receiver: chosen[here] ?? 'everybody',
+  const ownRoom = role === Role.host ? room : MemType.meeting;
+  const unrestricted = {
+    room: ownRoom,
+    receiver: chosen[ownRoom] ?? 'everybody',
     canChoose: true,
     hasInput: true,
   } as const;
-  if (role !== Role.attendee) return free;
+  if (role !== Role.attendee) return unrestricted;
   switch (privilege) {
     case MeetChatSetType.allPrivateChat:
-      return free;
+      return unrestricted;
     case MeetChatSetType.hostOrSpeaker:
-      return { ...free, receiver: host, canChoose: host !== undefined };
+      return { ...unrestricted, receiver: host, canChoose: host !== undefined };
     case MeetChatSetType.none:
-      return { room: here, canChoose: false, hasInput: false };
+      return { room: ownRoom, canChoose: false, hasInput: false };
     default:
-      return { ...free, receiver: 'everybody', canChoose: false };
+      return { ...unrestricted, receiver: 'everybody', canChoose: false };
   }
 }
 
-/** Whether somebody may write to this member of the meeting alone. Phones and room systems show no messages. */
+/** Whether the sender may write a private message to this member. Phones and room systems can't show messages. */
 export function mayWriteTo<M extends Pick<Member, 'isSelf' | 'isHost' | 'mem_device_type'>>(
-  writer: Writer,
+  sender: Sender,
   member: M,
 ): boolean {
   const chosen = { [MemType.meeting]: member };
   const host = member.isHost ? member : undefined;
-  const { receiver } = chatTarget({ ...writer, room: MemType.meeting, chosen, host });
+  const { receiver } = chatTarget({ ...sender, room: MemType.meeting, chosen, host });
   return receiver === member && !member.isSelf && member.mem_device_type === DeviceType.application;
 }

@@ -1,14 +1,14 @@
 import type { Member } from '../Member';
 
-export interface GalleryWishes {
+export interface GalleryPreferences {
   showMineView: boolean;
   showNoVideoMember: boolean;
 }
 
-/** Who has a tile in the gallery. With all cameras off everybody has one. */
+/** The members who have a tile in the gallery. If all cameras are off, everyone has one. */
 export function galleryMembers<M extends Pick<Member, 'isSelf' | 'isCameraOpen'>>(
   members: readonly M[],
-  { showMineView, showNoVideoMember }: GalleryWishes,
+  { showMineView, showNoVideoMember }: GalleryPreferences,
 ): readonly M[] {
   if (showMineView && showNoVideoMember) return members;
   if (!members.some(({ isCameraOpen }) => isCameraOpen)) return members;

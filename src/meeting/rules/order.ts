@@ -1,15 +1,15 @@
 import type { Member } from '../Member';
 
-type Placed = Pick<Member, 'memid' | 'isSelf' | 'isTop' | 'isHost' | 'isCoHost' | 'is_spotlight'>;
+type OrderedMember = Pick<Member, 'memid' | 'isSelf' | 'isTop' | 'isHost' | 'isCoHost' | 'is_spotlight'>;
 
-export interface Arrangement {
-  /** The person has dragged members to their places. */
+interface OrderOptions {
+  /** The user has dragged members to other positions. */
   customOrder: boolean;
-  /** The member to whom the main view is locked. */
+  /** The member on whom the user has locked the main view. */
   lockedMemid?: string;
 }
 
-function rank(member: Placed, { customOrder, lockedMemid }: Arrangement): number {
+function rank(member: OrderedMember, { customOrder, lockedMemid }: OrderOptions): number {
   if (member.isTop) return 0;
   if (customOrder || member.isSelf) return 1;
   if (member.isHost) return 2;
@@ -18,15 +18,19 @@ function rank(member: Placed, { customOrder, lockedMemid }: Arrangement): number
   return member.is_spotlight ? 5 : 6;
 }
 
-/** The order of the member list and the gallery: by rank, and among equals as they are given. */
-export function memberOrder<M extends Placed>(members: readonly M[], arrangement: Arrangement): M[] {
+/** Sorts members for the member list and the gallery. Those with the same rank keep their order. */
+export function memberOrder<M extends OrderedMember>(members: readonly M[], options: OrderOptions): M[] {
   const ranks: M[][] = [[], [], [], [], [], [], []];
-  for (const member of members) ranks[rank(member, arrangement)]!.push(member);
+  for (const member of members) ranks[rank(member, options)]!.push(member);
   return ranks.flat();
 }
 
-/** `members` with one of them taken out and put before the one that is now at `index`. */
-export function moved<M extends { memid: string }>(members: readonly M[], memid: string, index: number): M[] {
+/** Returns a copy of the list in which one member was moved before the one that is now at `index`. */
+export function withMoved<M extends { memid: string }>(
+  members: readonly M[],
+  memid: string,
+  index: number,
+): M[] {
   const from = members.findIndex((member) => member.memid === memid);
   const others = members.filter((member) => member.memid !== memid);
   if (from >= 0) others.splice(from < index ? index - 1 : index, 0, members[from]!);
@@ -34,10 +38,10 @@ export function moved<M extends { memid: string }>(members: readonly M[], memid:
 }
 
 /**
- * Where a member lands that is dragged before another, or to the end: nowhere if it would leave the pinned ones or
- * push in among them.
+ * Returns the index at which a dragged member is dropped: before another member, or at the end. Returns `undefined` if the drop isn't
+ * allowed, because pinned members stay together at the front.
  */
-export function landing<M extends Pick<Member, 'memid' | 'isTop'>>(
+export function dropIndex<M extends Pick<Member, 'memid' | 'isTop'>>(
   members: readonly M[],
   memid: string,
   before?: string,

@@ -2,10 +2,10 @@ import type { UploadQosModel } from '../../api/records/qos';
 
 type Report = Record<string, unknown>;
 
-/** What was measured of one stream at one moment; the texts are those of the reports. */
+/** One measurement of a stream. Strings are copied from the SFU's statistics. */
 export interface Sample {
   bitrate: string;
-  /** The share of packets that were lost. */
+  /** The proportion of lost packets, from 0 to 1. */
   lossRate: number;
   jitter: string;
   rtt: number;
@@ -24,11 +24,11 @@ export const unmeasured: UploadQosModel = {
   resolution: '-',
 };
 
-/** A number that shows that it need not be a whole one. */
+/** Writes whole numbers with one decimal place. */
 const decimal = (number: number) => (Number.isInteger(number) ? number.toFixed(1) : String(number));
 const percent = (rate: number) => `${decimal(rate * 100)}%`;
 
-/** Reads a sample from the SFU's reports and the browser's own. */
+/** Reads a sample from the SFU's statistics (`remote`) and those of the browser (`local`). */
 export function sampleOf(remote: unknown, local: Iterable<Report>, isSent: boolean): Sample {
   const inbound = (Array.isArray(remote) ? remote : []).filter(({ type }) =>
     String(type).startsWith('inbound'),
@@ -41,7 +41,7 @@ export function sampleOf(remote: unknown, local: Iterable<Report>, isSent: boole
   return {
     bitrate: text(bitrate),
     lossRate: packetsLost && packetCount ? Number((Number(packetsLost) / Number(packetCount)).toFixed(2)) : 0,
-    // the browser's own is in seconds
+    // the browser measures jitter in seconds
     jitter: text(isSent ? jitter : Math.round(Number(stream.jitter ?? 0) * 1000)),
     rtt: Math.ceil((Number(pair.totalRoundTripTime) / Number(pair.responsesReceived)) * 1000) || 0,
     frameWidth: text(stream.frameWidth),
@@ -50,15 +50,15 @@ export function sampleOf(remote: unknown, local: Iterable<Report>, isSent: boole
   };
 }
 
-/** The figures as people read them and the service stores them; `maxLoss` is the highest loss so far. */
-export const figures = (sample: Sample, maxLoss: number, hasPicture: boolean): UploadQosModel => ({
+/** Formats a sample for the statistics page and the service. */
+export const qosRecord = (sample: Sample, maxLoss: number, isVideo: boolean): UploadQosModel => ({
   ...unmeasured,
   bitrate: `${(Number(sample.bitrate) / 8 / 1000).toFixed(2)} Kbps`,
   jitter: `${sample.jitter} ms`,
   latency: `${decimal(sample.rtt)} ms`,
   avg_loss: percent(sample.lossRate),
   max_loss: percent(maxLoss),
-  ...(hasPicture && {
+  ...(isVideo && {
     resolution: `${sample.frameWidth}*${sample.frameHeight}`,
     frame_rate: `${sample.framesPerSecond} fps`,
   }),

@@ -5,8 +5,8 @@ import { Members } from '../Members';
 import { galleryMembers } from './gallery';
 import { groupToJoin, mustChooseGroup } from './groups';
 import { mainVideoMemid, nextSpeaker } from './mainView';
-import { landing, memberOrder, moved } from './order';
-import { figures, sampleOf } from './quality';
+import { dropIndex, memberOrder, withMoved } from './order';
+import { qosRecord, sampleOf } from './quality';
 import { shareAuthority } from './share';
 import { speakerButton } from './speaker';
 
@@ -42,7 +42,7 @@ describe('the order of the gallery', () => {
     ['B', 9, 'ACDEFB'],
     ['X', 0, 'ABCDEF'],
   ])('%s dragged to %d', (memid, index, order) => {
-    expect(names(moved(people(), memid, index))).toBe(order);
+    expect(names(withMoved(people(), memid, index))).toBe(order);
   });
 
   test.each([
@@ -54,7 +54,7 @@ describe('the order of the gallery', () => {
     ['C', 'X', undefined],
     ['X', 'C', undefined],
   ])('behind the pinned A and B, %s dragged before %s lands at %s', (memid, before, index) => {
-    expect(landing(people('AB'), memid, before)).toBe(index);
+    expect(dropIndex(people('AB'), memid, before)).toBe(index);
   });
 });
 
@@ -123,7 +123,7 @@ test.each([
   [undefined, 'start', 'start', 'start', 'start'],
 ])('share_priviledge_type %s', (priviledge, ...answers) => {
   const asked = [true, false].flatMap((isHost) =>
-    [false, true].map((somebodyShares) => shareAuthority({ priviledge, isHost, somebodyShares })),
+    [false, true].map((isOtherSharing) => shareAuthority({ priviledge, isHost, isOtherSharing })),
   );
   expect(asked).toEqual(answers);
 });
@@ -161,7 +161,7 @@ test('the figures of a stream, in the texts that the service stores', () => {
     { type: 'outbound-rtp', frameWidth: 1280, frameHeight: 720, framesPerSecond: 25 },
     { type: 'candidate-pair', totalRoundTripTime: 0.045, responsesReceived: 2 },
   ];
-  expect(figures(sampleOf(remote, local, true), 0.05, true)).toEqual({
+  expect(qosRecord(sampleOf(remote, local, true), 0.05, true)).toEqual({
     avg_loss: '7.000000000000001%',
     bitrate: '125.00 Kbps',
     jitter: '3 ms',
@@ -170,7 +170,7 @@ test('the figures of a stream, in the texts that the service stores', () => {
     frame_rate: '25 fps',
     resolution: '1280*720',
   });
-  expect(figures(sampleOf(undefined, [], false), 0, false)).toMatchObject({
+  expect(qosRecord(sampleOf(undefined, [], false), 0, false)).toMatchObject({
     latency: '0.0 ms',
     resolution: '-',
   });

@@ -1,17 +1,17 @@
 import { SharePrivilege } from '../../api/records/meeting';
 
 interface ShareFacts {
-  /** A meeting that names none lets everybody share. */
+  /** By default, everyone may share. */
   priviledge: SharePrivilege | undefined;
   isHost: boolean;
-  somebodyShares: boolean;
+  isOtherSharing: boolean;
 }
 
-/** May the person share now? `ask` first whether to end what somebody else shares. */
+/** Whether the user may share now. `ask` means that they have to confirm that this ends another member's share. */
 export function shareAuthority({
   priviledge = SharePrivilege.free,
   isHost,
-  somebodyShares,
+  isOtherSharing,
 }: ShareFacts): 'start' | 'ask' | 'occupied' | 'refuse' {
   switch (priviledge) {
     case SharePrivilege.free:
@@ -19,10 +19,10 @@ export function shareAuthority({
     case SharePrivilege.onlyHost:
       return isHost ? 'start' : 'refuse';
     case SharePrivilege.hostTakesOver:
-      if (!somebodyShares) return 'start';
+      if (!isOtherSharing) return 'start';
       return isHost ? 'ask' : 'occupied';
     case SharePrivilege.allTakeOver:
-      return somebodyShares ? 'ask' : 'start';
+      return isOtherSharing ? 'ask' : 'start';
     default:
       return 'refuse';
   }

@@ -34,7 +34,7 @@ effect(() => {
 effect(() => {
   const meeting = meetingManager.latest.value;
   meeting?.events.on('notice', ({ text, icon }) => void showNotice(text, icon), meeting.signal);
-  meeting?.events.on('asked', ifSlow, meeting.signal);
+  meeting?.events.on('requestSent', ifSlow, meeting.signal);
 });
 
 function show(reached: (typeof shownStage)['value']) {

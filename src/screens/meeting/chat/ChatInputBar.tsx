@@ -38,7 +38,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
     if (!draft.press(receiver.id, send))
       void showNotice(`消息将发送给${receiver.name}，再次点击即可发送`, 'warning');
   };
-  useEffect(() => () => draft.composes(false), [draft]);
+  useEffect(() => () => draft.setComposing(false), [draft]);
   const line = (
     <>
       发送消息给 <b>{receiver.name}</b>
@@ -51,8 +51,8 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
         <div
           class={styles.box}
           onInput={() => draft.writtenFor(receiver.id)}
-          onCompositionStart={() => draft.composes(true)}
-          onCompositionEnd={() => draft.composes(false)}
+          onCompositionStart={() => draft.setComposing(true)}
+          onCompositionEnd={() => draft.setComposing(false)}
         >
           <Icon icon={receiver.isAlone ? Lock : Users} />
           <MyTextField
@@ -61,7 +61,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
             maxLines={5}
             onSubmit={sendsByKey ? press : undefined}
           />
-          {draft.underWay.value > 0 && (
+          {draft.pendingCount.value > 0 && (
             <span class={styles.sending} role="status" aria-label="发送中">
               <Spinner />
             </span>

@@ -4,7 +4,7 @@ import { navigation, type Page } from '../../../core/navigation';
 import type { Invitee } from '../../../meeting/Invitations';
 import type { Meeting } from '../../../meeting/Meeting';
 import { Member } from '../../../meeting/Member';
-import { landing } from '../../../meeting/rules/order';
+import { dropIndex } from '../../../meeting/rules/order';
 import type { Key, Section } from '../../../ui/lists/sections';
 import { showAlert } from '../../../ui/overlays/alerts';
 import { bottomBar } from './bottomBar';
@@ -86,7 +86,7 @@ export class MeetingMemberViewModel {
   /** A row was dragged before another, or to the end. */
   changeIndex = (row: Key, before: Key | undefined) => {
     const { members } = this.meeting;
-    const index = landing(members.memberList.value, row as string, before as string | undefined);
+    const index = dropIndex(members.memberList.value, row as string, before as string | undefined);
     if (index !== undefined) members.dragMemberSort(row as string, index);
   };
 
