@@ -5,7 +5,7 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import type { Meeting } from './Meeting';
-import { aMeeting, comesIn } from './testing';
+import { aMeeting, joinWith } from './testing';
 
 afterEach(() => {
   clock.use();
@@ -14,7 +14,7 @@ afterEach(() => {
 
 const goTo = (uuid: string, from?: Meeting, join_type = JoinType.join) => {
   const reply = { conf: { uuid }, join_param: { join_type } };
-  if (!from) return comesIn(reply).switcher.room.value!;
+  if (!from) return joinWith(reply).switcher.room.value!;
   void from.meetingSession.switcher.enter(reply, from.joinOptions);
   return from.meetingSession.switcher.room.value!;
 };

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
-import { answer, people, SELF } from './service.testing';
+import { memberList, respond, SELF } from './service.testing';
 import { aMeeting } from './testing';
 
 afterEach(() => {
@@ -35,7 +35,7 @@ test.each([
   const own = meeting.roomClient.engine.own.cscreen as Signal<unknown>;
   own.value = { appData: { mediaStatus: { share_type: 1 } } };
   meeting.share.followListing(meeting.signal);
-  answer({ '/participants': people({ ...SELF, share_status }) });
+  respond({ '/participants': memberList({ ...SELF, share_status }) });
   meeting.members.reload([SELF]);
   await time.advance(10_000);
   expect(notices).toEqual(expected);

@@ -5,8 +5,8 @@ import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import type { Meeting } from './Meeting';
 import type { MessageDataModel } from './push/message';
-import { answer, data, people, SELF } from './service.testing';
-import { comesIn, emptyRoom } from './testing';
+import { memberList, respond, SELF, success } from './service.testing';
+import { fakeRoomClient, joinWith } from './testing';
 
 /*
  * What the local service answers is one way to do it. Here the service answers in other ways, which have to do as well.
@@ -23,33 +23,33 @@ afterEach(() => {
 });
 
 const REFUSED = { result: 1001, msg: '没有数据' };
-const DETAILS = data({ uuid: 'U', conf_type: 1 });
+const DETAILS = success({ uuid: 'U', conf_type: 1 });
 const OTHER = { memid: 'B', mem_type: 1 };
 const names = ({ members }: Meeting) => members.memberList.value.map(({ memid }) => memid).join('');
 
 /** Somebody starts a meeting. The service answers `before` until the media room is open, and `after` from then on. */
 async function starts(before: Record<string, object>, after: Record<string, object>) {
-  const zone = { '/create-conference': data({ wss_url: 'W' }) };
-  const joinMeetingWithParams = async () => answer({ ...zone, ...after });
+  const zone = { '/create-conference': success({ wss_url: 'W' }) };
+  const joinMeetingWithParams = async () => respond({ ...zone, ...after });
   const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
-  answer({ ...zone, ...before });
-  const openRoom = () => Object.assign(emptyRoom(), { joinMeetingWithParams });
-  const { switcher } = comesIn({ conf, join_param: { join_type: JoinType.create } }, openRoom);
+  respond({ ...zone, ...before });
+  const openRoom = () => Object.assign(fakeRoomClient(), { joinMeetingWithParams });
+  const { switcher } = joinWith({ conf, join_param: { join_type: JoinType.create } }, openRoom);
   await time.advance(1000);
   return switcher.room.value!;
 }
 
-const KNOWN = { '/participants': people(SELF), '/U/get': data(), '/U': DETAILS };
+const KNOWN = { '/participants': memberList(SELF), '/U/get': success(), '/U': DETAILS };
 const inMeeting = { name: 'inMeeting' };
 
 test.each<[string, Record<string, object>, Record<string, object>, object, string]>([
-  ['nobody', { ...KNOWN, '/participants': people() }, KNOWN, inMeeting, 'self'],
+  ['nobody', { ...KNOWN, '/participants': memberList() }, KNOWN, inMeeting, 'self'],
   ['no members', { ...KNOWN, '/participants': REFUSED }, KNOWN, inMeeting, 'self'],
   ['no meeting', { '/U': { result: 303001 } }, KNOWN, inMeeting, 'self'],
   [
     'only others, and later too',
-    { ...KNOWN, '/participants': people(OTHER) },
-    { ...KNOWN, '/participants': people(OTHER) },
+    { ...KNOWN, '/participants': memberList(OTHER) },
+    { ...KNOWN, '/participants': memberList(OTHER) },
     inMeeting,
     'selfB',
   ],
@@ -92,14 +92,14 @@ type Case = [
 test.each<Case>([
   [
     'refuses to tell what was lost',
-    { ...KNOWN, '/participants': inTurn(people(SELF), people(SELF, OTHER)), '/msg': REFUSED },
+    { ...KNOWN, '/participants': inTurn(memberList(SELF), memberList(SELF, OTHER)), '/msg': REFUSED },
     [joined(5, 'C')],
     names,
     'selfB',
   ],
   [
     'leaves the number of the latest message out',
-    { ...KNOWN, '/participants': data({ mem_seq: null, memlist: [SELF] }) },
+    { ...KNOWN, '/participants': success({ mem_seq: null, memlist: [SELF] }) },
     [joined(5, 'B')],
     names,
     'selfB',
@@ -125,8 +125,8 @@ test.each<Case>([
     'leaves names out',
     {
       ...KNOWN,
-      '/participants': people(SELF, OTHER),
-      '/U': data({ uuid: 'U', conf_type: 1, group: { state: 2, group_list_info: [{ uuid: 'G' }] } }),
+      '/participants': memberList(SELF, OTHER),
+      '/U': success({ uuid: 'U', conf_type: 1, group: { state: 2, group_list_info: [{ uuid: 'G' }] } }),
     },
     [],
     ({ members, groups }) => [members.getMemberModel('B')?.username, groups.getGroupInfo('G')?.name],
@@ -140,30 +140,34 @@ test.each<Case>([
   meeting.leaveMeeting();
 });
 
-const ENDED = data({ uuid: 'U', conf_type: 1, status: 0 });
+const ENDED = success({ uuid: 'U', conf_type: 1, status: 0 });
 const GROUP = { uuid: 'G', conf_type: 5, group: { master_uuid: 'U', state: GroupState.running } };
 const over = { name: 'over', message: '会议已结束' };
 test.each<[string, string, Record<string, object>, object, string]>([
   ['the meeting, which still lists its members', 'U', { '/U': ENDED }, over, 'U'],
   ['the meeting, but describes it as running for 5 s', 'U', { '/U': inTurn(DETAILS, ENDED) }, over, 'U'],
   ['the meeting while the user is in a group', 'G', { '/U': ENDED }, over, 'G'],
-  ['the group', 'G', { '/U': DETAILS, '/G': data({ ...GROUP, status: 0 }) }, inMeeting, 'U'],
-  ['another group', 'G', { '/U': DETAILS, '/G': data(GROUP) }, inMeeting, 'G'],
+  ['the group', 'G', { '/U': DETAILS, '/G': success({ ...GROUP, status: 0 }) }, inMeeting, 'U'],
+  ['another group', 'G', { '/U': DETAILS, '/G': success(GROUP) }, inMeeting, 'G'],
 ])(
   'finds out which room has ended if the push message names none: %s',
   async (_, uuid, answers, stage, room) => {
     const { switcher } = (await starts(KNOWN, KNOWN)).meetingSession;
     const joins = ({ uuid }: Record<string, unknown>) =>
-      data({ conf: uuid === 'G' ? GROUP : { uuid, conf_type: 1 }, mem: SELF, join_param: { join_type: 0 } });
+      success({
+        conf: uuid === 'G' ? GROUP : { uuid, conf_type: 1 },
+        mem: SELF,
+        join_param: { join_type: 0 },
+      });
     const rooms = {
-      '/join-conference': data({ wss_url: 'W' }),
+      '/join-conference': success({ wss_url: 'W' }),
       '/conferences/join': joins,
-      '/G': data(GROUP),
+      '/G': success(GROUP),
     };
-    answer({ ...rooms, ...KNOWN });
+    respond({ ...rooms, ...KNOWN });
     if (uuid === 'G') void switcher.room.value!.joinMeetingGroupDiscussion({ uuid });
     await time.advance(1000);
-    answer({ ...rooms, ...KNOWN, ...answers });
+    respond({ ...rooms, ...KNOWN, ...answers });
     switcher.room.value!.inbox.receive([{ event: 'conf.ended' }]);
     await time.advance(15_000);
     const { stage: shown, uuid: there, leaveMeeting } = switcher.room.value!;

@@ -1,22 +1,26 @@
 import { vi } from 'vitest';
 import type { MemberDataModel } from '../api/records/member';
 
-export const data = (...rows: object[]) => ({ result: 0, data: rows });
-export const people = (...memlist: MemberDataModel[]) => data({ mem_seq: 1, memlist });
+/** The body of a successful response. */
+export const success = (...data: object[]) => ({ result: 0, data });
+/** The response with a room's members. */
+export const memberList = (...memlist: MemberDataModel[]) => success({ mem_seq: 1, memlist });
 export const SELF = { memid: 'self', mem_type: 1 };
 
-/** One reply for all requests, or what follows from the query and body of each; nothing when nobody answers. */
-type Reply = object | ((asked: Record<string, unknown>) => object | undefined);
+/** The input of a request: its query parameters and the fields of its body. */
+export type Input = Record<string, unknown>;
+/** The body of a response, or a function that returns it. `undefined` stands for a network error. */
+type Response = object | ((input: Input) => object | undefined);
 
-/** What the service answers from now on, by the end of the path; to anything else nobody answers. */
-export function answer(answers: Record<string, Reply>) {
-  vi.stubGlobal('fetch', async (address: string, { body = '{}' }: { body?: string } = {}) => {
-    const { pathname: path, searchParams } = new URL(address);
-    const found = answers[Object.keys(answers).find((end) => path.endsWith(end)) ?? ''];
-    const reply =
+/** Sets the service's responses by the last part of the path. All other requests fail. */
+export function respond(responses: Record<string, Response>) {
+  vi.stubGlobal('fetch', async (url: string, { body = '{}' }: { body?: string } = {}) => {
+    const { pathname, searchParams } = new URL(url);
+    const found = responses[Object.keys(responses).find((end) => pathname.endsWith(end)) ?? ''];
+    const response =
       typeof found === 'function'
         ? found({ ...Object.fromEntries(searchParams), ...JSON.parse(body) })
         : found;
-    return { status: reply ? 200 : 503, text: async () => JSON.stringify(reply) };
+    return { status: response ? 200 : 503, text: async () => JSON.stringify(response) };
   });
 }

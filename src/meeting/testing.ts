@@ -6,7 +6,7 @@ import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { type JoinOptions, Meeting } from './Meeting';
 import { MeetingSession } from './MeetingSession';
 
-/** What is sent comes and goes at once. */
+/** Own media without devices. They switch on and off at once. */
 function ownMedia() {
   const [cwebcam, cscreen, isMyAudioMuted] = [signal(undefined), signal(undefined), signal(true)];
   const wanted = {
@@ -17,8 +17,8 @@ function ownMedia() {
   return { cmic: signal(undefined), cwebcam, cscreen, isMyAudioMuted, wanted };
 }
 
-/** A media room in which nobody else is. */
-export function emptyRoom() {
+/** A client that is connected to an empty media room. */
+export function fakeRoomClient() {
   const peers = new Map<string, Peer>();
   return {
     engine: {
@@ -50,31 +50,32 @@ export function emptyRoom() {
   } as unknown as RoomClientRepository;
 }
 
-const withSelf = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
+/** Adds the room U and the own member to a join reply, unless it has others. */
+const withDefaults = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
   conf: { uuid: 'U' },
   mem: { memid: 'self', mem_type: 1 },
   ...reply,
 });
-const muted: JoinOptions = {
+const MUTED: JoinOptions = {
   muteOnJoin: true,
   videoOffOnJoin: true,
   goal: { to: 'meeting' },
 };
 
-/** A meeting in which the person at this device is `self`, who may have been in other rooms of it. */
+/** Creates a meeting without joining it. The own member is `self`. */
 export const aMeeting = (
   reply: CreateMeetSucModel = {},
-  roomClient = emptyRoom(),
-  meetingSession = new MeetingSession(emptyRoom),
-): Meeting => new Meeting(withSelf(reply), muted, meetingSession, roomClient);
+  roomClient = fakeRoomClient(),
+  meetingSession = new MeetingSession(fakeRoomClient),
+): Meeting => new Meeting(withDefaults(reply), MUTED, meetingSession, roomClient);
 
-/** The same person comes in with this reply. */
-export function comesIn(
+/** Joins a meeting as `self`, after the service has responded with `reply`. */
+export function joinWith(
   reply: CreateMeetSucModel,
-  openRoom = emptyRoom,
-  entry: Partial<JoinOptions> = {},
+  createRoomClient = fakeRoomClient,
+  options: Partial<JoinOptions> = {},
 ): MeetingSession {
-  const meetingSession = new MeetingSession(openRoom);
-  void meetingSession.switcher.enter(withSelf(reply), { ...muted, ...entry });
+  const meetingSession = new MeetingSession(createRoomClient);
+  void meetingSession.switcher.enter(withDefaults(reply), { ...MUTED, ...options });
   return meetingSession;
 }

@@ -5,7 +5,7 @@ import { clock } from '../../core/clock';
 import { currentNetType } from '../../core/network';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
-import { data, answer as respond } from '../service.testing';
+import { respond, success } from '../service.testing';
 import { webSocketManager } from './WebSocketManager';
 
 /** A socket whose server the test plays. */
@@ -79,9 +79,9 @@ test.each([
 
 test('connects with a renewed token if the service rejects the old one', async () => {
   userDefault.userExpireat.value = '2099-01-01 00:00:00';
-  const renewed = data({ token: 'new', activitytimeout: 3600 });
+  const renewed = success({ token: 'new', activitytimeout: 3600 });
   const isExpired = () => userDefault.sessionid.value !== 'new';
-  respond({ '/ability/info': () => (isExpired() ? { result: 711100 } : data()), '/refresh/': renewed });
+  respond({ '/ability/info': () => (isExpired() ? { result: 711100 } : success()), '/refresh/': renewed });
   latest().onclose!();
   await time.advance(9000);
   expect(latest().url).toBe('wss://push/wss?token=new&userid=7');

@@ -3,7 +3,7 @@ import type { CreateMeetModel } from '../../api/records/meeting';
 import { clock } from '../../core/clock';
 import { TestTime } from '../../core/TestTime';
 import type { Meeting } from '../Meeting';
-import { aMeeting, emptyRoom } from '../testing';
+import { aMeeting, fakeRoomClient } from '../testing';
 
 /** However busy the machine is, all is taken at once. */
 beforeEach(() => void new TestTime());
@@ -13,7 +13,7 @@ const groups = { state: 2, group_list_info: [{ uuid: 'G', name: '一组' }, { uu
 
 /** Somebody attends a meeting with the host H, the co-host C and A; W waits. */
 function running(conf: CreateMeetModel = {}) {
-  const roomClient = emptyRoom();
+  const roomClient = fakeRoomClient();
   const mute = vi.spyOn(roomClient.engine.own, 'muteMyAudio');
   const meeting = aMeeting({ conf: { uuid: 'U', group: groups, ...conf } }, roomClient);
   meeting.members.add([

@@ -5,7 +5,7 @@ import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { TestTime } from '../../core/TestTime';
 import type { Meeting } from '../Meeting';
-import { answer, data, people } from '../service.testing';
+import { memberList, respond, success } from '../service.testing';
 import { aMeeting } from '../testing';
 import type { MessageDataModel } from './message';
 
@@ -162,9 +162,9 @@ test('reloads the members at most every 10 s if the service skips numbers all th
   let requests = 0;
   const list = () => {
     requests++;
-    return people({ memid: 'self', mem_type: 1 }, { memid: 'B', mem_type: 1 });
+    return memberList({ memid: 'self', mem_type: 1 }, { memid: 'B', mem_type: 1 });
   };
-  answer({ '/participants': list, '/msg': data() });
+  respond({ '/participants': list, '/msg': success() });
   for (let mem_seq = 2; mem_seq <= 400; mem_seq += 2) {
     inbox.receive([{ event: 'user.joined', uuid: 'U', mem_seq, payload: {} }]);
     await time.advance(100);

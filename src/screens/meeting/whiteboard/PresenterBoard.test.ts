@@ -7,7 +7,7 @@ import { failed, ok } from '../../../core/result';
 import { TestTime } from '../../../core/TestTime';
 import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
-import { answer, data } from '../../../meeting/service.testing';
+import { respond, success } from '../../../meeting/service.testing';
 import { aMeeting } from '../../../meeting/testing';
 import { hostAppShowsBoard } from '../room/cards/cardHandOver';
 import { handToHost } from './hostToolbar';
@@ -120,7 +120,7 @@ test('sends a viewer who keeps reopening their board one answer at a time, and n
   const { meeting, board, called } = aBoard();
   meeting.members.update([{ memid: 'me', is_allow_whiteboard_change: 1 }]);
   called();
-  answer({});
+  respond({});
   const reopens = async () => {
     for (let times = 0; times < 50; times++) {
       meeting.events.emit('WhiteboardChange', JSON.stringify({ operation: 'opened', memid: 'B' }));
@@ -133,16 +133,16 @@ test('sends a viewer who keeps reopening their board one answer at a time, and n
     board.page.events.emit('message', JSON.stringify({ operation: 'modified', memid: 'B', object: [] }));
   await time.advance(10_000);
   expect(await reopens()).toBe(0);
-  answer({ '/whiteboard_change': data() });
+  respond({ '/whiteboard_change': success() });
   await time.advance(10_000);
   expect(called().length).toBe(1);
 
-  answer({});
+  respond({});
   board.page.events.emit('message', JSON.stringify({ operation: 'modified', memid: 'B', object: [] }));
   await time.advance(0);
   board.opened.close();
   let sent = 0;
-  answer({ '/whiteboard_change': () => void sent++ });
+  respond({ '/whiteboard_change': () => void sent++ });
   await time.advance(60_000);
   expect(sent).toBe(0);
   clock.use();

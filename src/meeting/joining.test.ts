@@ -1,0 +1,178 @@
+import { expect, test, vi } from 'vitest';
+import { JoinType } from '../api/records/meeting';
+import { isNetworkAvailable } from '../core/network';
+import { sources } from '../media/sources';
+import {
+  BUSY,
+  currentRoom,
+  IN_MEETING,
+  join,
+  joinUntil,
+  MEETING,
+  MEETING_OVER,
+  media,
+  NOT_A_MEMBER,
+  OTHER_RESPONSES,
+  over,
+  reconnectPush,
+  setUpMeetings,
+  time,
+  UNMUTED,
+  USER_INSIDE,
+  USER_MISSING,
+  USER_WAITS,
+  WAITING,
+} from './joinedMeeting.testing';
+import { webSocketManager } from './push/WebSocketManager';
+import { memberList, respond, SELF, success } from './service.testing';
+
+setUpMeetings();
+
+test.each<[string, object, object, object]>([
+  [
+    'the zone server rejects it',
+    { '/join-conference': BUSY },
+    memberList(SELF),
+    over('连接会议失败,500,系统繁忙'),
+  ],
+  ['the SFU rejects it', {}, memberList(SELF), over('会议断开连接,000003')],
+  ['the meeting has just ended', {}, MEETING_OVER, over('会议已结束')],
+])('shows at once why the first join failed: %s', async (_, responses, list, stage) => {
+  media.connect = () => 'disconnected';
+  respond({ ...OTHER_RESPONSES, '/participants': list, '/U': success(MEETING), ...responses });
+  join();
+  await time.advance(0);
+  expect(currentRoom().stage.value).toMatchObject(stage);
+});
+
+test('retries the first join for 15 s without a response', async () => {
+  const noZoneServer = { ...OTHER_RESPONSES, ...USER_INSIDE, '/join-conference': () => undefined };
+  const joinFor = async (ms: number) => {
+    join();
+    await time.advance(ms);
+  };
+  for (const responses of [noZoneServer, {}]) {
+    for (const outageMs of [4000, 10_000, 14_000]) {
+      respond(responses);
+      await joinFor(outageMs);
+      respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+      await time.advance(6000);
+      expect(currentRoom().stage.value).toEqual(IN_MEETING);
+      currentRoom().leaveMeeting();
+    }
+  }
+  respond(noZoneServer);
+  await joinFor(9000);
+  isNetworkAvailable.value = false;
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+  isNetworkAvailable.value = true;
+  await time.advance(0);
+  expect(currentRoom().stage.value).toEqual(IN_MEETING);
+  currentRoom().leaveMeeting();
+  respond(noZoneServer);
+  await joinFor(20_000);
+  expect(currentRoom().stage.value).toMatchObject(over('连接会议失败,0000001,网络请求出错，请稍后重试'));
+});
+
+test('loads the role of the creator again once the media room is open', async () => {
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+  media.connect = () => {
+    const host = memberList({ ...SELF, role: 1 });
+    respond({
+      ...OTHER_RESPONSES,
+      '/participants': host,
+      '/U': success({ ...MEETING, settings: { is_lock: 1 } }),
+    });
+    return 'connected';
+  };
+  join({ join_param: { join_type: JoinType.create } });
+  await time.advance(1000);
+  expect([currentRoom().selfMember.isHost, currentRoom().settings.value.is_lock]).toEqual([true, 1]);
+});
+
+test('joins with the devices off that the meeting or the host forbids', async () => {
+  const muted = { microphoneOn: false, cameraOn: true };
+  const cameraOff = { microphoneOn: true, cameraOn: false };
+  for (const [joinParam, hostRequest, expected] of [
+    [{ is_audio_off: 1 }, undefined, muted],
+    [{ is_video_off: 1 }, undefined, cameraOff],
+    [{}, 'onHostRequireMute', muted],
+    [{}, 'onHostRequireOffVideo', cameraOff],
+  ] as const) {
+    respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+    const join_param = { ...UNMUTED, ...joinParam };
+    join(
+      { join_param },
+      {
+        muteOnJoin: false,
+        videoOffOnJoin: false,
+      },
+    );
+    if (hostRequest) currentRoom().own[hostRequest]();
+    await time.advance(1000);
+    expect(media.joins.at(-1)).toMatchObject(expected);
+    currentRoom().leaveMeeting();
+  }
+});
+
+test('ends the join if the meeting has ended, but not if it has started again', async () => {
+  media.connect = () => new Promise(() => {});
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+  join();
+  const receiveEnd = () => {
+    currentRoom().inbox.receive([{ event: 'conf.ended', uuid: 'U' }]);
+    return time.advance(1000);
+  };
+  await receiveEnd();
+  expect(currentRoom().stage.value.name).toBe('connecting');
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': MEETING_OVER });
+  await receiveEnd();
+  expect(currentRoom().stage.value).toMatchObject({ why: 'ended', message: '会议已结束', timedOut: false });
+});
+
+test('shows the waiting room if the service lists the user there after their join', async () => {
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': USER_WAITS });
+  join();
+  await time.advance(4000);
+  expect(currentRoom().stage.value).toEqual(WAITING);
+});
+
+test.each([USER_MISSING, NOT_A_MEMBER])(
+  "goes on waiting if the service doesn't list waiting members",
+  async (response) => {
+    await joinUntil('waitingRoom', { '/participants': response });
+    webSocketManager.socketStatus.value = 'connected';
+    await time.advance(60_000);
+    respond({ '/participants': response, '/U': NOT_A_MEMBER });
+    await reconnectPush();
+    expect(currentRoom().stage.value).toEqual(WAITING);
+    respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+    await reconnectPush();
+    expect(currentRoom().stage.value).toEqual(IN_MEETING);
+  },
+);
+
+test('joins the meeting from the waiting room also without a push channel', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_WAITS });
+  webSocketManager.socketStatus.value = 'reconnecting';
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
+  await time.advance(45_000);
+  expect(currentRoom().stage.value).toEqual(IN_MEETING);
+});
+
+test('requests the member list once for a push message in the waiting room', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_WAITS });
+  const lists = [USER_WAITS, USER_WAITS, USER_WAITS];
+  respond({ '/U': success(MEETING), '/participants': () => lists.pop() });
+  currentRoom().inbox.receive([{ event: 'conf.group_open', uuid: 'U', seq: 1 }]);
+  await time.advance(1000);
+  expect(lists).toHaveLength(2);
+});
+
+test('reports the end of a share that the service still lists after a rejoin', async () => {
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': memberList({ ...SELF, share_status: 1 }) });
+  join();
+  const publish = vi.spyOn(currentRoom().roomClient.engine.own, 'publishPrepared');
+  await time.advance(1000);
+  expect(publish).toHaveBeenCalledWith(sources.screen, true);
+});
