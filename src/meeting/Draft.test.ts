@@ -20,7 +20,7 @@ function type(text: string, receiver = 'A') {
 const press = (receiver = 'A', post = async (text: string) => sent.push(`${receiver}:${text}`) > 0) =>
   draft.press(receiver, post);
 
-test('words go at once to whom they were written for, to somebody else only when pressed again', async () => {
+test('sends a text written for another receiver only after a second press', async () => {
   type('一');
   expect(press()).toBe(true);
   await time.advance(600);
@@ -42,7 +42,7 @@ test('words go at once to whom they were written for, to somebody else only when
   expect(sent).toEqual(['A:一', 'B:二', 'C:三四', 'A:五']);
 });
 
-test('a second press comes by mistake when it comes at once, and keeps what was typed since', async () => {
+test('ignores a double press, and keeps what was typed after the first one', async () => {
   type('一');
   press();
   type('二');
@@ -53,17 +53,17 @@ test('a second press comes by mistake when it comes at once, and keeps what was 
 test.each([
   ['一二三', '一新 一二新 一二三新'],
   ['三一二', '三新 一三新 一二三新'],
-])('what fails, %s, comes back in its order, in front of what was typed since', async (order, seen) => {
-  const answers: Record<string, (isSent: boolean) => void> = {};
+])('returns failed texts (%s) in their order before what was typed since', async (order, seen) => {
+  const finish: Record<string, (isSent: boolean) => void> = {};
   for (const text of '一二三') {
     type(text);
-    press('A', () => new Promise((answer) => (answers[text] = answer)));
+    press('A', () => new Promise((done) => (finish[text] = done)));
     await time.advance(600);
   }
   type('新', 'B');
   const texts: string[] = [];
   for (const text of order) {
-    answers[text]!(false);
+    finish[text]!(false);
     await time.advance(0);
     texts.push(draft.text.value.replaceAll('\n', ''));
   }
@@ -72,7 +72,7 @@ test.each([
   expect(press('B')).toBe(false);
 });
 
-test('who sends what an input method composed sends that alone: what failed comes back afterwards', async () => {
+test('returns a failed text only after the input method has finished and its text was sent', async () => {
   type('一');
   press('A', async () => false);
   draft.setComposing(true);

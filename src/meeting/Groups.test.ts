@@ -14,29 +14,29 @@ const list = [
 ];
 const SELF = { memid: 'self', mem_type: 1 };
 
-interface Request {
+interface PendingRequest {
   path: string;
   body: unknown;
-  reply: (body: object) => Promise<unknown>;
+  respond: (body: object) => Promise<unknown>;
 }
 
 let time: TestTime;
 let meeting: Meeting;
-/** What was asked of the service and waits for a reply. */
-let asked: Request[];
+/** The requests so far. The test sends the responses. */
+let requests: PendingRequest[];
 beforeEach(() => {
   AppConfig.api = 'http://localhost';
   time = new TestTime();
-  asked = [];
+  requests = [];
   vi.stubGlobal(
     'fetch',
     (address: string, { body }: { body?: string }) =>
-      new Promise((answer) => {
-        const reply = (data: object) => {
-          answer({ status: 200, text: async () => JSON.stringify({ result: 0, ...data }) });
+      new Promise((done) => {
+        const respond = (data: object) => {
+          done({ status: 200, text: async () => JSON.stringify({ result: 0, ...data }) });
           return time.advance(0);
         };
-        asked.push({ path: new URL(address).pathname, body: body && JSON.parse(body), reply });
+        requests.push({ path: new URL(address).pathname, body: body && JSON.parse(body), respond });
       }),
   );
 });
@@ -46,7 +46,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function discussing(self: MemberDataModel = {}, state = GroupState.running) {
+function meetingWithGroups(self: MemberDataModel = {}, state = GroupState.running) {
   meeting = aMeeting({ conf: { uuid: 'U', group: { state, group_list_info: list } } });
   meeting.members.reload([
     { ...SELF, ...self },
@@ -55,21 +55,21 @@ function discussing(self: MemberDataModel = {}, state = GroupState.running) {
   return meeting;
 }
 
-/** Who is in which group, and in none, as somebody sees it from now on. */
-function look({ groups }: Meeting) {
+/** Opens the list of groups, and follows the members of each group and those without one. */
+function openGroupList({ groups }: Meeting) {
   const ids = (members: readonly { memid: string }[]) => members.map(({ memid }) => memid).join('');
-  const seen = { now: '' };
+  const shown = { members: '' };
   const stop = effect(() => {
     const { groups: all, unassigned } = groups.split.value;
-    seen.now = [...all.map(({ members }) => members), unassigned].map(ids).join(' ');
+    shown.members = [...all.map(({ members }) => members), unassigned].map(ids).join(' ');
   });
-  return { seen, stop };
+  return { shown, stop };
 }
 
-test('people in other rooms are asked for while somebody looks, and again when something has changed', async () => {
-  const { events, members, groups } = discussing();
-  const { seen, stop } = look(meeting);
-  expect([seen.now, asked.length]).toEqual(['A  self', 1]);
+test('loads the members of other rooms while a view shows them, and again after changes', async () => {
+  const { events, members, groups } = meetingWithGroups();
+  const { shown, stop } = openGroupList(meeting);
+  expect([shown.members, requests.length]).toEqual(['A  self', 1]);
   const change = () => events.emit('MeetingGroupOrGroupMemberChange');
   change();
   change();
@@ -81,35 +81,35 @@ test('people in other rooms are asked for while somebody looks, and again when s
     { memid: 'C' },
     waiting,
   ];
-  await asked[0]!.reply({ data: all });
-  // who is here is known better by the pushes
-  expect([seen.now, asked.length]).toEqual(['A B selfC', 2]);
+  await requests[0]!.respond({ data: all });
+  // members of the current room come from push messages
+  expect([shown.members, requests.length]).toEqual(['A B selfC', 2]);
   const b = groups.everybody.value.find(({ memid }) => memid === 'B');
   members.update([{ memid: 'A', group_uuid: '' }]);
   members.remove(['A']);
-  await asked[1]!.reply({ data: [SELF, { memid: 'B', group_uuid: 'G1' }] });
-  expect([seen.now, asked.length]).toEqual(['B  self', 3]);
+  await requests[1]!.respond({ data: [SELF, { memid: 'B', group_uuid: 'G1' }] });
+  expect([shown.members, requests.length]).toEqual(['B  self', 3]);
   expect(groups.everybody.value).toContain(b);
   stop();
   change();
-  await asked[2]!.reply({ data: all });
-  expect(asked.length).toBe(3);
+  await requests[2]!.respond({ data: all });
+  expect(requests.length).toBe(3);
   expect(groups.everybody.value).toHaveLength(2);
 });
 
-test('before a discussion everybody is here, and whole records tell their groups anew', () => {
-  const { members } = discussing({}, GroupState.created);
-  const { seen, stop } = look(meeting);
-  expect(seen.now).toBe('A  self');
+test("uses only the current room's members before a discussion, and follows their groups", () => {
+  const { members } = meetingWithGroups({}, GroupState.created);
+  const { shown, stop } = openGroupList(meeting);
+  expect(shown.members).toBe('A  self');
   members.reload([SELF, { memid: 'A', group_uuid: 'G2' }]);
-  expect(seen.now).toBe(' A self');
+  expect(shown.members).toBe(' A self');
   members.update([{ memid: 'A', group_uuid: 'gone' }]);
-  expect([seen.now, asked.length]).toEqual(['  selfA', 0]);
+  expect([shown.members, requests.length]).toEqual(['  selfA', 0]);
   stop();
 });
 
-test('what the host says to all is kept in every room until it is put away', () => {
-  const { groups } = discussing();
+test("keeps the host's broadcasts in all rooms until the user closes them", () => {
+  const { groups } = meetingWithGroups();
   groups.addBroadcast('三点前回来');
   const next = aMeeting({ conf: { uuid: 'G1' } }, undefined, meeting.meetingSession);
   next.groups.addBroadcast('带上笔记');
@@ -118,18 +118,18 @@ test('what the host says to all is kept in every room until it is put away', () 
   expect(aMeeting({}, undefined, next.meetingSession).groups.broadcast.value).toBeUndefined();
 });
 
-test('a host inside a group speaks to all rooms, and ends the discussion of all', () => {
+test('a host inside a group sends broadcasts to all rooms, and ends the discussion for all', () => {
   meeting = aMeeting({ conf: { uuid: 'G1', conf_type: 5, group: { master_uuid: 'U' } } });
   void meeting.groups.meetingGroupSendBroadcast('三点前回来');
   void meeting.groups.endMeetingGroup();
-  expect(asked.map(({ path }) => path.split('/').slice(-2))).toEqual([
+  expect(requests.map(({ path }) => path.split('/').slice(-2))).toEqual([
     ['U', 'broadcast'],
     ['U', 'set'],
   ]);
 });
 
-test('a group calls until it was visited, is gone, or the host ignores all calls', () => {
-  const { groups } = discussing();
+test('keeps the invitation of a group until the host has joined it, it is deleted or all are declined', () => {
+  const { groups } = meetingWithGroups();
   const names = () => groups.groupInviteList.value.map(({ name }) => name).join();
   for (const uuid of ['G1', 'G2', 'G1']) groups.addHostInvitation(uuid);
   expect(names()).toBe('一组,二组');
@@ -142,24 +142,24 @@ test('a group calls until it was visited, is gone, or the host ignores all calls
   expect(names()).toBe('');
 });
 
-const REFUSED = { result: 303403, msg: '主持人不允许自行选择讨论组' };
+const REJECTED = { result: 303403, msg: '主持人不允许自行选择讨论组' };
 test.each([
-  ['enters it when the service has agreed', {}, GroupState.running, {}, 'U', true],
-  ['comes from another one', { group_uuid: 'G1' }, GroupState.running, {}, 'G1', true],
-  ['need not ask when they belong there', { group_uuid: 'G2' }, GroupState.running, {}, undefined, true],
-  ['stays when refused', {}, GroupState.running, REFUSED, 'U', false],
-  ['waits for the discussion', {}, GroupState.created, {}, 'U', false],
-] as const)('who joins a group %s', async (_, self, state, answer, form, enters) => {
-  discussing(self, state);
-  const enter = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
+  ['joins it after the service has assigned them', {}, GroupState.running, {}, 'U', true],
+  ['can move from another group', { group_uuid: 'G1' }, GroupState.running, {}, 'G1', true],
+  ['joins their own group without a request', { group_uuid: 'G2' }, GroupState.running, {}, undefined, true],
+  ["doesn't join it if the service rejects that", {}, GroupState.running, REJECTED, 'U', false],
+  ['joins it later if no discussion is running', {}, GroupState.created, {}, 'U', false],
+] as const)('a user who chooses a group %s', async (_, self, state, response, form, isJoining) => {
+  meetingWithGroups(self, state);
+  const join = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
   const joined = meeting.groups.joinGroup(list[1]!);
   if (form) {
-    expect(asked[0]!.body).toEqual({ operator: 'self', mems: ['self'], form, to: 'G2' });
-    expect(enter).not.toHaveBeenCalled();
-    await asked[0]!.reply(answer);
+    expect(requests[0]!.body).toEqual({ operator: 'self', mems: ['self'], form, to: 'G2' });
+    expect(join).not.toHaveBeenCalled();
+    await requests[0]!.respond(response);
   }
-  expect([(await joined).ok, asked.length]).toEqual([answer !== REFUSED, form ? 1 : 0]);
-  expect(enter).toHaveBeenCalledTimes(enters ? 1 : 0);
+  expect([(await joined).ok, requests.length]).toEqual([response !== REJECTED, form ? 1 : 0]);
+  expect(join).toHaveBeenCalledTimes(isJoining ? 1 : 0);
 });
 
 test.each([
@@ -167,10 +167,10 @@ test.each([
   [GroupState.ended, false],
   [GroupState.created, false],
 ])(
-  'who belongs nowhere and still sits in a group returns before they choose another: %i',
-  (state, isAsked) => {
+  'offers to choose a group only while the discussion of the current one is running: state %i',
+  (state, isOffered) => {
     const conf = { conf_type: 5, settings: { is_allow_group_select: 1 } };
     meeting = aMeeting({ conf: { ...conf, group: { state, group_list_info: list } } });
-    expect(meeting.groups.isNeedSelectGroup.value).toBe(isAsked);
+    expect(meeting.groups.isNeedSelectGroup.value).toBe(isOffered);
   },
 );

@@ -5,16 +5,16 @@ import { TestTime } from '../core/TestTime';
 import { aMeeting } from './testing';
 
 let time: TestTime;
-let reply: object;
-let beforeReply: () => void;
+let response: object;
+let beforeResponse: () => void;
 
 beforeEach(() => {
   time = new TestTime();
   AppConfig.api = 'http://localhost';
-  beforeReply = () => {};
+  beforeResponse = () => {};
   vi.stubGlobal('fetch', async () => {
-    beforeReply();
-    return new Response(JSON.stringify(reply));
+    beforeResponse();
+    return new Response(JSON.stringify(response));
   });
 });
 afterEach(() => {
@@ -22,25 +22,25 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Answers to writes are held back for a while. */
-async function answered<T>(asked: Promise<T>): Promise<T> {
+/** Waits for the result of a request that changes something, which has a minimum duration. */
+async function resultOf<T>(request: Promise<T>): Promise<T> {
   await vi.waitFor(() => expect(time.waiting).toBeGreaterThan(0));
   await time.advance(500);
-  return asked;
+  return request;
 }
 
-test('who is called by phone is in the list until they join', async () => {
+test('lists people who are called by phone until they join', async () => {
   const { invitations, inbox } = aMeeting();
   const list = () =>
     invitations.invitedPhoneMembers.value.map(({ username, usertel, inviteState, inviteMsg }) =>
       [username, usertel, inviteState, inviteMsg].join(),
     );
-  reply = { result: 303001, msg: 'x|无法呼叫' };
-  await answered(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  response = { result: 303001, msg: 'x|无法呼叫' };
+  await resultOf(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
   expect(list()).toEqual(['王五,1,failed,无法呼叫']);
 
-  reply = { result: 0 };
-  await answered(
+  response = { result: 0 };
+  await resultOf(
     invitations.invite5GVolte([
       { username: '1', usertel: '1' },
       { username: '2', usertel: '2' },
@@ -55,30 +55,30 @@ test('who is called by phone is in the list until they join', async () => {
   expect(list()).toEqual(['2,2,failed,忙']);
 });
 
-test('a call of which nothing more is heard can be made again after a minute', async () => {
+test('marks a call without a result as failed after a minute', async () => {
   const { invitations } = aMeeting();
   const states = () => invitations.invitedPhoneMembers.value.map(({ inviteState }) => inviteState);
-  const call = (usertel: string) => answered(invitations.invite5GVolte([{ username: '', usertel }]));
-  reply = { result: 0 };
+  const call = (usertel: string) => resultOf(invitations.invite5GVolte([{ username: '', usertel }]));
+  response = { result: 0 };
   await call('1');
   await time.advance(30_000);
   await call('2');
   invitations.failed('2', '忙');
   await call('2');
-  reply = { result: 0, data: [{ invite_id: 'I' }] };
-  await answered(invitations.inviteOutGoing(4, 'sip:room'));
+  response = { result: 0, data: [{ invite_id: 'I' }] };
+  await resultOf(invitations.inviteOutGoing(4, 'sip:room'));
   await time.advance(30_000);
   expect([states(), invitations.roomCall.value?.inviteId]).toEqual([['failed', 'calling'], 'I']);
   await time.advance(30_000);
   expect([states(), invitations.roomCall.value]).toEqual([['failed', 'failed'], undefined]);
 });
 
-test('who came while nothing could be heard is not being called', async () => {
+test('ends the call of a person who has joined during an outage', async () => {
   const { invitations, members } = aMeeting();
   members.add([{ memid: 'old', mem_device_type: 4 }]);
-  reply = { result: 0, data: [{ invite_id: 'I' }] };
-  await answered(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
-  await answered(invitations.inviteOutGoing(4, 'sip:room'));
+  response = { result: 0, data: [{ invite_id: 'I' }] };
+  await resultOf(invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  await resultOf(invitations.inviteOutGoing(4, 'sip:room'));
   invitations.removeArrived([{ memid: 'old', mem_device_type: 4 }]);
   expect(invitations.roomCall.value).toBeDefined();
   invitations.removeArrived([
@@ -89,49 +89,54 @@ test('who came while nothing could be heard is not being called', async () => {
 });
 
 test.each([
-  ['accepted, then unanswered', undefined, { ok: true }, true],
-  ['failed before the reply', 'user.invite_mtc_fail', { ok: false, error: { result: '002' } }, false],
-  ['reached before the reply', 'user.invite_mtc_success', { ok: true }, false],
-])('a call to a room system: %s', async (_, event, outcome, isCalling) => {
+  ['goes on while there is no result', undefined, { ok: true }, true],
+  [
+    'fails if that push message arrives before the response',
+    'user.invite_mtc_fail',
+    { ok: false, error: { result: '002' } },
+    false,
+  ],
+  ['ends if it was answered before the response', 'user.invite_mtc_success', { ok: true }, false],
+])('a call to a room system %s', async (_, event, outcome, isCalling) => {
   const { invitations, inbox } = aMeeting();
-  reply = { result: 0, data: [{ invite_id: 'I' }] };
+  response = { result: 0, data: [{ invite_id: 'I' }] };
   if (event) {
-    beforeReply = () => inbox.receive([{ event, payload: { invite_id: 'I', invite_memid: 'self' } }]);
+    beforeResponse = () => inbox.receive([{ event, payload: { invite_id: 'I', invite_memid: 'self' } }]);
   }
-  expect(await answered(invitations.inviteOutGoing(4, 'sip:room'))).toMatchObject(outcome);
+  expect(await resultOf(invitations.inviteOutGoing(4, 'sip:room'))).toMatchObject(outcome);
   expect(invitations.roomCall.value !== undefined).toBe(isCalling);
 });
 
-test('a call that failed late never ends the next one, and one without an id is the one under way', async () => {
+test("a late failure doesn't end the next call, and one without an id ends the current call", async () => {
   const { invitations, inbox } = aMeeting();
-  const fails = (invite_id?: string) =>
+  const receiveFailure = (invite_id?: string) =>
     inbox.receive([{ event: 'user.invite_mtc_fail', payload: { invite_id, invite_memid: 'self' } }]);
-  reply = { result: 0, data: [{ invite_id: 'first' }] };
-  await answered(invitations.inviteOutGoing(4, 'sip:a'));
-  reply = { result: 0, data: [{ invite_id: 'second' }] };
-  beforeReply = () => fails('first');
-  await answered(invitations.inviteOutGoing(5, 'sip:b'));
+  response = { result: 0, data: [{ invite_id: 'first' }] };
+  await resultOf(invitations.inviteOutGoing(4, 'sip:a'));
+  response = { result: 0, data: [{ invite_id: 'second' }] };
+  beforeResponse = () => receiveFailure('first');
+  await resultOf(invitations.inviteOutGoing(5, 'sip:b'));
   expect(invitations.roomCall.value).toMatchObject({ inviteId: 'second', system: 5, target: 'sip:b' });
-  fails();
+  receiveFailure();
   expect(invitations.roomCall.value).toBeUndefined();
 });
 
-test('a call of whose end nobody has heard can be called off', async () => {
+test('ends a cancelled call that the service no longer knows', async () => {
   const { invitations } = aMeeting();
-  reply = { result: 0, data: [{ invite_id: 'I' }] };
-  await answered(invitations.inviteOutGoing(4, 'sip:room'));
-  reply = { result: 303404, msg: '没有这个呼叫' };
-  expect(await answered(invitations.cancelSipInvite())).toMatchObject({ ok: false });
+  response = { result: 0, data: [{ invite_id: 'I' }] };
+  await resultOf(invitations.inviteOutGoing(4, 'sip:room'));
+  response = { result: 303404, msg: '没有这个呼叫' };
+  expect(await resultOf(invitations.cancelSipInvite())).toMatchObject({ ok: false });
   expect(invitations.roomCall.value).toBeUndefined();
 });
 
-test('a call belongs to the room for which it was made, and its end is heard in any other', async () => {
+test('lists a call in the room where it was made, and applies its end in any room', async () => {
   const main = aMeeting();
   const old = { memid: 'old', mem_device_type: 4 };
   main.members.add([old]);
-  reply = { result: 0, data: [{ invite_id: 'I' }] };
-  await answered(main.invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
-  await answered(main.invitations.inviteOutGoing(4, 'sip:room'));
+  response = { result: 0, data: [{ invite_id: 'I' }] };
+  await resultOf(main.invitations.invite5GVolte([{ username: '王五', usertel: '1' }]));
+  await resultOf(main.invitations.inviteOutGoing(4, 'sip:room'));
   main.close();
   const group = aMeeting({ conf: { uuid: 'G' } }, undefined, main.meetingSession);
   const { invitedPhoneMembers, roomCall } = group.invitations;

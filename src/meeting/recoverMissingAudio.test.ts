@@ -8,43 +8,43 @@ import { aMeeting } from './testing';
 
 afterEach(() => clock.use());
 
-const li = { memid: 'li', mem_device_type: DeviceType.application };
-const speaks = { audio_status: DeviceStatus.on };
+const MEMBER = { memid: 'li', mem_device_type: DeviceType.application };
+const UNMUTED = { audio_status: DeviceStatus.on };
 
-/** `heard` when the line was cut, and after it. */
+/** Columns: the member's record before and after the outage, when they can be heard, whether they are in the media room. */
 test.each([
-  ['switched the microphone on', {}, speaks, [], true, 1],
-  ['was heard before', speaks, speaks, ['before'], true, 1],
-  ['was not heard before either', speaks, speaks, [], true, 0],
-  ['is heard', {}, speaks, ['after'], true, 0],
-  ['is silent', {}, {}, [], true, 0],
-  ['is on the phone', { mem_device_type: DeviceType.phone }, speaks, [], true, 0],
-  ['the SFU does not have', {}, speaks, [], false, 0],
+  ['unmuted during the outage', {}, UNMUTED, [], true, 1],
+  ['could be heard before', UNMUTED, UNMUTED, ['before'], true, 1],
+  ['could not be heard before either', UNMUTED, UNMUTED, [], true, 0],
+  ['can be heard', {}, UNMUTED, ['after'], true, 0],
+  ['is muted', {}, {}, [], true, 0],
+  ['calls from a phone', { mem_device_type: DeviceType.phone }, UNMUTED, [], true, 0],
+  ['is not in the media room', {}, UNMUTED, [], false, 0],
 ] as [string, object, object, string[], boolean, number][])(
-  'the media room is entered anew after a reconnection if somebody who %s stays unheard',
-  async (_, before, after, heard, isThere, times) => {
+  'after a reconnect, a member who %s leads to the right number of rejoins',
+  async (_, before, after, audible, isPresent, rejoinCount) => {
     const time = new TestTime();
     const meeting = aMeeting();
     const { engine } = meeting.roomClient;
-    const enterAgain = vi.spyOn(engine, 'rejoin').mockResolvedValue();
+    const rejoin = vi.spyOn(engine, 'rejoin').mockResolvedValue();
     const state = engine.connectionState as Signal<string>;
     const { joinCount, audioConsumer } = meeting.roomClient.getMember('li');
-    const hear = (when: string) => {
-      (audioConsumer as Signal<unknown>).value = heard.includes(when) ? {} : undefined;
+    const setAudible = (when: string) => {
+      (audioConsumer as Signal<unknown>).value = audible.includes(when) ? {} : undefined;
     };
-    joinCount.value = Number(isThere);
+    joinCount.value = Number(isPresent);
     recoverMissingAudio(meeting);
-    meeting.members.add([{ ...li, ...before }]);
-    hear('before');
+    meeting.members.add([{ ...MEMBER, ...before }]);
+    setAudible('before');
     state.value = 'reconnecting';
     meeting.members.update([{ memid: 'li', ...after }]);
-    hear('after');
+    setAudible('after');
     state.value = 'connected';
     engine.events.emit('reconnected');
     await time.advance(12_999);
-    expect(enterAgain).not.toHaveBeenCalled();
+    expect(rejoin).not.toHaveBeenCalled();
     await time.advance(1);
-    expect(enterAgain).toHaveBeenCalledTimes(times);
+    expect(rejoin).toHaveBeenCalledTimes(rejoinCount);
     meeting.leaveMeeting();
   },
 );

@@ -8,9 +8,9 @@ import { userDefault } from '../../core/UserDefault';
 import { respond, success } from '../service.testing';
 import { webSocketManager } from './WebSocketManager';
 
-/** A socket whose server the test plays. */
-class PlayedSocket {
-  static all: PlayedSocket[] = [];
+/** A WebSocket without a server. The test calls its handlers. */
+class FakeSocket {
+  static all: FakeSocket[] = [];
   onopen?: () => void;
   onmessage?: (message: { data: string }) => void;
   onclose?: () => void;
@@ -18,7 +18,7 @@ class PlayedSocket {
   sent: string[] = [];
 
   constructor(readonly url: string) {
-    PlayedSocket.all.push(this);
+    FakeSocket.all.push(this);
   }
   send = (text: string) => this.sent.push(text);
   close = () => {
@@ -27,14 +27,14 @@ class PlayedSocket {
 }
 
 const { socketStatus, isLost } = webSocketManager;
-const latest = () => PlayedSocket.all[PlayedSocket.all.length - 1]!;
+const latest = () => FakeSocket.all[FakeSocket.all.length - 1]!;
 let time: TestTime;
 
 beforeEach(() => {
   webSocketManager.closeSocket();
   time = new TestTime();
-  PlayedSocket.all = [];
-  vi.stubGlobal('WebSocket', PlayedSocket);
+  FakeSocket.all = [];
+  vi.stubGlobal('WebSocket', FakeSocket);
   AppConfig.api = 'http://localhost';
   AppConfig.push = 'wss://push';
   respond({});
@@ -51,25 +51,25 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
-test('opens one socket however often it is asked', () => {
+test('opens only one socket', () => {
   webSocketManager.openSocket();
   latest().onopen!();
   webSocketManager.openSocket();
-  expect(PlayedSocket.all.map(({ url }) => url)).toEqual(['wss://push/wss?token=s%261&userid=7']);
+  expect(FakeSocket.all.map(({ url }) => url)).toEqual(['wss://push/wss?token=s%261&userid=7']);
 });
 
 test.each([
   ['at once', 20_000, 0],
   ['9 seconds after it was opened', 2000, 7000],
-])('a lost socket is opened again %s, and tells so', async (_, held, pause) => {
+])('reconnects a lost socket %s, and emits an event', async (_, connectedMs, delayMs) => {
   const connected = vi.fn();
   const stop = webSocketManager.events.on('connected', connected);
   latest().onopen!();
-  await time.advance(held);
+  await time.advance(connectedMs);
   latest().onclose!();
   expect(socketStatus.value).toBe('reconnecting');
-  if (pause) await time.advance(pause - 1);
-  expect(PlayedSocket.all).toHaveLength(1);
+  if (delayMs) await time.advance(delayMs - 1);
+  expect(FakeSocket.all).toHaveLength(1);
   await time.advance(1);
   latest().onopen!();
   expect(socketStatus.value).toBe('connected');
@@ -87,57 +87,57 @@ test('connects with a renewed token if the service rejects the old one', async (
   expect(latest().url).toBe('wss://push/wss?token=new&userid=7');
 });
 
-test('tries at once when the network is back, also when it had given up', async () => {
+test('reconnects at once when the network is back, also after all attempts have failed', async () => {
   latest().onopen!();
   latest().onclose!();
   currentNetType.value = 'NONE';
   await time.advance(1000);
-  expect(PlayedSocket.all).toHaveLength(1);
+  expect(FakeSocket.all).toHaveLength(1);
   currentNetType.value = 'WIFI';
   await time.advance(0);
-  expect(PlayedSocket.all).toHaveLength(2);
+  expect(FakeSocket.all).toHaveLength(2);
   await time.advance(7 * 9000);
   expect(isLost.value).toBe(true);
-  const before = PlayedSocket.all.length;
+  const count = FakeSocket.all.length;
   currentNetType.value = 'MOBILE';
   latest().onopen!();
-  expect([PlayedSocket.all.length, socketStatus.value]).toEqual([before + 1, 'connected']);
+  expect([FakeSocket.all.length, socketStatus.value]).toEqual([count + 1, 'connected']);
 });
 
-test('gives up after six attempts, until somebody asks again', async () => {
+test('gives up after six attempts, until it is opened again', async () => {
   latest().onclose!();
   for (let attempt = 1; attempt <= 6; attempt++) {
     await time.advance(9000);
-    expect(PlayedSocket.all).toHaveLength(1 + attempt);
+    expect(FakeSocket.all).toHaveLength(1 + attempt);
     latest().onclose!();
   }
   expect(isLost.value).toBe(false);
   await time.advance(9000);
   expect([socketStatus.value, isLost.value]).toEqual(['disconnected', true]);
   webSocketManager.openSocket();
-  expect([PlayedSocket.all.length, isLost.value]).toEqual([8, false]);
+  expect([FakeSocket.all.length, isLost.value]).toEqual([8, false]);
 });
 
-test('a socket that takes the place of a silent one tells where the person is', async () => {
+test('sends the last room notice again on a replaced socket', async () => {
   const notice = { touuid: 'U', tomemtype: 1, tomemid: 'self', minfo: 'join' } as const;
   latest().onopen!();
   webSocketManager.sendJoinMessage(notice);
   webSocketManager.replaceSocket();
   latest().onopen!();
   await time.advance(1000);
-  expect([PlayedSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);
+  expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);
 });
 
-test('a closed socket is heard no more', async () => {
-  const heard = vi.fn();
-  const stop = webSocketManager.events.on('messages', heard);
+test('ignores a closed socket', async () => {
+  const onMessages = vi.fn();
+  const stop = webSocketManager.events.on('messages', onMessages);
   const socket = latest();
   socket.onopen!();
   socket.onmessage!({ data: '[{"event":"a"},5,{"event":7}]' });
-  expect(heard).toHaveBeenLastCalledWith([{ event: 'a' }]);
+  expect(onMessages).toHaveBeenLastCalledWith([{ event: 'a' }]);
   webSocketManager.closeSocket();
   expect([socket.closed, socket.onmessage, socketStatus.value]).toEqual([true, null, 'disconnected']);
   await time.advance(60_000);
-  expect(PlayedSocket.all).toHaveLength(1);
+  expect(FakeSocket.all).toHaveLength(1);
   stop();
 });

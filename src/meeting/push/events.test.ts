@@ -5,14 +5,13 @@ import { TestTime } from '../../core/TestTime';
 import type { Meeting } from '../Meeting';
 import { aMeeting, fakeRoomClient } from '../testing';
 
-/** However busy the machine is, all is taken at once. */
 beforeEach(() => void new TestTime());
 afterEach(() => clock.use());
 
 const groups = { state: 2, group_list_info: [{ uuid: 'G', name: '一组' }, { uuid: 'U' }] };
 
-/** Somebody attends a meeting with the host H, the co-host C and A; W waits. */
-function running(conf: CreateMeetModel = {}) {
+/** A meeting with the user, the host H, the co-host C and the member A. W is in the waiting room. */
+function createMeeting(conf: CreateMeetModel = {}) {
   const roomClient = fakeRoomClient();
   const mute = vi.spyOn(roomClient.engine.own, 'muteMyAudio');
   const meeting = aMeeting({ conf: { uuid: 'U', group: groups, ...conf } }, roomClient);
@@ -23,28 +22,34 @@ function running(conf: CreateMeetModel = {}) {
     { memid: 'A', usertel: '138', username: '甲' },
   ]);
   meeting.waitingRoom.add([{ memid: 'W' }]);
-  const moments: unknown[][] = vi.spyOn(meeting.events, 'emit').mock.calls;
-  const tell = (event: string, payload: object, numbers: object = {}) =>
-    meeting.inbox.receive([{ event, uuid: 'U', payload: JSON.parse(JSON.stringify(payload)), ...numbers }]);
-  return { meeting, moments, mute, tell };
+  const events: unknown[][] = vi.spyOn(meeting.events, 'emit').mock.calls;
+  const push = (event: string, payload: object, sequence: object = {}) =>
+    meeting.inbox.receive([{ event, uuid: 'U', payload: JSON.parse(JSON.stringify(payload)), ...sequence }]);
+  return { meeting, events, mute, push };
 }
 
 const ids = (members: readonly { memid: string }[]) => members.map(({ memid }) => memid).join('');
-const one = (memid: string, change: object) => ({ memlist: [{ memid, ...change }] });
-const member = (memid: string, key: 'username' | 'group_uuid' | 'audio_status') => (meeting: Meeting) =>
+const memlistWith = (memid: string, change: object) => ({ memlist: [{ memid, ...change }] });
+const fieldOf = (memid: string, key: 'username' | 'group_uuid' | 'audio_status') => (meeting: Meeting) =>
   meeting.members.getMemberModel(memid)?.[key];
 
 type Case = [
   event: string,
   payload: object,
-  look: (meeting: Meeting) => unknown,
+  read: (meeting: Meeting) => unknown,
   before: unknown,
   after: unknown,
 ];
 
 test.each<Case>([
-  ['user.joined', one('B', {}), ({ members }) => ids(members.memberList.value), 'selfHCA', 'selfHCAB'],
-  ['user.left', one('H', {}), ({ members }) => members.hostMember.value?.memid, 'H', undefined],
+  [
+    'user.joined',
+    memlistWith('B', {}),
+    ({ members }) => ids(members.memberList.value),
+    'selfHCA',
+    'selfHCAB',
+  ],
+  ['user.left', memlistWith('H', {}), ({ members }) => members.hostMember.value?.memid, 'H', undefined],
   [
     'user.joined_waiting_room',
     { memlist: [{ memid: 'V' }, { memid: 'W' }] },
@@ -54,51 +59,75 @@ test.each<Case>([
   ],
   [
     'user.left_waiting_room',
-    one('W', {}),
+    memlistWith('W', {}),
     ({ waitingRoom }) => ids(waitingRoom.waitingMembers.value),
     'W',
     '',
   ],
   [
     'user.role_changed',
-    one('A', { role: 1 }),
+    memlistWith('A', { role: 1 }),
     ({ members }) => ids(members.memberList.value),
     'selfHCA',
     'selfACH',
   ],
-  ['user.role_changed', one('C', { role: 3 }), ({ members }) => ids(members.coHostList.value), 'C', ''],
-  ['user.handsup', one('A', { mem_type: 1 }), ({ members }) => ids(members.handsUpMembers.value), 'C', 'CA'],
-  ['user.handsup', one('A', { mem_type: 3 }), ({ members }) => ids(members.handsUpMembers.value), 'C', 'C'],
-  ['user.handsdown', one('C', { mem_type: 1 }), ({ members }) => ids(members.handsUpMembers.value), 'C', ''],
-  ['user.name_changed', one('A', { username: '乙' }), member('A', 'username'), '甲', '乙'],
-  ['user.audio_changed', one('A', { audio_status: 1 }), member('A', 'audio_status'), 0, 1],
+  [
+    'user.role_changed',
+    memlistWith('C', { role: 3 }),
+    ({ members }) => ids(members.coHostList.value),
+    'C',
+    '',
+  ],
+  [
+    'user.handsup',
+    memlistWith('A', { mem_type: 1 }),
+    ({ members }) => ids(members.handsUpMembers.value),
+    'C',
+    'CA',
+  ],
+  [
+    'user.handsup',
+    memlistWith('A', { mem_type: 3 }),
+    ({ members }) => ids(members.handsUpMembers.value),
+    'C',
+    'C',
+  ],
+  [
+    'user.handsdown',
+    memlistWith('C', { mem_type: 1 }),
+    ({ members }) => ids(members.handsUpMembers.value),
+    'C',
+    '',
+  ],
+  ['user.name_changed', memlistWith('A', { username: '乙' }), fieldOf('A', 'username'), '甲', '乙'],
+  ['user.audio_changed', memlistWith('A', { audio_status: 1 }), fieldOf('A', 'audio_status'), 0, 1],
   [
     'user.video_changed',
-    one('A', { video_status: 1 }),
+    memlistWith('A', { video_status: 1 }),
     ({ members }) => members.anyCameraOpen.value,
     false,
     true,
   ],
   [
     'user.spotlight_changed',
-    one('A', { is_spotlight: 1, spotlight_seq: 1 }),
+    memlistWith('A', { is_spotlight: 1, spotlight_seq: 1 }),
     ({ members }) => members.mainMember.value.memid,
     'self',
     'A',
   ],
   [
     'user.share_started',
-    one('A', { share_status: 1, share_type: 2 }),
+    memlistWith('A', { share_status: 1, share_type: 2 }),
     ({ share }) => [share.shareState.value, share.sharePeer.value?.memid].join(),
     'none,',
     'remote,A',
   ],
-  ['conf.group_move', { memid: 'A', uuid: 'G' }, member('A', 'group_uuid'), '', 'G'],
-])('%s %j', (event, payload, look, before, after) => {
-  const { meeting, tell } = running();
-  expect(look(meeting)).toBe(before);
-  tell(event, payload, { mem_seq: 1 });
-  expect(look(meeting)).toBe(after);
+  ['conf.group_move', { memid: 'A', uuid: 'G' }, fieldOf('A', 'group_uuid'), '', 'G'],
+])('applies %s %j', (event, payload, read, before, after) => {
+  const { meeting, push } = createMeeting();
+  expect(read(meeting)).toBe(before);
+  push(event, payload, { mem_seq: 1 });
+  expect(read(meeting)).toBe(after);
 });
 
 test.each<Case>([
@@ -135,14 +164,14 @@ test.each<Case>([
     '新名',
   ],
   ['conf.group_info_del', { uuid: 'G' }, ({ groups }) => groups.getGroupInfo('G')?.name, '一组', undefined],
-])('%s %j', (event, payload, look, before, after) => {
-  const { meeting, tell } = running();
-  expect(look(meeting)).toBe(before);
-  tell(event, payload, { seq: 1 });
-  expect(look(meeting)).toBe(after);
+])('applies %s %j', (event, payload, read, before, after) => {
+  const { meeting, push } = createMeeting();
+  expect(read(meeting)).toBe(before);
+  push(event, payload, { seq: 1 });
+  expect(read(meeting)).toBe(after);
 });
 
-test.each<[event: string, payload: object, moments: string[]]>([
+test.each<[event: string, payload: object, emitted: string[]]>([
   ['request.unmute', {}, ['HostRequest mic']],
   ['request.open_video', {}, ['HostRequest camera']],
   ['conf.chat_msg', { chat_msgs: [{ msg_to_type: 1 }, { msg_to_type: 3 }] }, ['ReceiveChat', 'ReceiveChat']],
@@ -150,34 +179,34 @@ test.each<[event: string, payload: object, moments: string[]]>([
   ['conf.whiteboard_change', { draw_info: 'd' }, ['WhiteboardChange d']],
   ['request.host_join_group', { uuid: 'G' }, ['MeetingGroupInviteHost']],
   ['request.host_join_group', { uuid: 'unknown' }, []],
-  // from where the person is
+  // the invitation of the current group
   ['request.host_join_group', { uuid: 'U' }, []],
   ['user.invite_mtc_success', { invite_memid: 'self' }, ['notice']],
   ['user.invite_mtc_success', { invite_memid: 'A' }, []],
   ['made.up', {}, []],
-])('%s %j tells %j', (event, payload, expected) => {
-  const { moments, tell } = running();
-  tell(event, payload);
-  expect(moments.map(([name, value]) => (typeof value === 'string' ? `${name} ${value}` : name))).toEqual(
+])('for %s %j, emits %j', (event, payload, expected) => {
+  const { events, push } = createMeeting();
+  push(event, payload);
+  expect(events.map(([name, value]) => (typeof value === 'string' ? `${name} ${value}` : name))).toEqual(
     expected,
   );
 });
 
-test('the host mutes everybody but itself', () => {
-  const { meeting, mute, tell } = running();
-  tell('require.mute', {});
+test('mutes everyone except the host', () => {
+  const { meeting, mute, push } = createMeeting();
+  push('require.mute', {});
   expect(mute).toHaveBeenCalledTimes(1);
   meeting.selfMember.update({ role: 1 });
-  tell('conf.setting_changed', { settings: { is_mute_all: 1 } }, { seq: 1 });
+  push('conf.setting_changed', { settings: { is_mute_all: 1 } }, { seq: 1 });
   expect(mute).toHaveBeenCalledTimes(1);
 });
 
-test('what cannot be read or belongs elsewhere is skipped, and the next message counts', () => {
-  const { meeting, tell } = running();
-  tell('user.name_changed', { memlist: [{ memid: 'A', username: 5 }] }, { mem_seq: 1 });
-  tell('user.name_changed', one('A', { username: '别处' }), { mem_seq: 2, uuid: 'another' });
-  tell('conf.ended', {}, { uuid: 'another' });
-  tell('user.name_changed', one('A', { username: '乙' }), { mem_seq: 2 });
+test('skips invalid messages and those of other meetings, and applies the next one', () => {
+  const { meeting, push } = createMeeting();
+  push('user.name_changed', { memlist: [{ memid: 'A', username: 5 }] }, { mem_seq: 1 });
+  push('user.name_changed', memlistWith('A', { username: '别处' }), { mem_seq: 2, uuid: 'another' });
+  push('conf.ended', {}, { uuid: 'another' });
+  push('user.name_changed', memlistWith('A', { username: '乙' }), { mem_seq: 2 });
   expect(meeting.members.getMemberModel('A')?.username).toBe('乙');
   expect(meeting.signal.aborted).toBe(false);
 });

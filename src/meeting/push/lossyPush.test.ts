@@ -9,63 +9,61 @@ import { memberList, respond, success } from '../service.testing';
 import { aMeeting } from '../testing';
 import type { MessageDataModel } from './message';
 
-/** The same numbers in every run. */
-function dice(seed: number) {
+/** A random number generator with a seed. Each call returns an integer below `limit`. */
+function randomNumbers(seed: number) {
   let state = seed;
-  return (sides: number) => {
+  return (limit: number) => {
     state = (state * 48271) % 2147483647;
-    return state % sides;
+    return state % limit;
   };
 }
 
-type People = Map<string, MemberDataModel>;
-
-/** A service on which something happens all the time; it keeps all messages. */
+/** A service that creates random events and keeps all push messages. */
 class BusyService {
   readonly log: MessageDataModel[] = [];
-  readonly people: People = new Map([['self', { memid: 'self', mem_type: 1, role: 1 }]]);
+  readonly members = new Map<string, MemberDataModel>([['self', { memid: 'self', mem_type: 1, role: 1 }]]);
   readonly info: CreateMeetModel = { uuid: 'U', settings: {}, conf_seq: 0, local_recording_num: 0 };
   mem_seq = 0;
 
-  constructor(private roll: (sides: number) => number) {}
+  constructor(private random: (limit: number) => number) {}
 
-  happen(): MessageDataModel {
-    return this.roll(4) ? this.#memberEvent() : this.#meetingEvent();
+  createEvent(): MessageDataModel {
+    return this.random(4) ? this.#memberEvent() : this.#meetingEvent();
   }
 
   #meetingEvent(): MessageDataModel {
-    const value = this.roll(2);
+    const value = this.random(2);
     const { info } = this;
-    if (value && this.roll(2)) {
+    if (value && this.random(2)) {
       info.local_recording_num!++;
-      return this.#tell('conf.local_recording_started', {});
+      return this.#push('conf.local_recording_started', {});
     }
-    if (info.local_recording_num && this.roll(2)) {
+    if (info.local_recording_num && this.random(2)) {
       info.local_recording_num--;
-      return this.#tell('conf.local_recording_stoped', {});
+      return this.#push('conf.local_recording_stoped', {});
     }
-    const key = ['is_lock', 'chat_priviledge_type', 'water_mark_mode'][this.roll(3)]!;
+    const key = ['is_lock', 'chat_priviledge_type', 'water_mark_mode'][this.random(3)]!;
     Object.assign(info.settings!, { [key]: value });
-    return this.#tell('conf.setting_changed', { settings: { [key]: value } });
+    return this.#push('conf.setting_changed', { settings: { [key]: value } });
   }
 
   #memberEvent(): MessageDataModel {
-    const memid = `m${this.roll(60)}`;
-    const person = this.people.get(memid);
+    const memid = `m${this.random(60)}`;
+    const person = this.members.get(memid);
     if (!person) {
       const newcomer = { memid, username: `${memid}#${this.mem_seq}`, mem_type: 1, role: 3 };
-      this.people.set(memid, newcomer);
-      return this.#tell('user.joined', { memlist: [newcomer] }, true);
+      this.members.set(memid, newcomer);
+      return this.#push('user.joined', { memlist: [newcomer] }, true);
     }
     const change = (event: string, changes: MemberDataModel) => {
       Object.assign(person, changes);
-      return this.#tell(event, { memlist: [{ memid, ...changes }] }, true);
+      return this.#push(event, { memlist: [{ memid, ...changes }] }, true);
     };
-    const value = this.roll(2);
-    switch (this.roll(6)) {
+    const value = this.random(2);
+    switch (this.random(6)) {
       case 0:
-        this.people.delete(memid);
-        return this.#tell('user.left', { memlist: [{ memid }] }, true);
+        this.members.delete(memid);
+        return this.#push('user.left', { memlist: [{ memid }] }, true);
       case 1:
         return change('user.audio_changed', { audio_status: value, audio_type: 1 });
       case 2:
@@ -79,21 +77,21 @@ class BusyService {
     }
   }
 
-  #tell(event: string, payload: object, ofMember = false): MessageDataModel {
+  #push(event: string, payload: object, ofMember = false): MessageDataModel {
     const number = ofMember ? { mem_seq: ++this.mem_seq } : { seq: ++this.info.conf_seq! };
     const message = JSON.parse(JSON.stringify({ event, payload, uuid: 'U', ...number }));
     this.log.push(message);
     return message;
   }
 
-  answer(url: URL) {
+  respond(url: URL) {
     if (url.pathname.endsWith('/participants')) {
-      return [{ mem_seq: this.mem_seq, memlist: [...this.people.values()] }];
+      return [{ mem_seq: this.mem_seq, memlist: [...this.members.values()] }];
     }
     if (!url.pathname.endsWith('/msg')) return [this.info];
-    const row = url.searchParams.get('sort') === 'content.seq' ? 'seq' : 'mem_seq';
+    const sequence = url.searchParams.get('sort') === 'content.seq' ? 'seq' : 'mem_seq';
     const last = Number(/\+(\d+)/.exec(url.searchParams.get('filter')!)![1]);
-    return this.log.filter((message) => message[row]! > last).map((content) => ({ content }));
+    return this.log.filter((message) => message[sequence]! > last).map((content) => ({ content }));
   }
 }
 
@@ -114,40 +112,40 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('10,000 events with drops, repeats and swaps end in the same state as in order', async () => {
-  const roll = dice(7);
-  const service = new BusyService(roll);
+test('10,000 events with lost, repeated and reordered messages lead to the same state as in order', async () => {
+  const random = randomNumbers(7);
+  const service = new BusyService(random);
   let fetched = 0;
   let reloaded = 0;
   vi.stubGlobal('fetch', async (address: string) => {
     const url = new URL(address);
     if (url.pathname.endsWith('/msg')) fetched++;
     else reloaded++;
-    return { status: 200, text: async () => JSON.stringify({ result: 0, data: service.answer(url) }) };
+    return { status: 200, text: async () => JSON.stringify({ result: 0, data: service.respond(url) }) };
   });
   const time = new TestTime();
 
   const [inOrder, lossy] = [aMeeting(), aMeeting()];
-  for (const { members } of [inOrder, lossy]) members.add([...service.people.values()]);
-  let held: MessageDataModel[] = [];
-  let silent = 0;
+  for (const { members } of [inOrder, lossy]) members.add([...service.members.values()]);
+  let delayed: MessageDataModel[] = [];
+  let lostCount = 0;
   for (let count = 0; count < 10_000; count++) {
-    const message = service.happen();
+    const message = service.createEvent();
     inOrder.inbox.receive([message]);
-    if (silent-- > 0) continue;
-    if (roll(500) === 0) silent = 100 + roll(200);
-    const fate = roll(20);
-    if (fate === 0) continue;
-    if (fate === 1) held.push(message);
+    if (lostCount-- > 0) continue;
+    if (random(500) === 0) lostCount = 100 + random(200);
+    const fault = random(20);
+    if (fault === 0) continue;
+    if (fault === 1) delayed.push(message);
     else {
-      lossy.inbox.receive(fate === 2 ? [message, message] : [message, ...held]);
-      held = [];
+      lossy.inbox.receive(fault === 2 ? [message, message] : [message, ...delayed]);
+      delayed = [];
     }
-    if (roll(30) === 0) await time.advance(1000);
+    if (random(30) === 0) await time.advance(1000);
   }
-  /** What was lost at the very end shows with the next message of its row. */
-  for (const row of ['seq', 'mem_seq'] as const) {
-    lossy.inbox.receive(service.log.filter((message) => message[row]).slice(-1));
+  // the last messages must arrive, otherwise the client doesn't notice that others are missing
+  for (const sequence of ['seq', 'mem_seq'] as const) {
+    lossy.inbox.receive(service.log.filter((message) => message[sequence]).slice(-1));
   }
   await time.advance(60_000);
   expect(stateOf(lossy)).toEqual(stateOf(inOrder));

@@ -8,7 +8,7 @@ const { host, coHost, attendee } = Role;
 const { allPrivateChat, allMember, hostOrSpeaker, none } = MeetChatSetType;
 const { meeting, waiting } = MemType;
 
-/** 王 was chosen in the meeting, 孙 in the waiting room; the host is 张. */
+/** The user has chosen 王 in the meeting's chat and 孙 in that of the waiting room. 张 is the host. */
 test.each<[Role, MeetChatSetType | undefined, MemType.meeting | MemType.waiting, string]>([
   [attendee, allPrivateChat, meeting, '王 ＞'],
   [attendee, allMember, meeting, 'everybody'],
@@ -20,22 +20,22 @@ test.each<[Role, MeetChatSetType | undefined, MemType.meeting | MemType.waiting,
   [coHost, none, waiting, '王 ＞'],
   [host, none, meeting, '王 ＞'],
   [host, allMember, waiting, '孙 ＞'],
-])('role %s under privilege %s in the chat of %s writes to: %s', (role, privilege, room, line) => {
+])('role %s with chat_priviledge_type %s writes in chat %s to %s', (role, privilege, room, line) => {
   const chosen = { [meeting]: '王', [waiting]: '孙' };
-  const address = chatTarget({ role, privilege, room, chosen, host: '张' });
-  const { receiver, canChoose, hasInput } = address;
+  const target = chatTarget({ role, privilege, room, chosen, host: '张' });
+  const { receiver, canChoose, hasInput } = target;
   expect(hasInput ? `${receiver}${canChoose ? ' ＞' : ''}` : 'no input').toBe(line);
 });
 
-test('words for the host go to nobody else while there is none', () => {
-  const address = chatTarget({
+test('offers no other receiver while there is no host to write to', () => {
+  const target = chatTarget({
     role: attendee,
     privilege: hostOrSpeaker,
     room: meeting,
     chosen: {},
     host: undefined,
   });
-  expect(address).toMatchObject({ receiver: undefined, hasInput: true, canChoose: false });
+  expect(target).toMatchObject({ receiver: undefined, hasInput: true, canChoose: false });
 });
 
 test.each<[Role, MeetChatSetType, string]>([
@@ -45,14 +45,14 @@ test.each<[Role, MeetChatSetType, string]>([
   [attendee, none, ''],
   [coHost, none, 'host presenter attendee'],
   [host, none, 'host presenter attendee'],
-])('role %s under privilege %s may write alone to: %s', (role, privilege, allowed) => {
-  const people = [
+])('role %s with chat_priviledge_type %s may write private messages to: %s', (role, privilege, allowed) => {
+  const members = [
     new Member({ memid: 'host', role: host }),
     new Member({ memid: 'presenter', role: coHost }),
     new Member({ memid: 'attendee' }),
     new Member({ memid: 'phone', mem_device_type: DeviceType.phone }),
     new Member({ memid: 'self', role }, true),
   ];
-  const those = people.filter((member) => mayWriteTo({ role, privilege }, member));
-  expect(those.map(({ memid }) => memid).join(' ')).toBe(allowed);
+  const receivers = members.filter((member) => mayWriteTo({ role, privilege }, member));
+  expect(receivers.map(({ memid }) => memid).join(' ')).toBe(allowed);
 });

@@ -13,7 +13,7 @@ import { speakerButton } from './speaker';
 const names = (members: { memid: string }[]) => members.map(({ memid }) => memid).join('');
 
 describe('the order of the gallery', () => {
-  const people = (pinned = '') => {
+  const membersWith = (pinned = '') => {
     const members = [
       new Member({ memid: 'A' }),
       new Member({ memid: 'B', role: 2 }),
@@ -28,12 +28,12 @@ describe('the order of the gallery', () => {
 
   test.each([
     ['self, host, co-hosts, spotlighted, others', '', {}, 'CDBEAF'],
-    ['pinned ones first', 'F', {}, 'FCDBEA'],
-    ['the locked one before the spotlighted', '', { lockedMemid: 'F' }, 'CDBFEA'],
-    ['as dragged', '', { customOrder: true }, 'ABCDEF'],
-    ['as dragged, pinned ones first', 'EB', { customOrder: true }, 'BEACDF'],
-  ])('%s', (_, pinned, arrangement, order) => {
-    expect(names(memberOrder(people(pinned), { customOrder: false, ...arrangement }))).toBe(order);
+    ['pinned members first', 'F', {}, 'FCDBEA'],
+    ['the locked member before spotlighted ones', '', { lockedMemid: 'F' }, 'CDBFEA'],
+    ['the order to which the user has dragged them', '', { customOrder: true }, 'ABCDEF'],
+    ['the same with pinned members first', 'EB', { customOrder: true }, 'BEACDF'],
+  ])('%s', (_, pinned, options, order) => {
+    expect(names(memberOrder(membersWith(pinned), { customOrder: false, ...options }))).toBe(order);
   });
 
   test.each([
@@ -41,8 +41,8 @@ describe('the order of the gallery', () => {
     ['E', 1, 'AEBCDF'],
     ['B', 9, 'ACDEFB'],
     ['X', 0, 'ABCDEF'],
-  ])('%s dragged to %d', (memid, index, order) => {
-    expect(names(withMoved(people(), memid, index))).toBe(order);
+  ])('moves %s to index %d', (memid, index, order) => {
+    expect(names(withMoved(membersWith(), memid, index))).toBe(order);
   });
 
   test.each([
@@ -53,79 +53,83 @@ describe('the order of the gallery', () => {
     ['C', undefined, 6],
     ['C', 'X', undefined],
     ['X', 'C', undefined],
-  ])('behind the pinned A and B, %s dragged before %s lands at %s', (memid, before, index) => {
-    expect(dropIndex(people('AB'), memid, before)).toBe(index);
+  ])('with A and B pinned, drops %s before %s at index %s', (memid, before, index) => {
+    expect(dropIndex(membersWith('AB'), memid, before)).toBe(index);
   });
 });
 
 test.each([
-  ['nobody spoke yet', {}, undefined],
-  ['who speaks', { activeSpeakerId: 'S' }, 'S'],
-  ['the first spotlighted, whoever speaks', { spotlighted: ['A', 'B'], activeSpeakerId: 'S' }, 'A'],
-  ['the spotlighted one who speaks', { spotlighted: ['A', 'B'], spotlightedSpeaker: 'B' }, 'B'],
+  ['the user while nobody has spoken', {}, undefined],
+  ['the active speaker', { activeSpeakerId: 'S' }, 'S'],
+  ['the first spotlighted member, whoever speaks', { spotlighted: ['A', 'B'], activeSpeakerId: 'S' }, 'A'],
+  ['the spotlighted member who speaks', { spotlighted: ['A', 'B'], spotlightedSpeaker: 'B' }, 'B'],
   [
-    'a speaker who is spotlighted no more',
+    'another spotlighted member if the speaker no longer is',
     { spotlighted: ['A'], spotlightedSpeaker: 'B', activeSpeakerId: 'B' },
     'A',
   ],
-  ['somebody who can be seen, until one speaks', { otherWithCamera: 'C' }, 'C'],
+  ['a member with a camera until one speaks', { otherWithCamera: 'C' }, 'C'],
   [
-    'who else speaks, before who can be seen',
+    'another speaker before a member with a camera',
     { activeSpeakerId: 'I', otherSpeakerId: 'S', otherWithCamera: 'C' },
     'S',
   ],
-  ['the locked one, before all', { lockedMemid: 'L', spotlighted: ['A'], activeSpeakerId: 'S' }, 'L'],
-])('main view: %s', (_, facts, memid) => {
+  [
+    'the locked member before all others',
+    { lockedMemid: 'L', spotlighted: ['A'], activeSpeakerId: 'S' },
+    'L',
+  ],
+])('the main view shows %s', (_, facts, memid) => {
   expect(mainVideoMemid({ spotlighted: [], ...facts })).toBe(memid);
 });
 
-test('the own voice takes the main view only while nobody else can be seen', () => {
+test('shows the speaking user in the main view only while no other camera is on', () => {
   const members = new Members({ memid: 'I' });
   members.reload([{ memid: 'I' }, { memid: 'A' }, { memid: 'B', video_status: 1 }]);
-  const heard = (...speakers: string[]) => {
+  const speak = (...speakers: string[]) => {
     members.changeSpeakActivity(speakers);
     return members.mainMember.value.memid;
   };
-  expect([heard('I'), heard('A'), heard('I', 'A'), heard('I')]).toEqual(['B', 'A', 'A', 'A']);
+  expect([speak('I'), speak('A'), speak('I', 'A'), speak('I')]).toEqual(['B', 'A', 'A', 'A']);
   members.update([{ memid: 'B', video_status: 2 }]);
-  expect([heard('I'), heard('A')]).toEqual(['I', 'A']);
+  expect([speak('I'), speak('A')]).toEqual(['I', 'A']);
 });
 
 test.each([
   ['the loudest takes over', ['B', 'C'], 'A', 'A', 'B'],
-  ['who is in the main view keeps it while speaking', ['B', 'A'], 'A', 'A', 'A'],
-  ['a speaker out of view does not', ['B', 'A'], 'A', 'X', 'B'],
+  ['a speaker in the main view stays there', ['B', 'A'], 'A', 'A', 'A'],
+  ['a speaker outside the main view is replaced', ['B', 'A'], 'A', 'X', 'B'],
   ['silence changes nothing', [], 'A', 'A', 'A'],
-])('next speaker: %s', (_, speakers, current, mainView, next) => {
+])('the next active speaker: %s', (_, speakers, current, mainView, next) => {
   expect(nextSpeaker(speakers, current, mainView)).toBe(next);
 });
 
 test.each([
-  ['everybody by default', [1, 0], {}, 'AB'],
-  ['everybody while all cameras are off', [0, 0], { showMineView: false, showNoVideoMember: false }, 'AB'],
-  ['without the own tile', [1, 0], { showMineView: false }, 'B'],
-  ['without dark tiles', [1, 0], { showNoVideoMember: false }, 'A'],
-])('gallery: %s', (_, [own, other], wishes, shown) => {
+  ['everyone by default', [1, 0], {}, 'AB'],
+  ['everyone while all cameras are off', [0, 0], { showMineView: false, showNoVideoMember: false }, 'AB'],
+  ['others if the user hides their own tile', [1, 0], { showMineView: false }, 'B'],
+  ['members with a camera if the user hides the others', [1, 0], { showNoVideoMember: false }, 'A'],
+])('the gallery shows %s', (_, [own, other], preferences, shown) => {
   const members = [
     new Member({ memid: 'A', video_status: own }, true),
     new Member({ memid: 'B', video_status: other }),
   ];
   const all = { showMineView: true, showNoVideoMember: true };
-  expect(names([...galleryMembers(members, { ...all, ...wishes })])).toBe(shown);
+  expect(names([...galleryMembers(members, { ...all, ...preferences })])).toBe(shown);
 });
 
 test.each([
-  // priviledge, host and free, host and taken, others and free, others and taken
+  // priviledge; for the host without and with another share; for other members without and with another share
   [0, 'start', 'start', 'start', 'start'],
   [1, 'start', 'start', 'refuse', 'refuse'],
   [2, 'start', 'ask', 'start', 'occupied'],
   [3, 'start', 'ask', 'start', 'ask'],
   [undefined, 'start', 'start', 'start', 'start'],
-])('share_priviledge_type %s', (priviledge, ...answers) => {
-  const asked = [true, false].flatMap((isHost) =>
+])('whether the user may share with share_priviledge_type %s', (priviledge, ...expected) => {
+  const results = [true, false].flatMap((isHost) =>
     [false, true].map((isOtherSharing) => shareAuthority({ priviledge, isHost, isOtherSharing })),
   );
-  expect(asked).toEqual(answers);
+  expect(results).toEqual(expected);
 });
 
 describe('groups', () => {
@@ -133,26 +137,26 @@ describe('groups', () => {
   const facts = { group, groupUuid: 'G', isHost: false, settings: { is_allow_group_select: 1 } };
 
   test.each([
-    ['the own one', {}, '一组'],
+    ['their own', {}, '一组'],
     ['none for the host', { isHost: true }, undefined],
     ['none before the discussion runs', { group: { ...group, state: 2 } }, undefined],
     ['none without a group', { groupUuid: '' }, undefined],
-  ])('to join: %s', (_, change, name) => {
+  ])('the group that the user should join: %s', (_, change, name) => {
     expect(groupToJoin({ ...facts, ...change })?.name).toBe(name);
   });
 
   test.each([
-    ['who has none', {}, true],
-    ['not who has one', { groupUuid: 'G' }, false],
-    ['not the host', { isHost: true }, false],
+    ['without one', {}, true],
+    ['not with one', { groupUuid: 'G' }, false],
+    ['not as host', { isHost: true }, false],
     ['not where the host assigns them', { settings: {} }, false],
     ['not without groups', { group: { state: 0 } }, false],
-  ])('chooses one: %s', (_, change, answer) => {
-    expect(mustChooseGroup({ ...facts, groupUuid: '', ...change })).toBe(answer);
+  ])('whether the user has to choose a group: %s', (_, change, expected) => {
+    expect(mustChooseGroup({ ...facts, groupUuid: '', ...change })).toBe(expected);
   });
 });
 
-test('the figures of a stream, in the texts that the service stores', () => {
+test('formats the statistics of a stream for the service', () => {
   const remote = [
     { type: 'inbound-rtp', bitrate: 1_000_000, packetsLost: 7, packetCount: 100, jitter: 3 },
     { type: 'outbound-rtp', bitrate: 5 },
@@ -183,7 +187,7 @@ test.each<[Parameters<typeof speakerButton>[0], string[], string]>([
   ['receiver', ['speaker', 'a1b2'], 'choose'],
   ['bluetooth', [], 'choose'],
   ['headset', ['speaker', 'bluetooth'], 'headset'],
-])('sound through %s, others %j: the speaker button is to %s', (current, others, answer) => {
+])('with output %s and others %j, the speaker button has the action %s', (current, others, answer) => {
   const devices = others.map((deviceId) => ({ deviceId, kind: 'audiooutput' as const, label: '' }));
   expect(speakerButton(current, devices)).toBe(answer);
 });

@@ -9,7 +9,7 @@ import { memberList, respond, SELF, success } from './service.testing';
 import { fakeRoomClient, joinWith } from './testing';
 
 /*
- * What the local service answers is one way to do it. Here the service answers in other ways, which have to do as well.
+ * Responses that the local service never sends, but another service may.
  */
 
 let time: TestTime;
@@ -22,13 +22,13 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const REFUSED = { result: 1001, msg: '没有数据' };
+const NO_DATA = { result: 1001, msg: '没有数据' };
 const DETAILS = success({ uuid: 'U', conf_type: 1 });
 const OTHER = { memid: 'B', mem_type: 1 };
 const names = ({ members }: Meeting) => members.memberList.value.map(({ memid }) => memid).join('');
 
-/** Somebody starts a meeting. The service answers `before` until the media room is open, and `after` from then on. */
-async function starts(before: Record<string, object>, after: Record<string, object>) {
+/** Starts a meeting. The service responds with `before` until the media room is open, and with `after` from then on. */
+async function startMeeting(before: Record<string, object>, after: Record<string, object>) {
   const zone = { '/create-conference': success({ wss_url: 'W' }) };
   const joinMeetingWithParams = async () => respond({ ...zone, ...after });
   const conf = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };
@@ -43,25 +43,25 @@ const KNOWN = { '/participants': memberList(SELF), '/U/get': success(), '/U': DE
 const inMeeting = { name: 'inMeeting' };
 
 test.each<[string, Record<string, object>, Record<string, object>, object, string]>([
-  ['nobody', { ...KNOWN, '/participants': memberList() }, KNOWN, inMeeting, 'self'],
-  ['no members', { ...KNOWN, '/participants': REFUSED }, KNOWN, inMeeting, 'self'],
-  ['no meeting', { '/U': { result: 303001 } }, KNOWN, inMeeting, 'self'],
+  ['no members', { ...KNOWN, '/participants': memberList() }, KNOWN, inMeeting, 'self'],
+  ['an error instead of the members', { ...KNOWN, '/participants': NO_DATA }, KNOWN, inMeeting, 'self'],
+  ["that the meeting doesn't exist", { '/U': { result: 303001 } }, KNOWN, inMeeting, 'self'],
   [
-    'only others, and later too',
+    'only other members, also later',
     { ...KNOWN, '/participants': memberList(OTHER) },
     { ...KNOWN, '/participants': memberList(OTHER) },
     inMeeting,
     'selfB',
   ],
   [
-    'no members, and later neither',
-    { ...KNOWN, '/participants': REFUSED },
-    { ...KNOWN, '/participants': REFUSED },
+    'an error instead of the members, also later',
+    { ...KNOWN, '/participants': NO_DATA },
+    { ...KNOWN, '/participants': NO_DATA },
     { why: 'failed', message: '连接会议失败,获取成员数据失败, 1001,没有数据' },
     'self',
   ],
-])('before the media room is open the service knows %s', async (_, before, after, stage, there) => {
-  const meeting = await starts(before, after);
+])('starts a meeting if the service first returns %s', async (_, before, after, stage, there) => {
+  const meeting = await startMeeting(before, after);
   expect(meeting.stage.value).toMatchObject(stage);
   expect(names(meeting)).toBe(there);
   meeting.leaveMeeting();
@@ -75,10 +75,10 @@ const ofMembers = (mem_seq: number, event: string, record: object): MessageDataM
 });
 const joined = (mem_seq: number, memid: string) => ofMembers(mem_seq, 'user.joined', { memid, mem_type: 1 });
 
-/** What is answered at first, and from then on. */
-const inTurn = (first: object, later: object) => {
-  const answers = [first];
-  return () => answers.pop() ?? later;
+/** A response that is sent once, and the one that is sent from then on. */
+const firstThen = (first: object, later: object) => {
+  const responses = [first];
+  return () => responses.pop() ?? later;
 };
 
 type Case = [
@@ -91,21 +91,21 @@ type Case = [
 
 test.each<Case>([
   [
-    'refuses to tell what was lost',
-    { ...KNOWN, '/participants': inTurn(memberList(SELF), memberList(SELF, OTHER)), '/msg': REFUSED },
+    'rejects requests for missing push messages',
+    { ...KNOWN, '/participants': firstThen(memberList(SELF), memberList(SELF, OTHER)), '/msg': NO_DATA },
     [joined(5, 'C')],
     names,
     'selfB',
   ],
   [
-    'leaves the number of the latest message out',
+    'omits the number of the latest message',
     { ...KNOWN, '/participants': success({ mem_seq: null, memlist: [SELF] }) },
     [joined(5, 'B')],
     names,
     'selfB',
   ],
   [
-    'ends a share with any status',
+    'ends a share with status 1',
     KNOWN,
     [
       ofMembers(2, 'user.share_started', { ...SELF, share_status: 1, share_type: 1 }),
@@ -115,14 +115,14 @@ test.each<Case>([
     0,
   ],
   [
-    'tells of no groups before there are any',
+    'sends no group record before there are groups',
     KNOWN,
     [{ event: 'conf.group_info_add', seq: 1, uuid: 'U', payload: { uuid: 'G', name: '一组' } }],
     ({ groups }) => [groups.group.value.state, groups.getGroupInfo('G')?.name],
     [GroupState.none, '一组'],
   ],
   [
-    'leaves names out',
+    'omits names',
     {
       ...KNOWN,
       '/participants': memberList(SELF, OTHER),
@@ -132,11 +132,11 @@ test.each<Case>([
     ({ members, groups }) => [members.getMemberModel('B')?.username, groups.getGroupInfo('G')?.name],
     ['成员', '讨论组'],
   ],
-])('a service that %s', async (_, answers, messages, look, expected) => {
-  const meeting = await starts(answers, answers);
+])('works with a service that %s', async (_, responses, messages, read, expected) => {
+  const meeting = await startMeeting(responses, responses);
   meeting.inbox.receive(messages);
   await time.advance(1000);
-  expect(look(meeting)).toEqual(expected);
+  expect(read(meeting)).toEqual(expected);
   meeting.leaveMeeting();
 });
 
@@ -145,14 +145,14 @@ const GROUP = { uuid: 'G', conf_type: 5, group: { master_uuid: 'U', state: Group
 const over = { name: 'over', message: '会议已结束' };
 test.each<[string, string, Record<string, object>, object, string]>([
   ['the meeting, which still lists its members', 'U', { '/U': ENDED }, over, 'U'],
-  ['the meeting, but describes it as running for 5 s', 'U', { '/U': inTurn(DETAILS, ENDED) }, over, 'U'],
+  ['the meeting, but describes it as running for 5 s', 'U', { '/U': firstThen(DETAILS, ENDED) }, over, 'U'],
   ['the meeting while the user is in a group', 'G', { '/U': ENDED }, over, 'G'],
   ['the group', 'G', { '/U': DETAILS, '/G': success({ ...GROUP, status: 0 }) }, inMeeting, 'U'],
   ['another group', 'G', { '/U': DETAILS, '/G': success(GROUP) }, inMeeting, 'G'],
 ])(
   'finds out which room has ended if the push message names none: %s',
   async (_, uuid, answers, stage, room) => {
-    const { switcher } = (await starts(KNOWN, KNOWN)).meetingSession;
+    const { switcher } = (await startMeeting(KNOWN, KNOWN)).meetingSession;
     const joins = ({ uuid }: Record<string, unknown>) =>
       success({
         conf: uuid === 'G' ? GROUP : { uuid, conf_type: 1 },
