@@ -6,8 +6,8 @@ import { userDefault } from '../core/UserDefault';
 import { meetingManager } from './MVMeetingManager';
 import { webSocketManager } from './push/WebSocketManager';
 
-/** Watches what is captured, and which sockets are opened to the SFU. */
-function watchResources() {
+/** Records captured tracks and sockets to the SFU. Returns a function that lists those that are still open. */
+function trackResources() {
   const tracks: MediaStreamTrack[] = [];
   const sockets: WebSocket[] = [];
   const { mediaDevices } = navigator;
@@ -17,7 +17,7 @@ function watchResources() {
     tracks.push(...stream.getTracks());
     return stream;
   };
-  /** A real one asks for a click first. */
+  // the browser would require a click
   mediaDevices.getDisplayMedia = () => mediaDevices.getUserMedia({ video: true });
   window.WebSocket = class extends WebSocket {
     constructor(...args: ConstructorParameters<typeof WebSocket>) {
@@ -31,10 +31,10 @@ function watchResources() {
   ];
 }
 
-/** Signs in sample user `as` in this window, with a memory of its own. */
+/** Signs in sample user `as` in this window. Their settings aren't stored. */
 export async function signIn(service: string, as: number) {
   clock.hurry();
-  const resources = watchResources();
+  const resources = trackResources();
   AppConfig.api = service;
   AppConfig.push = service.replace(/^http/, 'ws');
   const stored = new Map<string, string>();
@@ -49,10 +49,10 @@ export async function signIn(service: string, as: number) {
   return { meetingManager, webSocketManager, userDefault, session, resources };
 }
 
-export type Person = Awaited<ReturnType<typeof signIn>> & { close(): void };
+export type UserWindow = Awaited<ReturnType<typeof signIn>> & { close(): void };
 
-/** The same in a window of its own, in which everything is loaded anew. */
-export async function personInWindow(service: string, as: number): Promise<Person> {
+/** Signs in a sample user in a new frame, which loads its own copy of all modules. */
+export async function openWindow(service: string, as: number): Promise<UserWindow> {
   const frame = document.createElement('iframe');
   frame.allow = 'camera; microphone';
   document.body.append(frame);
