@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { fill, keys, onPage, open, pages, press, top } from './support/steps';
+import { closed, fill, inRoom, keys, leave, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -13,6 +13,10 @@ test('people are called by number and from the address book, a room system by it
   await press(page, '呼叫');
   await page.getByText('您还没有输入要邀请的手机号').waitFor();
   await press(page, '1');
+  await open(page, '/MeetingChat');
+  await keys(page, '9'); // on the page above the dial pad
+  await press(page, '返回');
+  await closed(page, '/MeetingChat');
   await keys(page, ...'3800000002#', 'Backspace', 'Enter');
   expect(await dialling.result).toBe(1);
 
@@ -41,4 +45,18 @@ test('people are called by number and from the address book, a room system by it
   await page.getByText('邀请失败，对方不在线').waitFor();
   await onPage(page, '/SipInvite');
   await Promise.all(['李四', '王五'].map(isHere));
+});
+
+test('a user who accepted a call returns to the form that it interrupted', async () => {
+  const page = await app.signIn(3);
+  await press(page, '预定会议');
+  await onPage(page, '/CreatOrderMeeting');
+  const theme = top(page).getByRole('textbox').first();
+  await theme.fill('季度总结');
+  await page.evaluate(() => window.host?.call('invitePush', { createuname: '李四', confid: '10000001' }));
+  await press(page, '接听');
+  await inRoom(page);
+  await leave(page);
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/CreatOrderMeeting']);
+  expect(await theme.inputValue()).toBe('季度总结');
 });

@@ -1,5 +1,5 @@
 import { MemberDataModel } from './member';
-import { all, anyList, integer, listOf, record, sparseRecord, type TypeOf, text } from './record';
+import { all, anyList, integer, listOf, name, record, sparseRecord, type TypeOf, text } from './record';
 
 /** Whom attendees may write to: `chat_priviledge_type`. */
 export enum MeetChatSetType {
@@ -71,7 +71,7 @@ export const Settings = sparseRecord({
 });
 export type Settings = TypeOf<typeof Settings>;
 
-export const MeetGroupInfo = sparseRecord(all(text, 'uuid', 'name'));
+export const MeetGroupInfo = sparseRecord({ uuid: text, name });
 export type MeetGroupInfo = TypeOf<typeof MeetGroupInfo>;
 
 export enum GroupState {
@@ -107,7 +107,8 @@ export type MeetGroup = TypeOf<typeof MeetGroup>;
 /** A meeting; times are seconds since 1970. */
 export const CreateMeetModel = sparseRecord({
   schedule_type: integer,
-  ...all(text, 'uuid', 'accid', 'confid', 'theme'),
+  ...all(text, 'uuid', 'accid', 'confid'),
+  theme: name,
   ...all(integer, 'conf_type', 'create_time', 'start_time', 'end_time'),
   password: text,
   enable_live: integer,

@@ -40,7 +40,7 @@ export const isObject = (json: unknown): json is JsonObject =>
   typeof json === 'object' && json !== null && !Array.isArray(json);
 
 export const text = plain<string>('text', (json) => typeof json === 'string');
-/** What a person is called. */
+/** The name of a person, a meeting or a group. */
 export const name: Kind<string> = { ...text, read: (json) => personName(text.read(json)) };
 export const integer = plain<number>('an integer', Number.isInteger);
 export const number = plain<number>('a number', (json) => typeof json === 'number');

@@ -1,4 +1,15 @@
-import { all, anyList, integer, listOf, orElse, record, sparseRecord, type TypeOf, text } from './record';
+import {
+  all,
+  anyList,
+  integer,
+  listOf,
+  name,
+  orElse,
+  record,
+  sparseRecord,
+  type TypeOf,
+  text,
+} from './record';
 
 export const ReservationSettings = record({
   ...all(integer, 'is_enable_waiting_room', 'is_open_host_video_when_join'),
@@ -23,7 +34,8 @@ export const RUNNING = 2;
 
 /** A scheduled meeting. */
 export const OrderModel = sparseRecord({
-  ...all(text, 'reserve_id', 'operator', 'theme'),
+  ...all(text, 'reserve_id', 'operator'),
+  theme: name,
   /** Local date and time. */
   start_time: text,
   /** Seconds. */

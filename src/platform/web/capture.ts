@@ -17,20 +17,20 @@ export const capture = {
   microphone: (deviceId?: string) => takeThis('audio', {}, deviceId),
   camera: (camera: Camera, deviceId?: string) => takeThis('video', camera, deviceId),
 
-  /** The screen as it is, made smaller if need be; nothing when the person closes the choice of one. */
+  /** The screen as it is, made smaller if need be. `undefined` if the user refuses the system's or the browser's dialog. */
   screen: ({ width, height, frameRate }: PictureSize) =>
     take((devices) =>
       devices.getDisplayMedia({
         video: { width: { max: width }, height: { max: height }, frameRate: { max: frameRate } },
       }),
     ).catch((error: Error) => {
-      if (error.name === 'NotAllowedError' && CHOICE_CLOSED.test(error.message)) return undefined;
+      if (error.name === 'NotAllowedError' && !FORBIDDEN.test(error.message)) return undefined;
       throw error;
     }),
 };
 
-/** What the browser says then; a refusal by the system has the same name and other words. */
-const CHOICE_CLOSED = /^Permission (denied|denied by user|dismissed)$/;
+/** The browser's message if it may not capture the screen and has shown no dialog. The error's name is the same. */
+const FORBIDDEN = /by system|policy/;
 
 /** A track that has ended already, for when something has to be sent and there is nothing. */
 export function deadTrack(kind: 'audio' | 'video'): MediaStreamTrack {

@@ -5,6 +5,7 @@ import { getOrderModel } from '../../api/reservations';
 import { addBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/overlays/alerts';
+import { showNotice } from '../../ui/overlays/notice';
 
 const TOO_EARLY = { title: '未到会议开始时间', content: `您可以在会议开始前${MINUTES_AHEAD}分钟\n进入会议` };
 const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议需要主持人先进入会议\n才可以加入。' };
@@ -32,5 +33,6 @@ export async function showBeJoinAlert(
   const confirmed = await whileShown(showAlert({ ...reason, confirm }, abortSignal));
   if (!confirmed) return false;
   addBeJoinMeeting(JSON.stringify(OrderModel.write(getOrderModel(meeting))), meeting.uuid ?? '');
+  if (!isExist && meeting.uuid) void showNotice('已添加到会议列表', 'complete');
   return true;
 }

@@ -19,3 +19,19 @@ test('when the answers are lost, what everybody reads was sent, and nothing else
   expect(await sent).toEqual([true, false]);
   expect(model.messages.value).toHaveLength(2);
 });
+
+test('keeps a half-written message for the same webinar only', () => {
+  const openChat = (meetingid: string) => {
+    const abortController = new AbortController();
+    const model = new LiveMeetChatViewModel(abortController.signal);
+    model.initLiveChat({ memid: 'm3', meetingid, username: '王五' });
+    return { text: model.draft.text, close: () => abortController.abort() };
+  };
+  const first = openChat('9');
+  first.text.value = '请问';
+  first.close();
+  const again = openChat('9');
+  expect(again.text.value).toBe('请问');
+  again.close();
+  expect(openChat('10').text.value).toBe('');
+});

@@ -11,7 +11,9 @@ import {
 } from '../../../api/records/record';
 import { parseReply } from '../../../api/reply';
 import { sendLiveChatMessage } from '../../../api/webinar';
+import { onAbort } from '../../../core/abortSignals';
 import { readJson } from '../../../core/json';
+import { userDefault } from '../../../core/UserDefault';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Draft } from '../../../meeting/Draft';
 import { Outbox } from '../../../meeting/Outbox';
@@ -31,6 +33,9 @@ const asMessage = ({ content, frommemid, fromusername = '未知' }: LiveChatMode
   content: { msg: content },
 });
 
+/** What the user was writing when the page closed, and in which webinar. */
+let unsent: { draft: Draft; userid: string | undefined; meetingid: string | undefined } | undefined;
+
 /** The chat of a webinar that the host application runs: it tells who the person is, and everything that is written. */
 export class LiveMeetChatViewModel {
   readonly draft = new Draft();
@@ -46,16 +51,27 @@ export class LiveMeetChatViewModel {
     this.#outbox = new Outbox(abortSignal);
     const { initLiveChat, liveChatData, changeChatScope } = this;
     methodChannelManager.handle({ initLiveChat, liveChatData, changeChatScope }, abortSignal);
+    onAbort(abortSignal, () => {
+      const meetingid = this.self.value?.meetingid;
+      if (meetingid) unsent = { draft: this.draft, userid: userDefault.userid.value, meetingid };
+    });
   }
 
   initLiveChat = (given: unknown) => {
     const chat = readable(LiveChat, given);
     if (!chat) return;
     this.self.value = chat;
+    this.#restoreDraft(chat.meetingid);
     this.changeChatScope(chat.chatScope);
     const written = readable(readableOf(LiveChatModel), readJson(chat.liveChatData));
     this.messages.value = (written ?? []).map(asMessage);
   };
+
+  #restoreDraft(meetingid: string | undefined) {
+    const isSame = unsent?.meetingid === meetingid && unsent?.userid === userDefault.userid.value;
+    if (isSame) this.draft.text.value ||= unsent?.draft.text.value ?? '';
+    unsent = undefined;
+  }
 
   liveChatData = (given: unknown) => {
     const told = readable(LiveChatModel, readJson(readable(text, given)));

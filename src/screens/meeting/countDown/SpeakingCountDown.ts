@@ -38,6 +38,8 @@ export class SpeakingCountDown {
     const at = countDownAt(passed, run.length, run.countsOn);
     return at && { ...at, isPaused: run.pausedAt !== undefined };
   });
+  /** Also while it is paused. */
+  readonly isRunning = computed(() => this.state.value !== undefined);
   readonly text = computed(() => countDownOnBadge(this.state.value?.seconds ?? 0));
 
   constructor(

@@ -4,6 +4,7 @@ import { MyTextField } from '../../../ui/fields/MyTextField';
 import { showNotice } from '../../../ui/overlays/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
+import { confirmDiscard } from '../../confirmDiscard';
 import { request } from '../../request';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 import styles from './CreateRadioPage.module.css';
@@ -21,14 +22,15 @@ export default inMeeting<'/CreateRadio'>(({ page, meeting }) => {
       },
     ),
   );
+  const [cancel] = useState(() => confirmDiscard(page, () => text.value !== ''));
   useOpenWhile(page, meeting.selfMember.isHost);
   return (
     <Panel
-      page={page}
+      page={{ close: cancel }}
       isSheet
       title="全体广播"
       subtitle="本条消息将发送给会议中的全体成员"
-      leading={<CancelButton onClick={() => page.close()} />}
+      leading={<CancelButton onClick={cancel} />}
       actions={
         <MyOnlyTextButton disabled={!text.value} onClick={() => send()}>
           发送

@@ -1,5 +1,6 @@
 import { Delete, Phone } from 'lucide';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { activeScope } from '../../../ui/focus/controls';
 import { showPopMenu } from '../../../ui/overlays/popMenu';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -12,19 +13,21 @@ const KEYS = ['1', '2ABC', '3DEF', '4GHI', '5JKL', '6MNO', '7PQRS', '8TUV', '9WX
   ([digit = '', ...letters]) => ({ digit, letters: letters.join('') }),
 );
 
-/** Whoever has a keyboard types and pastes, and Enter `call`s then. */
+/** Lets the user type and paste the number. Enter presses `call` then. Keys on a page above the dial pad are ignored. */
 function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, abortSignal: AbortSignal) {
+  const isOnTop = () => activeScope().contains(call);
   const type = (event: KeyboardEvent) => {
-    if (event.ctrlKey || event.metaKey || event.altKey) return;
+    if (!isOnTop() || event.ctrlKey || event.metaKey || event.altKey) return;
     if (KEYS.some(({ digit }) => digit === event.key)) {
       model.changeInputValue(event.key);
       call?.focus({ preventScroll: true });
     } else if (event.key === 'Backspace') model.deleteInputValue();
   };
   window.addEventListener('keydown', type, { signal: abortSignal });
-  window.addEventListener('paste', (event) => model.paste(event.clipboardData?.getData('text') ?? ''), {
-    signal: abortSignal,
-  });
+  const paste = (event: ClipboardEvent) => {
+    if (isOnTop()) model.paste(event.clipboardData?.getData('text') ?? '');
+  };
+  window.addEventListener('paste', paste, { signal: abortSignal });
 }
 
 /** Calls a number that is typed. */

@@ -79,7 +79,7 @@ function CallOut({ model }: Props) {
         rows={[
           isCalling
             ? { title: '地址', rightTitle: address.value }
-            : { title: '地址', text: address, hintText: '请输入会议室 URI 或 IP地址', maxL: 30 },
+            : { title: '地址', text: address, hintText: '请输入会议室 URI 或 IP地址', maxL: 255 },
         ]}
       />
       <Bottom>

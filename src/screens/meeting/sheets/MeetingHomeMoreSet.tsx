@@ -12,7 +12,7 @@ import styles from './MeetingHomeMoreSet.module.css';
 import { moreTiles } from './moreTiles';
 import type { MoreArguments } from './routes';
 
-function factsOf({ isLive = false, isCountDown = false }: MoreArguments, meeting: Meeting | undefined) {
+function factsOf({ isLive = false, isCountDown }: MoreArguments, meeting: Meeting | undefined) {
   const info = meeting?.meetingInfo.value;
   return {
     isLive,
@@ -21,7 +21,7 @@ function factsOf({ isLive = false, isCountDown = false }: MoreArguments, meeting
     groupState: meeting?.groups.group.value?.state,
     hasGroup: Boolean(meeting?.groups.getSelfGroupInfo.value),
     recording: info?.cloud_recording_status,
-    isCountDown,
+    isCountDown: isCountDown?.value ?? false,
     isPad: isPad.value,
   };
 }

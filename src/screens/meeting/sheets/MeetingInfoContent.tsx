@@ -13,6 +13,7 @@ const copyInvitation = (share_text: string | undefined) =>
 /** What one tells others who want to come, and the way to the statistics. */
 export default inMeeting<'/MeetingInfoContent'>(({ page, meeting }) => {
   const { theme, confid, password, share_text } = meeting.meetingInfo.value;
+  const host = meeting.members.hostMember.value;
   return (
     <Sheet page={page} title={theme || '无'}>
       <dl class={styles.facts}>
@@ -34,7 +35,7 @@ export default inMeeting<'/MeetingInfoContent'>(({ page, meeting }) => {
           </>
         )}
         <dt>主持人</dt>
-        <dd>{meeting.members.hostMember.value?.username || '无'}</dd>
+        <dd>{host ? host.record.value.username || '未知' : '无'}</dd>
         <dt>会议密码</dt>
         <dd>{password || '无'}</dd>
       </dl>

@@ -25,6 +25,6 @@ export function gotoMore(controller: InRoomController) {
       GoToCreateGroup: () => gotoCreateGroup(controller),
       gotoGroup: () => gotoGroups(controller),
     },
-    { isCountDown: controller.countDown.state.value !== undefined },
+    { isCountDown: controller.countDown.isRunning },
   );
 }

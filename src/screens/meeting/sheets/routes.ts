@@ -1,3 +1,4 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Role } from '../../../api/records/member';
 import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
@@ -8,8 +9,8 @@ export interface MoreArguments {
   isLive?: boolean;
   role?: Role;
   isHandUp?: boolean;
-  /** A speaking count-down runs. */
-  isCountDown?: boolean;
+  /** Whether a speaking count-down runs. It may end while the sheet is open. */
+  isCountDown?: ReadonlySignal<boolean>;
 }
 
 const moreFromHost = (given: unknown): MoreArguments => {
@@ -19,7 +20,7 @@ const moreFromHost = (given: unknown): MoreArguments => {
     isLive: isLive !== undefined && String(isLive) !== '0',
     role: typeof role === 'number' ? role : undefined,
     isHandUp: israisehand === undefined ? undefined : String(israisehand) === '1',
-    isCountDown: String(isCountDown) === '1',
+    isCountDown: signal(String(isCountDown) === '1'),
   };
 };
 

@@ -1,4 +1,3 @@
-import { useComputed } from '@preact/signals';
 import { ChevronRight, Hand, X } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { LongText } from '../../../../ui/moving/LongText';
@@ -52,9 +51,9 @@ interface Props {
 
 /** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
 export function MeetingOptionBar({ controller }: Props) {
-  const isCounting = useComputed(() => controller.countDown.state.value !== undefined);
+  const { isRunning } = controller.countDown;
   return (
-    <div class={isCounting.value ? styles.besideCountDown : undefined}>
+    <div class={isRunning.value ? styles.besideCountDown : undefined}>
       <div class={styles.above} data-passing>
         <WaitCard controller={controller} />
         <GroupCards controller={controller} />

@@ -1,0 +1,20 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { capture } from './capture';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test.each([
+  ['Permission denied', 'cancelled'],
+  ['the message of a host app', 'cancelled'],
+  ['Permission denied by system', 'failed'],
+])('the screen dialog ends with "%s": %s', async (message, expected) => {
+  const getDisplayMedia = () => Promise.reject(new DOMException(message, 'NotAllowedError'));
+  vi.stubGlobal('navigator', { mediaDevices: { getDisplayMedia } });
+  const track = capture.screen({ width: 1280, height: 720, frameRate: 25 });
+  expect(
+    await track.then(
+      () => 'cancelled',
+      () => 'failed',
+    ),
+  ).toBe(expected);
+});
