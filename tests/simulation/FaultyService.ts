@@ -19,6 +19,8 @@ const READS = { ...REQUESTS, old: 5 };
 const LISTS = { ...READS, lacks: 4 };
 /** The same of a push to one person. */
 const PUSHES = { lost: 5, twice: 5, late: 3, breaks: 2 };
+/** Messages that move a user to another room are sent rarely, so they are lost more often. */
+const MOVES = { ...PUSHES, lost: 50 };
 type ResponseFault = keyof typeof LISTS;
 for (const mood of Object.keys(LISTS)) neverHappened.add(`request ${mood}`);
 for (const mood of Object.keys(PUSHES)) neverHappened.add(`push ${mood}`);
@@ -181,7 +183,7 @@ export class FaultyService {
     if (!this.faultSources.pushes) return deliver();
     const name = this.log.uniqueName(`${person} push ${message.event}`);
     const random = new SeededRandom(this.seed, name);
-    const mood = random.pickWeighted(PUSHES);
+    const mood = random.pickWeighted(message.event.startsWith('require.join') ? MOVES : PUSHES);
     if (!mood || !this.log.isIncluded(name)) return deliver();
     this.log.write(`  ${name}: ${mood}`);
     neverHappened.delete(`push ${mood}`);

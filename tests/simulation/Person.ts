@@ -322,7 +322,7 @@ export class Person {
   readNotice() {
     const { recording } = this.meeting!;
     if (!recording.isNoticeOpen.peek()) return;
-    this.toldOfRecordingAt = this.simulation.time.elapsed();
+    if (recording.cloud.peek() === 'recording') this.toldOfRecordingAt = this.simulation.time.elapsed();
     recording.closeNotice();
   }
 

@@ -161,21 +161,22 @@ const actions = new WeightedTable<Action>('action', {
       return 'creates groups';
     },
   },
-  door: {
+  admit: {
+    weight: 25,
+    by: 'isLeading',
+    do({ operations, waitingRoom }) {
+      const waiting = waitingRoom.waitingMembers.peek();
+      if (!waiting.length) return undefined;
+      void operations.agreeAllWaitingRoom();
+      return `admits ${waiting.length}`;
+    },
+  },
+  moveToWaitingRoom: {
     weight: 10,
     by: 'isHost',
-    do(meeting, person, random) {
-      const { operations, waitingRoom } = meeting;
-      const waiting = waitingRoom.waitingMembers.peek();
-      if (!waiting.length)
-        return withSomebody('sends to the door', (_, other) => operations.moveToWaitingRoom(other))(
-          meeting,
-          person,
-          random,
-        );
-      void operations.agreeAllWaitingRoom();
-      return `lets in ${waiting.length}`;
-    },
+    do: withSomebody('moves to the waiting room', ({ operations }, other) =>
+      operations.moveToWaitingRoom(other),
+    ),
   },
   set: {
     weight: 8,
@@ -188,15 +189,21 @@ const actions = new WeightedTable<Action>('action', {
     },
   },
   record: {
-    weight: 8,
+    weight: 12,
     by: 'isLeading',
     do({ operations, recording }, _, random) {
       const state = recording.cloud.peek();
-      if (state === 'unRecord') void operations.cloudRecordStart();
-      else if (random.below(2)) void operations.cloudRecordStop();
-      else if (state === 'pause') void operations.cloudRecordContinue();
+      if (state === 'unRecord') {
+        void operations.cloudRecordStart();
+        return 'starts recording';
+      }
+      if (random.below(2)) {
+        void operations.cloudRecordStop();
+        return 'stops recording';
+      }
+      if (state === 'pause') void operations.cloudRecordContinue();
       else void operations.cloudRecordPause();
-      return `records, or no more: it was ${state}`;
+      return state === 'pause' ? 'resumes recording' : 'pauses recording';
     },
   },
   mute: {

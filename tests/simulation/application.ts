@@ -84,8 +84,8 @@ export function show(meeting: Meeting) {
       queueMicrotask(() => void cameraViews.add(memid, 0, tile.signal));
     }
   });
-  // the host's list of groups is open
-  const stopSplit = effect(() => void meeting.groups.split.value);
+  // the host keeps the list of groups open
+  const stopSplit = effect(() => void (meeting.selfMember.isHost && meeting.groups.split.value));
   const stopShare = effect(() => {
     const sharer = share.sharePeer.value?.memid;
     const shown = new AbortController();

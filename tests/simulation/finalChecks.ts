@@ -105,7 +105,7 @@ function lists(person: Person, { room, member: own }: Place, main: Room, say: Sa
   const group = groups.group.peek();
   if ((group.state ?? 0) !== (main.group.state ?? 0)) say('has the groups in another state');
   if (!isReplaced && names(group) !== names(main.group)) say('has other groups');
-  if (!isReplaced && main.group.state === GroupState.running) split(person, main, say);
+  if (!isReplaced && selfMember.isHost && main.group.state === GroupState.running) split(person, main, say);
   const shown = settings.peek() as Record<string, unknown>;
   for (const key of ['is_mute_all', ...Object.keys(SETTINGS)])
     if ((shown[key] ?? 0) !== ((room.settings as typeof shown)[key] ?? 0)) say(`has ${key} wrong`);

@@ -65,6 +65,7 @@ export async function simulate(
     is_allow_group_return: random.below(2),
     is_allow_group_select: random.below(2),
     is_allow_kickout_rejoin: 1,
+    is_enable_waiting_room: Number(!random.below(4)),
   };
   const instant = random.below(4) ? undefined : { confid: '60000001', settings };
   const simulation: Simulation = { seed, time, log, service, open, instant };
@@ -107,8 +108,15 @@ export async function simulate(
     });
     await time.advance(random.below(3) ? 2500 : 100);
   }
+  const findHost = () => people.find(({ isInside, meeting }) => isInside && meeting!.selfMember.isHost);
+  await step('recording', (random) => {
+    const host = findHost();
+    if (!host || random.below(2)) return undefined;
+    void host.meeting!.operations.cloudRecordStart();
+    return `${host.name} starts recording`;
+  });
   await step('groups', (random) => {
-    const host = people.find(({ isInside, meeting }) => isInside && meeting!.selfMember.isHost);
+    const host = findHost();
     if (!host || random.below(2)) return undefined;
     void host.meeting!.groups.createMeetingGroup(2, GroupMode.automatic, true);
     return `${host.name} creates groups`;
@@ -136,6 +144,13 @@ export async function simulate(
   service.silentUntil = 0;
   service.server.sfu.failures = [];
   for (const { network } of people) network.restore();
+  await step('next recording', (random) => {
+    const host = findHost();
+    if (!host || random.below(2)) return undefined;
+    const { operations } = host.meeting!;
+    void operations.cloudRecordStop().then(() => operations.cloudRecordStart());
+    return `${host.name} starts the next recording`;
+  });
   // they go on talking: silence would give reason to look for what was missed
   for (let word = 1; word <= 10; word++) {
     for (const { meeting, isInside } of people)
