@@ -5,6 +5,7 @@ import { type Media, media, type Person } from './Person';
 import { rarerActions } from './rarerActions';
 import type { SeededRandom } from './SeededRandom';
 import { WeightedTable } from './WeightedTable';
+import { waitingRoomActions } from './waitingRoomActions';
 
 export interface Action {
   /** How often, beside the others. */
@@ -161,16 +162,6 @@ const actions = new WeightedTable<Action>('action', {
       return 'creates groups';
     },
   },
-  admit: {
-    weight: 25,
-    by: 'isLeading',
-    do({ operations, waitingRoom }) {
-      const waiting = waitingRoom.waitingMembers.peek();
-      if (!waiting.length) return undefined;
-      void operations.agreeAllWaitingRoom();
-      return `admits ${waiting.length}`;
-    },
-  },
   moveToWaitingRoom: {
     weight: 10,
     by: 'isHost',
@@ -281,6 +272,7 @@ const actions = new WeightedTable<Action>('action', {
     },
   },
 });
+const waitingRoomTable = new WeightedTable<Action>('waiting room action', waitingRoomActions);
 const rarerTable = new WeightedTable<Action>('rarer action', rarerActions);
 /** How many actions to draw until one is possible. */
 const MAX_DRAWS = 3;
@@ -305,7 +297,8 @@ export function runAction(person: Person, password: string, random: SeededRandom
     void meeting.chat.waitRoomToHostSendChatMessage(`may I come in? ${random.below(1_000_000)}`);
     return 'writes to the host';
   }
-  const table = random.below(3) ? actions : rarerTable;
+  const isNeeded = meeting.selfMember.isLeading && meeting.waitingRoom.waitingMembers.peek().length > 0;
+  const table = isNeeded && random.below(2) ? waitingRoomTable : random.below(3) ? actions : rarerTable;
   let done: string | undefined;
   for (let tries = 0; tries < MAX_DRAWS && !done; tries++)
     done = table.run(random, ({ by, do: act }) =>

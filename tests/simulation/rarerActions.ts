@@ -2,7 +2,6 @@ import { broadcastMeetingEvent } from '../../service/announce';
 import { end } from '../../service/attendance';
 import { mainOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
-import { MemType } from '../../src/api/records/member';
 import { ShareType } from '../../src/media/protocol';
 import type { Meeting } from '../../src/meeting/Meeting';
 import type { Member } from '../../src/meeting/Member';
@@ -38,7 +37,7 @@ export const rarerActions: Record<string, Action> = {
     },
   },
   lowerHands: {
-    weight: 5,
+    weight: 12,
     by: 'isLeading',
     do({ operations, members }, _, random) {
       const [first, second] = members.handsUpMembers.peek();
@@ -47,33 +46,6 @@ export const rarerActions: Record<string, Action> = {
         ? operations.allMemberHandleDown()
         : operations.memberHandleDown(first));
       return 'lowers hands';
-    },
-  },
-  letInOne: {
-    weight: 6,
-    by: 'isLeading',
-    do({ operations, waitingRoom }, _, random) {
-      const waiting = waitingRoom.waitingMembers.peek();
-      if (!waiting.length) return undefined;
-      const one = random.pick(waiting);
-      if (random.below(4)) void operations.agreeWaitingRoom(one);
-      else void operations.removeMember({ memid: one.memid, mem_type: MemType.waiting }, true);
-      return `admits or removes ${one.username}`;
-    },
-  },
-  writeToTheDoor: {
-    weight: 6,
-    by: 'isHost',
-    do({ chat, waitingRoom }, { name }, random) {
-      const waiting = waitingRoom.waitingMembers.peek();
-      if (!waiting.length) return undefined;
-      const one = random.below(2) ? { ...random.pick(waiting), mem_type: MemType.waiting } : undefined;
-      void chat.sendChatMessage(
-        `${name} to the waiting room ${random.below(1_000_000)}`,
-        MemType.waiting,
-        one,
-      );
-      return `writes to ${one?.username ?? 'all'} in the waiting room`;
     },
   },
   addGroup: {
