@@ -5,7 +5,7 @@ import { activeScope, controlsOf, focusOn, MANY_LINES, placeOf, TEXT } from './c
 import { type Box, type Direction, nearest } from './nearest';
 import { focusScope, ignoresOk, keepFocus } from './scopes';
 import { scrollerOf } from './scroller';
-import { handleOtherKey, noteChangedAction } from './sight';
+import { handleOtherKey, noteChangedAction, noteStrayLetter } from './sight';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -16,6 +16,8 @@ const ARROWS: Record<string, Direction> = {
 /** Controls that a browser doesn't press by Enter itself. */
 const PRESSED_HERE =
   'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
+
+const PRESSED_BY_SPACE = 'button, input[type=checkbox], input[type=radio]';
 
 /** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
 let edited: HTMLElement | undefined;
@@ -181,15 +183,15 @@ function tab(event: KeyboardEvent) {
 }
 
 /**
- * Returns whether to ignore a key. Enter and Escape count once however long they are held. Enter and the space bar, which
- * presses buttons as well, don't count for something that has only just appeared.
+ * Returns whether to ignore a key. Held down, Enter, Escape and the space bar count once. Enter and the space bar press
+ * nothing that has only just appeared.
  */
 export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean {
-  const field = document.activeElement as HTMLElement;
+  const focused = document.activeElement as HTMLElement;
   if (key === 'Escape') return repeat;
-  if (key === ' ' && !field.matches(TEXT)) return !repeat && ignoresOk();
+  if (key === ' ') return focused.matches(PRESSED_BY_SPACE) && (repeat || ignoresOk());
   if (key !== 'Enter' || isComposing) return false;
-  const writesLines = isTyped(field) && field.matches(MANY_LINES);
+  const writesLines = isTyped(focused) && focused.matches(MANY_LINES);
   return repeat ? !writesLines : ignoresOk();
 }
 
@@ -207,8 +209,12 @@ function steer(event: KeyboardEvent) {
   }
 }
 
+/** A letter outside a text field: the user is typing and hasn't noticed that the field has lost the focus. */
+const isStrayLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  /^\p{L}$/u.test(key) && !ctrlKey && !altKey && !metaKey && !document.activeElement?.matches(TEXT);
+
 export function onKey(event: KeyboardEvent) {
-  if (event.key === 'Enter') return steer(event);
-  const isWritten = event.key.length === 1 && !document.activeElement?.matches(TEXT);
-  handleOtherKey(() => steer(event), isWritten);
+  if (event.key === 'Enter') steer(event);
+  else if (isStrayLetter(event)) noteStrayLetter();
+  else handleOtherKey(() => steer(event));
 }

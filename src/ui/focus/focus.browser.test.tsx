@@ -15,6 +15,7 @@ import { showTextAlert } from '../overlays/textAlert';
 import { Waiting } from '../overlays/Waiting';
 import { press } from './keys.testing';
 import { Scope } from './Scope';
+import { look } from './scopes';
 import { steerFocus } from './steerFocus';
 
 let root: HTMLElement;
@@ -127,13 +128,13 @@ test('quick Enters do nothing to what the first has opened or closed, until peop
   expect([focused(), answers]).toEqual(['更多', [true]]);
 });
 
-test('a question that comes by itself is neither confirmed by quick Enters nor closed by a step back', async () => {
+test('a question that appears by itself is neither confirmed by Enter or space nor closed by Escape at once', async () => {
   const time = new TestTime();
   show(button('甲'));
   const answer = showAlert({ content: '开启摄像头？', confirm: '开启', cancel: '保持关闭' });
   await expect.poll(focused).toBe('开启');
-  for (let press = 0; press < 6; press++) {
-    await enterBlindly();
+  for (const key of ['{Enter}', '{Enter}', ' ', ' ', '{ >3/}', ' ']) {
+    await userEvent.keyboard(key);
     await time.advance(250);
   }
   await userEvent.keyboard('{Escape}');
@@ -455,6 +456,34 @@ test('a held Enter presses once', async () => {
   await press('{Shift}{Enter>5/}');
   expect(pressed).toBe(1);
 });
+
+test.each(['key', 'touch', 'mouse'])(
+  'a double press by %s turns a switch once, a third press turns it back',
+  async (by) => {
+    vi.spyOn(clock, 'pause').mockReturnValue(60_000);
+    const isOn = signal(false);
+    const Switch = () => (
+      <button type="button" aria-pressed={isOn.value} onClick={() => (isOn.value = !isOn.value)}>
+        麦克风
+      </button>
+    );
+    show(<Switch />);
+    look();
+    const control = root.querySelector('button') as HTMLElement;
+    const states = [];
+    for (const count of [1, 2, 3]) {
+      const detail = { key: 0, touch: 1, mouse: count }[by];
+      if (by === 'key') await userEvent.keyboard('{Enter}');
+      else
+        control.dispatchEvent(
+          new PointerEvent('click', { bubbles: true, pointerType: by, detail, clientX: 700 }),
+        );
+      await new Promise((drawn) => setTimeout(drawn));
+      states.push(isOn.value);
+    }
+    expect(states).toEqual([true, true, false]);
+  },
+);
 
 test('a second Enter does not close the busy indicator that the first brought up', async () => {
   show(

@@ -1,6 +1,14 @@
 import { expect, test } from 'vitest';
 import { TestTime } from '../../core/TestTime';
-import { handleOtherKey, isUnseen, markSeen, noteChangedAction, noteFocus, shouldIgnoreOk } from './sight';
+import {
+  handleOtherKey,
+  isUnseen,
+  markSeen,
+  noteChangedAction,
+  noteFocus,
+  noteStrayLetter,
+  shouldIgnoreOk,
+} from './sight';
 
 /** What happens, with milliseconds between, and "-" for an OK that does nothing or "OK" for one that presses. */
 test.each([
@@ -11,10 +19,11 @@ test.each([
   'page key -',
   'page 200 key 199 -',
   'page writes OK',
-  // the user is typing on the previous page
+  // the user is still typing for the page before
   'page 300 letter 300 letter 399 -',
   'page 300 letter 400 OK',
-  'page 400 letter OK',
+  'page 500 letter 399 -',
+  'page 300 letter key -',
   // in the same page another control, or another meaning of it
   'control 399 -',
   'control 400 OK',
@@ -50,7 +59,7 @@ test.each([
     control: () => noteFocus(page, ++control),
     meaning: noteChangedAction,
     key: () => handleOtherKey(() => {}),
-    letter: () => handleOtherKey(() => {}, true),
+    letter: noteStrayLetter,
     move: () => handleOtherKey(() => noteFocus(page, ++control)),
     writes: markSeen,
     busy() {

@@ -52,17 +52,16 @@ export function markSeen() {
   stopCounting();
 }
 
-/**
- * Handles any key except OK. On a page that has only just appeared, it may have been meant for the previous one.
- * `isWritten` is a letter where there is no text field: the user is still typing on the previous page, so OK stays blocked.
- */
-export function handleOtherKey(lead: () => void, isWritten = false) {
+/** Handles any key except OK. On a page that has only just appeared, it may have been meant for the previous one. */
+export function handleOtherKey(lead: () => void) {
   if (!news?.isPage) markSeen();
-  else if (isWritten) begin(true);
   isLed = true;
   lead();
   isLed = false;
 }
+
+/** Starts the delay again, because somebody who is typing doesn't look at what has the focus. */
+export const noteStrayLetter = () => begin(false);
 
 export const isUnseen = () => news !== undefined;
 

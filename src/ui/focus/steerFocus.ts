@@ -1,18 +1,9 @@
 import { isMistaken, noteWriting, onKey } from './arrowKeys';
+import { onClick, onPointerDown, switchAttributesOf } from './clicks';
 import { TEXT } from './controls';
 import './focus.css';
-import { notePress } from './press';
-import {
-  keepFocus,
-  onBlur,
-  onClick,
-  onFocus,
-  onFocusOut,
-  onPointerDown,
-  rememberFocused,
-  retryFocus,
-  settle,
-} from './scopes';
+import { isHandlingPress, notePress } from './press';
+import { keepFocus, onBlur, onFocus, onFocusOut, rememberFocused, retryFocus, settle } from './scopes';
 import { markSeen, noteChangedAction } from './sight';
 
 /** Whoever moves by keys has to see where the focus is; typing alone is no moving. */
@@ -30,10 +21,6 @@ function onInput({ target }: Event) {
   markSeen();
 }
 
-/** What a control does next; `data-switch` tells it of one whose other attributes don't. */
-const MEANING = ['aria-pressed', 'aria-checked', 'aria-expanded'];
-const meaningOf = (control: Element) => (control.matches('[data-switch]') ? ['data-switch'] : MEANING);
-
 /**
  * Moves the focus by the arrow keys to the nearest control, and keeps it in the scope on top: of all visible
  * elements with `data-scope` the last in the document. A new one takes the focus (`data-autofocus` says where), and
@@ -48,12 +35,13 @@ export function steerFocus(abortSignal?: AbortSignal) {
     document.addEventListener(event, showByKeys, { capture: true, signal: abortSignal });
   for (const event of ['keydown', 'click'] as const)
     document.addEventListener(event, notePress, { capture: true, signal: abortSignal });
-  const meaning = new MutationObserver(noteChangedAction);
-  const followMeaning = ({ target }: FocusEvent) => {
-    meaning.disconnect();
-    meaning.observe(target as Element, { attributeFilter: meaningOf(target as Element) });
+  // `clicks.ts` handles a switch that the user has just turned.
+  const switchChanges = new MutationObserver(() => isHandlingPress() || noteChangedAction());
+  const observeSwitch = ({ target }: FocusEvent) => {
+    switchChanges.disconnect();
+    switchChanges.observe(target as Element, { attributeFilter: switchAttributesOf(target as Element) });
   };
-  document.addEventListener('focusin', followMeaning, { signal: abortSignal });
+  document.addEventListener('focusin', observeSwitch, { signal: abortSignal });
   document.addEventListener('focusin', onFocus, { signal: abortSignal });
   document.addEventListener('focusout', onFocusOut, { signal: abortSignal });
   window.addEventListener('blur', onBlur, { signal: abortSignal });
@@ -89,7 +77,7 @@ export function steerFocus(abortSignal?: AbortSignal) {
   });
   abortSignal?.addEventListener('abort', () => {
     changes.disconnect();
-    meaning.disconnect();
+    switchChanges.disconnect();
   });
   settle();
 }

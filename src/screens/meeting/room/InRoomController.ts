@@ -14,9 +14,7 @@ import { SpeakingCountDown } from '../countDown/SpeakingCountDown';
 import { GalleryPages } from '../gallery/GalleryPages';
 import { NoticeCards } from './cards/NoticeCards';
 
-const FAST = 600;
-/** Only the second of a double tap comes sooner. */
-const DOUBLE = 350;
+const MIN_CLICK_INTERVAL_MS = 600;
 
 const tellFailure = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
 
@@ -88,25 +86,21 @@ export class InRoomController {
     clock.after(1000 - Math.floor(passed % 1000), () => this.#tick(), this.abortSignal);
   }
 
-  /**
-   * What a control does when it is pressed. All of the room share one clock: who presses one soon after another did
-   * so by mistake.
-   */
-  press = (action: () => unknown) => () => this.#press(action, FAST);
-
-  #press(action: () => unknown, pause: number) {
+  /** Returns a click handler that ignores a click shortly after any other click in the room. */
+  press = (action: () => unknown) => () => {
     const now = clock.elapsed();
-    if (now - this.#lastClickTime < clock.pause(pause)) return;
+    if (now - this.#lastClickTime < clock.pause(MIN_CLICK_INTERVAL_MS)) return;
     this.#lastClickTime = now;
     void action();
-  }
+  };
 
-  pressMic = () => this.#turn(this.meeting.own.isMicWanted.value, this.changeMic);
-  pressCamera = () => this.#turn(this.meeting.own.isCameraWanted.value, this.changeCamera);
+  pressMic = () => this.#toggle(this.meeting.own.isMicWanted.value, this.changeMic);
+  pressCamera = () => this.#toggle(this.meeting.own.isCameraWanted.value, this.changeCamera);
 
-  /** What is wanted and not on yet goes off as well. Whoever is heard or seen by mistake needn't wait for that. */
-  #turn(isWanted: boolean, change: (open: boolean) => unknown) {
-    this.#press(() => change(!isWanted), isWanted ? DOUBLE : FAST);
+  /** Switches a device off at once, so that nobody is heard or seen by mistake. `isWanted`: on, or being opened. */
+  #toggle(isWanted: boolean, change: (open: boolean) => unknown) {
+    if (isWanted) this.#lastClickTime = Number.NEGATIVE_INFINITY;
+    this.press(() => change(!isWanted))();
   }
 
   /** `isCompulsion`: the host has asked for it. */

@@ -111,7 +111,7 @@ test('a control pressed soon after another does nothing', async () => {
   expect(pressed).toBe(2);
 });
 
-test('who is heard by mistake is so no longer with the next press, but for the second of a double tap', async () => {
+test('the microphone is switched off at once, and on again only after 600 ms', async () => {
   const { meeting, controller } = aRoom({ role: 1 });
   const { isMyAudioMuted } = meeting.roomClient.engine.own as unknown as { isMyAudioMuted: Signal<boolean> };
   vi.spyOn(meeting.own, 'controlMyMic').mockImplementation(async (open) => {
@@ -119,12 +119,12 @@ test('who is heard by mistake is so no longer with the next press, but for the s
     return { ok: true, value: undefined };
   });
   const isHeard = [];
-  for (const pause of [0, 349, 1, 599, 1]) {
+  for (const pause of [0, 1, 599, 1]) {
     await time.advance(pause);
     controller.pressMic();
     isHeard.push(!isMyAudioMuted.value);
   }
-  expect(isHeard).toEqual([true, true, false, false, true]);
+  expect(isHeard).toEqual([true, false, false, true]);
 });
 
 test('a host who repeats requests leaves the user 3 s between an answer and the next question', async () => {

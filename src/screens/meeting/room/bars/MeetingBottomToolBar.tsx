@@ -37,7 +37,7 @@ export function MeetingBottomToolBar({ controller }: Props) {
         class={mic ? undefined : styles.off}
         aria-pressed={mic}
         aria-busy={wanted.mic && !mic}
-        data-switch="room"
+        data-switch={wanted.mic}
         onClick={controller.pressMic}
       />
       <MyOnlyIconButton
@@ -46,7 +46,7 @@ export function MeetingBottomToolBar({ controller }: Props) {
         class={camera ? undefined : styles.off}
         aria-pressed={camera}
         aria-busy={wanted.camera && !camera}
-        data-switch="room"
+        data-switch={wanted.camera}
         onClick={controller.pressCamera}
       />
       <MyOnlyIconButton
