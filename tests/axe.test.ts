@@ -2,7 +2,10 @@ import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { useApp } from './support/app';
+import { contrastOverWhiteVideo } from './support/contrast';
+import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
 import { show, standing } from './support/openings';
+import { press } from './support/steps';
 
 const app = useApp();
 let page: Page;
@@ -40,7 +43,25 @@ async function findings() {
 test.each(standing)('everybody can read and use %s', async (name) => {
   await show(page, name);
   expect([...(await page.evaluate(findings)), ...refused]).toEqual([]);
+  expect(await layoutFaults(page, WINDOW_SIZES.phone)).toEqual([]);
 });
+
+test.each(['phone', 'tv'] as const)(
+  'on a %s, texts and icons of the room stand out from a white video',
+  async (device) => {
+    await app.dev('crowd', { confid: '10000001', people: 1, cameras: 1 });
+    const room = await app.enter(2, { device });
+    await press(room, '更多');
+    await press(room, '举手');
+    await room.getByRole('alertdialog').getByRole('button', { name: '举手' }).click();
+    await room.getByText('操作成功').waitFor();
+    await room.getByText('操作成功').waitFor({ state: 'detached' });
+    await room.locator('video').first().waitFor();
+    const { names, tooLow } = await contrastOverWhiteVideo(room);
+    expect(names).toEqual(expect.arrayContaining(['1000-0001', 'icon of 麦克风', 'icon of 已举手']));
+    expect(tooLow).toEqual([]);
+  },
+);
 
 declare global {
   interface Window {

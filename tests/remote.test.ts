@@ -1,6 +1,7 @@
 import type { ElementHandle, Page, Request } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { useApp } from './support/app';
+import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
 import { show, standing } from './support/openings';
 import { walk } from './support/walk';
 
@@ -26,6 +27,7 @@ async function changesBy(control: ElementHandle<HTMLElement>): Promise<string[]>
 
 test.each(standing)('a remote control finds its way on %s, and does no harm at once', async (name) => {
   const { opensOn } = await show(page, name);
+  expect(await layoutFaults(page, WINDOW_SIZES.tv)).toEqual([]);
   const focused = page.locator(`[data-page="${name}"] :focus`);
   const first = (await focused.elementHandle()) as ElementHandle<HTMLElement>;
   expect(await page.evaluate(walk, opensOn)).toEqual([]);

@@ -47,11 +47,16 @@ const isTyping = () =>
   document.activeElement?.matches('input, textarea, [contenteditable], iframe') &&
   (isTv.value || matchMedia('(pointer: coarse)').matches);
 
-/** The height without a keyboard, of a window that is `width` wide; the device may have been turned meanwhile. */
+/**
+ * Returns the height that the window would have without an on-screen keyboard. The keyboard doesn't change the width,
+ * unless the user has turned the device meanwhile. Any other new width is a new window size.
+ */
 function fullHeight(width: number, height: number): number {
   if (!isTyping()) return height;
   const before = size.value;
-  return Math.max(height, width === before.width ? before.height : before.width);
+  if (width === before.width) return Math.max(height, before.height);
+  const isTurned = Math.abs(width - before.height) < before.height * 0.15;
+  return isTurned ? Math.max(height, before.width) : height;
 }
 
 /** By how much the web view enlarges all fonts because the system's settings ask for it. */

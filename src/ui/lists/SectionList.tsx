@@ -124,7 +124,10 @@ export function SectionList<T>(props: ListProps<T>) {
     <div
       ref={list}
       class={`${styles.list} ${hasIndexBar ? styles.indexed : ''}`}
-      style={{ '--head': `${headPixels}px`, '--row-line': `${lineFrom * units.value.dw}px` }}
+      style={{
+        '--head': `${headPixels}px`,
+        '--row-line': `calc(var(--gutter) + ${(lineFrom - 16) * units.value.dw}px)`,
+      }}
       onKeyDown={hasIndexBar ? crossOver : undefined}
     >
       {hasIndexBar && (

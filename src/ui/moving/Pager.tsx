@@ -79,7 +79,10 @@ export function Pager({
       const now = entry?.contentRect.width;
       // Behind a page it has none.
       if (!now) return;
-      if (width !== undefined && width !== now) outdate();
+      if (width !== undefined && width !== now) {
+        embla.scrollTo(index.peek(), true);
+        outdate();
+      }
       width = now;
     });
     resizes.observe(embla.rootNode());

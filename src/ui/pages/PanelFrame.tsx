@@ -35,8 +35,8 @@ export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameP
     element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   };
   const atBottom = () => (isDragged.current ? page.close() : open());
-  useLayoutEffect(open, []);
   const look = isPad.value && !isSheet ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
+  useLayoutEffect(open, [look]);
   return (
     <div
       ref={frame}

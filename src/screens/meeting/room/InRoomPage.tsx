@@ -1,7 +1,9 @@
+import { computed } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import { onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
-import type { Page } from '../../../core/navigation';
+import { navigation, type Page } from '../../../core/navigation';
+import { isPad } from '../../../core/screen';
 import { userDefault } from '../../../core/UserDefault';
 import { keepScreenOn } from '../../../platform/screenLight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
@@ -43,6 +45,13 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   return controller;
 }
 
+/** Whether a panel above the room covers the right half of the window, as on pads and TVs. */
+const isBesidePanel = computed(() => {
+  const pages = navigation.pages.value;
+  const above = pages.slice(pages.findIndex(({ name }) => name === '/InMeeting'));
+  return isPad.value && above.some(({ transition }) => transition === 'panel');
+});
+
 /** The running meeting. */
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [controller] = useState(() => openRoom(page));
@@ -58,7 +67,7 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   };
   return (
     <BaseScaffold isStill={controller.annotationAllowed.value}>
-      <main class={styles.room}>
+      <main class={styles.room} data-half={isBesidePanel.value ? '' : undefined}>
         {part > 0 && <MeetingView controller={controller} />}
         {part > 1 && (
           <>

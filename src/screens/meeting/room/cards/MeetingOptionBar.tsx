@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { ChevronRight, Hand, X } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { LongText } from '../../../../ui/moving/LongText';
@@ -52,8 +53,9 @@ interface Props {
 /** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
 export function MeetingOptionBar({ controller }: Props) {
   const { isRunning } = controller.countDown;
+  const hasHand = useComputed(() => controller.cards.hands.value !== undefined);
   return (
-    <div class={isRunning.value ? styles.besideCountDown : undefined}>
+    <div class={isRunning.value ? styles.besideCountDown : undefined} data-hand={hasHand}>
       <div class={styles.above} data-passing>
         <WaitCard controller={controller} />
         <GroupCards controller={controller} />
