@@ -21,12 +21,14 @@ export interface Service {
 /**
  * Starts the local meeting service on the loopback address; port 0 takes a free one. `application` is the folder that
  * it serves to browsers, and `policy` says what its pages may do. `variants` names what it does unlike the usual service.
+ * `publicUrl` is the URL of a reverse proxy in front of the service.
  */
 export async function startService({
   port = 0,
   log = (_: string) => {},
   application = built,
   policy = '',
+  publicUrl = '',
   variants = [] as readonly Variant[],
 } = {}): Promise<Service> {
   // Node's own 5 seconds would close connections under requests that are just being sent.
@@ -40,9 +42,10 @@ export async function startService({
     httpServer.once('error', fail).listen(port, '127.0.0.1', done);
   });
   const { port: taken } = httpServer.address() as AddressInfo;
-  server.url = `http://localhost:${taken}`;
+  const url = `http://localhost:${taken}`;
+  server.url = publicUrl || url;
   return {
-    url: server.url,
+    url,
     port: taken,
     close: async () => {
       await server.close();

@@ -5,7 +5,8 @@ const dev = process.argv.includes('--dev');
 const asked = process.env.PORT;
 const port = Number(asked ?? 8080);
 const variants = parseVariants(process.env.VARIANTS);
-const start = (port: number) => startService({ port, variants, log: console.log });
+const publicUrl = process.env.PUBLIC_URL?.replace(/\/+$/, '');
+const start = (port: number) => startService({ port, variants, publicUrl, log: console.log });
 const service = await start(dev ? 0 : port).catch((error) => {
   if (error.code !== 'EADDRINUSE') throw error;
   if (!asked) return start(0);

@@ -69,7 +69,8 @@ export const meetingRoutes = [
       { memid: text, uuid: text, conf_type: whole },
       ({ server, me, meeting }) => {
         if (!meeting.members.has(me.memid)) throw new Refusal(ResultCode.otherGroup, '您在另一个讨论组中');
-        return { data: [{ wss_url: server.sfu.address(meeting.uuid, me.memid) }] };
+        const { pathname } = new URL(server.sfu.address(meeting.uuid, me.memid));
+        return { data: [{ wss_url: server.url.replace(/^http/, 'ws') + pathname }] };
       },
     ),
   ),

@@ -21,13 +21,11 @@ export interface Visit {
   context?: BrowserContext;
 }
 
-/** What `docs/real-servers.md` names as strict as can be, where the servers have these addresses. */
-export const policyFor = (servers: string, privacy = servers) =>
-  /default-src .*?(?=\n\n)/s
-    .exec(readFileSync('docs/real-servers.md', 'utf8'))![0]
-    .replace(/SERVERS/g, servers)
-    .replace('PRIVACY', privacy)
-    .replace(/\s+/g, ' ');
+/** The Content-Security-Policy of `docs/nginx.conf`, for servers with these origins. */
+export const policyFor = (otherOrigins: string) =>
+  /Content-Security-Policy "(.*)"/
+    .exec(readFileSync('docs/nginx.conf', 'utf8'))![1]!
+    .replaceAll('$other_origins', otherOrigins);
 
 /** One service and one browser of a kind for all files that a worker tests, one after the other; they end with it. */
 const started = new Map<typeof launch, Promise<[Service, Browser]>>();
@@ -35,7 +33,7 @@ function start(open: typeof launch) {
   const running =
     started.get(open) ??
     Promise.all([
-      startService({ application: inject('application'), policy: policyFor("'self'") }),
+      startService({ application: inject('application'), policy: policyFor('') }),
       open('--enable-spatial-navigation'),
     ]);
   started.set(open, running);
