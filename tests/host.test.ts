@@ -54,9 +54,10 @@ class Host {
     else this.#send({ id, error: { code: 'unknown', message: method } });
   }
 
-  #send(message: object) {
+  async #send(message: object) {
     const text = JSON.stringify(message);
-    return this.page.evaluate((data) => window.hostPort?.onmessage?.({ data }), text);
+    // A page that has reloaded in the meantime needs no response.
+    await this.page.evaluate((data) => window.hostPort?.onmessage?.({ data }), text).catch(() => {});
   }
 
   async call(method: keyof (ApplicationMethods & PageMethods), given?: unknown): Promise<unknown> {
@@ -83,7 +84,7 @@ async function pack(): Promise<string> {
     env: { ...process.env, NODE_ENV: 'production', ...addresses },
   });
   privacy = app.url.replace(/\d+$/, '9990');
-  const policy = policyFor(`${app.url} ${addresses.VITE_PUSH}`, privacy);
+  const policy = policyFor(`${app.url} ${addresses.VITE_PUSH} ${privacy}`);
   served = await startService({ application: files, policy });
   return `http://127.0.0.1:${served.port}`;
 }

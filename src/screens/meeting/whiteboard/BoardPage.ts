@@ -4,7 +4,10 @@ import { Attempts, onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
 
-/** The functions of the page's script; and what else can be asked of it: a `frame` of the film, a `picture` to keep. */
+/**
+ * A call to the whiteboard page: a function of its `mvWhiteBoard`, or one of two requests that `bridge.ts` answers itself.
+ * "frame" returns an image for the shared video, "picture" one to save.
+ */
 export interface BoardCall {
   name:
     | 'setBackgroundColor'
@@ -19,58 +22,55 @@ export interface BoardCall {
 }
 
 interface BoardEvents {
-  /** A board stands there and knows nothing yet; also each time that the frame has loaded a new one. */
+  /** The page has loaded and has its default settings. Repeated when the frame loads a page again. */
   ready: undefined;
-  /** No board has answered, or none that can be seen. */
+  /** The page didn't respond in time, or can't be captured. */
   failed: undefined;
-  /** A text for other boards. */
+  /** A message for the boards of other members. */
   message: string;
-  /** It may look different now. */
+  /** The page may look different now. */
   change: undefined;
-  /** A finger is down. */
+  /** The user touches the page. */
   touched: undefined;
-  /** Where somebody writes, in the frame's pixels. */
+  /** The user writes in a text field at this position, in pixels of the frame. */
   writing: VerticalRange;
-  /** Somebody has drawn there, or written, and needs no keys any more. */
-  here: undefined;
-  /** What it was asked for; nothing where that has failed. */
+  /** The user neither touches the page nor writes any more. */
+  idle: undefined;
+  /** The responses to "frame" and "picture", without a value if they failed. */
   frame: ImageBitmap | undefined;
   picture: Blob | undefined;
 }
 export type VerticalRange = Pick<DOMRect, 'top' | 'bottom'>;
 
-/** What `bridge.ts` tells from within the frame. */
+/** A message from `bridge.ts`, which runs in the frame. */
 export type BoardMessage = {
   [Name in keyof BoardEvents]: { name: Name; value?: BoardEvents[Name] };
 }[keyof BoardEvents];
 
 const RESPONSE_TIMEOUT_MS = 5000;
 
-interface Shown {
+interface BoardUser {
   memid: string;
-  /** Shares the board; the others lay it, transparent, over what they see of it. */
+  /** The owner shares the board. The others have a transparent board over the owner's video. */
   isOwner: boolean;
 }
 
-export function boardAddress({ memid, isOwner }: Shown): URL {
-  const look = isOwner ? '&owner=1' : '&bgcolor=rgba(255,255,255,0)&owner=0';
-  return new URL(`${AppConfig.web}/mwbv/#/?memid=${encodeURIComponent(memid)}${look}`, location.href);
+export function boardAddress({ memid, isOwner }: BoardUser): URL {
+  const parameters = isOwner ? '&owner=1' : '&bgcolor=rgba(255,255,255,0)&owner=0';
+  return new URL(`${AppConfig.web}/mwbv/#/?memid=${encodeURIComponent(memid)}${parameters}`, location.href);
 }
 
-/**
- * The service's own page on which people draw: all that the application knows of it. It is the one that the frame has
- * loaded last.
- */
+/** The service's whiteboard page in an iframe. Nothing else in the application talks to that page. */
 export class BoardPage {
   readonly events = new Events<BoardEvents>();
-  readonly state = signal<'coming' | 'ready' | 'failed'>('coming');
-  /** Where somebody writes now. */
+  readonly state = signal<'loading' | 'ready' | 'failed'>('loading');
+  /** Where the user is writing. */
   readonly writing = signal<VerticalRange | undefined>(undefined);
   readonly isWriting = computed(() => this.writing.value !== undefined);
-  /** Nobody draws or writes. */
-  readonly isAtRest = signal(true);
-  /** Each has a frame of its own. */
-  readonly edition = signal(0);
+  /** The user neither draws nor writes. */
+  readonly isIdle = signal(true);
+  /** The key of the iframe: a new one replaces the iframe, and so reloads the page. */
+  readonly frameKey = signal(0);
   readonly #loads: Attempts;
   #port?: MessagePort;
 
@@ -79,48 +79,49 @@ export class BoardPage {
   }
 
   /**
-   * The frame has loaded a page, which takes the place of the one before. Nobody but a page of the service's origin
-   * gets to hear of the application.
+   * Connects with the page that the iframe has just loaded. The browser delivers the port only to a page of the service's
+   * origin, so no other page can send messages to the application.
    */
   load(frame: HTMLIFrameElement) {
-    const wanted = this.#loads.next();
+    const abortSignal = this.#loads.next();
     const { port1: port, port2 } = new MessageChannel();
-    onAbort(wanted, () => port.close());
+    onAbort(abortSignal, () => port.close());
     this.#port = port;
-    this.state.value = 'coming';
+    this.state.value = 'loading';
     this.writing.value = undefined;
-    this.isAtRest.value = true;
-    const tell = ({ name, value }: BoardMessage) => {
+    this.isIdle.value = true;
+    const handleMessage = ({ name, value }: BoardMessage) => {
       if (name === 'ready' || name === 'failed') this.state.value = name;
-      if (name === 'writing' || name === 'here') this.writing.value = value;
-      if (name === 'touched' || name === 'here') this.isAtRest.value = name === 'here';
+      if (name === 'writing' || name === 'idle') this.writing.value = value;
+      if (name === 'touched' || name === 'idle') this.isIdle.value = name === 'idle';
       this.events.emit(name, value as never);
     };
-    port.onmessage = ({ data }) => tell(Object(data));
-    clock.after(RESPONSE_TIMEOUT_MS, () => this.state.value === 'coming' && tell({ name: 'failed' }), wanted);
+    port.onmessage = ({ data }) => handleMessage(Object(data));
+    const fail = () => this.state.value === 'loading' && handleMessage({ name: 'failed' });
+    clock.after(RESPONSE_TIMEOUT_MS, fail, abortSignal);
     frame.contentWindow?.postMessage('', new URL(frame.src).origin, [port2]);
   }
 
   reload() {
-    this.state.value = 'coming';
-    this.edition.value++;
+    this.state.value = 'loading';
+    this.frameKey.value++;
   }
 
-  /** What a page is called for while it is on its way waits for it. */
+  /** The port keeps calls until the page is ready. */
   call(name: BoardCall['name'], text?: string) {
     this.#port?.postMessage({ name, text } satisfies BoardCall);
   }
 
-  /** All of the board as it is now. */
+  /** Returns an image of the whole board, or `undefined` if the page can't create one. */
   picture = () =>
-    new Promise<Blob | undefined>((done) => {
-      const answered = new AbortController();
-      const answer = (picture?: Blob) => {
-        answered.abort();
-        done(picture);
+    new Promise<Blob | undefined>((resolve) => {
+      const abortController = new AbortController();
+      const finish = (picture?: Blob) => {
+        abortController.abort();
+        resolve(picture);
       };
-      this.events.on('picture', answer, answered.signal);
-      clock.after(RESPONSE_TIMEOUT_MS, answer, answered.signal);
+      this.events.on('picture', finish, abortController.signal);
+      clock.after(RESPONSE_TIMEOUT_MS, finish, abortController.signal);
       this.call('picture');
     });
 }

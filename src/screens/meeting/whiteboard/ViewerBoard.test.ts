@@ -16,15 +16,15 @@ test('a drawing that the service refuses is taken away once nobody draws, and pe
   const tell = async (...operations: string[]) => {
     for (const operation of operations) board.page.events.emit('message', JSON.stringify({ operation }));
     await new Promise((done) => setTimeout(done));
-    return [board.page.edition.value, told.length];
+    return [board.page.frameKey.value, told.length];
   };
   board.page.state.value = 'ready';
   expect(await tell('added', 'removed', 'added')).toEqual([1, 1]);
   expect(await tell('opened')).toEqual([1, 1]);
   board.page.state.value = 'ready';
-  board.page.isAtRest.value = false;
+  board.page.isIdle.value = false;
   expect(await tell('added', 'added')).toEqual([1, 1]);
-  board.page.isAtRest.value = true;
+  board.page.isIdle.value = true;
   expect(await tell()).toEqual([2, 2]);
   board.page.state.value = 'ready';
   isRefused = false;

@@ -19,11 +19,11 @@ export class ViewerBoard extends Artboard {
    */
   protected async relay(text: string) {
     const { page, meeting, sharer } = this;
-    const [edition, isDrawn] = [page.edition.value, page.state.value === 'ready'];
+    const [frameKey, isDrawn] = [page.frameKey.value, page.state.value === 'ready'];
     const outcome = await meeting.share.spectatorEditorAnnotation(text, sharer.memid);
     if (!outcome || outcome.ok || !isDrawn) return;
-    onAbort(abortWhen(page.isAtRest, this.abortSignal), () => {
-      if (this.abortSignal.aborted || edition !== page.edition.value) return;
+    onAbort(abortWhen(page.isIdle, this.abortSignal), () => {
+      if (this.abortSignal.aborted || frameKey !== page.frameKey.value) return;
       page.reload();
       meeting.tell(outcome.error.msg, 'fail');
     });

@@ -25,7 +25,7 @@ export function WebArtboardWidget({ board, size }: Props) {
   useEffect(() => {
     handToHost(board);
     const takeKeys = () => frame.current?.blur();
-    page.events.on('here', takeKeys, abortSignal);
+    page.events.on('idle', takeKeys, abortSignal);
     page.events.on('ready', takeKeys, abortSignal);
   }, [board]);
 
@@ -44,7 +44,7 @@ export function WebArtboardWidget({ board, size }: Props) {
       )}
       <div class={styles.page} style={size}>
         <iframe
-          key={page.edition.value}
+          key={page.frameKey.value}
           ref={frame}
           aria-busy={page.state.value !== 'ready'}
           src={address}

@@ -1,23 +1,23 @@
 import type { BoardCall, BoardMessage } from './BoardPage';
 
 /*
- * Stands between the application and the service's page on which people draw. That page knows nothing of the
- * application: it offers `mvWhiteBoard`, gives its texts to a function of the web view, and writes to the console when
- * something moves. What else the application has to know is read from the document, so that it holds for any page.
+ * Connects the application with the service's whiteboard page, which runs in an iframe. The page knows nothing of the
+ * application: it offers `mvWhiteBoard`, passes messages to a function of the web view, and logs mouse movements to the
+ * console. The rest is read from its document, so that any whiteboard page works.
  *
- * The build makes a plain script of it, which runs in the frame before the page's own.
+ * The build bundles this file as `board-bridge.js`, a classic script that runs in the frame before the page's scripts.
  */
 
-/** The page's own, which it may also declare with `const`. */
+/** Declared by the page, possibly with `const`: then it isn't a property of `window`. */
 declare const mvWhiteBoard: { [name: string]: (text?: string) => void };
 
-/** The longer side of the pictures that others get, in pixels. */
-const LONGEST = 1280;
-/** By then a page has done what it does with a tap, such as open a field. */
-const TAP_IS_OVER = 300;
-const LOOK_EVERY = 50;
+/** The longer side of the shared video in pixels. */
+const MAX_VIDEO_SIZE = 1280;
+/** After this time the page has responded to a tap, for example by opening a text field. */
+const TAP_DELAY_MS = 300;
+const READY_CHECK_INTERVAL_MS = 50;
 
-function isBoardThere() {
+function isBoardReady() {
   try {
     return typeof mvWhiteBoard.changeObject === 'function';
   } catch {
@@ -25,73 +25,78 @@ function isBoardThere() {
   }
 }
 
-function begin() {
+function start() {
   let application: MessagePort | undefined;
-  /** What the page told others before anybody was there to listen. */
+  /** Drawings that the page reported before the application had connected. */
   const early: BoardMessage[] = [];
-  const tell = (news: BoardMessage, given: Transferable[] = []) => {
-    if (application) application.postMessage(news, given);
-    else if (news.name === 'message') early.push(news);
+  const send = (message: BoardMessage, transfer: Transferable[] = []) => {
+    if (application) application.postMessage(message, transfer);
+    else if (message.name === 'message') early.push(message);
   };
-  listenToPage((texts) => {
+  const checkHandler = listenToPage((texts) => {
     if (!texts.length) return;
-    tell({ name: 'change' });
-    for (const text of texts) if (typeof text === 'string') tell({ name: 'message', value: text });
+    send({ name: 'change' });
+    for (const text of texts) if (typeof text === 'string') send({ name: 'message', value: text });
   });
-  listenToConsole(() => tell({ name: 'change' }));
-  followKeys(tell);
+  listenToConsole(() => send({ name: 'change' }));
+  let isTouched = false;
+  reportInput((message) => {
+    send(message);
+    if (message.name === 'touched') isTouched = true;
+    if (message.name === 'idle' && isTouched) checkHandler();
+  });
 
   let background = 'transparent';
-  /** Tells nothing where there is nothing to see, or something from another origin, which nobody may read. */
-  const show = async (name: 'frame' | 'picture', take: () => Promise<ImageBitmap | Blob | null>) => {
+  /** Sends no value if there is nothing to draw, or if an image from another origin makes the canvas unreadable. */
+  const sendImage = async (name: 'frame' | 'picture', take: () => Promise<ImageBitmap | Blob | null>) => {
     try {
       const value = await take();
-      tell({ name, value: value ?? undefined } as BoardMessage, value instanceof ImageBitmap ? [value] : []);
+      send({ name, value: value ?? undefined } as BoardMessage, value instanceof ImageBitmap ? [value] : []);
     } catch {
-      tell({ name });
+      send({ name });
     }
   };
-  const film = document.createElement('canvas');
-  let isFilming = false;
-  const takeFrame = () => {
-    // Who asked again while a slow device took a picture gets that one.
-    if (isFilming) return;
-    isFilming = true;
+  const videoCanvas = document.createElement('canvas');
+  let isDrawingFrame = false;
+  const sendFrame = () => {
+    // Requests that arrived while a slow device was drawing are answered by that frame.
+    if (isDrawingFrame) return;
+    isDrawingFrame = true;
     setTimeout(() => {
-      isFilming = false;
+      isDrawingFrame = false;
     });
-    void show('frame', () => createImageBitmap(photograph(film, background, LONGEST)));
+    void sendImage('frame', () => createImageBitmap(drawPage(videoCanvas, background, MAX_VIDEO_SIZE)));
   };
-  const takePicture = () => {
-    const picture = document.createElement('canvas');
-    void show('picture', () => new Promise((done) => photograph(picture, background).toBlob(done)));
+  const sendPicture = () => {
+    const canvas = document.createElement('canvas');
+    void sendImage('picture', () => new Promise((done) => drawPage(canvas, background).toBlob(done)));
   };
-  const answer = ({ data: { name, text } }: MessageEvent<BoardCall>) => {
-    if (name === 'frame') return takeFrame();
-    if (name === 'picture') return takePicture();
+  const handleCall = ({ data: { name, text } }: MessageEvent<BoardCall>) => {
+    if (name === 'frame') return sendFrame();
+    if (name === 'picture') return sendPicture();
     if (name === 'setBackgroundColor' && text) background = text;
     mvWhiteBoard[name]?.(text);
-    tell({ name: 'change' });
+    send({ name: 'change' });
   };
 
-  /** The application around this page gives it a port, and is answered once there is a board. */
-  let looking: number;
+  /** The application sends a port. It gets "ready" on it as soon as the page has its `mvWhiteBoard`. */
+  let readyCheck: number;
   addEventListener('message', ({ source, ports: [port] }) => {
     if (source !== parent || !port) return;
-    clearInterval(looking);
-    looking = window.setInterval(() => {
-      if (!isBoardThere()) return;
-      clearInterval(looking);
+    clearInterval(readyCheck);
+    readyCheck = window.setInterval(() => {
+      if (!isBoardReady()) return;
+      clearInterval(readyCheck);
       application = port;
-      port.onmessage = answer;
-      for (const news of early.splice(0)) tell(news);
-      tell({ name: 'ready' });
-    }, LOOK_EVERY);
+      port.onmessage = handleCall;
+      for (const message of early.splice(0)) send(message);
+      send({ name: 'ready' });
+    }, READY_CHECK_INTERVAL_MS);
   });
 }
 
-/** All canvases of the page, each in its place, on this one. The longer side gets no longer than `longest`. */
-function photograph(picture: HTMLCanvasElement, background: string, longest = Number.POSITIVE_INFINITY) {
+/** Draws all canvases of the page onto `target`, each at its position. Its longer side is at most `maxSize` pixels. */
+function drawPage(target: HTMLCanvasElement, background: string, maxSize = Number.POSITIVE_INFINITY) {
   const layers = [...document.querySelectorAll('canvas')]
     .map((canvas) => ({ canvas, box: canvas.getBoundingClientRect() }))
     .filter(({ canvas, box }) => canvas.width * canvas.height * box.width * box.height > 0);
@@ -100,12 +105,12 @@ function photograph(picture: HTMLCanvasElement, background: string, longest = Nu
   const width = Math.min(innerWidth, Math.max(...layers.map(({ box }) => box.right))) - left;
   const height = Math.min(innerHeight, Math.max(...layers.map(({ box }) => box.bottom))) - top;
 
-  const sharpest = Math.max(...layers.map(({ canvas, box }) => canvas.width / box.width));
-  const scale = Math.min(sharpest, longest / Math.max(width, height));
-  /** Videos have even sides. */
+  const highestDensity = Math.max(...layers.map(({ canvas, box }) => canvas.width / box.width));
+  const scale = Math.min(highestDensity, maxSize / Math.max(width, height));
+  /** Video encoders need even sides. */
   const size = { width: 2 * Math.round((width * scale) / 2), height: 2 * Math.round((height * scale) / 2) };
-  if (picture.width !== size.width || picture.height !== size.height) Object.assign(picture, size);
-  const context = picture.getContext('2d')!;
+  if (target.width !== size.width || target.height !== size.height) Object.assign(target, size);
+  const context = target.getContext('2d')!;
   context.setTransform(1, 0, 0, 1, 0, 0);
   context.clearRect(0, 0, size.width, size.height);
   context.fillStyle = background;
@@ -113,65 +118,81 @@ function photograph(picture: HTMLCanvasElement, background: string, longest = Nu
   context.scale(size.width / width, size.height / height);
   for (const { canvas, box } of layers)
     context.drawImage(canvas, box.left - left, box.top - top, box.width, box.height);
-  return picture;
+  return target;
 }
 
-type Handler = (name: string, ...given: unknown[]) => unknown;
+type Handler = (name: string, ...args: unknown[]) => unknown;
 
-/** The page gives its texts to "handleWhiteBoard", by a function whose name and place the build is told. */
-function listenToPage(hear: (texts: unknown[]) => void) {
-  const path = (import.meta.env.VITE_BOARD_HANDLER ?? 'webView.call').split('.');
-  const name = path.pop();
+/**
+ * Receives what the page passes to "handleWhiteBoard", by putting a function in the place that `VITE_BOARD_HANDLER`
+ * names. Returns a check for the time after the first drawing: it logs an error if the page has called another function.
+ */
+function listenToPage(receive: (texts: unknown[]) => void): () => void {
+  const path = import.meta.env.VITE_BOARD_HANDLER || 'webView.call';
+  const names = path.split('.');
+  const name = names.pop();
   let owner = window as unknown as Record<string, never>;
-  for (const part of path) owner = owner[part] ??= {} as never;
-  /** The web view's own, which others may need. */
-  const before = owner[name] as Handler | undefined;
-  const call: Handler = async (handler, ...given) =>
-    handler === 'handleWhiteBoard' ? hear(given) : before?.call(owner, handler, ...given);
-  Object.assign(owner, { [name]: call });
+  for (const part of names) owner = owner[part] ??= {} as never;
+  /** The web view may have put a function there that other scripts of the page need. */
+  const original = owner[name] as Handler | undefined;
+  let isCalled = false;
+  const call: Handler = async (handler, ...args) => {
+    if (handler !== 'handleWhiteBoard') return original?.call(owner, handler, ...args);
+    isCalled = true;
+    return receive(args);
+  };
+  if (original === undefined || typeof original === 'function') Object.assign(owner, { [name]: call });
+  return () => {
+    if (!isCalled)
+      console.error(
+        `The whiteboard page has not reported what was drawn. VITE_BOARD_HANDLER (now ${path}) has to name the function that it calls with "handleWhiteBoard".`,
+      );
+    isCalled = true;
+  };
 }
 
-/** The page writes there when a finger or the mouse moves on it. */
-function listenToConsole(moved: () => void) {
+/** The page logs "onMouseDown" and "mousemove" when the user draws. */
+function listenToConsole(onMove: () => void) {
   const isMove = (text: unknown) => typeof text === 'string' && /onMouseDown|mousemove/.test(text);
   for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {
-    // biome-ignore lint/suspicious/noConsole: what the page writes is its own
+    // biome-ignore lint/suspicious/noConsole: passes on what the page logs
     const write = console[level];
     console[level] = (...texts: unknown[]) => {
-      if (texts.some(isMove)) moved();
+      if (texts.some(isMove)) onMove();
       write.apply(console, texts);
     };
   }
 }
 
-/** Tells when a finger is down, where somebody writes on the page, and when neither is so any more. */
-function followKeys(tell: (news: BoardMessage) => void) {
-  const field = () => {
+/** Reports when the user touches the page, where they write, and when they do neither any more. */
+function reportInput(send: (message: BoardMessage) => void) {
+  const focusedField = () => {
     const focused = document.hasFocus() ? document.activeElement : undefined;
     return focused?.matches('input, textarea, [contenteditable]') ? focused : undefined;
   };
-  const tellPlace = () => {
-    const box = field()?.getBoundingClientRect();
-    if (box) tell({ name: 'writing', value: { top: box.top, bottom: box.bottom } });
+  const reportField = () => {
+    const box = focusedField()?.getBoundingClientRect();
+    if (box) send({ name: 'writing', value: { top: box.top, bottom: box.bottom } });
   };
-  let settling: number;
-  const settle = () => {
-    clearTimeout(settling);
-    settling = window.setTimeout(() => field() || tell({ name: 'here' }), TAP_IS_OVER);
+  let timer: number;
+  const reportIdle = () => {
+    clearTimeout(timer);
+    timer = window.setTimeout(() => focusedField() || send({ name: 'idle' }), TAP_DELAY_MS);
   };
-  /** On their way down, since a page may take away what they are for. */
-  for (const name of ['pointerup', 'pointercancel', 'keyup', 'blur']) addEventListener(name, settle, true);
-  const touch = () => {
-    clearTimeout(settling);
-    tell({ name: 'touched' });
+  // In the capture phase, because the page may remove the element that the event is for.
+  for (const name of ['pointerup', 'pointercancel', 'keyup', 'blur'])
+    addEventListener(name, reportIdle, true);
+  const reportTouch = () => {
+    clearTimeout(timer);
+    send({ name: 'touched' });
   };
-  addEventListener('pointerdown', touch, true);
-  for (const name of ['focusin', 'input', 'resize']) addEventListener(name, tellPlace);
+  addEventListener('pointerdown', reportTouch, true);
+  for (const name of ['focusin', 'input', 'resize']) addEventListener(name, reportField);
 }
 
-/** The host may put the script into every frame, and the page name it as well. */
+/** The host app may run this script in every frame, and the page may load it as well. */
 const MARK = 'hasBoardBridge';
 if (parent !== window && location.pathname.includes('/mwbv/') && !(MARK in window)) {
   Object.assign(window, { [MARK]: true });
-  begin();
+  start();
 }
