@@ -11,8 +11,8 @@ interface SentText {
 }
 
 /**
- * The chat message that the user is writing. It is sent only to the receiver who was shown while they wrote it. A text that couldn't
- * be sent returns to the input field.
+ * The chat message that the user is writing. It is sent only to the receiver who was shown while they wrote it. A text
+ * that couldn't be sent returns to the input field.
  */
 export class Draft {
   readonly text = signal('');
@@ -22,7 +22,10 @@ export class Draft {
   readonly #receivers = new Set<string>();
   #pressedAt = Number.NEGATIVE_INFINITY;
   #count = 0;
-  /** The texts that have returned, in the order in which they were sent. The input begins with them until the user edits them. */
+  /**
+   * The texts that have returned, in the order in which they were sent. The input begins with them until the user edits
+   * them.
+   */
   #returned: readonly SentText[] = [];
   /** The texts that will return when the input method has finished. */
   #failed: SentText[] = [];
@@ -42,8 +45,8 @@ export class Draft {
   }
 
   /**
-   * An input method has started or finished a composition. Failed texts don't return during it, nor for a moment afterwards: the press
-   * that ends the composition may be that of 发送, and must only send the text that the user saw.
+   * An input method has started or finished a composition. Failed texts don't return during it, nor for a moment
+   * afterwards: the press that ends the composition may be that of 发送, and must only send the text that the user saw.
    */
   setComposing(isComposing: boolean) {
     this.#cancelReturn();
@@ -52,8 +55,8 @@ export class Draft {
   }
 
   /**
-   * Sends the text with `post`, which resolves to whether that succeeded. Returns `false` if some of the text was written for another
-   * receiver. Then it is sent when the user presses again.
+   * Sends the text with `post`, which resolves to whether that succeeded. Returns `false` if some of the text was
+   * written for another receiver. Then it is sent when the user presses again.
    */
   press(receiver: string, post: (text: string) => Promise<boolean>): boolean {
     const now = clock.elapsed();

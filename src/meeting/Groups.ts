@@ -22,8 +22,8 @@ import { groupToJoin, mustChooseGroup, ownGroup, splitIntoGroups } from './rules
 const GROUPS_TIMEOUT_MS = 5000;
 
 /**
- * `unStart`: the user is in the main meeting, and no discussion is running. `groupOut`: one is running. `groupIn`: the user is in a
- * group.
+ * `unStart`: the user is in the main meeting, and no discussion is running. `groupOut`: one is running. `groupIn`: the
+ * user is in a group.
  */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
 

@@ -38,7 +38,9 @@ const OFFLINE = { result: '002', msg: '邀请失败，对方不在线' };
 
 /** Calls to phones, and to room systems over SIP or H.323. */
 export class Invitations {
-  /** Results that arrived before the response to the request: whether the room system has answered, by invitation id. */
+  /**
+   * Results that arrived before the response to the request: whether the room system has answered, by invitation id.
+   */
   readonly #early = new Map<string, boolean>();
 
   readonly invitedPhoneMembers = computed(() => this.meeting.roomState.invitees.value);

@@ -23,8 +23,8 @@ import { sendPresence, webSocketManager } from './push/WebSocketManager';
 type JoinResult = Promise<Outcome<CreateMeetSucModel> | undefined>;
 
 /**
- * Joins and creates meetings, and has the current one. If `abortSignal` is aborted before the service has responded, the user
- * doesn't become a member.
+ * Joins and creates meetings, and has the current one. If `abortSignal` is aborted before the service has responded,
+ * the user doesn't become a member.
  */
 class MVMeetingManager {
   readonly #attempts = new Attempts();
@@ -54,7 +54,10 @@ class MVMeetingManager {
     return this.#join(httpJoinBeHostMeeting(who), media, abortSignal);
   }
 
-  /** Creates a meeting and joins it. If it is already running, the reply has its `confid`, and the caller joins by that number. */
+  /**
+   * Creates a meeting and joins it. If it is already running, the reply has its `confid`, and the caller joins by that
+   * number.
+   */
   createMeeting(meeting: CreateMeetModel, abortSignal?: AbortSignal): JoinResult {
     return this.#create(httpCreateMeeting(meeting), abortSignal);
   }

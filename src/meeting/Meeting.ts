@@ -155,8 +155,8 @@ export class Meeting {
   }
 
   /**
-   * Connects to the media room, or starts waiting. Returns why that failed, or `undefined` if the user is in the room or
-   * `abortSignal` was aborted.
+   * Connects to the media room, or starts waiting. Returns why that failed, or `undefined` if the user is in the room
+   * or `abortSignal` was aborted.
    */
   async start(abortSignal: AbortSignal): Promise<JoinError | undefined> {
     webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
@@ -168,8 +168,8 @@ export class Meeting {
   }
 
   /**
-   * The host's order to wait may be out of date, for example if this device slept while the host moved the user back. So the
-   * service is asked first: it may end the membership once it learns that the user has left the meeting.
+   * The host's order to wait may be out of date, for example if this device slept while the host moved the user back.
+   * So the service is asked first: it may end the membership once it learns that the user has left the meeting.
    */
   async #startWaiting() {
     this.#arrive('waitingRoom');
@@ -226,8 +226,8 @@ export class Meeting {
   }
 
   /**
-   * Applies "mute all" only once, so that members who were allowed to speak later stay unmuted. The host is exempt. As long as
-   * the client isn't sure that its user is the host, it applies "mute all" again later.
+   * Applies "mute all" only once, so that members who were allowed to speak later stay unmuted. The host is exempt. As
+   * long as the client isn't sure that its user is the host, it applies "mute all" again later.
    */
   applyMuteAll(isSure = false) {
     const isOn = this.settings.value.is_mute_all === 1;

@@ -15,8 +15,8 @@ export class RoomState {
   /** The service's record of the room. */
   readonly details = signal<CreateMeetModel>({});
   /**
-   * The number of the last push message that was applied here. Later ones are fetched when the user returns. Example: a recording
-   * has ended, and another one has started.
+   * The number of the last push message that was applied here. Later ones are fetched when the user returns. Example: a
+   * recording has ended, and another one has started.
    */
   lastSeq?: number;
   /** The user was muted with everyone else, or is exempt. See `Meeting.applyMuteAll`. */

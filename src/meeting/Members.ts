@@ -132,7 +132,10 @@ export class Members {
     this.#setMembers(this.#members.value.filter(({ memid }) => !memids.includes(memid)));
   }
 
-  /** Replaces all members. Those who are still listed keep their object, and the position to which the user has dragged them. */
+  /**
+   * Replaces all members. Those who are still listed keep their object, and the position to which the user has dragged
+   * them.
+   */
   reload(records: readonly MemberDataModel[]) {
     batch(() => {
       const listed = new Set(this.#upsert(records));
@@ -198,8 +201,8 @@ export class Members {
   }
 
   /**
-   * Applies `rule` to the members. A computed value that calls this is computed again when `facts`, the list of members or one of
-   * `fields` changes. That is much cheaper than a subscription to each of a thousand members.
+   * Applies `rule` to the members. A computed value that calls this is computed again when `facts`, the list of members
+   * or one of `fields` changes. That is much cheaper than a subscription to each of a thousand members.
    */
   find<T, Facts = undefined>(
     fields: readonly ListedField[],

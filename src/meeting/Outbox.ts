@@ -17,8 +17,8 @@ interface SentMessage {
 }
 
 /**
- * Own chat messages that the push channel has not returned yet. A message that it returns was sent, even if the response to the
- * request was lost.
+ * Own chat messages that the push channel has not returned yet. A message that it returns was sent, even if the
+ * response to the request was lost.
  */
 export class Outbox {
   readonly #awaited = new Set<SentMessage>();
@@ -26,8 +26,8 @@ export class Outbox {
   constructor(private readonly abortSignal: AbortSignal) {}
 
   /**
-   * Sends a message, and returns the error if that failed. `show` is called once: with the message that the push channel returns, or
-   * after a timeout with the original.
+   * Sends a message, and returns the error if that failed. `show` is called once: with the message that the push
+   * channel returns, or after a timeout with the original.
    */
   async send(
     message: ChatDataModel,
@@ -52,8 +52,8 @@ export class Outbox {
   }
 
   /**
-   * Returns whether a received message is one of these. Of several with the same text, it is the first that isn't shown yet. The service
-   * may have changed the text, for example by masking words.
+   * Returns whether a received message is one of these. Of several with the same text, it is the first that isn't shown
+   * yet. The service may have changed the text, for example by masking words.
    */
   matchReceived(message: ChatDataModel): boolean {
     const sent = [...this.#awaited].filter((one) => one.message.sender === message.sender);

@@ -17,7 +17,10 @@ export class OwnDevices {
   readonly otherAudioOutputs = computed(() =>
     this.#devices.otherAudioOutputs.value.map((output) => ({ ...output, name: outputName(output) })),
   );
-  /** What the speaker button does: `switch` the loudspeaker on or off, let the user `choose` an output, or nothing with a `headset`. */
+  /**
+   * What the speaker button does: `switch` the loudspeaker on or off, let the user `choose` an output, or nothing with
+   * a `headset`.
+   */
   readonly speakerButton = computed(() =>
     speakerButton(this.audioOutputType.value, this.#devices.otherAudioOutputs.value),
   );
@@ -32,7 +35,10 @@ export class OwnDevices {
     return this.meeting.roomClient.engine.devices;
   }
 
-  /** Turns the microphone on or off. `isCompulsion` means that the host has asked for it, so the meeting's rule doesn't apply. */
+  /**
+   * Turns the microphone on or off. `isCompulsion` means that the host has asked for it, so the meeting's rule doesn't
+   * apply.
+   */
   async controlMyMic(open: boolean, isCompulsion = false): Promise<Outcome> {
     if (!open) return this.#own.muteMyAudio();
     if (isCompulsion || this.#may('is_allow_unmute_self')) return this.#own.unmuteMyAudio();
@@ -58,7 +64,10 @@ export class OwnDevices {
     if (isBuiltIn) await this.switchSpeakerStatus(deviceId === 'speaker');
   }
 
-  /** The host has muted the user. This also applies to a microphone that is starting, and to the next room. The host is exempt. */
+  /**
+   * The host has muted the user. This also applies to a microphone that is starting, and to the next room. The host is
+   * exempt.
+   */
   onHostRequireMute() {
     if (this.#isHost) return;
     this.meeting.meetingSession.switcher.keepOff({ muteOnJoin: true });

@@ -36,9 +36,9 @@ export class Share {
   /** Whether the user wants to share. The share may still be starting. */
   readonly isWanted = computed(() => this.#own.wanted.screen.value);
   /**
-   * The other member whose share is on screen. If several are listed, some of them have lost their connection: the service
-   * lists a member for two minutes after their application was killed. Only one may share at a time unless the meeting allows
-   * more, so the latest share is the one that runs.
+   * The other member whose share is on screen. If several are listed, some of them have lost their connection: the
+   * service lists a member for two minutes after their application was killed. Only one may share at a time unless the
+   * meeting allows more, so the latest share is the one that runs.
    */
   readonly sharePeer = computed(() => {
     if (this.shareState.value !== 'remote') return undefined;
@@ -68,7 +68,10 @@ export class Share {
     });
   }
 
-  /** Shares the screen, and returns whether that succeeded. `confirm` asks the user whether to end another member's share. */
+  /**
+   * Shares the screen, and returns whether that succeeded. `confirm` asks the user whether to end another member's
+   * share.
+   */
   startScreenSharing = (confirm: () => Promise<boolean>) =>
     this.#start(() => this.#own.startShareScreen(), confirm);
   /** Shares the images that `capture` returns, such as those of the whiteboard. After an outage, it is called again. */
@@ -96,8 +99,8 @@ export class Share {
   );
 
   /**
-   * Ends the own share if the service goes on not listing it. Example: another member took over and stopped, and both push
-   * messages were lost.
+   * Ends the own share if the service goes on not listing it. Example: another member took over and stopped, and both
+   * push messages were lost.
    */
   followListing(abortSignal: AbortSignal) {
     const check = async (whileUnlisted: AbortSignal) => {
@@ -132,8 +135,8 @@ export class Share {
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.actor, isAllowed });
 
   /**
-   * Sends a drawing to the member who shares, or to its author. It is retried during an outage, and later drawings wait for it.
-   * Resolves to `undefined` if `abortSignal` ends first.
+   * Sends a drawing to the member who shares, or to its author. It is retried during an outage, and later drawings wait
+   * for it. Resolves to `undefined` if `abortSignal` ends first.
    */
   spectatorEditorAnnotation(data: string, target_memid: string, abortSignal = this.meeting.signal) {
     const send = () => httpMeetingSharePainting({ ...this.meeting.actor, target_memid, data });

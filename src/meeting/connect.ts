@@ -16,8 +16,8 @@ import { catchUp, reload, UNLISTED } from './reload';
 import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
 
 /**
- * How long to wait for a push message after the SFU has closed the media room, because it tells why: the meeting is over, or the user
- * was removed.
+ * How long to wait for a push message after the SFU has closed the media room, because it tells why: the meeting is
+ * over, or the user was removed.
  */
 const PUSH_GRACE_MS = 3000;
 /** If the SFU closes the media room twice within this time, the user has joined on another device. */
@@ -25,8 +25,8 @@ const TAKEOVER_WINDOW_MS = 20_000;
 const PHONE_NAME_TIMEOUT_MS = 5000;
 
 /**
- * Connects to the media room and loads the meeting at the same time. Returns why that failed, or `undefined` if it succeeded or
- * `abortSignal` was aborted.
+ * Connects to the media room and loads the meeting at the same time. Returns why that failed, or `undefined` if it
+ * succeeded or `abortSignal` was aborted.
  */
 export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promise<JoinError | undefined> {
   // the page updates before the requests are sent
@@ -100,8 +100,8 @@ async function requestMediaRoom({ joinReply, selfMember, uuid }: Meeting, join_t
 }
 
 /**
- * Returns the function with which the engine finds the media room again after a disconnect. It resolves to the room's URL, or to
- * `undefined` if the user is no longer a member.
+ * Returns the function with which the engine finds the media room again after a disconnect. It resolves to the room's
+ * URL, or to `undefined` if the user is no longer a member.
  */
 function roomFinder(meeting: Meeting) {
   let closedAt = Number.NEGATIVE_INFINITY;
@@ -122,7 +122,10 @@ function roomFinder(meeting: Meeting) {
   };
 }
 
-/** The engine could not reconnect. If the service still lists the user, they join the room again, with the same devices on. */
+/**
+ * The engine could not reconnect. If the service still lists the user, they join the room again, with the same devices
+ * on.
+ */
 async function handleMediaLoss(meeting: Meeting) {
   const place = await syncMembership(meeting, 'media room closed');
   if (place === 'here') meeting.rejoin();
@@ -178,8 +181,8 @@ function followEngine(meeting: Meeting) {
 }
 
 /**
- * The SFU announces a member who calls from a phone. Their name follows by push message. If it doesn't, they may have left
- * before this client received the announcement, so the member list is loaded.
+ * The SFU announces a member who calls from a phone. Their name follows by push message. If it doesn't, they may have
+ * left before this client received the announcement, so the member list is loaded.
  */
 async function addPhoneMember(meeting: Meeting, memid: string) {
   const { members, signal } = meeting;

@@ -13,8 +13,8 @@ export interface JoinError extends Pick<Over, 'why' | 'message'> {
   /** Shown when the user returns to another room. An empty string stands for an unknown failure. */
   notice?: string;
   /**
-   * `silence`: there was no response. `rule`: a retry would be rejected as well. `unlisted`: after a rejected join, the service
-   * lists the user in no room.
+   * `silence`: there was no response. `rule`: a retry would be rejected as well. `unlisted`: after a rejected join, the
+   * service lists the user in no room.
    */
   cause: 'silence' | 'busy' | 'SFU' | 'rule' | 'unlisted' | NonNullable<ReturnType<typeof membershipByError>>;
 }

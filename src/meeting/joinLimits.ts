@@ -2,8 +2,9 @@ import { RECONNECT_TIMEOUT_MS } from '../media/waitFor';
 import type { JoinError } from './joinErrors';
 
 /*
- * How much evidence it takes to take the user out of a room, and how long the client tries to bring them back. A list may be some
- * seconds old or incomplete, a busy service responds later, and no response says nothing about the membership.
+ * How much evidence it takes to take the user out of a room, and how long the client tries to bring them back. A list
+ * may be some seconds old or incomplete, a busy service responds later, and no response says nothing about the
+ * membership.
  */
 
 /** How many responses in a row have to name the same place before the user is moved there. */

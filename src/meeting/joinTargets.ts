@@ -9,7 +9,9 @@ import type { JoinOptions, Meeting } from './Meeting';
 import { endsMembership, locateUser } from './membership';
 
 type MaybePromise<T> = T | Promise<T>;
-/** Requests to join a room. The request is aborted with the attempt, because the user may be in another room by then. */
+/**
+ * Requests to join a room. The request is aborted with the attempt, because the user may be in another room by then.
+ */
 type JoinRequest = (abortSignal: AbortSignal) => MaybePromise<Outcome<CreateMeetSucModel>>;
 
 /** A room of the meeting, and how to join it. */
@@ -66,8 +68,8 @@ function requestMainMeeting(meeting: Meeting): JoinRequest {
 }
 
 /**
- * Requests a room that has admitted the user before. The service may have ended the membership when they left the room for a
- * moment. If it rejects the request because they are still a member, the earlier reply is used again.
+ * Requests a room that has admitted the user before. The service may have ended the membership when they left the room
+ * for a moment. If it rejects the request because they are still a member, the earlier reply is used again.
  */
 function requestAgain(reply: CreateMeetSucModel): JoinRequest {
   const { conf, mem } = reply;
@@ -102,8 +104,8 @@ export const admittedRoom = (reply: CreateMeetSucModel, options: JoinOptions) =>
   );
 
 /**
- * The current room. If the response to the first attempt got lost, the user may have become a new member of the main meeting,
- * so the next attempts don't name the previous one.
+ * The current room. If the response to the first attempt got lost, the user may have become a new member of the main
+ * meeting, so the next attempts don't name the previous one.
  */
 export function sameRoom(meeting: Meeting, options: JoinOptions): JoinTarget {
   const again = requestAgain(meeting.joinReplyFor(JoinType.join));
@@ -111,7 +113,10 @@ export function sameRoom(meeting: Meeting, options: JoinOptions): JoinTarget {
   return joinTarget(options, keepingDevices(firstThen(again, next)));
 }
 
-/** The rooms to which the user returns if a move fails, with the devices that are on now: their group, then the main meeting. */
+/**
+ * The rooms to which the user returns if a move fails, with the devices that are on now: their group, then the main
+ * meeting.
+ */
 export function fallbackRooms(meeting: Meeting): JoinTarget[] {
   const { uuid, groups, currentDevices } = meeting;
   const goal = { to: 'mainMeeting' } as const;
@@ -123,8 +128,8 @@ export function fallbackRooms(meeting: Meeting): JoinTarget[] {
 }
 
 /**
- * The room where the service lists the user, after it has rejected all joins. Each attempt asks for it again. If the user is in
- * none, the reason remains `joinError`.
+ * The room where the service lists the user, after it has rejected all joins. Each attempt asks for it again. If the
+ * user is in none, the reason remains `joinError`.
  */
 export const listedRoom = (
   currentRoom: () => Meeting,

@@ -18,8 +18,8 @@ import {
 } from './retry';
 
 /*
- * Only this module decides whether the user stays in a room. A rejected request, a push message or a closed media room is just a
- * reason to ask the service where it lists the user.
+ * Only this module decides whether the user stays in a room. A rejected request, a push message or a closed media room
+ * is just a reason to ask the service where it lists the user.
  */
 
 const log = logger('Membership');
@@ -43,7 +43,10 @@ export function membershipByError(error: HttpErrorModel): 'missing' | 'removed' 
 /** Whether the error is final, so that another request would also be rejected. */
 export const endsMembership = (error: HttpErrorModel) => /over|removed/.test(membershipByError(error) ?? '');
 
-/** Loads the member list of a room. Returns `undefined` if there was no response, or one that says nothing about the user. */
+/**
+ * Loads the member list of a room. Returns `undefined` if there was no response, or one that says nothing about the
+ * user.
+ */
 async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<Membership | undefined> {
   const { selfMember, waitingRoom, isInWaitingRoom, signal } = meeting;
   const request = () => withTimeout(LIST_TIMEOUT_MS, signal, httpGetAllMemberData(room));
@@ -68,8 +71,8 @@ async function isOver({ signal }: Meeting, uuid: string | undefined): Promise<bo
 }
 
 /**
- * Asks the service in which room the user is, beginning with the current one. Returns `undefined` if it doesn't say. Later the
- * answer may be another one, because lists can be out of date.
+ * Asks the service in which room the user is, beginning with the current one. Returns `undefined` if it doesn't say.
+ * Later the answer may be another one, because lists can be out of date.
  */
 export async function locateUser(meeting: Meeting, trigger?: Trigger): Promise<Location | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
@@ -105,8 +108,8 @@ type Location = keyof typeof CONFIRMATIONS;
 type Trigger = 'moved' | 'refused' | 'room ended' | 'media room closed';
 
 /**
- * Asks the service where the user is, and moves them there once enough responses agree. Returns 'here' if they are in the current
- * room, 'gone' if they are leaving it, and `undefined` if the service doesn't say.
+ * Asks the service where the user is, and moves them there once enough responses agree. Returns 'here' if they are in
+ * the current room, 'gone' if they are leaving it, and `undefined` if the service doesn't say.
  */
 export async function syncMembership(
   meeting: Meeting,
@@ -145,8 +148,8 @@ export async function syncMembership(
 }
 
 /**
- * A room has ended, and the push message doesn't say which. It may be the meeting or only a group. The service may describe it as
- * running for some more seconds, so it is asked twice.
+ * A room has ended, and the push message doesn't say which. It may be the meeting or only a group. The service may
+ * describe it as running for some more seconds, so it is asked twice.
  */
 export async function findEndedRoom(meeting: Meeting) {
   const { isMainMeeting, mainUuid } = meeting.groups;

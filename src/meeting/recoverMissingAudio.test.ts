@@ -11,7 +11,9 @@ afterEach(() => clock.use());
 const MEMBER = { memid: 'li', mem_device_type: DeviceType.application };
 const UNMUTED = { audio_status: DeviceStatus.on };
 
-/** Columns: the member's record before and after the outage, when they can be heard, whether they are in the media room. */
+/**
+ * Columns: the member's record before and after the outage, when they can be heard, whether they are in the media room.
+ */
 test.each([
   ['unmuted during the outage', {}, UNMUTED, [], true, 1],
   ['could be heard before', UNMUTED, UNMUTED, ['before'], true, 1],

@@ -9,8 +9,8 @@ const RECOVERY_MS = 10_000;
 const UNMUTE_MS = 3000;
 
 /**
- * Rejoins the media room if a member can't be heard after an outage. Example: a member unmutes for the first time while this client is
- * disconnected, and the SFU doesn't offer their audio again.
+ * Rejoins the media room if a member can't be heard after an outage. Example: a member unmutes for the first time while
+ * this client is disconnected, and the SFU doesn't offer their audio again.
  */
 export function recoverMissingAudio(meeting: Meeting) {
   const { members, roomClient, signal } = meeting;

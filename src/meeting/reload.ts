@@ -31,8 +31,8 @@ export async function catchUp(meeting: Meeting) {
 }
 
 /**
- * Loads the meeting and then its members, or with 'mem_seq' only the members. During a join, it returns why that failed. Later it
- * retries until it succeeds.
+ * Loads the meeting and then its members, or with 'mem_seq' only the members. During a join, it returns why that
+ * failed. Later it retries until it succeeds.
  */
 export async function reload(meeting: Meeting, sequence: Sequence = 'seq'): Promise<JoinError | undefined> {
   // a waiting user may only ask whether they are still waiting
@@ -55,8 +55,8 @@ export async function reloadTwice(meeting: Meeting) {
 }
 
 /**
- * Requests a record until it can be applied. Push messages of that sequence wait during each request, but not between two
- * requests.
+ * Requests a record until it can be applied. Push messages of that sequence wait during each request, but not between
+ * two requests.
  */
 async function load<T extends CreateMeetModel | MemberList>(
   meeting: Meeting,

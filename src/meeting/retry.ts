@@ -12,15 +12,15 @@ export const REQUEST_TIMEOUT_MS = 5000;
 export const LIST_TIMEOUT_MS = 10_000;
 
 /**
- * Waits for a random time that grows with the number of members, so that they don't all send a request at once after a push
- * message. Resolves to `false` if the user has left the room.
+ * Waits for a random time that grows with the number of members, so that they don't all send a request at once after a
+ * push message. Resolves to `false` if the user has left the room.
  */
 export const randomDelay = ({ members, signal }: Meeting) =>
   clock.sleep(5 * (members.memberList.peek().length - 1) * Math.random(), signal);
 
 /**
- * Retries a request for up to `ms` while there is no response or the service is busy. Resolves to `undefined` if `abortSignal` is
- * aborted.
+ * Retries a request for up to `ms` while there is no response or the service is busy. Resolves to `undefined` if
+ * `abortSignal` is aborted.
  */
 export async function withRetry<T>(
   abortSignal: AbortSignal,

@@ -1,8 +1,8 @@
 import { type Signal, signal } from '@preact/signals';
 
 /**
- * Creates a class whose objects have a record's fields as properties. The record is one signal, so a view that reads a property is
- * rendered again when any of them changes. `defaults` has the values of missing fields and empty strings.
+ * Creates a class whose objects have a record's fields as properties. The record is one signal, so a view that reads a
+ * property is rendered again when any of them changes. `defaults` has the values of missing fields and empty strings.
  */
 export function signalRecord<T extends object>(defaults: T) {
   class SignalRecord {

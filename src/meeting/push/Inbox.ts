@@ -7,12 +7,17 @@ import { type MessageDataModel, readMessages } from './message';
 
 const log = logger('push');
 
-/** The two sequences of a meeting's push messages: `seq` counts changes of the meeting, `mem_seq` those of its members. */
+/**
+ * The two sequences of a meeting's push messages: `seq` counts changes of the meeting, `mem_seq` those of its members.
+ */
 export type Sequence = 'seq' | 'mem_seq';
 
 /** If more messages are missing, everything is loaded again instead. */
 const MAX_MISSING = 49;
-/** How long to retry fetching missing messages. Only they tell, for example, that a recording has ended and another one has started. */
+/**
+ * How long to retry fetching missing messages. Only they tell, for example, that a recording has ended and another one
+ * has started.
+ */
 const FETCH_TIMEOUT_MS = 15_000;
 /** The shortest time between two reloads. A service may skip numbers again and again. */
 const RELOAD_INTERVAL_MS = 10_000;
@@ -39,8 +44,9 @@ function sequenceOf({ seq, mem_seq, uuid }: MessageDataModel): Sequence | undefi
 }
 
 /**
- * Applies the push messages of one meeting. Each sequence is applied in the order of its numbers: duplicates are skipped, and missing
- * messages are fetched first. The sequences don't wait for each other, and messages without a number don't wait at all.
+ * Applies the push messages of one meeting. Each sequence is applied in the order of its numbers: duplicates are
+ * skipped, and missing messages are fetched first. The sequences don't wait for each other, and messages without a
+ * number don't wait at all.
  */
 export class Inbox {
   /** The numbers of the last messages that were applied. */
@@ -138,7 +144,10 @@ export class Inbox {
     return this.handlers.apply(message, sequence);
   }
 
-  /** Fetches the messages that are missing before this one. If the service doesn't return them, everything is loaded again. */
+  /**
+   * Fetches the messages that are missing before this one. If the service doesn't return them, everything is loaded
+   * again.
+   */
   async #fillGap(sequence: Sequence, message: MessageDataModel, last: number) {
     const isTooLong = message[sequence]! - last > MAX_MISSING;
     const reply = isTooLong ? undefined : await this.#fetchMissing(sequence);

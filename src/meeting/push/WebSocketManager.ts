@@ -27,7 +27,10 @@ interface RoomNotice {
   minfo: 'join' | 'leave';
 }
 
-/** The push channel, which is open while the user is signed in, in a meeting or not. After a disconnect, it reconnects by itself. */
+/**
+ * The push channel, which is open while the user is signed in, in a meeting or not. After a disconnect, it reconnects
+ * by itself.
+ */
 class WebSocketManager {
   readonly socketStatus = signal<'connecting' | 'connected' | 'reconnecting' | 'disconnected'>(
     'disconnected',
@@ -42,7 +45,10 @@ class WebSocketManager {
   #socket?: PushSocket;
   /** Opens a socket that replaces the current one. */
   #open = () => {};
-  /** Sent again on each new socket, because it may get lost with the previous one, and the service may apply it to one socket only. */
+  /**
+   * Sent again on each new socket, because it may get lost with the previous one, and the service may apply it to one
+   * socket only.
+   */
   #lastNotice?: RoomNotice;
   /** The latest messages with a `sid`, to detect duplicates. Different messages may have the same `sid`. */
   #recentMessages: string[] = [];
@@ -83,16 +89,16 @@ class WebSocketManager {
   }
 
   /**
-   * Replaces the socket without a gap, because it may be dead without an event, and browsers can't send a ping. If the new one can't be
-   * opened, the channel is disconnected.
+   * Replaces the socket without a gap, because it may be dead without an event, and browsers can't send a ping. If the
+   * new one can't be opened, the channel is disconnected.
    */
   replaceSocket() {
     if (this.socketStatus.value === 'connected') this.#open();
   }
 
   /**
-   * Tells the service in which room the own member is. Joining a room leaves the previous one. A "leave" for another than the current room
-   * isn't stored, because the service may take it as final.
+   * Tells the service in which room the own member is. Joining a room leaves the previous one. A "leave" for another
+   * than the current room isn't stored, because the service may take it as final.
    */
   sendJoinMessage(notice: RoomNotice) {
     const previous = this.#lastNotice;
@@ -120,7 +126,10 @@ class WebSocketManager {
     this.isLost.value = true;
   }
 
-  /** Connects, and resolves when the connection has ended: to whether it was ever open. Sockets may be replaced during that time. */
+  /**
+   * Connects, and resolves when the connection has ended: to whether it was ever open. Sockets may be replaced during
+   * that time.
+   */
   #connect(abortSignal: AbortSignal): Promise<boolean> {
     const ended = new AbortController();
     const end = () => ended.abort();

@@ -206,8 +206,8 @@ const handlers = {
 };
 
 /**
- * Events that are also applied if they name another room of the meeting. Example: a call that the user has started before they moved to a
- * group fails.
+ * Events that are also applied if they name another room of the meeting. Example: a call that the user has started
+ * before they moved to a group fails.
  */
 const EVENTS_OF_ALL_ROOMS = [
   'conf.chat_msg',

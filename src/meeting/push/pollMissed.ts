@@ -7,8 +7,8 @@ import { webSocketManager } from './WebSocketManager';
 const POLL_INTERVAL_MS = 20_000;
 
 /**
- * Fetches missed push messages again and again, because any of them may get lost. If no message has arrived for some time, the push
- * connection may be dead, so it is replaced.
+ * Fetches missed push messages again and again, because any of them may get lost. If no message has arrived for some
+ * time, the push connection may be dead, so it is replaced.
  */
 export async function pollMissed(meeting: Meeting) {
   let lastMessageAt = clock.elapsed();

@@ -15,7 +15,9 @@ type OwnGroup = Pick<GroupFacts, 'group' | 'groupUuid'>;
 export const ownGroup = ({ group, groupUuid }: OwnGroup): MeetGroupInfo | undefined =>
   groupUuid ? group?.group_list_info?.find(({ uuid }) => uuid === groupUuid) : undefined;
 
-/** The group that the user should join now, because its discussion is running. The host joins groups only on invitation. */
+/**
+ * The group that the user should join now, because its discussion is running. The host joins groups only on invitation.
+ */
 export const groupToJoin = ({ isHost, ...facts }: OwnGroup & { isHost: boolean }) =>
   facts.group?.state === GroupState.running && !isHost ? ownGroup(facts) : undefined;
 

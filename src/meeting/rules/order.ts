@@ -38,8 +38,8 @@ export function withMoved<M extends { memid: string }>(
 }
 
 /**
- * Returns the index at which a dragged member is dropped: before another member, or at the end. Returns `undefined` if the drop isn't
- * allowed, because pinned members stay together at the front.
+ * Returns the index at which a dragged member is dropped: before another member, or at the end. Returns `undefined` if
+ * the drop isn't allowed, because pinned members stay together at the front.
  */
 export function dropIndex<M extends Pick<Member, 'memid' | 'isTop'>>(
   members: readonly M[],
