@@ -47,7 +47,6 @@ export class RoomSwitcher {
     const toWaitingRoom = reply.join_param?.join_type === JoinType.waitingRoom;
     return this.#joinFirstOf(
       [admittedRoom(reply, options)],
-      this.#room.peek() ? JOIN_RETRY_LIMITS_MS.last : JOIN_RETRY_LIMITS_MS.first,
       toWaitingRoom ? LeaveType.toWaitingRoom : LeaveType.betweenGroups,
     );
   }
@@ -77,31 +76,28 @@ export class RoomSwitcher {
     for (const { options } of this.#targets) Object.assign(options, devices);
   }
 
-  /** Joins the first of these rooms, or if that fails, the next one. `limits` apply to the last one. */
-  async #joinFirstOf(
-    targets: readonly JoinTarget[],
-    limits: RetryLimits = JOIN_RETRY_LIMITS_MS.last,
-    type = LeaveType.betweenGroups,
-  ): Promise<void> {
+  /** Joins the first of these rooms, or if that fails, the next one. The last one is where the service lists the user. */
+  async #joinFirstOf(targets: readonly JoinTarget[], type = LeaveType.betweenGroups): Promise<void> {
     const [next, ...others] = targets as [JoinTarget, ...JoinTarget[]];
+    const previous = this.#room.peek();
     const attempt = this.#attempts.next();
     if (attempt.aborted) return;
     this.#targets = targets;
     this.#attemptStartedAt = clock.elapsed();
-    this.#room.peek()?.startLeaving(next.options.goal, type);
-    const ownLimits = others.length ? JOIN_RETRY_LIMITS_MS.other : limits;
-    const joinError = await unlessAborted(attempt, this.#joinWithRetry(next, ownLimits, attempt));
+    previous?.startLeaving(next.options.goal, type);
+    const kind = next.isListed ? 'listed' : others.length ? 'other' : previous ? 'last' : 'first';
+    const joining = this.#joinWithRetry(next, JOIN_RETRY_LIMITS_MS[kind], attempt);
+    const joinError = await unlessAborted(attempt, joining);
     if (!joinError || attempt.aborted) return;
     const { cause } = joinError;
-    const { first } = JOIN_RETRY_LIMITS_MS;
-    const isFinal = cause === 'removed' || (!others.length && (cause === 'silence' || next.isListed));
-    if (isFinal) return this.#room.peek()!.fail(joinError);
+    const isFinal = kind === 'first' || kind === 'listed' || (kind === 'last' && cause === 'silence');
+    if (isFinal || cause === 'removed') return this.#room.peek()!.fail(joinError);
     // tell the user why the requested room failed, but not why the previous one did
     const notice = next.options.readyNotice ? joinError.notice : next.options.notice;
     for (const { options } of others) options.notice = notice;
-    if (others.length) return this.#joinFirstOf(others, limits, type);
+    if (others.length) return this.#joinFirstOf(others, type);
     const listed = listedRoom(() => this.#room.peek()!, joinError, { ...next.options, notice });
-    return this.#joinFirstOf([listed], limits === first ? first : JOIN_RETRY_LIMITS_MS.listed);
+    return this.#joinFirstOf([listed], type);
   }
 
   /** Resolves to `undefined` once the user is in the room or the attempt is aborted. */
