@@ -145,6 +145,8 @@ test.each<Case>([
     'unRecord,false',
     'recording,true',
   ],
+  // the service may start a recording by itself
+  ['conf.cloud_recording_started', {}, ({ recording }) => recording.isNoticeOpen.value, false, true],
   ['conf.cloud_recording_paused', {}, ({ recording }) => recording.cloud.value, 'unRecord', 'pause'],
   ['conf.local_recording_started', {}, ({ recording }) => recording.isNoticeOpen.value, false, true],
   ['conf.group_start', { start_time: 5 }, ({ groups }) => groups.group.value?.state, 2, 3],
