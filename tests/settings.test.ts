@@ -152,3 +152,11 @@ test('who helps to lead sees what the host settles, until they lead no more', as
   await onPage(li, '/MeetingSet');
   await control(li, /^锁定会议/).waitFor({ state: 'detached' });
 });
+
+test('the watermark page returns the mode that it was opened with, also 0', async () => {
+  const page = await app.signIn(1);
+  const { result } = await open(page, '/WaterMarkSet', { waterMarkMode: 0 });
+  expect(await top(page).locator('[aria-pressed=true]').count()).toBe(0);
+  await press(page, '确定');
+  expect(await result).toBe(0);
+});

@@ -364,7 +364,7 @@ export interface HostRoutes {
   '/SipInvite'(): 1;
   /** Whom the viewers of the host's webinar may write to: 4 nobody, 2 everybody. */
   '/MeetChatSet'(webinar: { isLive: true; chatScope: number }): number;
-  /** How shared pictures are marked: 1 with one line, 2 with several. */
+  /** Chooses the watermark of a share: 0 is none, 1 one line, 2 several lines. */
   '/WaterMarkSet'(how?: { waterMarkMode: number }): number;
   /** Tries out a meeting with the customer service. */
   '/JoinCustomerServiceMeeting'(): void;

@@ -16,12 +16,13 @@ afterAll(() => {
 
 test.each([
   ['the last of several links', `请加入\r\n${link('87654321|1')}\r\n${link('12345678|6666')}\r\n谢谢`, found],
-  ['the other port', link('12345678|6666', ':9990'), found],
-  ['a number alone', link('12345678'), { confid: '12345678', password: '' }],
+  ['a link to port 9990', link('12345678|6666', ':9990'), found],
+  ['a number without a password', link('12345678'), { confid: '12345678', password: '' }],
   ['a link within a line', `看看 ${link('12345678|6666')}`, undefined],
-  ['a link without its part', 'https://meet.example/webmeeting/', undefined],
-  ['a link elsewhere', link('12345678').replace('meet.', 'evil.'), undefined],
-  ['what leads to another path', link('../accounts|1'), undefined],
-])('reads %s', (_, text, invitation) => {
+  ['a link without parameters', 'https://meet.example/webmeeting/', undefined],
+  ['a link to another server', link('12345678').replace('meet.', 'evil.'), undefined],
+  ['a number of more than 20 digits', link('1'.repeat(21)), undefined],
+  ['a path instead of a number', link('../accounts|1'), undefined],
+])('reads the invitation in a copied text: %s', (_, text, invitation) => {
   expect(copiedInvitation(text)).toEqual(invitation);
 });

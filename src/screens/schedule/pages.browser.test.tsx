@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { navigation } from '../../core/navigation';
 import { watchScreen } from '../../core/screen';
+import { Layers } from '../../ui/overlays/Layers';
 import { PageStack } from '../../ui/pages/PageStack';
 import '../../ui/theme.css';
 import recurrence from './recurrence/routes';
@@ -17,7 +18,13 @@ beforeEach(() => {
   navigation.use([...recurrence, ...webinar]);
   navigation.show('/below', () => null);
   root = document.body.appendChild(document.createElement('div'));
-  render(<PageStack />, root);
+  render(
+    <>
+      <PageStack />
+      <Layers />
+    </>,
+    root,
+  );
 });
 afterEach(() => {
   render(null, root);
@@ -32,7 +39,7 @@ const turn = async (wheel: string, keys: string) => {
 };
 const says = (text: string) => expect.element(page.getByText(text)).toBeVisible();
 
-test('a rule of one’s own is made from the day of the start, and kept when the page is opened again', async () => {
+test('a custom rule begins with the weekday of the start, and is kept when its page opens again', async () => {
   const answer = navigation.openForHost('/SelectCycleType', { cycleType: 3, startTime: WEDNESDAY });
   await says('已选择 每周周三');
   await press('自定义');
@@ -56,7 +63,7 @@ test('a rule of one’s own is made from the day of the start, and kept when the
   expect(await answer).toEqual({ cycleType: 5, cycleInfo });
 });
 
-test('another number of months keeps the weekday', async () => {
+test('a monthly rule keeps its weekday when the number of months changes', async () => {
   const cycleInfo = { cycleInterval: 1, cycleCustomType: 4, cycleCustomOption: [6, 5] };
   const answer = navigation.openForHost('/CustomCycle', { cycleInfo, startTime: WEDNESDAY });
   await says('循环方式：每1月的最后一个周五开会');
@@ -71,7 +78,7 @@ test('another number of months keeps the weekday', async () => {
   expect(await answer).toEqual({ cycleInterval: 2, cycleCustomType: 3, cycleCustomOption: [4, 15] });
 });
 
-test('choosing a day or a count chooses that end', async () => {
+test('selecting a last day or a number of meetings also selects that kind of end', async () => {
   const end = { startTime: WEDNESDAY, defaultEndTime: '2026-03-10 23:59:59', cycleEnd: [1, 5] };
   const answer = navigation.openForHost('/CycleEndTime', end);
   await says('循环结束于 5次后');
@@ -86,7 +93,7 @@ test('choosing a day or a count chooses that end', async () => {
   expect(await answer).toEqual([0, new Date('2026-03-31T23:59:59').getTime()]);
 });
 
-test('opened without an argument, they begin with now', async () => {
+test('pages that are opened without arguments begin with the current time', async () => {
   void navigation.openForHost('/CustomCycle');
   await says('循环方式：每1天开会');
   navigation.back();
@@ -95,13 +102,14 @@ test('opened without an argument, they begin with now', async () => {
   expect(await answer).toEqual([0, new Date().setHours(23, 59, 59, 0)]);
 });
 
-test('the options of a webinar change only when that is confirmed', async () => {
+test('changes the options of a webinar with 完成, and discards them with 取消', async () => {
   const options = signal(newLiveOptions());
   void navigation.open('/LiveMeetOptions', options);
   await says('显示实际人数');
   await press('编辑');
   await page.getByLabelText('手机号').click();
   await press('取消');
+  await press('放弃');
   await says('显示实际人数');
   expect(options.value).toEqual(newLiveOptions());
 

@@ -7,7 +7,7 @@ declare module '../../../core/navigation' {
     /** Whom people may write to in the running meeting, or in a webinar of the host application; answers it as well. */
     '/MeetChatSet': { args: { isLive: boolean; chatScope: number }; result: number };
     '/ShareTypeSelect': object;
-    /** For the host application: 1 one line, 2 several. */
+    /** Opened by the host app. The modes are 0 for no watermark, 1 for one line and 2 for several lines. */
     '/WaterMarkSet': { args: { waterMarkMode: number }; result: number };
   }
 }
@@ -24,6 +24,9 @@ export default [
   route('/WaterMarkSet', () => import('./WaterMarkSetPage'), {
     transition: 'panel',
     overlay: true,
-    fromHost: (given) => ({ waterMarkMode: isObject(given) && Number(given.waterMarkMode) === 2 ? 2 : 1 }),
+    fromHost: (given) => {
+      const mode = isObject(given) ? Number(given.waterMarkMode ?? 1) : 1;
+      return { waterMarkMode: [0, 1, 2].includes(mode) ? mode : 1 };
+    },
   }),
 ];

@@ -60,7 +60,8 @@ export class CreateMeetingViewModel {
     if (!(await asked)) return void showNotice('暂时无法获取会议设置', 'fail');
     this.#meeting.settle();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
-    if (this.#meeting.lacksPassword) void showNotice('密码为空，会议未设密码', 'warning');
+    const missing = this.#meeting.missingPasswords;
+    if (missing.length) void showNotice(`${missing.join('和')}为空，未设密码`, 'warning');
   });
 
   clickLiveSet = () => void navigation.open('/LiveMeetOptions', this.#liveOptions);

@@ -23,7 +23,7 @@ const protectionOf = (meeting: InstantMeeting) => {
   return [password, settings?.is_enable_waiting_room];
 };
 
-test('a meeting is protected as was settled for it, else as the defaults say when it starts', () => {
+test('protects a meeting with its own settings, or else with the current defaults', () => {
   const meeting = new InstantMeeting();
   defaults('1', '0');
   expect(protectionOf(meeting)).toEqual(['1', 0]);
@@ -35,13 +35,16 @@ test('a meeting is protected as was settled for it, else as the defaults say whe
   expect(protectionOf(meeting)).toEqual([undefined, 1]);
 });
 
-test('a password that was chosen holds where the defaults have none, and an empty one is told', () => {
+test('uses the password that the user has entered, and names those that are missing', () => {
   setModels.value = [];
   const meeting = new InstantMeeting();
   meeting.settle();
   meeting.password.isOn.value = true;
-  expect(meeting.lacksPassword).toBe(true);
+  meeting.livePassword.isOn.value = true;
+  expect(meeting.missingPasswords).toEqual(['会议密码']);
+  userDefault.createMeetType.value = true;
+  expect(meeting.missingPasswords).toEqual(['会议密码', '直播会议密码']);
   meeting.password.text.value = '42';
-  expect(meeting.lacksPassword).toBe(false);
+  expect(meeting.missingPasswords).toEqual(['直播会议密码']);
   expect(protectionOf(meeting)).toEqual(['42', 0]);
 });

@@ -19,9 +19,10 @@ export class InstantMeeting {
     this.waitingRoom.value = defaultOf(waitRoomEnable()) === '1';
   }
 
-  /** A password was wanted and is missing. */
-  get lacksPassword() {
-    return this.password.isMissing || this.livePassword.isMissing;
+  /** The names of the passwords that are switched on, but empty. */
+  get missingPasswords(): string[] {
+    const isLiveMissing = userDefault.createMeetType.value && this.livePassword.isMissing;
+    return [...(this.password.isMissing ? ['会议密码'] : []), ...(isLiveMissing ? ['直播会议密码'] : [])];
   }
 
   body(theme: string): CreateMeetModel {

@@ -1,14 +1,16 @@
 import { useSignal } from '@preact/signals';
+import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../../core/navigation';
 import { MyTextField } from '../../../ui/fields/MyTextField';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { CheckBox } from '../../../ui/small/CheckBox';
+import { confirmDiscard } from '../../confirmDiscard';
 import { countOf, countText, FIELDS, introductionOf, withCount } from './liveOptions';
 import styles from './webinar.module.css';
 
-/** Changes the options of a webinar; they stay as they are unless it is done with 完成. */
+/** Edits the options of a webinar. Only 完成 returns the changes. */
 export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeetInviteEdit'> }) {
   const options = useSignal(page.args);
   const introduction = useSignal(introductionOf(page.args));
@@ -23,12 +25,15 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
     const chosen = await navigation.open('/SelectLiveInviteInfo', countOf(options.value));
     if (chosen) options.value = withCount(options.value, chosen);
   };
+  const content = () => JSON.stringify([options.value, introduction.value]);
+  const [initialContent] = useState(content);
+  const [cancel] = useState(() => confirmDiscard(page, () => content() !== initialContent));
   const done = () => page.close({ ...options.value, introduction: introduction.value });
   return (
     <TitledPage
       title="编辑直播选项"
       back={false}
-      left={<CancelButton onClick={() => page.close()} />}
+      left={<CancelButton onClick={cancel} />}
       right={<MyOnlyTextButton onClick={done}>完成</MyOnlyTextButton>}
     >
       <RowSection title="入会需填">
