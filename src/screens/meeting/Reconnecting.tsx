@@ -1,15 +1,15 @@
 import type { Meeting } from '../../meeting/Meeting';
 import styles from './Reconnecting.module.css';
 
-/** Says in the middle of everything what is under way; `isLate` only when that takes long. */
-export const Word = ({ children, isLate }: { children: string; isLate?: boolean }) => (
-  <p class={`${styles.word} ${isLate ? styles.late : ''}`} role="status">
+/** A status message in the middle of the screen. With `isDelayed` it appears only after 0.8 s. */
+export const StatusText = ({ children, isDelayed }: { children: string; isDelayed?: boolean }) => (
+  <p class={`${styles.status} ${isDelayed ? styles.delayed : ''}`} role="status">
     {children}
   </p>
 );
 
-/** Says so while the others neither see nor hear the person. The room also closes when the meeting simply ends. */
+/** Shown while the client reconnects to the SFU. The others neither see nor hear the user then. */
 export const Reconnecting = ({ meeting }: { meeting: Meeting }) =>
   /reconnecting|disconnected/.test(meeting.roomClient.engine.connectionState.value) ? (
-    <Word isLate>重新连接中，请等待...</Word>
+    <StatusText isDelayed>重新连接中，请等待...</StatusText>
   ) : null;

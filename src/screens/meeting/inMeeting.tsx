@@ -4,7 +4,7 @@ import { navigation, type Page, type PageView, type RouteName } from '../../core
 import type { Meeting } from '../../meeting/Meeting';
 import { meetingManager } from '../../meeting/MVMeetingManager';
 
-/** A page of the running meeting: it is given the meeting, and closes with it, or at once when there is none. */
+/** Makes a page that gets the running meeting and closes with it. Without a meeting it closes at once. */
 export const inMeeting =
   <Name extends RouteName>(View: ComponentType<{ page: Page<Name>; meeting: Meeting }>): PageView<Name> =>
   ({ page }) => {
@@ -16,10 +16,7 @@ export const inMeeting =
     return meeting ? <View page={page} meeting={meeting} /> : null;
   };
 
-/**
- * Closes a page, and what was opened from it, as soon as there is no reason for it any more, such as the role that it
- * needs.
- */
+/** Closes a page, and the pages above it, as soon as `holds` is false. Example: the user isn't host any more. */
 export function useOpenWhile(page: Pick<Page, 'name' | 'close'>, holds: boolean) {
   useEffect(() => {
     if (holds) return;

@@ -1,13 +1,13 @@
 import { clock } from '../../core/clock';
 import { navigation, type Route, type RouteName } from '../../core/navigation';
 
-const SETTLED_AFTER = 1000;
-const BREATH = 250;
-const RETRY = 3000;
+const START_DELAY_MS = 1000;
+const NEXT_DELAY_MS = 250;
+const RETRY_DELAY_MS = 3000;
 
 const panels = Object.values(import.meta.glob<Route[]>('./*/routes.ts', { eager: true, import: 'default' }));
 
-/** The room itself comes first, then how to leave it, and what its toolbar opens. */
+/** The most important pages first: the room, leaving it, and the panels of its toolbar. */
 const names = new Set<RouteName>([
   '/InMeeting',
   '/EndMeeting',
@@ -18,13 +18,13 @@ const names = new Set<RouteName>([
 ]);
 for (const { name } of panels.flat()) names.add(name as RouteName);
 
-/** Loads one by one whatever a meeting may open: once somebody wants it, the network may be bad or away. */
+/** Preloads all pages of a meeting one after the other, because the network may be down when the user opens them. */
 export async function loadAhead(abortSignal: AbortSignal) {
-  await clock.sleep(SETTLED_AFTER, abortSignal);
+  await clock.sleep(START_DELAY_MS, abortSignal);
   const missing = [...names];
   for (const name of missing) {
-    const hasCome = await navigation.prepare(name);
-    if (!hasCome) missing.push(name);
-    if (!(await clock.sleep(hasCome ? BREATH : RETRY, abortSignal))) return;
+    const isLoaded = await navigation.prepare(name);
+    if (!isLoaded) missing.push(name);
+    if (!(await clock.sleep(isLoaded ? NEXT_DELAY_MS : RETRY_DELAY_MS, abortSignal))) return;
   }
 }

@@ -3,12 +3,12 @@ import { isPhone } from '../../core/screen';
 import { allowOrientation } from '../../platform/orientation';
 import type { InRoomController } from './room/InRoomController';
 
-/** A phone shows the room as people hold it, and everything else upright. */
+/** On a phone, the room may be shown in landscape. Everything else is shown in portrait. */
 export function setLandscapeAllowed(landscape: boolean) {
   if (isPhone.value) allowOrientation({ landscape, portrait: true });
 }
 
-/** Opens a page over the room, and answers its result. */
+/** Opens a page above the room and returns its result. */
 export async function openPanel<Name extends RouteName>(
   controller: Pick<InRoomController, 'abortSignal'>,
   name: Name,
@@ -20,16 +20,16 @@ export async function openPanel<Name extends RouteName>(
   return result;
 }
 
-/** What follows from each result. A panel that answers nothing changes nothing. */
-type Follow<Name extends RouteName> = { [Result in ResultOf<Name> & string]: () => unknown };
+/** What to do for each result of a panel. */
+type ResultHandlers<Name extends RouteName> = { [Result in ResultOf<Name> & string]: () => unknown };
 
-/** Opens a panel and does what its result names. */
+/** Opens a panel and runs the handler for its result. */
 export async function openActionPanel<Name extends RouteName>(
   controller: Pick<InRoomController, 'abortSignal'>,
   name: Name,
-  follow: Follow<Name>,
+  handlers: ResultHandlers<Name>,
   ...given: Given<ArgsOf<Name>>
 ) {
   const result = await openPanel(controller, name, ...given);
-  if (typeof result === 'string') await follow[result as ResultOf<Name> & string]?.();
+  if (typeof result === 'string') await handlers[result as ResultOf<Name> & string]?.();
 }

@@ -13,21 +13,24 @@ import { loadAhead } from './loadAhead';
 
 export { meetingManager };
 
-/** The page of the running meeting: what is opened from it lies above and goes with it. */
-let shown: Page | undefined;
+/** The page of the running meeting. Pages that are opened from it lie above it and close with it. */
+let meetingPage: Page | undefined;
 
-const stage = computed(() => meetingManager.latest.value?.stage.value);
-const isInside = computed(() => /waitingRoom|inMeeting/.test(stage.value?.name ?? ''));
-/** One page shows the whole way, whichever rooms it leads from and to. */
-const shownStage = computed(() => (stage.value && 'goal' in stage.value ? stage.value.goal : stage.value));
+const latestStage = computed(() => meetingManager.latest.value?.stage.value);
+const isInside = computed(() => /waitingRoom|inMeeting/.test(latestStage.value?.name ?? ''));
+/** While the user joins or moves, this is the goal, so that one page is shown for several attempts. */
+const shownStage = computed(() => {
+  const { value } = latestStage;
+  return value && 'goal' in value ? value.goal : value;
+});
 
 whileTrue(isInside, loadAhead);
 
-/** What follows at once is one step: only the last is seen. */
+/** Shows only the last of several stages that follow each other at once. */
 effect(() => {
-  const reached = shownStage.value;
+  const stage = shownStage.value;
   clock.after(0, () => {
-    if (reached === shownStage.peek()) show(reached);
+    if (stage === shownStage.peek()) showStage(stage);
   });
 });
 
@@ -37,50 +40,50 @@ effect(() => {
   meeting?.events.on('requestSent', ifSlow, meeting.signal);
 });
 
-function show(reached: (typeof shownStage)['value']) {
+function showStage(stage: (typeof shownStage)['value']) {
   const meeting = meetingManager.latest.peek();
-  if (!meeting || !reached) return;
-  if ('to' in reached) {
-    /** By then it may be another one: each try to come in makes its own. */
+  if (!meeting || !stage) return;
+  if ('to' in stage) {
+    // each attempt to join creates a new `Meeting`
     const current = () => meetingManager.current.peek();
-    const page = place('/MeetingConnecting', { ...reached, hangUp: () => current()?.leaveMeeting() });
+    const page = showPage('/MeetingConnecting', { ...stage, hangUp: () => current()?.leaveMeeting() });
     page.onBack = () => {
       current()?.cancelConnecting();
       return true;
     };
-  } else if (reached.name === 'over') void end(reached);
-  else place(reached.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
+  } else if (stage.name === 'over') void handleEnd(stage);
+  else showPage(stage.name === 'inMeeting' ? '/InMeeting' : '/WaitingRoom', { meeting });
 }
 
 /**
- * Puts a page in the place of the one before it, or over the page from which the meeting was entered. Nobody is in a
- * meeting without its page: a step back waits until the page has come, and who loses it leaves.
+ * Replaces the meeting's page, or opens the first one above the page from which the user joined. Back does nothing until
+ * the new page has loaded. If the page closes during the meeting, the user leaves the meeting.
  */
-function place<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>): Page {
-  const before = shown?.signal.aborted ? undefined : shown;
-  if (before) navigation.popUntil(before.name);
+function showPage<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>): Page {
+  const previous = meetingPage?.signal.aborted ? undefined : meetingPage;
+  if (previous) navigation.popUntil(previous.name);
   const opened = (
-    before ? navigation.replace<Name>(before, ...page) : navigation.push<Name>(...page)
+    previous ? navigation.replace<Name>(previous, ...page) : navigation.push<Name>(...page)
   ) as Page;
-  shown = opened;
+  meetingPage = opened;
   if (!isInside.peek()) return opened;
   opened.onBack ??= () => true;
   void opened.result.then(() => {
-    if (shown === opened && isInside.peek()) meetingManager.current.peek()?.leaveMeeting();
+    if (meetingPage === opened && isInside.peek()) meetingManager.current.peek()?.leaveMeeting();
   });
   return opened;
 }
 
 /** Closes the pages of the meeting and those that led into it. A form that a call has interrupted stays open. */
 function closeMeeting() {
-  if (shown && !shown.signal.aborted) {
-    navigation.popUntil(shown.name);
-    shown.close();
+  if (meetingPage && !meetingPage.signal.aborted) {
+    navigation.popUntil(meetingPage.name);
+    meetingPage.close();
   }
   if (!navigation.pages.peek().some(({ isForm }) => isForm)) navigation.popUntil('/bottomTabbar');
 }
 
-async function end({ why, message, timedOut }: Over) {
+async function handleEnd({ why, message, timedOut }: Over) {
   if (why === 'failed') {
     await showAlert({ title: '提示', content: message, confirm: '退出' });
     if (meetingManager.current.value) return;
@@ -99,11 +102,11 @@ async function end({ why, message, timedOut }: Over) {
   }
 }
 
-const isCutOff = computed(() => webSocketManager.isLost.value && isInside.value);
+const isPushChannelLost = computed(() => webSocketManager.isLost.value && isInside.value);
 
-whileTrue(isCutOff, offerReconnection);
+whileTrue(isPushChannelLost, askToReconnect);
 
-async function offerReconnection(abortSignal: AbortSignal) {
+async function askToReconnect(abortSignal: AbortSignal) {
   const question = {
     title: '部分会议服务已断开',
     content: '点击“重连”，我们会尝试重新连接，连接成功后会恢复全部会议功能',

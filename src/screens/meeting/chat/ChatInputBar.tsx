@@ -8,33 +8,31 @@ import { Icon } from '../../../ui/small/Icon';
 import { Spinner } from '../../../ui/small/Spinner';
 import styles from './ChatInputBar.module.css';
 
-/** To whom the next words go. */
+/** The receiver of the next message, as the input bar shows it. */
 export interface Receiver {
-  /** Tells it from all others. */
   id: string;
   name: string;
-  isAlone?: boolean;
-  /** Why nothing can be sent there now. */
-  refusal?: string;
+  isPrivate?: boolean;
+  /** The notice to show instead of sending, for example because the receiver has left. */
+  blockedReason?: string;
 }
 
 interface Props {
   draft: Draft;
   receiver: Receiver;
-  /** Answers whether that went well. */
+  /** Returns whether the message was sent. */
   send: (text: string) => Promise<boolean>;
-  /** Lets people choose another receiver. */
+  /** Opens the choice of another receiver. Without it, the receiver can't be changed. */
   onChoose?: () => void;
-  /** The keyboard sends too; else its Enter begins a new line. */
+  /** Whether Enter sends the message. Otherwise it begins a new line. */
   sendsByKey?: boolean;
-  /** Nothing can be sent yet. */
-  rests?: boolean;
+  isDisabled?: boolean;
 }
 
-export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rests }: Props) {
+export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, isDisabled }: Props) {
   const press = () => {
-    if (rests || !draft.text.value) return;
-    if (receiver.refusal) return void showNotice(receiver.refusal, 'warning');
+    if (isDisabled || !draft.text.value) return;
+    if (receiver.blockedReason) return void showNotice(receiver.blockedReason, 'warning');
     if (!draft.press(receiver.id, send))
       void showNotice(`消息将发送给${receiver.name}，再次点击即可发送`, 'warning');
   };
@@ -46,7 +44,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
     </>
   );
   return (
-    <div class={`${styles.bar} ${receiver.isAlone ? styles.private : ''}`}>
+    <div class={`${styles.bar} ${receiver.isPrivate ? styles.private : ''}`}>
       <div class={styles.row}>
         <div
           class={styles.box}
@@ -54,7 +52,7 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
           onCompositionStart={() => draft.setComposing(true)}
           onCompositionEnd={() => draft.setComposing(false)}
         >
-          <Icon icon={receiver.isAlone ? Lock : Users} />
+          <Icon icon={receiver.isPrivate ? Lock : Users} />
           <MyTextField
             text={draft.text}
             hintText="输入消息..."
@@ -72,8 +70,8 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
           size={22}
           label="发送"
           class={draft.text.value ? styles.ready : styles.send}
-          disabled={rests}
-          // The field keeps the focus, and the keyboard stays open.
+          disabled={isDisabled}
+          // keeps the focus in the field, so that the on-screen keyboard stays open
           onMouseDown={(event) => event.preventDefault()}
           onClick={press}
         />
@@ -89,5 +87,5 @@ export function ChatInputBar({ draft, receiver, send, onChoose, sendsByKey, rest
   );
 }
 
-/** In its place while the person may not write. */
+/** Replaces the input bar while the user may not write. */
 export const ChatClosed = () => <p class={styles.closed}>聊天功能已被禁用</p>;

@@ -9,7 +9,7 @@ import { NoticeBell } from './NoticeBell';
 
 const EVERYBODY = { id: '', name: '所有人' };
 
-/** The chat of a webinar, which the host application shows and takes away. */
+/** The chat of a webinar that the host app runs. The host app opens and closes the page. */
 export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'> }) {
   const [model] = useState(() => new LiveMeetChatViewModel(page.signal));
   useState(() => returnToHostApp(page));
@@ -18,7 +18,13 @@ export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'>
     <ChatFrame right={<NoticeBell />}>
       <MessageList messages={messages.value} self={self.value?.memid ?? ''} isPublic />
       {isOpen.value ? (
-        <ChatInputBar draft={draft} receiver={EVERYBODY} send={sendMessage} sendsByKey rests={!self.value} />
+        <ChatInputBar
+          draft={draft}
+          receiver={EVERYBODY}
+          send={sendMessage}
+          sendsByKey
+          isDisabled={!self.value}
+        />
       ) : (
         <ChatClosed />
       )}

@@ -5,7 +5,7 @@ import { LiveMeetChatViewModel } from './LiveMeetChatViewModel';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('when the answers are lost, what everybody reads was sent, and nothing else', async () => {
+test('counts a message as sent if it comes back, also if the response was lost', async () => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';
   vi.stubGlobal('fetch', async () => ({ status: 503, text: async () => '' }));

@@ -19,9 +19,9 @@ import { Draft } from '../../../meeting/Draft';
 import { Outbox } from '../../../meeting/Outbox';
 import { showNotice } from '../../../ui/overlays/notice';
 
-const OPEN = '1';
+const SCOPE_OPEN = '1';
 
-/** Who the person is, and where; what viewers may, and what was written so far. */
+/** The argument of "initLiveChat": the user, the webinar, whether viewers may write, and the messages so far. */
 const LiveChat = sparseRecord({
   ...all(required(text), 'memid', 'meetingid', 'username'),
   ...all(text, 'chatScope', 'liveChatData'),
@@ -36,13 +36,13 @@ const asMessage = ({ content, frommemid, fromusername = '未知' }: LiveChatMode
 /** What the user was writing when the page closed, and in which webinar. */
 let unsent: { draft: Draft; userid: string | undefined; meetingid: string | undefined } | undefined;
 
-/** The chat of a webinar that the host application runs: it tells who the person is, and everything that is written. */
+/** The chat of a webinar that the host app runs. The host app tells it who the user is, and delivers all messages. */
 export class LiveMeetChatViewModel {
   readonly draft = new Draft();
   readonly messages = signal<readonly ChatDataModel[]>([]);
-  /** Viewers may write. */
+  /** Whether viewers may write. */
   readonly isOpen = signal(true);
-  /** Unknown until the host has told. */
+  /** The user and the webinar, once the host app has sent them. */
   readonly self = signal<TypeOf<typeof LiveChat>>();
 
   readonly #outbox: Outbox;
@@ -63,8 +63,8 @@ export class LiveMeetChatViewModel {
     this.self.value = chat;
     this.#restoreDraft(chat.meetingid);
     this.changeChatScope(chat.chatScope);
-    const written = readable(readableOf(LiveChatModel), readJson(chat.liveChatData));
-    this.messages.value = (written ?? []).map(asMessage);
+    const earlier = readable(readableOf(LiveChatModel), readJson(chat.liveChatData));
+    this.messages.value = (earlier ?? []).map(asMessage);
   };
 
   #restoreDraft(meetingid: string | undefined) {
@@ -74,15 +74,15 @@ export class LiveMeetChatViewModel {
   }
 
   liveChatData = (given: unknown) => {
-    const told = readable(LiveChatModel, readJson(readable(text, given)));
-    if (!told) return;
-    const message = asMessage(told);
+    const received = readable(LiveChatModel, readJson(readable(text, given)));
+    if (!received) return;
+    const message = asMessage(received);
     this.#outbox.matchReceived(message);
     this.messages.value = [...this.messages.value, message];
   };
 
   changeChatScope = (scope: unknown) => {
-    if (typeof scope === 'string') this.isOpen.value = scope === OPEN;
+    if (typeof scope === 'string') this.isOpen.value = scope === SCOPE_OPEN;
   };
 
   sendMessage = async (content: string): Promise<boolean> => {

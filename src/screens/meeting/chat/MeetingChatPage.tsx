@@ -11,7 +11,7 @@ import { MeetingChatViewModel } from './MeetingChatViewModel';
 import { MessageList } from './MessageList';
 import { NoticeBell } from './NoticeBell';
 
-/** What is written in the meeting, and for the host also with those who wait. */
+/** The chat of the meeting. The host can switch to the chat with the waiting room. */
 function MeetingChatPage({ page, meeting }: { page: Page<'/MeetingChat'>; meeting: Meeting }) {
   const [model] = useState(() => new MeetingChatViewModel(meeting, page.args));
   const { hasInput, canChoose } = model.address.value;

@@ -17,22 +17,22 @@ import { nameAndRole } from '../members/nameSuffix';
 import styles from './MeetingChatSelectPage.module.css';
 import { writerIn } from './MeetingChatViewModel';
 import { newestDeviceFirst } from './newestDeviceFirst';
-import type { Chosen } from './routes';
+import type { ReceiverChoice } from './routes';
 
 const TITLE = '发消息给';
 const ROW_HEIGHT = 44;
-const keyOf = (one: Chosen) => (one === 'everybody' ? one : one.memid);
+const keyOf = (one: ReceiverChoice) => (one === 'everybody' ? one : one.memid);
 
-/** Chooses who gets the next message: everybody in a chat, or one of them. */
+/** Chooses the receiver of the next message: everyone in the chat or one member. */
 function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'>; meeting: Meeting }) {
   const { room, selected } = page.args;
   const isWaitingRoom = room === MemType.waiting;
 
-  const toAll = useComputed((): readonly Chosen[] => {
+  const everyoneRow = useComputed((): readonly ReceiverChoice[] => {
     const address = chatTarget({ ...writerIn(meeting), room, chosen: {}, host: undefined });
     return address.receiver === 'everybody' ? ['everybody'] : [];
   });
-  const toOne = useComputed(() => {
+  const memberRows = useComputed(() => {
     const waiting = meeting.waitingRoom.waitingMembers.value;
     const writer = writerIn(meeting);
     const members = meeting.members.memberList.value;
@@ -42,9 +42,9 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
       newestDeviceFirst(isWaitingRoom ? waiting : members.filter((member) => mayWriteTo(writer, member))),
     );
   });
-  const usersWithDevices = useComputed(() => toOne.value.shared);
+  const usersWithDevices = useComputed(() => memberRows.value.shared);
   const row = useCallback(
-    (one: Chosen, mark = '') => {
+    (one: ReceiverChoice, mark = '') => {
       const isSelected = selected !== undefined && keyOf(one) === keyOf(selected);
       const everybody = isWaitingRoom ? '所有人(等待室)' : '所有人(会议中)';
       return (
@@ -61,11 +61,11 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     },
     [page, selected, isWaitingRoom, usersWithDevices],
   );
-  const people = useComputed(() => [{ items: toOne.value.members }]);
+  const searchSections = useComputed(() => [{ items: memberRows.value.members }]);
   const search = () =>
     searchMembers({
       title: TITLE,
-      sections: people,
+      sections: searchSections,
       nameOf: ({ username }) => username,
       keyOf,
       rowHeight: ROW_HEIGHT,
@@ -73,8 +73,8 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
       owner: page.signal,
     });
   const sections = [
-    { title: isWaitingRoom ? '等待室' : '公共消息', items: toAll.value },
-    { title: '私密消息', items: toOne.value.members },
+    { title: isWaitingRoom ? '等待室' : '公共消息', items: everyoneRow.value },
+    { title: '私密消息', items: memberRows.value.members },
   ];
   return (
     <Panel

@@ -9,7 +9,7 @@ import { trackReceivers } from './trackReceivers';
 
 const LI = { memid: 'li', username: '李四' };
 
-/** The chat of somebody with this role, in a meeting with 李四. */
+/** The chat of a user with this role, in a meeting with 李四. */
 function open(role: Role, args?: { switchIndex?: 1 }, chat_priviledge_type = MeetChatSetType.allPrivateChat) {
   const meeting = aMeeting({ conf: { uuid: 'U', settings: { chat_priviledge_type } } });
   const { members } = meeting;
@@ -19,46 +19,49 @@ function open(role: Role, args?: { switchIndex?: 1 }, chat_priviledge_type = Mee
   return { meeting, members, li, model: new MeetingChatViewModel(meeting, args) };
 }
 
-test('without the host nobody gets what is for the host', () => {
+test('sends no message to the host while there is none', () => {
   const { model, members } = open(Role.attendee, {}, MeetChatSetType.hostOrSpeaker);
-  expect(model.receiver.value).toMatchObject({ name: '主持人', refusal: expect.stringContaining('不在') });
+  expect(model.receiver.value).toMatchObject({
+    name: '主持人',
+    blockedReason: expect.stringContaining('不在'),
+  });
   members.update([{ ...LI, role: Role.host }]);
-  expect(model.receiver.value).toEqual({ id: 'li', name: '李四(主持人)', isAlone: true });
+  expect(model.receiver.value).toEqual({ id: 'li', name: '李四(主持人)', isPrivate: true });
 });
 
-test('who has left the room gets nothing any more, and nobody else gets it', () => {
+test('sends no private message to a member who has left the meeting', () => {
   const { meeting, members, li } = open(Role.attendee);
   const model = new MeetingChatViewModel(meeting, { sendToModel: li });
-  expect(model.receiver.value.refusal).toBeUndefined();
+  expect(model.receiver.value.blockedReason).toBeUndefined();
   members.remove(['li']);
   members.add([{ memid: 'another guest' }]);
   meeting.waitingRoom.add([LI]);
-  expect(model.receiver.value).toMatchObject({ id: 'li', refusal: '李四不在会议中' });
+  expect(model.receiver.value).toMatchObject({ id: 'li', blockedReason: '李四不在会议中' });
 });
 
-const AWAY = expect.stringContaining('刘洋不在');
-const UNCLEAR = '对方有多台设备，请重新选择';
+const HAS_LEFT = expect.stringContaining('刘洋不在');
+const HAS_SEVERAL_DEVICES = '对方有多台设备，请重新选择';
 
-// the devices of one person that are there, one moment after the other; in the first one the phone is chosen
+// the devices of one user in the room, step by step. In the first step the phone is selected as the receiver.
 test.each([
-  [['phone', ''], AWAY],
+  [['phone', ''], HAS_LEFT],
   [['phone', '', 'again'], 'again'],
   [['phone', '', 'again', '', 'once more'], 'once more'],
   [['phone,tv', 'phone'], 'phone'],
   [['phone,tv', '', 'phone'], 'phone'],
-  [['phone', 'phone,call', 'call'], AWAY],
-  [['phone', 'phone,tv'], UNCLEAR],
-  [['phone', 'phone,tv', 'tv'], UNCLEAR],
-  [['phone', 'phone,tv', ''], AWAY],
-  [['phone', 'phone,tv', '', 'again'], UNCLEAR],
-  [['phone', 'tv'], UNCLEAR],
-  [['phone,tv', 'tv'], UNCLEAR],
-  [['phone,tv', '', 'tv'], UNCLEAR],
-  [['phone', '', 'again,tv'], UNCLEAR],
-  [['', 'tv'], UNCLEAR],
+  [['phone', 'phone,call', 'call'], HAS_LEFT],
+  [['phone', 'phone,tv'], HAS_SEVERAL_DEVICES],
+  [['phone', 'phone,tv', 'tv'], HAS_SEVERAL_DEVICES],
+  [['phone', 'phone,tv', ''], HAS_LEFT],
+  [['phone', 'phone,tv', '', 'again'], HAS_SEVERAL_DEVICES],
+  [['phone', 'tv'], HAS_SEVERAL_DEVICES],
+  [['phone,tv', 'tv'], HAS_SEVERAL_DEVICES],
+  [['phone,tv', '', 'tv'], HAS_SEVERAL_DEVICES],
+  [['phone', '', 'again,tv'], HAS_SEVERAL_DEVICES],
+  [['', 'tv'], HAS_SEVERAL_DEVICES],
 ])(
-  'words for a phone go to no other device than the one that it has come back as: %j',
-  (moments, expected) => {
+  'sends a private message only to the selected device, also after it has rejoined: %j',
+  (steps, expected) => {
     const deviceOf = (memid: string) => ({
       memid,
       userid: '6',
@@ -68,20 +71,23 @@ test.each([
     for (const room of [MemType.meeting, MemType.waiting] as const) {
       const { meeting, model } = open(Role.host, room === MemType.waiting ? { switchIndex: 1 } : {});
       const list = room === MemType.waiting ? meeting.waitingRoom : meeting.members;
-      for (const [index, there] of moments.entries()) {
-        list.reload([{ memid: 'self', role: Role.host }, ...there.split(',').filter(Boolean).map(deviceOf)]);
+      for (const [index, devices] of steps.entries()) {
+        list.reload([
+          { memid: 'self', role: Role.host },
+          ...devices.split(',').filter(Boolean).map(deviceOf),
+        ]);
         if (!index) meeting.chat.selectedReceivers.value = { [room]: new Member(deviceOf('phone')) };
       }
-      const { refusal, id } = model.receiver.value;
-      expect(refusal ?? (model.address.value.receiver as Member).memid).toEqual(expected);
+      const { blockedReason, id } = model.receiver.value;
+      expect(blockedReason ?? (model.address.value.receiver as Member).memid).toEqual(expected);
       expect(id).toBe('6');
     }
   },
 );
 
-test('the host stays in the chat with the waiting room when it has emptied, who is host no more does not', () => {
+test('shows the chat with an empty waiting room to a host until they lose that role', () => {
   const { meeting, members, model } = open(Role.host, { switchIndex: 1 });
-  const seen = () => [model.haveSwitch.value, model.address.value.room, model.receiver.value.refusal];
+  const seen = () => [model.haveSwitch.value, model.address.value.room, model.receiver.value.blockedReason];
   meeting.waitingRoom.add([{ memid: 'wang' }]);
   expect(seen()).toEqual([true, MemType.waiting, undefined]);
   meeting.waitingRoom.remove(['wang']);
@@ -90,7 +96,7 @@ test('the host stays in the chat with the waiting room when it has emptied, who 
   expect(seen()).toEqual([false, MemType.meeting, undefined]);
 });
 
-test('a host in a group keeps the chat with whoever has written from the waiting room, and can answer', () => {
+test('a host in a group can answer messages from the waiting room', () => {
   const { meeting, model } = open(Role.host);
   meeting.waitingRoom.add([LI]);
   const question = { msg_to_type: MemType.waiting, sender: 'li', content: { msg: '可以进来吗' } };
@@ -101,7 +107,7 @@ test('a host in a group keeps the chat with whoever has written from the waiting
   expect(model.haveSwitch.value).toBe(true);
   model.switchIndex.value = 1;
   meeting.chat.selectedReceivers.value = { [MemType.waiting]: new Member(LI) };
-  expect(model.receiver.value).toMatchObject({ name: '李四', refusal: undefined });
+  expect(model.receiver.value).toMatchObject({ name: '李四', blockedReason: undefined });
 });
 
 test('keeps the receiver of private messages while they are in the meeting', () => {

@@ -6,18 +6,18 @@ import { Member } from '../../../meeting/Member';
 import { type ChatRoom, chatTarget } from '../../../meeting/rules/chat';
 import { nameAndRole } from '../members/nameSuffix';
 import type { Receiver } from './ChatInputBar';
-import type { Chosen } from './routes';
-import { isDeviceOf, membersOf, OnSeveralDevices } from './trackReceivers';
+import type { ReceiverChoice } from './routes';
+import { AmbiguousReceiver, isDeviceOf, membersOf } from './trackReceivers';
 
-/** What decides to whom the person may write. */
+/** The role and the setting that decide to whom the user may write. */
 export const writerIn = ({ selfMember, settings }: Meeting) => ({
   role: selfMember.role,
   privilege: settings.value.chat_priviledge_type,
 });
 
-/** The chats of a meeting for one person: which is shown, who gets the next words, and whether there may be any. */
+/** Which chat is shown, who receives the next message, and whether the user may write at all. */
 export class MeetingChatViewModel {
-  /** 0 the meeting's chat, 1 that with the waiting room, if the person may have that. */
+  /** The selected tab: 0 for the meeting, 1 for the waiting room, which only a host can see. */
   readonly switchIndex = signal(0);
   readonly isSelecting = signal(false);
 
@@ -30,8 +30,8 @@ export class MeetingChatViewModel {
       host: members.hostMember.value,
     });
     const { room, receiver } = address;
-    if (!(receiver instanceof Member) || receiver instanceof OnSeveralDevices) return address;
-    // a room that they have left and entered again has another record of them
+    if (!(receiver instanceof Member) || receiver instanceof AmbiguousReceiver) return address;
+    // a member who has left and rejoined the room is another `Member`
     const here = membersOf(this.meeting, room).find(({ memid }) => memid === receiver.memid);
     return { ...address, receiver: here ?? receiver };
   });
@@ -40,7 +40,7 @@ export class MeetingChatViewModel {
     const { meetingChatList, waitingChatList } = this.meeting.chat;
     return this.isWaitingRoom.value ? waitingChatList.value : meetingChatList.value;
   });
-  /** Unknown in a group: nobody tells there who waits, and the service knows. */
+  /** `undefined` in a group without known waiting members, because the service doesn't report them there. */
   readonly #waiting = computed(() => {
     const { waitingRoom, groups } = this.meeting;
     const waiting = waitingRoom.waitingMembers.value;
@@ -48,8 +48,8 @@ export class MeetingChatViewModel {
   });
   readonly haveSwitch = computed(() => {
     const { selfMember, chat } = this.meeting;
-    const atTheDoor = this.#waiting.value ?? chat.waitingChatList.value;
-    return selfMember.isHost && (this.isWaitingRoom.value || atTheDoor.length > 0);
+    const waitingOrMessages = this.#waiting.value ?? chat.waitingChatList.value;
+    return selfMember.isHost && (this.isWaitingRoom.value || waitingOrMessages.length > 0);
   });
   readonly receiver = computed(() => this.#describe(this.address.value.receiver));
 
@@ -98,33 +98,33 @@ export class MeetingChatViewModel {
     return untracked(() => members.some((member) => isDeviceOf(receiver, member)));
   }
 
-  #refusalTo(receiver: Member): string | undefined {
+  #blockedReasonFor(receiver: Member): string | undefined {
     const { room } = this.address.value;
     if (this.#mayBeIn(room, receiver))
-      return receiver instanceof OnSeveralDevices ? '对方有多台设备，请重新选择' : undefined;
+      return receiver instanceof AmbiguousReceiver ? '对方有多台设备，请重新选择' : undefined;
     return `${receiver.username}不在${room === MemType.waiting ? '等待室' : '会议'}中`;
   }
 
-  #describe(receiver: Chosen | undefined): Receiver {
+  #describe(receiver: ReceiverChoice | undefined): Receiver {
     const { uuid } = this.meeting;
     const isWaitingRoom = this.isWaitingRoom.value;
     const waiting = this.#waiting.value;
     if (!receiver)
-      return { id: '', name: '主持人', isAlone: true, refusal: '主持人不在会议中，暂时无法发送' };
+      return { id: '', name: '主持人', isPrivate: true, blockedReason: '主持人不在会议中，暂时无法发送' };
     if (receiver !== 'everybody') {
       const { memid, userid } = receiver;
       return {
         id: userid || memid,
         name: nameAndRole(receiver),
-        isAlone: true,
-        refusal: this.#refusalTo(receiver),
+        isPrivate: true,
+        blockedReason: this.#blockedReasonFor(receiver),
       };
     }
     if (!isWaitingRoom) return { id: uuid, name: '所有人' };
     return {
       id: 'waitingRoom',
       name: '等待室',
-      refusal: waiting?.length === 0 ? '等待室中没有人' : undefined,
+      blockedReason: waiting?.length === 0 ? '等待室中没有人' : undefined,
     };
   }
 }

@@ -3,13 +3,13 @@ import { type ChatDataModel, MemType } from '../../../api/records/member';
 import { Icon } from '../../../ui/small/Icon';
 import { clickedEmailAction, clickedTelAction, clickedUrlAction } from '../../textActions';
 import styles from './MessageBubble.module.css';
-import { type Part, partsOfMessage } from './parts';
+import { type MessagePart, partsOfMessage } from './parts';
 
 const SCHEMES = { email: 'mailto:', url: 'https://', tel: 'tel:' };
 const ACTIONS = { email: clickedEmailAction, url: clickedUrlAction, tel: clickedTelAction };
 
-/** A link with the browser's own ways, and with ours when it is pressed. */
-const Found = ({ text, kind }: Required<Part>) => (
+/** A link, e-mail address or phone number. Pressing it opens our menu. The browser's context menu works, too. */
+const MessageLink = ({ text, kind }: Required<MessagePart>) => (
   <a
     href={/^https?:/i.test(text) ? text : SCHEMES[kind] + text}
     target="_blank"
@@ -26,9 +26,9 @@ const Found = ({ text, kind }: Required<Part>) => (
 interface Props {
   message: ChatDataModel;
   isOwn: boolean;
-  /** Keeps some distance from the one above. */
-  isApart: boolean;
-  /** Says who writes to whom. */
+  /** Whether there is a gap above the bubble. */
+  hasGap: boolean;
+  /** Whether the sender and the receiver are shown. */
   hasTitle: boolean;
 }
 
@@ -36,7 +36,7 @@ function Title({ message, isOwn }: Pick<Props, 'message' | 'isOwn'>) {
   const { msg_to_type, receiver, receiver_name, sender_name } = message;
   const isWaitingRoom = msg_to_type === MemType.waiting;
   const everybody = isWaitingRoom ? '等待室' : '所有人';
-  // Who waits writes to the host without knowing the name.
+  // a waiting member doesn't know the host's name
   const one = isOwn ? receiver_name || (isWaitingRoom && '主持人') : '我';
   return (
     <div class={styles.title}>
@@ -48,13 +48,13 @@ function Title({ message, isOwn }: Pick<Props, 'message' | 'isOwn'>) {
   );
 }
 
-export function MessageBubble({ message, isOwn, isApart, hasTitle }: Props) {
+export function MessageBubble({ message, isOwn, hasGap, hasTitle }: Props) {
   return (
-    <div class={`${styles.bubble} ${isOwn ? styles.own : ''} ${isApart ? styles.apart : ''}`}>
+    <div class={`${styles.bubble} ${isOwn ? styles.own : ''} ${hasGap ? styles.gap : ''}`}>
       {hasTitle && <Title message={message} isOwn={isOwn} />}
       <p class={styles.text}>
         {partsOfMessage(message).map(({ text, kind }, at) =>
-          kind ? <Found key={at} text={text} kind={kind} /> : text,
+          kind ? <MessageLink key={at} text={text} kind={kind} /> : text,
         )}
       </p>
     </div>

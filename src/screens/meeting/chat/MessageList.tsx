@@ -7,26 +7,28 @@ import { GrowingList } from '../../../ui/lists/GrowingList';
 import { MessageBubble } from './MessageBubble';
 import styles from './MessageList.module.css';
 
-/** Whoever goes on writing to the same people needs to be named once. */
-const beginsAnew = (message: ChatDataModel, above: ChatDataModel | undefined) =>
+/** Whether the sender or the receiver differs from the message above, so that both are shown again. */
+const startsNewGroup = (message: ChatDataModel, above: ChatDataModel | undefined) =>
   (['sender', 'receiver', 'msg_to_type'] as const).some((key) => message[key] !== above?.[key]);
 
 interface Props {
   messages: readonly ChatDataModel[];
-  /** The person's own id among the senders. */
+  /** The user's id in `sender`. */
   self: string;
-  /** All is for everybody: each message of others says who wrote it, and the own ones say nothing. */
+  /** Whether all messages are for everyone. Then only the messages of others have a title. */
   isPublic?: boolean;
 }
 
-/** What was written in a chat, the newest at the end. */
+/** The messages of a chat, the newest at the end. */
 export function MessageList({ messages, self, isPublic }: Props) {
   const isOwn = useCallback(({ sender }: ChatDataModel) => sender === self, [self]);
   const row = useCallback(
     (message: ChatDataModel, above: ChatDataModel | undefined) => {
-      const begins = beginsAnew(message, above);
-      const hasTitle = isPublic ? !isOwn(message) : begins;
-      return <MessageBubble message={message} isOwn={isOwn(message)} isApart={begins} hasTitle={hasTitle} />;
+      const isNewGroup = startsNewGroup(message, above);
+      const hasTitle = isPublic ? !isOwn(message) : isNewGroup;
+      return (
+        <MessageBubble message={message} isOwn={isOwn(message)} hasGap={isNewGroup} hasTitle={hasTitle} />
+      );
     },
     [isOwn, isPublic],
   );

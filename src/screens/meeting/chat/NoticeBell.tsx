@@ -8,7 +8,7 @@ const QUESTIONS = {
   off: { title: '打开通知', content: '打开后,你可以在会议中再看到\n聊天预览通知', confirm: '打开' },
 };
 
-/** Whether the room shows what is written, and a way to change that. */
+/** Turns the notices of new messages in the room on and off. */
 export function NoticeBell() {
   const { showChatPrompt } = userDefault;
   const isOn = showChatPrompt.value;

@@ -3,9 +3,9 @@ import { ChatFrame } from './ChatFrame';
 import { ChatInputBar } from './ChatInputBar';
 import { MessageList } from './MessageList';
 
-const HOST = { id: 'host', name: '主持人', isAlone: true };
+const HOST = { id: 'host', name: '主持人', isPrivate: true };
 
-/** Between somebody who waits and the host. */
+/** The chat of a waiting member with the host. */
 export default function WaitRoomChatPage({ page }: { page: Page<'/WaitRoomChat'> }) {
   const { chat, selfMember } = page.args.meeting;
   return (

@@ -28,19 +28,19 @@ test.each([
   ['1234 或 010-12345 或 (010)12345678', 'tel:010-12345 tel:(010)12345678'],
   ['12345678901234567890', 'tel:123456789012345678'],
   ['没有', ''],
-])('%s', (text, found) => {
+])('finds links in: %s', (text, found) => {
   const parts = partsOf(text);
   expect(parts.map((part) => part.text).join('')).toBe(text);
   expect(parts.flatMap(({ kind, text }) => (kind ? `${kind}:${text}` : [])).join(' ')).toBe(found);
 });
 
-test('after a hundred links the rest of a message is plain text', () => {
+test('finds at most 100 links in a message', () => {
   const parts = partsOf('a.cn '.repeat(10_000));
   expect(parts.filter(({ kind }) => kind)).toHaveLength(100);
   expect(parts.map(({ text }) => text).join('')).toHaveLength(50_000);
 });
 
-test('no message is so made that it takes long to search', () => {
+test('searches the longest messages quickly, whatever they contain', () => {
   const before = process.cpuUsage().user;
   for (const piece of ['a', 'a.', 'a-', 'a@', 'a.b@', '/a-', 'http://a/('])
     partsOf(piece.repeat(40_000 / piece.length));

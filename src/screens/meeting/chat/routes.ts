@@ -3,14 +3,17 @@ import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
 import type { ChatRoom } from '../../../meeting/rules/chat';
 
-export type Chosen = Member | 'everybody';
+export type ReceiverChoice = Member | 'everybody';
 
 declare module '../../../core/navigation' {
   interface Routes {
     /** `switchIndex` 1 shows the chat with the waiting room. `sendToModel` gets the next message. */
     '/MeetingChat': { args: { switchIndex?: 1; sendToModel?: Member } | undefined };
-    /** Who gets the next message in a chat; `selected` is who would get it now. */
-    '/MeetChatSelect': { args: { room: ChatRoom; selected: Chosen | undefined }; result: Chosen };
+    /** Chooses the receiver of the next message. `selected` is the present one. */
+    '/MeetChatSelect': {
+      args: { room: ChatRoom; selected: ReceiverChoice | undefined };
+      result: ReceiverChoice;
+    };
     '/WaitRoomChat': { args: { meeting: Meeting } };
     '/LiveMeetChat': object;
   }

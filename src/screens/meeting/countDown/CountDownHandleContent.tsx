@@ -10,17 +10,17 @@ import { HostCountDown } from './HostCountDown';
 
 type CountDownPage = Page<'/MeetingCountDown'>;
 
-/** The room's count-down, or the one that the host tells of. */
-function follow({ args, signal }: CountDownPage) {
+/** Returns the room's count-down, or that of the host app's meeting screen. */
+function countDownOf({ args, signal }: CountDownPage) {
   if ('countDown' in args) return args.countDown;
   const countDown = new HostCountDown(args.ofHost, signal);
   methodChannelManager.handle({ initCountDownHandle: countDown.initCountDown }, signal);
   return countDown;
 }
 
-/** Pauses, continues or ends the count-down that runs, and goes with it. */
+/** Pauses, continues or ends the running count-down. Closes when the count-down ends. */
 export default function CountDownHandleContent({ page }: { page: CountDownPage }) {
-  const [{ state }] = useState(() => follow(page));
+  const [{ state }] = useState(() => countDownOf(page));
   useOpenWhile(page, state.value !== undefined);
   const { isOver, isPaused, seconds } = state.value ?? {};
   const length = `(${countDownInSheet(Number(userDefault.speakCountDownTime.value))})`;

@@ -10,10 +10,10 @@ import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { toggle } from '../../preferences/commonRows';
 
-const STEP = 5;
-const inSteps = (step: number) => Array.from({ length: 60 / step }, (_, at) => twoDigits(at * step));
-const MINUTES = inSteps(1);
-const SECONDS = inSteps(STEP);
+const SECONDS_STEP = 5;
+const wheelItems = (step: number) => Array.from({ length: 60 / step }, (_, at) => twoDigits(at * step));
+const MINUTES = wheelItems(1);
+const SECONDS = wheelItems(SECONDS_STEP);
 
 interface PickerProps {
   seconds: number;
@@ -37,14 +37,14 @@ function CountDownTimePicker({ seconds, onPicked }: PickerProps) {
         unit="秒"
         loops
         items={SECONDS}
-        index={rest / STEP}
-        onChange={(next) => onPicked(minute * 60 + next * STEP)}
+        index={rest / SECONDS_STEP}
+        onChange={(next) => onPicked(minute * 60 + next * SECONDS_STEP)}
       />
     </Wheels>
   );
 }
 
-/** Chooses for how long somebody may speak. */
+/** Sets up the speaking count-down. */
 export default function CreateCountDownContent({ page }: { page: Page<'/CreateCountDown'> }) {
   const { speakCountDownTime, speakTimeoutSet } = userDefault;
   const keepTiming = useSignal(speakTimeoutSet.value);

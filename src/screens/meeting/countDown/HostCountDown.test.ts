@@ -9,7 +9,7 @@ beforeEach(() => {
 });
 afterEach(() => clock.use());
 
-test('the overtime of the host counts on only while it runs', async () => {
+test("counts the overtime of the host app only while it isn't paused", async () => {
   const abortController = new AbortController();
   const { state, initCountDown } = new HostCountDown(
     { state: '2', timeOutCount: '65' },

@@ -3,7 +3,7 @@ import { isObject } from '../../../api/records/record';
 import { clock } from '../../../core/clock';
 import type { CountDownState } from './SpeakingCountDown';
 
-/** The count-down of the host application's own meeting screen, which tells where it stands. */
+/** The count-down of the host app's own meeting screen. The host app sends its state, and the overtime is counted here. */
 export class HostCountDown {
   readonly state = signal<CountDownState>({ seconds: 0, isOver: false, isPaused: false });
 
@@ -12,7 +12,7 @@ export class HostCountDown {
     clock.every(1000, () => this.#count(), abortSignal);
   }
 
-  /** "0" runs, "1" is paused; "2" and "3" are the same once the time is up. */
+  /** `state` is "0" while it runs and "1" while it is paused. Once the time is up, these are "2" and "3". */
   initCountDown = (given: unknown) => {
     const state = isObject(given) ? ['0', '1', '2', '3'].indexOf(String(given.state)) : -1;
     if (!isObject(given) || state < 0) return;

@@ -2,11 +2,10 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { countDownOnBadge } from '../../../core/durations';
 import { userDefault } from '../../../core/UserDefault';
 
-/** How long it goes on counting after the time ran out. */
-const LONGEST_OVERTIME = 3600;
+const MAX_OVERTIME_SECONDS = 3600;
 
 export interface CountDownState {
-  /** That are left, or have passed since the time was up. */
+  /** The remaining seconds, or the overtime if `isOver`. */
   seconds: number;
   isOver: boolean;
   isPaused: boolean;
@@ -14,28 +13,28 @@ export interface CountDownState {
 
 interface Run {
   length: number;
-  /** Also after the time is up. */
-  countsOn: boolean;
-  /** Both on the clock of the room. */
+  /** Whether it counts the overtime after the time is up. */
+  countsOvertime: boolean;
+  /** In seconds since the room was opened, as `pausedAt`. */
   startedAt: number;
   pausedAt?: number;
 }
 
-/** Where a count-down of `length` seconds stands after `passed` ones; nothing when it is over. */
-function countDownAt(passed: number, length: number, countsOn: boolean) {
+/** The state of a count-down of `length` seconds after `passed` seconds, or `undefined` when it has ended. */
+function countDownAt(passed: number, length: number, countsOvertime: boolean) {
   if (passed < length) return { seconds: length - passed, isOver: false };
   const overtime = passed - length;
-  return countsOn && overtime <= LONGEST_OVERTIME ? { seconds: overtime, isOver: true } : undefined;
+  return countsOvertime && overtime <= MAX_OVERTIME_SECONDS ? { seconds: overtime, isOver: true } : undefined;
 }
 
-/** The time for which somebody may speak. */
+/** Shows a speaker the remaining time. */
 export class SpeakingCountDown {
   readonly #run = signal<Run>();
   readonly state = computed((): CountDownState | undefined => {
     const run = this.#run.value;
     if (!run) return undefined;
     const passed = (run.pausedAt ?? this.second.value) - run.startedAt;
-    const at = countDownAt(passed, run.length, run.countsOn);
+    const at = countDownAt(passed, run.length, run.countsOvertime);
     return at && { ...at, isPaused: run.pausedAt !== undefined };
   });
   /** Also while it is paused. */
@@ -43,15 +42,15 @@ export class SpeakingCountDown {
   readonly text = computed(() => countDownOnBadge(this.state.value?.seconds ?? 0));
 
   constructor(
-    /** Counts the seconds of the room. */
+    /** Seconds since the room was opened. */
     private readonly second: ReadonlySignal<number>,
   ) {}
 
-  /** For as long as the person has chosen last. */
+  /** Starts with the duration that the user has chosen last. */
   start() {
     const length = Math.floor(Number(userDefault.speakCountDownTime.value));
-    const countsOn = userDefault.speakTimeoutSet.value;
-    if (length > 0) this.#run.value = { length, countsOn, startedAt: this.second.value };
+    const countsOvertime = userDefault.speakTimeoutSet.value;
+    if (length > 0) this.#run.value = { length, countsOvertime, startedAt: this.second.value };
   }
 
   pause() {

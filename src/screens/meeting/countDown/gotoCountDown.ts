@@ -1,7 +1,7 @@
 import { openActionPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
-/** Handles the speaking count-down that runs, or sets up a new one. */
+/** Opens the controls of the running count-down, or the set-up of a new one. */
 export function gotoCountDown(controller: InRoomController) {
   const { countDown } = controller;
   if (!countDown.state.value) {

@@ -4,7 +4,7 @@ import type { SpeakingCountDown } from './SpeakingCountDown';
 declare module '../../../core/navigation' {
   interface Routes {
     '/CreateCountDown': { result: 'startCountDown' };
-    /** Of the room, or of the host's own meeting screen. */
+    /** For the room's count-down, or that of the host app's own meeting screen. */
     '/MeetingCountDown': {
       args: { countDown: SpeakingCountDown } | { ofHost: unknown };
       result: 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
@@ -12,12 +12,12 @@ declare module '../../../core/navigation' {
   }
 }
 
-const look = { transition: 'panel', overlay: true } as const;
+const panel = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/CreateCountDown', () => import('./CreateCountDownContent'), look),
+  route('/CreateCountDown', () => import('./CreateCountDownContent'), panel),
   route('/MeetingCountDown', () => import('./CountDownHandleContent'), {
-    ...look,
+    ...panel,
     fromHost: (ofHost) => ({ ofHost }),
   }),
 ];

@@ -2,7 +2,7 @@ import type { InRoomController } from '../room/InRoomController';
 import { MemberVideoView } from '../room/pictures/MemberVideoView';
 import styles from './GalleryPage.module.css';
 
-/** One page of tiles, from 1 on. */
+/** One page of the gallery. `page` counts from 1. */
 export function GalleryPage({ controller, page }: { controller: InRoomController; page: number }) {
   const { gallery, meeting } = controller;
   const members = gallery.membersOn(page);

@@ -4,20 +4,20 @@ import { clock } from '../../../core/clock';
 import { isLandscape } from '../../../core/screen';
 import type { Members } from '../../../meeting/Members';
 
-/** How the pictures are laid out and turned. */
+/** Divides the members into the pages of the gallery, and turns the pages automatically. */
 export class GalleryPages {
   /** Tiles on one page. */
   readonly pageSize = signal(4);
-  /** 0 is the speaker, from 1 on it is that page of the gallery. */
+  /** 0 is the speaker view. The pages of the gallery count from 1. */
   readonly currentPage = signal(0);
-  readonly pageCount = computed(() => this.#pagesOf(this.pageSize.value));
+  readonly pageCount = computed(() => this.#countPages(this.pageSize.value));
 
-  /** The same while nobody is seen; these pages count from 0. */
+  /** The pages shown while all cameras are off. They count from 0. */
   readonly audioPageSize = computed(() => (isLandscape.value ? 6 : 9));
   readonly currentAudioPage = signal(0);
-  readonly audioPageCount = computed(() => this.#pagesOf(this.audioPageSize.value));
+  readonly audioPageCount = computed(() => this.#countPages(this.audioPageSize.value));
 
-  /** Seconds between the turns by themselves. */
+  /** In seconds. */
   readonly autoPageInterval = signal(0);
   readonly autoPageTurn = signal(false);
 
@@ -25,30 +25,29 @@ export class GalleryPages {
     private readonly members: Pick<Members, 'showMemberArr'>,
     abortSignal: AbortSignal,
   ) {
-    const stops = [effect(() => this.#stayWithin()), effect(() => this.#turnInTime())];
+    const stops = [effect(() => this.#keepPagesInRange()), effect(() => this.#scheduleNextPage())];
     onAbort(abortSignal, () => stops.map((stop) => stop()));
   }
 
-  /** Who has a tile on a page. */
-  membersOn = (page: number) => this.#page(page - 1, this.pageSize.value);
-  audioMembersOn = (page: number) => this.#page(page, this.audioPageSize.value);
+  membersOn = (page: number) => this.#slice(page - 1, this.pageSize.value);
+  audioMembersOn = (page: number) => this.#slice(page, this.audioPageSize.value);
 
-  #page(at: number, size: number) {
+  #slice(at: number, size: number) {
     return this.members.showMemberArr.value.slice(at * size, (at + 1) * size);
   }
 
-  #pagesOf(size: number) {
+  #countPages(size: number) {
     return Math.ceil(this.members.showMemberArr.value.length / size);
   }
 
-  #stayWithin() {
+  #keepPagesInRange() {
     const lastAudioPage = Math.max(0, this.audioPageCount.value - 1);
     if (this.pageCount.value < this.currentPage.peek()) this.currentPage.value = this.pageCount.value;
     if (lastAudioPage < this.currentAudioPage.peek()) this.currentAudioPage.value = lastAudioPage;
   }
 
-  /** The time begins anew with every turn, whoever made it. */
-  #turnInTime() {
+  /** Turns to the next page after the interval. The interval restarts when the user turns a page. */
+  #scheduleNextPage() {
     const page = this.currentPage.value;
     const pages = this.pageCount.value;
     const interval = this.autoPageTurn.value ? this.autoPageInterval.value : 0;

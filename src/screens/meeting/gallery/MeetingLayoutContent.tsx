@@ -29,7 +29,7 @@ function open(page: Page<'/MeetingLayout'>) {
   return viewModel;
 }
 
-/** Chooses how the gallery looks: for the room on pad and TV, for the host application on a phone. */
+/** Chooses the layout of the gallery. On a phone the host app applies it, on pad and TV the room does. */
 export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLayout'> }) {
   const [viewModel] = useState(() => open(page));
   const { tiles, polling, pollTime } = viewModel;

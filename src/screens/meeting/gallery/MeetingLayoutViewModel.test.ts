@@ -9,7 +9,7 @@ test.each([
   ['1', '101', false],
   ['1', '0', false],
   ['0', '0', true],
-])('pages turn by themselves (%s) every %s seconds: %s', (polling, pollTime, isValid) => {
+])('accepts turning pages (%s) every %s seconds: %s', (polling, pollTime, isValid) => {
   const viewModel = new MeetingLayoutViewModel();
   const layout = { layoutType: '6', polling, pollTime };
   viewModel.initData(fromHost(layout));

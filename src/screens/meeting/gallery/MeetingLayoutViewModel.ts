@@ -1,17 +1,17 @@
 import { signal } from '@preact/signals';
 import type { GalleryLayout } from './galleryLayout';
 
-const SHORTEST = 10;
-const LONGEST = 100;
+const MIN_POLL_SECONDS = 10;
+const MAX_POLL_SECONDS = 100;
 
-/** How many tiles a page of the gallery shows, and whether it turns its pages by itself. */
+/** Edits the number of tiles on a page and the automatic turning of pages. */
 export class MeetingLayoutViewModel {
   readonly tiles = signal(4);
   readonly polling = signal(false);
-  /** Seconds, empty when not set. */
+  /** In seconds, or empty. */
   readonly pollTime = signal('');
 
-  /** Takes over what is given, by the room or the host. */
+  /** Applies the values from the room or the host app. Missing ones stay as they are. */
   initData = (given: Partial<GalleryLayout>) => {
     const { tiles, polling, pollTime } = { ...this.result, ...given };
     this.tiles.value = tiles;
@@ -21,7 +21,7 @@ export class MeetingLayoutViewModel {
 
   get isValid(): boolean {
     const seconds = Number(this.pollTime.value);
-    return !this.polling.value || (seconds >= SHORTEST && seconds <= LONGEST);
+    return !this.polling.value || (seconds >= MIN_POLL_SECONDS && seconds <= MAX_POLL_SECONDS);
   }
 
   get result(): GalleryLayout {

@@ -1,23 +1,22 @@
 import { isObject } from '../../../api/records/record';
 
-/** How the gallery looks. */
 export interface GalleryLayout {
-  /** On a page: 4, 6 or 9. */
+  /** The number of tiles on a page: 4, 6 or 9. */
   tiles: number;
-  /** The gallery turns its pages by itself. */
+  /** Whether the pages turn automatically. */
   polling: boolean;
-  /** Seconds that a page then stays, 0 when never set. */
+  /** The interval in seconds, 0 if it was never set. */
   pollTime: number;
 }
 
-/** The same in the texts of the host. */
+/** Converts a layout to the host app's format. */
 export const toHost = ({ tiles, polling, pollTime }: GalleryLayout) => ({
   layoutType: String(tiles),
   polling: polling ? '1' : '0',
   pollTime: String(pollTime),
 });
 
-/** What the host leaves out stays as it was. */
+/** Reads a layout of the host app, as far as it is given. */
 export const fromHost = (given: unknown): Partial<GalleryLayout> => {
   if (!isObject(given)) return {};
   const { layoutType, polling, pollTime } = given;

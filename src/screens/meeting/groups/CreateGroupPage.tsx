@@ -21,7 +21,7 @@ const choice = (title: string, showType: SetSelectShowType, value: Signal<number
     },
   );
 
-/** Splits the meeting into groups. */
+/** Creates breakout groups. */
 export default inMeeting<'/CreateGroup'>(({ page, meeting }) => {
   const [model] = useState(() => new CreateGroupViewModel(page, meeting));
   const { groupNum, allotType, createType, personNum } = model;

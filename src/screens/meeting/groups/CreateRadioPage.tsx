@@ -9,7 +9,7 @@ import { request } from '../../request';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 import styles from './CreateRadioPage.module.css';
 
-/** Writes to everybody in all groups. */
+/** Sends a broadcast to the members of all groups. */
 export default inMeeting<'/CreateRadio'>(({ page, meeting }) => {
   const text = useSignal('');
   const [send] = useState(() =>

@@ -6,7 +6,7 @@ import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { InviteHost } from './InviteHost';
 import type { MeetingGroupViewModel } from './MeetingGroupViewModel';
 
-/** Drawn anew each second, and nothing else is. */
+/** A component of its own, so that only the duration is rendered every second. */
 function Duration({ model }: Props) {
   const now = useSignal(clock.now());
   useEffect(() => {
@@ -24,7 +24,7 @@ interface Props {
   model: MeetingGroupViewModel;
 }
 
-/** By what the view-model offers. */
+/** The bottom bars for the values of `MeetingGroupViewModel.bar`. */
 export const BARS = {
   before: ({ model }: Props) => (
     <>

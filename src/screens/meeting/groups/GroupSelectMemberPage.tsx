@@ -4,12 +4,11 @@ import { ChoicePanel } from '../../../ui/lists/ChoicePanel';
 import { EmptyView } from '../../../ui/lists/EmptyView';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 
-/** Chooses members for a group. */
+/** Chooses members for a group among those who have none. */
 export default inMeeting<'/GroupSelectMember'>(({ page, meeting }) => {
   useOpenWhile(page, meeting.selfMember.isHost);
-  // The host is the person themselves.
   const members = meeting.groups.split.value.unassigned.filter(({ isSelf }) => !isSelf);
-  // Names are not followed: that would be a thousand members with all they do.
+  // `untracked`, otherwise each change of up to a thousand members would render the page
   const items = untracked(() =>
     members.map((member) => ({ id: member.memid, title: member.username, member })),
   );

@@ -4,7 +4,6 @@ import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 import { settingRows } from '../settings/settingRows';
 
-/** What members may do about groups by themselves. */
 export default inMeeting<'/GroupSet'>(({ page, meeting }) => {
   const { flag } = settingRows(meeting);
   useOpenWhile(page, meeting.selfMember.isHost);

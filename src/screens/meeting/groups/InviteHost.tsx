@@ -3,7 +3,7 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { whileBusy } from '../../../ui/overlays/busy';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 
-/** Asks the host to come into the group in which the person is. */
+/** Invites the host to the user's group. */
 const inviteHost = ignoreWhileBusy(async (meeting: Meeting) => {
   const outcome = await whileBusy(meeting.groups.meetingGroupSend());
   if (outcome.ok) meeting.tell('已邀请', 'complete');

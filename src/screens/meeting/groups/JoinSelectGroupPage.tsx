@@ -2,7 +2,7 @@ import { Unseen } from '../../../ui/focus/Unseen';
 import { ChoicePanel } from '../../../ui/lists/ChoicePanel';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 
-/** Chooses the group into which the person goes. */
+/** Chooses the group that the user joins. */
 export default inMeeting<'/JoinSelectGroup'>(({ page, meeting }) => {
   const { invited, isNeeded } = page.args;
   const { groupInviteList, group } = meeting.groups;

@@ -2,7 +2,7 @@ import { ArrowRightLeft, LogOut } from 'lucide';
 import type { Member } from '../../../meeting/Member';
 import { MarkedText } from '../../../ui/lists/MarkedText';
 import { LeaderAvatar } from '../members/MemberAvatar';
-import { Sign } from '../members/MemberRows';
+import { StatusIcon } from '../members/MemberRows';
 import rows from '../members/MemberRows.module.css';
 import { nameSuffix } from '../members/nameSuffix';
 import styles from './MeetingGroupCell.module.css';
@@ -11,12 +11,12 @@ import type { MeetingGroupViewModel } from './MeetingGroupViewModel';
 interface Props {
   model: MeetingGroupViewModel;
   member: Member;
-  /** What people search for. */
+  /** The search text to highlight in the name. */
   mark?: string;
   onMove: (member: Member) => void;
 }
 
-/** A member while groups talk. The host moves others and leaves a group; whoever may choose moves themselves. */
+/** A member's row while the groups run. Pressing it moves the member, or lets the host leave their own group. */
 export function MeetingGroupCell({ model, member, mark = '', onMove }: Props) {
   const isHost = model.isHost.value;
   const mayLeave = isHost && member.isSelf && member.group_uuid !== '';
@@ -36,8 +36,8 @@ export function MeetingGroupCell({ model, member, mark = '', onMove }: Props) {
         </span>
         {isMissing ? '(未加入)' : nameSuffix(member)}
       </span>
-      {mayLeave && <Sign icon={LogOut} label="离开讨论组" />}
-      {mayMove && <Sign icon={ArrowRightLeft} label="移动到" />}
+      {mayLeave && <StatusIcon icon={LogOut} label="离开讨论组" />}
+      {mayMove && <StatusIcon icon={ArrowRightLeft} label="移动到" />}
     </button>
   );
 }

@@ -47,7 +47,7 @@ function search(model: MeetingGroupViewModel) {
   };
 }
 
-function Tools({ model }: { model: MeetingGroupViewModel }) {
+function TitleButtons({ model }: { model: MeetingGroupViewModel }) {
   const isDiscussing = model.isDiscussing.value;
   const isHost = model.isHost.value;
   if (!isHost && isDiscussing) return null;
@@ -80,7 +80,7 @@ function Groups({ model }: { model: MeetingGroupViewModel }) {
   );
 }
 
-/** The groups of the meeting with their members, and who belongs to none. */
+/** The groups with their members, and the members without a group. */
 export default inMeeting<'/MeetingGroup'>(({ page, meeting }) => {
   const [model] = useState(() => new MeetingGroupViewModel(meeting, page));
   const Bar = model.bar.value && BARS[model.bar.value];
@@ -95,7 +95,7 @@ export default inMeeting<'/MeetingGroup'>(({ page, meeting }) => {
     <TitledPage
       title={model.isDiscussing.value ? '分组讨论中' : '分组'}
       hiddenLine
-      right={<Tools model={model} />}
+      right={<TitleButtons model={model} />}
     >
       <MemberListFrame tabs={tabs} bar={Bar && <Bar model={model} />}>
         <Groups model={model} />

@@ -16,24 +16,24 @@ import { showFailure } from '../../request';
 
 const NAME = { maxL: 15, confirm: '确认' };
 
-/** The groups of a meeting with their members, and what one may do with them. */
+/** The groups of a meeting with their members, and what the user may do with them. */
 export class MeetingGroupViewModel {
-  /** 0 shows the groups, 1 who belongs to none. */
+  /** 0 shows the groups, 1 the members without a group. */
   readonly switchIndex = signal(0);
   readonly searchText = signal('');
   readonly isHost = computed(() => this.meeting.selfMember.isHost);
   readonly groupState = computed(() => this.meeting.groups.groupState.value);
-  /** Groups talk now; whoever is still in one after that returns by and by. */
+  /** Whether the groups run. After their end, members may still be in a group for up to a minute. */
   readonly isDiscussing = computed(() => this.meeting.groups.group.value.state === GroupState.running);
-  /** What can be done about all groups, or about the own one. */
+  /** Which bottom bar is shown. */
   readonly bar = computed(() => {
     const isInside = this.groupState.value === 'groupIn';
     if (this.isDiscussing.value) return this.isHost.value ? 'running' : isInside && 'inside';
     return this.isHost.value && !isInside && 'before';
   });
-  /** Members may choose their group themselves. */
+  /** Whether members may choose their group. */
   readonly mayChoose = computed(() => this.meeting.settings.value.is_allow_group_select === 1);
-  /** When the discussion has begun, in seconds since 1970. */
+  /** When the groups were started, in seconds since 1970. */
   readonly startTime = computed(() => this.meeting.groups.group.value.start_time);
 
   readonly groups: ReadonlySignal<readonly Section<Member>[]> = computed(() =>
@@ -46,7 +46,7 @@ export class MeetingGroupViewModel {
     })),
   );
   readonly unassignedMembers = computed(() => this.meeting.groups.split.value.unassigned);
-  /** Everybody under the names of their groups. */
+  /** All members, in one section for each group. */
   readonly everybody = computed((): readonly Section<Member>[] => [
     ...this.groups.value.map(({ key, title, items }) => ({ key, title, items })),
     { title: '未分配', items: this.unassignedMembers.value },
@@ -59,15 +59,15 @@ export class MeetingGroupViewModel {
     ];
   });
 
-  /** Questions to the host go with that role. */
+  /** Ends when the user isn't host any more, to close the host's dialogs. */
   #whileHost?: AbortSignal;
 
   constructor(
     readonly meeting: Meeting,
     private readonly page: Pick<Page, 'close' | 'signal'>,
   ) {
-    const stop = whileTrue(this.isHost, (meanwhile) => {
-      this.#whileHost = meanwhile;
+    const stop = whileTrue(this.isHost, (abortSignal) => {
+      this.#whileHost = abortSignal;
     });
     onAbort(page.signal, stop);
   }
@@ -76,7 +76,7 @@ export class MeetingGroupViewModel {
     this.switchIndex.value = index;
   };
 
-  /** What may be done with a member; while groups talk, that is to move them. */
+  /** Opens the actions for a member. While the groups run, the member can only be moved. */
   openMember = (member: Member) => {
     if (this.groupState.value !== 'unStart') void navigation.open('/MoveGroupMember', { member });
     else void navigation.open('/MeetingMemberHandle', { type: 'group', model: member, opener: this.page });
@@ -89,16 +89,16 @@ export class MeetingGroupViewModel {
       return isHost
         ? { title: '更多', run: () => this.#showMore(one) }
         : { title: '全部置顶', run: () => this.#pin(one) };
-    const isThere = group.uuid === this.meeting.uuid;
-    return isHost && !isThere && this.isDiscussing.value
+    const isCurrentRoom = group.uuid === this.meeting.uuid;
+    return isHost && !isCurrentRoom && this.isDiscussing.value
       ? { title: '加入讨论组', run: () => this.#join(group) }
       : undefined;
   }
 
-  #ask = (question: Question) => showAlert(question, this.#whileHost);
+  #confirm = (question: Question) => showAlert(question, this.#whileHost);
 
-  /** Asks the service for something and tells how it went. */
-  async #send(request: Promise<Outcome<unknown>>, done?: string): Promise<boolean> {
+  /** Waits for a response and shows a notice: `done` or the error. Returns whether the request succeeded. */
+  async #showResult(request: Promise<Outcome<unknown>>, done?: string): Promise<boolean> {
     const outcome = await whileBusy(request);
     if (!outcome.ok) showFailure(outcome.error);
     else if (done) void showNotice(done, 'complete');
@@ -107,14 +107,15 @@ export class MeetingGroupViewModel {
 
   startGroupMeet = async () => {
     const question = { title: '开始讨论', content: '即将开始分组讨论', confirm: '开始', cancel: '取消' };
-    if (await this.#ask(question)) await this.#send(this.meeting.groups.startMeetingGroup(), '已开始讨论');
+    if (await this.#confirm(question))
+      await this.#showResult(this.meeting.groups.startMeetingGroup(), '已开始讨论');
   };
 
   stopGroupMeet = async () => {
     const question = { title: '结束讨论', content: '将结束所有的讨论组', confirm: '结束', cancel: '取消' };
-    if (!(await this.#ask(question))) return;
+    if (!(await this.#confirm(question))) return;
     const isInside = this.groupState.value === 'groupIn';
-    const hasEnded = await this.#send(
+    const hasEnded = await this.#showResult(
       this.meeting.groups.endMeetingGroup(),
       isInside ? undefined : '已结束讨论',
     );
@@ -128,20 +129,20 @@ export class MeetingGroupViewModel {
       confirm: '离开',
       cancel: '暂不',
     };
-    if (await this.#ask(question)) await this.#send(this.meeting.groups.leaveGroup());
+    if (await this.#confirm(question)) await this.#showResult(this.meeting.groups.leaveGroup());
   };
 
   async #join(group: MeetGroupInfo) {
     const { groups, meetingInfo } = this.meeting;
     const place = groups.isMainMeeting.value ? '主会场' : (meetingInfo.value.theme ?? '讨论组');
     const content = `加入后，将离开${place}\n前往 ${group.name}`;
-    if (await this.#ask({ title: '加入讨论组', content, confirm: '加入', cancel: '稍后' }))
-      await this.#send(groups.joinGroup(group));
+    if (await this.#confirm({ title: '加入讨论组', content, confirm: '加入', cancel: '稍后' }))
+      await this.#showResult(groups.joinGroup(group));
   }
 
   clickedCreateGroup = async () => {
     const question = { ...NAME, title: '新建分组', content: '请输入分组名称', hintText: '分组名称' };
-    const add = (name: string) => this.#send(this.meeting.groups.addMeetingGroup(name), '新建成功');
+    const add = (name: string) => this.#showResult(this.meeting.groups.addMeetingGroup(name), '新建成功');
     await askForText(question, add, this.#whileHost);
   };
 
@@ -163,23 +164,24 @@ export class MeetingGroupViewModel {
   async #addMembers({ uuid }: MeetGroupInfo) {
     const { groups } = this.meeting;
     const chosen = (await navigation.open('/GroupSelectMember')) ?? [];
-    /** Some may have gone since. */
-    const still = chosen.filter((member) => groups.split.value.unassigned.includes(member));
-    const memids = still.map(({ memid }) => memid);
-    if (memids.length) await this.#send(groups.moveMeetingGroupMembers(memids, { to: uuid }), '添加成功');
+    // some may have left or joined a group meanwhile
+    const unassigned = chosen.filter((member) => groups.split.value.unassigned.includes(member));
+    const memids = unassigned.map(({ memid }) => memid);
+    if (memids.length)
+      await this.#showResult(groups.moveMeetingGroupMembers(memids, { to: uuid }), '添加成功');
   }
 
   async #rename({ name, uuid = '' }: MeetGroupInfo) {
     const content = `修改分组‘${name}’\n在本场会议中的名称`;
     const question = { ...NAME, title: '改名', content, hintText: '新的名称' };
     const change = (text: string) =>
-      this.#send(this.meeting.groups.changeMeetingGroupName(text, uuid), '修改成功');
+      this.#showResult(this.meeting.groups.changeMeetingGroupName(text, uuid), '修改成功');
     await askForText(question, change, this.#whileHost);
   }
 
   async #delete({ name, uuid = '' }: MeetGroupInfo) {
     const content = `删除后，‘${name}’的成员将成为未分配成员`;
-    if (await this.#ask({ title: '删除分组', content, confirm: '删除', cancel: '取消' }))
-      await this.#send(this.meeting.groups.deleteMeetingGroup(uuid), '删除成功');
+    if (await this.#confirm({ title: '删除分组', content, confirm: '删除', cancel: '取消' }))
+      await this.#showResult(this.meeting.groups.deleteMeetingGroup(uuid), '删除成功');
   }
 }

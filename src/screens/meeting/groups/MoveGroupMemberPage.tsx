@@ -9,7 +9,7 @@ import { inMeeting, useOpenWhile } from '../inMeeting';
 
 const optionOf = ({ uuid = '', name = '' }: MeetGroupInfo): Option => ({ id: uuid, title: name });
 
-const mover = (page: Page<'/MoveGroupMember'>, { groups }: Meeting) =>
+const createMoveHandler = (page: Page<'/MoveGroupMember'>, { groups }: Meeting) =>
   request(
     page,
     ({ id, title }: Option) => {
@@ -24,10 +24,10 @@ const mover = (page: Page<'/MoveGroupMember'>, { groups }: Meeting) =>
     },
   );
 
-/** Moves a member, or the person themselves, to another group. */
+/** Moves a member or the user to another group. */
 export default inMeeting<'/MoveGroupMember'>(({ page, meeting }) => {
   const { member } = page.args;
-  const [move] = useState(() => mover(page, meeting));
+  const [move] = useState(() => createMoveHandler(page, meeting));
   const { selfMember, settings, groups } = meeting;
   useOpenWhile(page, selfMember.isHost || (member.isSelf && settings.value.is_allow_group_select === 1));
   const all = groups.group.value.group_list_info.map(optionOf);

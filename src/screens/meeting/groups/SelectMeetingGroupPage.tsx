@@ -18,18 +18,18 @@ const MORE = {
   confirm: '知道了',
 };
 
-/** Chooses one of the user's templates of groups, or none. Whoever leaves hands over what is ticked. */
+/** Chooses one of the user's group templates, or none. Leaving the page returns the selected one. */
 export default function SelectMeetingGroupPage({ page }: { page: Page<'/SelectMeetingGroup'> }) {
   const selectTemplate = useSignal(page.args);
   const templateList = useSignal<readonly TemplateModel[]>([]);
   useEffect(() => {
     const load = async () => {
-      const asked = getAllTemplate(userDefault.userid.value ?? '');
-      void ifSlow(asked);
-      const reply = await unlessAborted(page.signal, asked);
+      const request = getAllTemplate(userDefault.userid.value ?? '');
+      void ifSlow(request);
+      const reply = await unlessAborted(page.signal, request);
       if (!reply?.ok) return;
       templateList.value = reply.value;
-      // as it is now, if it is still there
+      // the template may have been changed or deleted
       selectTemplate.value = reply.value.find(({ tid }) => tid === selectTemplate.value?.tid);
     };
     void load();

@@ -12,7 +12,7 @@ export async function gotoCreateGroup(controller: InRoomController) {
   if ((await openPanel(controller, '/CreateGroup')) === 1) await gotoGroups(controller);
 }
 
-/** Members may choose their group themselves, and this one has none yet. */
+/** Asks the user to choose a group, if members may choose and the user has none. */
 export async function selectGroup(controller: InRoomController) {
   const isNeeded = controller.meeting.groups.isNeedSelectGroup;
   const group = await openPanel(controller, '/JoinSelectGroup', { invited: false, isNeeded });
@@ -20,7 +20,7 @@ export async function selectGroup(controller: InRoomController) {
     await showNotice('操作成功', 'complete');
 }
 
-/** The host follows an invitation. */
+/** The host accepts an invitation to a group. With several invitations the host chooses one. */
 export const hostJoinGroup = ignoreWhileBusy(async (controller: InRoomController) => {
   const groups = controller.meeting.groups.groupInviteList.value;
   const choose = () =>

@@ -2,17 +2,17 @@ import { expect, test, vi } from 'vitest';
 import { aMeeting } from '../../../meeting/testing';
 import { CreateGroupViewModel } from './CreateGroupViewModel';
 
-function creating(people: number) {
+function openCreateGroup(memberCount: number) {
   const meeting = aMeeting();
-  const others = Array.from({ length: people - 1 }, (_, at) => ({ memid: `m${at}` }));
+  const others = Array.from({ length: memberCount - 1 }, (_, at) => ({ memid: `m${at}` }));
   meeting.members.add([{ memid: 'self', role: 1 }, ...others]);
   const create = vi.spyOn(meeting.groups, 'createMeetingGroup').mockReturnValue(new Promise(() => {}));
   const page = { close: vi.fn(), signal: new AbortController().signal };
   return { model: new CreateGroupViewModel(page, meeting), create };
 }
 
-test('groups are counted from 1 to 50, and it is told how many people each gets', () => {
-  const { model } = creating(11);
+test('keeps the number of groups between 1 and 50, and shows how many members each group gets', () => {
+  const { model } = openCreateGroup(11);
   const { groupNum, personNum } = model;
   const seen = [['1', 10]];
   for (const change of ['3', '5', '', 1, -1, -1, '50', 1, -1, '60', -1, '0'] as const) {
@@ -25,8 +25,8 @@ test('groups are counted from 1 to 50, and it is told how many people each gets'
   );
 });
 
-test('groups are asked for once, as they were chosen, and never too many', () => {
-  const { model, create } = creating(1);
+test('sends one request with the chosen options, and none for an invalid number of groups', () => {
+  const { model, create } = openCreateGroup(1);
   expect(model.personNum.value).toBe(0);
   for (const wrong of ['', '51']) {
     model.groupNum.value = wrong;

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import type { Openings } from '../../../../tests/support/openings';
 import { press } from '../../../../tests/support/steps';
 
-/** Three groups with somebody in each. */
+/** Creates three groups with a member in each. */
 async function createGroups(page: Page) {
   const data = { confid: '10000001', people: 3, still: true };
   await page.request.post(new URL('/dev/crowd', page.url()).href, { data });

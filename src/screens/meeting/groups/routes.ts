@@ -8,19 +8,18 @@ import type { Member } from '../../../meeting/Member';
 declare module '../../../core/navigation' {
   interface Routes {
     '/MeetingGroup': object;
-    /** Answers 1 when the groups were created. */
+    /** Returns 1 if the groups were created. */
     '/CreateGroup': { result: 1 };
-    /** Chooses one of those that have `invited` the host, or of all, for as long as that `isNeeded`. */
+    /** Chooses one of all groups, or of those that have `invited` the host. Closes when `isNeeded` becomes false. */
     '/JoinSelectGroup': {
       args: { invited: boolean; isNeeded?: ReadonlySignal<boolean> };
       result: MeetGroupInfo;
     };
     '/MoveGroupMember': { args: { member: Member } };
-    /** Chooses among those who belong to no group. */
     '/GroupSelectMember': { result: readonly Member[] };
     '/CreateRadio': object;
     '/GroupSet': object;
-    /** Takes and answers a template of groups, or none. */
+    /** Takes the selected group template and returns the new one. `undefined` means none. */
     '/SelectMeetingGroup': { args: TemplateModel | undefined; result: TemplateModel };
   }
 }

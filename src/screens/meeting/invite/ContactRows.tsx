@@ -8,13 +8,13 @@ import styles from './ContactRows.module.css';
 import type { ContactSelectViewModel } from './ContactSelectViewModel';
 import type { ContactSelectModel } from './contactSections';
 
-/** What a list is told of these rows. */
+/** The measures of these rows, for `SectionList`. */
 export const CONTACT_ROWS = { rowHeight: 60, lineFrom: 50 };
 
 interface Props {
   model: ContactSelectViewModel;
   contact: ContactSelectModel;
-  /** What people search for. */
+  /** The search text to highlight in the name. */
   mark?: string;
 }
 
@@ -29,7 +29,7 @@ function Texts({ model, contact, mark = '' }: Props) {
   );
 }
 
-/** Where there are several numbers, one of them is called. */
+/** Lets the user choose the number to call, if the contact has several. */
 function PhoneChoice({ model, contact }: Props) {
   const { phones } = contact;
   const choose = (button: Element) =>
@@ -45,7 +45,7 @@ function PhoneChoice({ model, contact }: Props) {
   return <MyOnlyTextButton onClick={(event) => choose(event.currentTarget)}>选择</MyOnlyTextButton>;
 }
 
-/** One contact to tick. */
+/** A contact with a checkbox. */
 export function ContactMultipleSelectCell(props: Props) {
   const { model, contact } = props;
   const isSelected = useComputed(() => model.selectedList.value.includes(contact));
@@ -63,7 +63,7 @@ export function ContactMultipleSelectCell(props: Props) {
   );
 }
 
-/** One contact to press. */
+/** A contact that is chosen by pressing it. */
 export const ContactSingleSelectCell = ({ onPress, ...props }: Props & { onPress: () => void }) => (
   <div class={styles.row}>
     <button type="button" class={`${styles.contact} ${styles.single}`} onClick={onPress}>

@@ -56,9 +56,9 @@ function ChosenBar({ model, invite }: BarProps) {
 
 interface FrameProps extends Pick<BarProps, 'model'> {
   page: Page<'/contactSelect'>;
-  /** Of a contact; with `mark`, among those that were found. */
+  /** Draws a contact. In the search, `mark` is the search text. */
   row: (contact: ContactSelectModel, mark?: string) => ComponentChildren;
-  /** What can be done with whom people have ticked. */
+  /** The bar below the list. */
   bar?: ComponentChildren;
 }
 
@@ -83,7 +83,7 @@ function AddressBook(frame: FrameProps) {
   );
 }
 
-/** Calls people of the device's address book. */
+/** Calls the selected contacts by phone. */
 const ContactInvite = inMeeting<'/contactSelect'>(({ page, meeting }) => {
   const [model] = useState(() => new ContactSelectViewModel(page.signal));
   const [invite] = useState(() =>
@@ -107,7 +107,7 @@ const ContactInvite = inMeeting<'/contactSelect'>(({ page, meeting }) => {
   );
 });
 
-/** Answers the one who is pressed. */
+/** Returns one contact to the host app. */
 function ContactChoice({ page }: { page: Page<'/contactSelect'> }) {
   const [model] = useState(() => new ContactSelectViewModel(page.signal));
   const row = useCallback(

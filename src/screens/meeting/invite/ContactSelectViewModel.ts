@@ -7,16 +7,16 @@ import { showNotice } from '../../../ui/overlays/notice';
 import { type ContactSelectModel, readContact, sectionsOf } from './contactSections';
 import { isMobile } from './mobile';
 
-const MOST = 5;
+const MAX_INVITEES = 5;
 
-/** The address book, and who of it is chosen. */
+/** The device's address book, and the contacts that the user has selected. */
 export class ContactSelectViewModel {
-  /** Unknown until it was read, and empty where it may not be. */
+  /** `undefined` until it was read. Empty if the user doesn't allow that. */
   readonly contactList = signal<readonly ContactSelectModel[]>();
   readonly sections = computed(() => sectionsOf(this.contactList.value ?? []));
-  /** In the order in which they were chosen. */
+  /** In the order in which they were selected. */
   readonly selectedList = signal<readonly ContactSelectModel[]>([]);
-  /** The numbers of those who have several and are not called at their first. */
+  /** The chosen numbers of contacts with several. Without a choice, the first one is called. */
   readonly #picked = signal<ReadonlyMap<ContactSelectModel, string>>(new Map());
 
   constructor(private readonly abortSignal: AbortSignal) {}
@@ -35,13 +35,13 @@ export class ContactSelectViewModel {
     this.contactList.value = (contacts ?? []).map(readContact);
   }
 
-  /** Chooses somebody, or no longer. */
+  /** Selects a contact, or removes the selection. */
   changeSelectModel = (contact: ContactSelectModel) => {
     const others = this.selectedList.value.filter((one) => one !== contact);
     const isNew = others.length === this.selectedList.value.length;
     if (!isNew) this.selectedList.value = others;
     else if (!isMobile(this.phoneOf(contact))) void showNotice('您选择的手机号格式不正确', 'warning');
-    else if (others.length === MOST) void showNotice(`最多只能选择${MOST}人`, 'warning');
+    else if (others.length === MAX_INVITEES) void showNotice(`最多只能选择${MAX_INVITEES}人`, 'warning');
     else this.selectedList.value = [...others, contact];
   };
 
@@ -50,7 +50,7 @@ export class ContactSelectViewModel {
     else void showNotice('您选择的手机号格式不正确', 'warning');
   };
 
-  /** Whoever stands twice in the address book is called once. */
+  /** Contacts with the same number are called once. */
   get invitees() {
     const byPhone = new Map(this.selectedList.value.map((contact) => [this.phoneOf(contact), contact]));
     return [...byPhone].map(([usertel, { name }]) => ({ username: name, usertel }));

@@ -30,13 +30,13 @@ function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, ab
   window.addEventListener('paste', paste, { signal: abortSignal });
 }
 
-/** Calls a number that is typed. */
+/** A dial pad that invites a phone number. */
 export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
   const [model] = useState(
     () => new DialInviteViewModel(meeting.invitations, page.signal, () => page.close(1)),
   );
   const call = useRef<HTMLButtonElement>(null);
-  // Before the page is seen: who types at once loses no digit.
+  // a layout effect, so that no digit is lost if the user types at once
   useLayoutEffect(() => followKeyboard(model, call.current, page.signal), [model, page]);
   return (
     <Panel page={page} title="手机号邀请" showDivider={false} class={styles.page}>

@@ -7,34 +7,34 @@ import { playKeyTone } from '../../../platform/ring';
 import { whileBusy } from '../../../ui/overlays/busy';
 import { showNotice } from '../../../ui/overlays/notice';
 import { showFailure } from '../../request';
-import { dialled, isMobile } from './mobile';
+import { isMobile, toDialString } from './mobile';
 
-/** As long as that is a whole number. */
-const LENGTH = 11;
-const HELD = 500;
-const REPEAT = 100;
+/** The length of a mobile number. */
+const NUMBER_LENGTH = 11;
+const LONG_PRESS_MS = 500;
+const REPEAT_MS = 100;
 
-/** A number that is typed and called. */
+/** The number on the dial pad, and the request that calls it. */
 export class DialInviteViewModel {
   readonly inputValue = signal('');
-  /** In groups, unless it is too long for a number. */
+  /** The number in groups of 3, 4 and 4 digits, unless it is longer. */
   readonly showValue = computed(() => {
     const value = this.inputValue.value;
-    if (value.length > LENGTH) return value;
+    if (value.length > NUMBER_LENGTH) return value;
     return [value.slice(0, 3), value.slice(3, 7), value.slice(7)].filter(Boolean).join(' ');
   });
-  /** In `dw`. */
+  /** In `dw`. Shrinks for long numbers. */
   readonly fontSize = computed(() =>
-    Math.max(21, 41 - 2 * Math.max(0, this.inputValue.value.length - LENGTH)),
+    Math.max(21, 41 - 2 * Math.max(0, this.inputValue.value.length - NUMBER_LENGTH)),
   );
   #stopDeleting = () => {};
-  /** The delete key was held and has done its work: its release does no more. */
+  /** Whether the delete key was held. Then its click is ignored. */
   #wasHeld = false;
 
   constructor(
     private readonly invitations: Pick<Invitations, 'invite5GVolte'>,
     private readonly abortSignal: AbortSignal,
-    private readonly invited: () => void,
+    private readonly onInvited: () => void,
   ) {}
 
   changeInputValue = (key: string) => {
@@ -44,7 +44,7 @@ export class DialInviteViewModel {
 
   deleteInputValue = () => {
     this.inputValue.value = this.inputValue.value.slice(0, -1);
-    // With the last digit the key goes, and doesn't tell any more when it is released.
+    // the key disappears with the last digit, so its release isn't reported
     if (!this.inputValue.value) this.#stopDeleting();
   };
 
@@ -53,22 +53,22 @@ export class DialInviteViewModel {
     this.#wasHeld = false;
   };
 
-  /** A held key goes on deleting. */
+  /** Deletes one digit after the other while the key is held. */
   longPressDelete = () => {
     this.#stopDeleting();
     this.#wasHeld = false;
-    const goOn = () => {
+    const deleteRepeatedly = () => {
       this.#wasHeld = true;
-      this.#stopDeleting = clock.every(REPEAT, this.deleteInputValue, this.abortSignal);
+      this.#stopDeleting = clock.every(REPEAT_MS, this.deleteInputValue, this.abortSignal);
       this.deleteInputValue();
     };
-    this.#stopDeleting = clock.after(HELD, goOn, this.abortSignal);
+    this.#stopDeleting = clock.after(LONG_PRESS_MS, deleteRepeatedly, this.abortSignal);
   };
 
   cancelLongPressDelete = () => this.#stopDeleting();
 
   paste = (text: string) => {
-    const number = dialled(text);
+    const number = toDialString(text);
     if (/^\+?\d+$/.test(number)) this.inputValue.value = number;
     else void showNotice('粘贴内容不正确', 'warning');
   };
@@ -80,7 +80,7 @@ export class DialInviteViewModel {
     if (!usertel) return void showNotice('您还没有输入要邀请的手机号', 'fail');
     if (!isMobile(usertel)) return void showNotice('您输入的手机号格式不正确', 'warning');
     const outcome = await whileBusy(this.invitations.invite5GVolte([{ username: usertel, usertel }]));
-    if (outcome.ok) this.invited();
+    if (outcome.ok) this.onInvited();
     else if (!this.abortSignal.aborted) showFailure(outcome.error);
   });
 }

@@ -11,7 +11,7 @@ const TILES: Tile<InviteAction>[] = [
   { title: '复制信息邀请', icon: ClipboardCopy, action: 'copyInvite' },
 ];
 
-/** The ways to call somebody in, also to a meeting of the host application. */
+/** Offers the ways to invite others. The host app opens it in its own meetings, too. */
 export default function MeetingInviteAlertPage({ page }: { page: Page<'/MeetinginviteAlert'> }) {
   return (
     <Sheet page={page} title="邀请" subTitle="有关本场会议的邀请操作">

@@ -4,7 +4,7 @@ import { MyOnlyTextButton, MyTextButton } from '../../../ui/small/buttons';
 import { useOpenWhile } from '../inMeeting';
 import styles from './SelectedContactPage.module.css';
 
-/** Who is chosen of the address book; a row that is swiped aside can be deleted. */
+/** The selected contacts. Swiping a row shows a button that removes it. */
 export default function SelectedContactPage({ page }: { page: Page<'/selectedContact'> }) {
   const { model } = page.args;
   const chosen = model.selectedList.value;

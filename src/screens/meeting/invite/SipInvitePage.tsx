@@ -97,7 +97,7 @@ function CallOut({ model }: Props) {
   );
 }
 
-/** Brings a SIP or H.323 room system into the meeting. */
+/** Invites a SIP or H.323 room system. */
 export default inMeeting<'/SipInvite'>(({ page, meeting }) => {
   const [model] = useState(
     () => new SipInviteViewModel(meeting.invitations, page.signal, () => page.close(1)),

@@ -8,30 +8,30 @@ import { showFailure } from '../../request';
 
 const CODE_LENGTH = 6;
 
-/** Brings a room system into the meeting: by the code that it shows, or by a call to its address. */
+/** Invites a room system by the pairing code on its screen, or by calling its address. */
 export class SipInviteViewModel {
-  /** 0 the room calls in, 1 it is called. */
+  /** 0: the room system dials in. 1: the service calls it. */
   readonly tabIndex;
   readonly warnText = signal('');
   readonly pairCode = signal('');
   readonly protocolType;
   readonly address;
 
-  /** A call that still rings is shown. */
+  /** If the service is still calling a room system, the page shows that call. */
   constructor(
     readonly invitations: Invitations,
     abortSignal: AbortSignal,
-    private readonly paired: () => void,
+    private readonly onPaired: () => void,
   ) {
     const call = invitations.roomCall.peek();
     this.tabIndex = signal(call ? 1 : 0);
     this.protocolType = signal(call?.system ?? RoomSystem.sip);
     this.address = signal(call?.target ?? '');
-    onAbort(abortSignal, this.pairCode.subscribe(this.#keepLetters));
+    onAbort(abortSignal, this.pairCode.subscribe(this.#formatCode));
   }
 
-  /** Codes are of letters, and all of them large. */
-  #keepLetters = (typed: string) => {
+  /** Pairing codes consist of capital letters. */
+  #formatCode = (typed: string) => {
     this.pairCode.value = typed
       .replace(/[^a-z]/gi, '')
       .slice(0, CODE_LENGTH)
@@ -52,7 +52,7 @@ export class SipInviteViewModel {
     }
     this.warnText.value = '';
     const outcome = await whileBusy(this.invitations.inviteInCome(code));
-    if (outcome.ok) this.paired();
+    if (outcome.ok) this.onPaired();
     else this.warnText.value = outcome.error.msg;
   });
 

@@ -3,7 +3,7 @@ import { copyText } from '../../textActions';
 import { openActionPanel, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
-/** The ways to call somebody in. */
+/** Opens the ways to invite others, and what the user chooses there. */
 export const gotoInvite = (controller: InRoomController) =>
   openActionPanel(controller, '/MeetinginviteAlert', {
     phoneInvite: async () => {

@@ -4,7 +4,7 @@ import { TestTime } from '../../../core/TestTime';
 import { ContactSelectViewModel } from './ContactSelectViewModel';
 import { readContact, sectionsOf } from './contactSections';
 import { DialInviteViewModel } from './DialInviteViewModel';
-import { dialled, isMobile } from './mobile';
+import { isMobile, toDialString } from './mobile';
 
 afterEach(() => clock.use());
 
@@ -16,9 +16,9 @@ test.each([
   ['23800000001', false],
   ['1380000000', false],
   ['1380000000#', false],
-])('%s can be called: %s', (typed, can) => expect(isMobile(dialled(typed))).toBe(can));
+])('accepts %s as a mobile number: %s', (typed, can) => expect(isMobile(toDialString(typed))).toBe(can));
 
-test('contacts stand under the letter with which people say their names', () => {
+test('groups contacts by the first pinyin letter of their names', () => {
   const names = ['张三', 'alice', '曾国', '', '(家)', '安琪', ' 李四'];
   const contacts = names.map((name, id) => readContact({ name, phones: ['+86 138 0000 0001'] }, id));
   expect(sectionsOf(contacts).map(({ title, items }) => [title, ...items.map(({ name }) => name)])).toEqual([
@@ -29,7 +29,7 @@ test('contacts stand under the letter with which people say their names', () => 
   ]);
 });
 
-test('who stands twice in the address book is called once', () => {
+test('calls a number once that several contacts have', () => {
   const model = new ContactSelectViewModel(new AbortController().signal);
   for (const [id, phone] of ['13800000001', '+86 138 0000 0001', '13800000002'].entries())
     model.changeSelectModel(readContact({ name: '张三', phones: [phone] }, id));
@@ -44,7 +44,7 @@ test('calls a contact with several numbers at the chosen one', () => {
   expect(model.invitees).toEqual([{ username: '张三', usertel: '13800000002' }]);
 });
 
-test('a held key deletes until it is released or the last digit has gone, and nothing after that', async () => {
+test('deletes digits while the delete key is held, and stops at its release or the last digit', async () => {
   const time = new TestTime();
   const invitations = { invite5GVolte: () => new Promise<never>(() => {}) };
   const model = new DialInviteViewModel(invitations, new AbortController().signal, () => {});

@@ -1,6 +1,6 @@
 import { withoutCountry } from '../../../ui/fields/mask';
 
-/** A number as it is dialled; of a foreign one the sign of its country stays, and nobody dials that. */
-export const dialled = (typed: string) => withoutCountry(typed).replace(/[\s\-()]/g, '');
+/** Removes separators and the Chinese country code. A foreign number keeps its "+", and is rejected by `isMobile`. */
+export const toDialString = (typed: string) => withoutCountry(typed).replace(/[\s\-()]/g, '');
 
 export const isMobile = (number: string) => /^1\d{10}$/.test(number);

@@ -6,25 +6,25 @@ import type { ContactSelectViewModel } from './ContactSelectViewModel';
 declare module '../../../core/navigation' {
   interface Routes {
     '/MeetinginviteAlert': { result: InviteAction };
-    /** Answers 1 when somebody was invited. */
+    /** Returns 1 if the number was invited. */
     '/DialInvite': { result: 1 };
-    /** Invites up to five people, or lets the host have a `single` one. */
+    /** Invites up to five contacts. With `single` it returns one contact to the host app. */
     '/contactSelect': { args: { single: true } | undefined; result: { name: string; phone: string } };
     '/selectedContact': { args: { model: ContactSelectViewModel } };
-    /** Answers 1 when a room system was paired. */
+    /** Returns 1 if a room system was paired. */
     '/SipInvite': { result: 1 };
   }
 }
 
-const look = { transition: 'panel', overlay: true } as const;
+const panel = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/MeetinginviteAlert', () => import('./MeetingInviteAlertPage'), look),
-  route('/DialInvite', () => import('./DialInvitePage'), look),
+  route('/MeetinginviteAlert', () => import('./MeetingInviteAlertPage'), panel),
+  route('/DialInvite', () => import('./DialInvitePage'), panel),
   route('/contactSelect', () => import('./ContactSelectPage'), {
-    ...look,
+    ...panel,
     fromHost: (given) => (isObject(given) && given.type === 'single' ? { single: true as const } : undefined),
   }),
-  route('/selectedContact', () => import('./SelectedContactPage'), look),
-  route('/SipInvite', () => import('./SipInvitePage'), look),
+  route('/selectedContact', () => import('./SelectedContactPage'), panel),
+  route('/SipInvite', () => import('./SipInvitePage'), panel),
 ];

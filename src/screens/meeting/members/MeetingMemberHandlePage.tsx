@@ -27,7 +27,7 @@ function factsOf(meeting: Meeting, { type, model }: ArgsOf<'/MeetingMemberHandle
   };
 }
 
-/** What one may do with a member. It follows both, and goes when there is nothing any more. */
+/** Offers what the user may do with a member. Follows changes of both, and closes when no action is left. */
 export default inMeeting<'/MeetingMemberHandle'>(({ page, meeting }) => {
   const { type, model: member, opener } = page.args;
   const sections = memberItems(factsOf(meeting, page.args));

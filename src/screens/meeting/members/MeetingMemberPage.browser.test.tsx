@@ -17,11 +17,11 @@ afterEach(() => {
   root.remove();
 });
 
-const frames = async (count: number) => {
+const waitForFrames = async (count: number) => {
   for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame);
 };
 
-test('among five thousand people a change of one draws one row', async () => {
+test('a change of one among 5,000 members renders only their row', async () => {
   const host = { memid: 'self', role: 1 };
   const meeting = aMeeting({ conf: { uuid: 'U' }, mem: host });
   meeting.members.add([host, ...Array.from({ length: 5000 }, (_, at) => ({ memid: `m${at}` }))]);
@@ -32,10 +32,10 @@ test('among five thousand people a change of one draws one row', async () => {
     diffed?.(vnode);
     if (vnode.type === MeetingMemberCell) rowsDrawn++;
   };
-  const drawnBy = async (change: () => unknown) => {
+  const countRowsDrawnBy = async (change: () => unknown) => {
     rowsDrawn = 0;
     change();
-    await frames(3);
+    await waitForFrames(3);
     return rowsDrawn;
   };
 
@@ -43,12 +43,12 @@ test('among five thousand people a change of one draws one row', async () => {
   render(<PageStack />, root);
   navigation.show('/MeetingMember', MeetingMemberPage);
   await expect.poll(() => rowsDrawn).toBeGreaterThan(10);
-  /** The spare rows come with later frames. */
-  for (let drawn = 0; drawn !== rowsDrawn; await frames(5)) drawn = rowsDrawn;
+  // the rows out of sight are rendered in later frames
+  for (let drawn = 0; drawn !== rowsDrawn; await waitForFrames(5)) drawn = rowsDrawn;
   expect(rowsDrawn).toBeLessThan(60);
   const { members } = meeting;
-  expect(await drawnBy(() => members.update([{ memid: 'm3', audio_status: 1 }]))).toBe(1);
-  expect(await drawnBy(() => members.update([{ memid: 'm3', is_handsup: 1 }]))).toBe(1);
-  expect(await drawnBy(() => members.update([{ memid: 'm4000', username: '李四' }]))).toBe(0);
-  expect(await drawnBy(() => members.remove(['m0']))).toBeLessThanOrEqual(1);
+  expect(await countRowsDrawnBy(() => members.update([{ memid: 'm3', audio_status: 1 }]))).toBe(1);
+  expect(await countRowsDrawnBy(() => members.update([{ memid: 'm3', is_handsup: 1 }]))).toBe(1);
+  expect(await countRowsDrawnBy(() => members.update([{ memid: 'm4000', username: '李四' }]))).toBe(0);
+  expect(await countRowsDrawnBy(() => members.remove(['m0']))).toBeLessThanOrEqual(1);
 });

@@ -11,7 +11,7 @@ import { MyOnlyIconButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { SegmentBar } from '../../../ui/small/SegmentBar';
 import { InviteHost } from '../groups/InviteHost';
 import { inMeeting } from '../inMeeting';
-import { keyOf, type Listed, MeetingMemberViewModel } from './MeetingMemberViewModel';
+import { keyOf, type ListEntry, MeetingMemberViewModel } from './MeetingMemberViewModel';
 import { MemberListFrame } from './MemberListFrame';
 import { AnyMemberCell, InviteMemberCell, MEMBER_ROWS, RaiseMemberCell, WaitMemberCell } from './MemberRows';
 
@@ -21,8 +21,8 @@ interface Props {
 
 const list = { ...MEMBER_ROWS, keyOf };
 
-/** A remote control pins rows, it doesn't drag them. */
-const drawRow = (model: MeetingMemberViewModel) => (one: Listed) => {
+/** Returns the row for an entry of the list. A TV has no dragging. Members can be pinned there. */
+const drawRow = (model: MeetingMemberViewModel) => (one: ListEntry) => {
   if (!(one instanceof Member))
     return (
       <InviteMemberCell invitee={one} onRecall={model.recallInvitMember} onDelete={model.deleteInvitMember} />
@@ -97,7 +97,7 @@ function search(model: MeetingMemberViewModel) {
     ...list,
     title: '参会人',
     text: model.searchText,
-    sections: model.inside,
+    sections: model.searchSections,
     nameOf: ({ username }) => username,
     row: (one, mark) => <AnyMemberCell member={one} members={members} mark={mark} onPress={press} />,
   });
@@ -109,7 +109,7 @@ function search(model: MeetingMemberViewModel) {
   };
 }
 
-/** Everybody in the meeting by name, and whoever waits or is called above them. */
+/** The list of members. Above them are those in the waiting room and those who are called by phone. */
 export default inMeeting<'/MeetingMember'>(({ page, meeting }) => {
   const [model] = useState(() => new MeetingMemberViewModel(meeting, page));
   const Bar = model.bottomBar.value && BARS[model.bottomBar.value];

@@ -12,24 +12,24 @@ import type { HandleMemberType } from './memberItems';
 import { seenMembers } from './seenMembers';
 import { WaitingRows } from './WaitingRows';
 
-/** Who is in the list: in the meeting or at its door, or called by phone. */
-export type Listed = Member | Invitee;
+/** An entry of the list: a member in the meeting or the waiting room, or a phone number that is called. */
+export type ListEntry = Member | Invitee;
 
-export const keyOf = (one: Listed): Key => (one instanceof Member ? one.memid : one.usertel);
+export const keyOf = (one: ListEntry): Key => (one instanceof Member ? one.memid : one.usertel);
 
-const counted = (section: Section<Listed>) => ({ ...section, count: `（${section.items.length}）` });
+const withCount = (section: Section<ListEntry>) => ({ ...section, count: `（${section.items.length}）` });
 
-/** Everybody in the meeting, and what can be done with all of them. */
+/** The list of members, and the actions for all of them. */
 export class MeetingMemberViewModel {
   readonly #switchIndex = signal(0);
-  /** What was searched for is still there the next time. */
+  /** Kept while the list is open, so that a second search begins with it. */
   readonly searchText = signal('');
 
   readonly waitingRows: WaitingRows;
   readonly #seenWaiting: () => readonly Member[];
 
   readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
-  /** 0 everybody, 1 raised hands: only who leads has this choice. */
+  /** The selected tab: 0 for all members, 1 for raised hands. Only a host or co-host has tabs. */
   readonly switchIndex = computed(() => (this.isLeading.value ? this.#switchIndex.value : 0));
   readonly title = computed(() =>
     this.isLeading.value ? '参会人' : `参会人(${this.meeting.members.memberList.value.length})`,
@@ -39,8 +39,8 @@ export class MeetingMemberViewModel {
     return [`互动（${memberList.value.length}）`, `举手（${handsUpMembers.value.length}）`];
   });
   readonly sections = computed(() => this.#sections());
-  /** Among whom people search. */
-  readonly inside = computed(() => [{ items: this.meeting.members.memberList.value }]);
+  /** The members that the search finds. */
+  readonly searchSections = computed(() => [{ items: this.meeting.members.memberList.value }]);
   readonly bottomBar = computed(() => {
     const { selfMember, groups, members } = this.meeting;
     return bottomBar({
@@ -61,8 +61,8 @@ export class MeetingMemberViewModel {
     this.#switchIndex.value = page.args?.switchIndex ?? 0;
   }
 
-  /** Heads stand there only while somebody is above those in the meeting. */
-  #sections(): Section<Listed>[] {
+  /** Sections have titles only if there is more than the one for the meeting. */
+  #sections(): Section<ListEntry>[] {
     const { members, invitations } = this.meeting;
     const inside = { key: 'inside', items: members.memberList.value, onMove: this.changeIndex };
     const invited = {
@@ -75,15 +75,17 @@ export class MeetingMemberViewModel {
       action: { title: '全部准入', run: this.allowWaitRoomAllMember },
       items: this.isLeading.value ? this.waitingRows.members.value : [],
     };
-    const above = [invited, waiting].filter(({ items }) => items.length);
-    return above.length ? [...above, { title: '会议中', ...inside }].map(counted) : [inside];
+    const extraSections = [invited, waiting].filter(({ items }) => items.length);
+    return extraSections.length
+      ? [...extraSections, { title: '会议中', ...inside }].map(withCount)
+      : [inside];
   }
 
   changeSwitchIndex = (index: number) => {
     this.#switchIndex.value = index;
   };
 
-  /** A row was dragged before another, or to the end. */
+  /** Handles a dragged row. `before` is the row below its new place, or `undefined` at the end. */
   changeIndex = (row: Key, before: Key | undefined) => {
     const { members } = this.meeting;
     const index = dropIndex(members.memberList.value, row as string, before as string | undefined);

@@ -5,7 +5,7 @@ import { Icon, type IconNode } from '../../../ui/small/Icon';
 import { MVAvatar } from '../../../ui/small/MVAvatar';
 import styles from './MemberAvatar.module.css';
 
-/** Who takes part by phone or with a room system has no name to draw. */
+/** Phones and room systems have an icon instead of initials. */
 const DEVICES: Record<number, IconNode> = {
   [DeviceType.phoneWithVideo]: Smartphone,
   [DeviceType.sip]: Building2,
@@ -26,7 +26,7 @@ export const DeviceAvatar = ({ icon, size = 44 }: Size & { icon: IconNode }) => 
   </span>
 );
 
-/** A member's initials, or the device that stands for them. */
+/** A member's initials, or the icon of their device. */
 export function MemberAvatar({ member, size = 44 }: Size & { member: Member }) {
   const device = DEVICES[member.mem_device_type];
   return device ? (
@@ -36,7 +36,7 @@ export function MemberAvatar({ member, size = 44 }: Size & { member: Member }) {
   );
 }
 
-/** The same with a badge for who leads the meeting. */
+/** The same with a badge for the host and co-hosts. */
 export const LeaderAvatar = ({ member }: { member: Member }) => (
   <span class={styles.leader}>
     <MemberAvatar member={member} />

@@ -3,12 +3,12 @@ import styles from './MemberListFrame.module.css';
 
 interface Props {
   tabs?: ComponentChildren;
-  /** Buttons at both edges, a text in the middle. */
+  /** Buttons for the edges, or a text for the middle of the bar. */
   bar?: ComponentChildren;
   children: ComponentChildren;
 }
 
-/** A list of members that scrolls, tabs above it, and a bar for what concerns all of them. */
+/** A scrolling list of members with tabs and a bar of actions for all members. */
 export const MemberListFrame = ({ tabs, bar, children }: Props) => (
   <div class={styles.frame}>
     {tabs}

@@ -26,14 +26,14 @@ import styles from './MemberRows.module.css';
 import { nameSuffix } from './nameSuffix';
 import type { WaitingRows } from './WaitingRows';
 
-/** What a list is told of these rows. */
+/** The measures of these rows, for `SectionList`. */
 export const MEMBER_ROWS = { rowHeight: 60, lineFrom: 76 };
 
-interface SignProps {
+interface StatusIconProps {
   icon: IconNode;
   label: string;
 }
-export const Sign = ({ icon, label }: SignProps) => (
+export const StatusIcon = ({ icon, label }: StatusIconProps) => (
   <span role="img" aria-label={label} class={styles.sign}>
     <Icon icon={icon} />
   </span>
@@ -41,16 +41,21 @@ export const Sign = ({ icon, label }: SignProps) => (
 
 const HAND = { icon: Hand, label: '已举手' };
 const MUTED = { icon: MicOff, label: '已静音' };
-/** By `audio_status`. */
-const SOUND = [{ icon: HeadphoneOff, label: '未接入音频' }, { icon: Mic, label: '麦克风已开' }, MUTED, MUTED];
+/** The icons for the values of `audio_status`. */
+const AUDIO_ICONS = [
+  { icon: HeadphoneOff, label: '未接入音频' },
+  { icon: Mic, label: '麦克风已开' },
+  MUTED,
+  MUTED,
+];
 
-interface Pressed {
+interface PressableRow {
   member: Member;
   onPress: (member: Member) => void;
 }
 
-/** Somebody of whom no more is told than what the children add. */
-const Plain = ({ member, onPress, children }: Pressed & { children?: ComponentChildren }) => (
+/** A member's avatar and name. The children are added behind them. */
+const SimpleRow = ({ member, onPress, children }: PressableRow & { children?: ComponentChildren }) => (
   <button type="button" class={styles.row} onClick={() => onPress(member)}>
     <MemberAvatar member={member} />
     <span class={styles.name}>{member.username}</span>
@@ -58,16 +63,16 @@ const Plain = ({ member, onPress, children }: Pressed & { children?: ComponentCh
   </button>
 );
 
-interface InMeeting extends Pressed {
+interface InMeetingProps extends PressableRow {
   members: Members;
-  /** What people search for. */
+  /** The search text to highlight in the name. */
   mark?: string;
-  /** The row can be dragged to another place. */
+  /** Whether the row can be dragged to another place. */
   isMovable?: boolean;
 }
 
-/** Framed while the main view is locked to the member. A long name gives way to what stands behind it. */
-function Listed(row: InMeeting & { avatar: ComponentChildren; children: ComponentChildren }) {
+/** The row of a member in the meeting. It has a frame while the main view is locked to the member. */
+function InMeetingRow(row: InMeetingProps & { avatar: ComponentChildren; children: ComponentChildren }) {
   const { members, member, onPress, mark = '', isMovable, avatar, children } = row;
   const isLocked = useComputed(() => members.lockedMemid.value === member.memid);
   return (
@@ -89,55 +94,59 @@ function Listed(row: InMeeting & { avatar: ComponentChildren; children: Componen
   );
 }
 
-export const MeetingMemberCell = (row: InMeeting) => {
+export const MeetingMemberCell = (row: InMeetingProps) => {
   const { isHandUp, isTop, is_spotlight, isCameraOpen, audio_status } = row.member;
-  const sound = SOUND[audio_status];
+  const audioIcon = AUDIO_ICONS[audio_status];
   return (
-    <Listed {...row} avatar={<LeaderAvatar member={row.member} />}>
-      {isHandUp && <Sign {...HAND} />}
-      {isTop && <Sign icon={Pin} label="已置顶" />}
-      {is_spotlight === 1 && <Sign icon={Focus} label="焦点视频" />}
-      {isCameraOpen ? <Sign icon={Video} label="视频已开" /> : <Sign icon={VideoOff} label="视频已关" />}
-      {sound && <Sign {...sound} />}
-    </Listed>
+    <InMeetingRow {...row} avatar={<LeaderAvatar member={row.member} />}>
+      {isHandUp && <StatusIcon {...HAND} />}
+      {isTop && <StatusIcon icon={Pin} label="已置顶" />}
+      {is_spotlight === 1 && <StatusIcon icon={Focus} label="焦点视频" />}
+      {isCameraOpen ? (
+        <StatusIcon icon={Video} label="视频已开" />
+      ) : (
+        <StatusIcon icon={VideoOff} label="视频已关" />
+      )}
+      {audioIcon && <StatusIcon {...audioIcon} />}
+    </InMeetingRow>
   );
 };
 
-/** Somebody who takes part by phone. */
-export const PhoneMemberCell = (row: InMeeting) => (
-  <Listed {...row} avatar={<DeviceAvatar icon={Smartphone} />}>
-    {row.member.isTop && <Sign icon={Pin} label="已置顶" />}
-    <Sign icon={Phone} label="电话" />
-  </Listed>
+/** A member who takes part by phone. */
+export const PhoneMemberCell = (row: InMeetingProps) => (
+  <InMeetingRow {...row} avatar={<DeviceAvatar icon={Smartphone} />}>
+    {row.member.isTop && <StatusIcon icon={Pin} label="已置顶" />}
+    <StatusIcon icon={Phone} label="电话" />
+  </InMeetingRow>
 );
 
-/** Whoever is in the meeting, however they take part. */
-export const AnyMemberCell = (row: InMeeting) =>
+/** The row of any member in the meeting. */
+export const AnyMemberCell = (row: InMeetingProps) =>
   row.member.mem_device_type === DeviceType.phone ? (
     <PhoneMemberCell {...row} />
   ) : (
     <MeetingMemberCell {...row} />
   );
 
-export const RaiseMemberCell = (row: Pressed) => (
-  <Plain {...row}>
+export const RaiseMemberCell = (row: PressableRow) => (
+  <SimpleRow {...row}>
     <span class={styles.reason}>{row.member.handsup_reason}</span>
-    <Sign {...HAND} />
-  </Plain>
+    <StatusIcon {...HAND} />
+  </SimpleRow>
 );
 
 /** A viewer of a webinar. */
-export const LiveMemberCell = (row: Pressed) => (
-  <Plain {...row}>{row.member.isHandUp && <Sign {...HAND} />}</Plain>
+export const LiveMemberCell = (row: PressableRow) => (
+  <SimpleRow {...row}>{row.member.isHandUp && <StatusIcon {...HAND} />}</SimpleRow>
 );
 
 /** A member in the waiting room. A tap does nothing shortly after the row has moved, because it was meant for another row. */
-export function WaitMemberCell({ member, rows, onPress }: Pressed & { rows: WaitingRows }) {
+export function WaitMemberCell({ member, rows, onPress }: PressableRow & { rows: WaitingRows }) {
   const isWaiting = useComputed(() => rows.isWaiting(member)).value;
   const position = useComputed(() => rows.positionOf(member)).value;
   return (
     <div class={`${styles.pair} ${isWaiting ? '' : styles.admitted}`}>
-      <Plain member={member} onPress={onPress} />
+      <SimpleRow member={member} onPress={onPress} />
       <MyOnlyTextButton class={styles.action} aria-disabled={!isWaiting} onClick={() => rows.admit(member)}>
         准入
       </MyOnlyTextButton>
@@ -152,7 +161,7 @@ interface InviteeProps {
   onDelete: (invitee: Invitee) => void;
 }
 
-/** Somebody who is called by phone. */
+/** A phone number that is called. */
 export function InviteMemberCell({ invitee, onRecall, onDelete }: InviteeProps) {
   const isCalling = invitee.inviteState === 'calling';
   return (

@@ -1,14 +1,14 @@
 interface Facts {
   isHost: boolean;
-  /** Host or presenter. */
+  /** Whether the user is host or co-host. */
   isLeading: boolean;
   isMainMeeting: boolean;
-  /** In this room. */
+  /** Whether the host is in this room. */
   isHostHere: boolean;
   showsHands: boolean;
 }
 
-/** What can be done below the list with everybody at once. */
+/** Returns which actions for all members are offered below the list. */
 export function bottomBar({ isHost, isLeading, isMainMeeting, isHostHere, showsHands }: Facts) {
   if (showsHands) return 'hands';
   if (!isHost && !isMainMeeting && !isHostHere) return 'inviteHost';

@@ -29,7 +29,7 @@ import { askForText } from '../../../ui/overlays/textAlert';
 import type { IconNode } from '../../../ui/small/Icon';
 import { raiseHand } from './raiseHand';
 
-/** Whom an action is for, and the page on which that member was pressed. */
+/** The member for an action, and the page on which the member was pressed. */
 export interface Target {
   meeting: Meeting;
   member: Member;
@@ -40,29 +40,29 @@ export interface Action {
   title: string;
   icon: IconNode;
   isRed?: boolean;
-  /** What it was chosen from stays open until it has worked. */
+  /** Whether the sheet stays open until the action has succeeded. */
   isAwaited?: boolean;
   run: (target: Target) => unknown;
 }
 
-async function changeOwn(meeting: Meeting, change: Promise<Outcome>) {
+async function showIfFailed(meeting: Meeting, change: Promise<Outcome>) {
   void ifSlow(change);
   const outcome = await change;
   if (!outcome.ok) meeting.tell(outcome.error, 'fail');
 }
 
-/** The own devices are at hand, those of others are asked for. */
-const sound =
+/** Switches the user's microphone, or requests that of another member. */
+const setMicrophone =
   (on: boolean) =>
   ({ meeting, member }: Target) =>
     member.isSelf
-      ? changeOwn(meeting, meeting.own.controlMyMic(on))
+      ? showIfFailed(meeting, meeting.own.controlMyMic(on))
       : meeting.operations.setupMemberAudioStatus(!on, member);
-const picture =
+const setCamera =
   (on: boolean) =>
   ({ meeting, member }: Target) =>
     member.isSelf
-      ? changeOwn(meeting, meeting.own.controlMyVideo(on))
+      ? showIfFailed(meeting, meeting.own.controlMyVideo(on))
       : meeting.operations.setupMemberVideoStatus(!on, member);
 
 async function rename({ meeting: { operations, signal }, member }: Target) {
@@ -78,7 +78,7 @@ async function rename({ meeting: { operations, signal }, member }: Target) {
   await askForText(question, change, signal);
 }
 
-/** With the member goes the page that showed it. */
+/** Removes a member and closes the page that shows them. */
 async function remove({ meeting, member, opener }: Target) {
   const mayRejoin = await showRadioAlert(`从会议中移除 ${member.username}`, meeting.signal);
   if (mayRejoin === undefined) return;
@@ -107,7 +107,7 @@ const lock =
     meeting.members.localLockMeetingVideo(isLocked, member.memid);
 const admit = ({ meeting, member }: Target) => meeting.operations.agreeWaitingRoom(member);
 
-/** All that one may do with a member: what it is called, and what it does. `memberItems` says what is offered. */
+/** All actions for a member. `memberItems` decides which are offered. */
 export const memberActions = {
   stopShare: {
     title: '停止共享',
@@ -126,10 +126,10 @@ export const memberActions = {
     run: leaveGroup,
   },
   takeBackHost: { title: '收回主持人', icon: Crown, run: ({ meeting }) => meeting.operations.takeBackHost() },
-  unmute: { title: '取消静音', icon: Mic, run: sound(true) },
-  mute: { title: '静音', icon: MicOff, run: sound(false) },
-  startVideo: { title: '开启视频', icon: Video, run: picture(true) },
-  stopVideo: { title: '停止视频', icon: VideoOff, run: picture(false) },
+  unmute: { title: '取消静音', icon: Mic, run: setMicrophone(true) },
+  mute: { title: '静音', icon: MicOff, run: setMicrophone(false) },
+  startVideo: { title: '开启视频', icon: Video, run: setCamera(true) },
+  stopVideo: { title: '停止视频', icon: VideoOff, run: setCamera(false) },
   spotlight: { title: '设为焦点视频', icon: Focus, run: spotlight(true) },
   unspotlight: { title: '取消焦点视频', icon: ScanFace, run: spotlight(false) },
   lock: { title: '锁定视频', icon: Video, run: lock(true) },
@@ -171,7 +171,7 @@ export const memberActions = {
   },
   remove: { title: '移除', icon: UserMinus, isRed: true, run: remove },
   admit: { title: '准入', icon: LogIn, run: admit },
-  /** Out of the waiting room, to which they may return. */
+  /** Removes a member from the waiting room. They may rejoin. */
   sendAway: {
     title: '移除',
     icon: LogOut,

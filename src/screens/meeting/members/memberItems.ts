@@ -4,55 +4,55 @@ import type { Member } from '../../../meeting/Member';
 import { mayWriteTo } from '../../../meeting/rules/chat';
 import type { MemberAction } from './memberActions';
 
-/** Where a member was pressed: in the meeting, at its door, among raised hands, in a group or in its audience. */
+/** Where the member was pressed: in the list of the meeting, the waiting room, the raised hands, a group or its viewers. */
 export type HandleMemberType = 'meet' | 'wait' | 'raise' | 'group' | 'liveGroup';
 
 export interface HandleFacts {
   type: HandleMemberType;
-  /** The person at this device. */
+  /** The user. */
   me: Member;
   member: Member;
-  /** The member has not gone since. */
+  /** Whether the member is still there. */
   isHere: boolean;
-  /** The main view is locked to the member. */
+  /** Whether the main view is locked to the member. */
   isLocked: boolean;
   memberCount: number;
   isMainMeeting: boolean;
-  /** The meeting is the person's own, whoever leads it now. */
+  /** Whether the user has created the meeting. */
   isCreator: boolean;
   settings: Settings;
 }
 
 type Item = MemberAction | false;
 
-/** As few people need no spotlight. */
-const FEW = 2;
+/** Up to so many members, no spotlight is offered. */
+const MAX_MEMBERS_WITHOUT_SPOTLIGHT = 2;
 
-/** Whether somebody leads the meeting and may decide over this member: presenters decide over attendees alone. */
-const manages = (me: Member, member: Member) => me.isHost || (me.isCoHost && !member.isLeading);
+/** Whether the user may manage the member. A co-host may manage attendees only. */
+const mayManage = (me: Member, member: Member) => me.isHost || (me.isCoHost && !member.isLeading);
 
-const sound = ({ isMuted }: Member): Item => (isMuted ? 'unmute' : 'mute');
-const picture = ({ isCameraOpen }: Member): Item => (isCameraOpen ? 'stopVideo' : 'startVideo');
+const microphone = ({ isMuted }: Member): Item => (isMuted ? 'unmute' : 'mute');
+const camera = ({ isCameraOpen }: Member): Item => (isCameraOpen ? 'stopVideo' : 'startVideo');
 const pin = ({ isTop }: Member): Item => (isTop ? 'unpin' : 'pin');
 
 function spotlight({ me, member, memberCount }: HandleFacts): Item {
   if (!me.isLeading) return false;
   if (member.is_spotlight === 1) return 'unspotlight';
-  return memberCount > FEW && member.isCameraOpen && 'spotlight';
+  return memberCount > MAX_MEMBERS_WITHOUT_SPOTLIGHT && member.isCameraOpen && 'spotlight';
 }
 
-/** Everybody may choose their own group where the host lets them. */
+/** The host moves members between groups. If the host allows it, members may choose their own group. */
 function group({ type, me, member, settings }: HandleFacts): Item[] {
   const mayMove = me.isHost || (member.isSelf && settings.is_allow_group_select === 1);
   if (type !== 'group' || member.isHost || !mayMove) return [];
   return ['moveToGroup', member.group_uuid !== '' && 'leaveGroup'];
 }
 
-function own(facts: HandleFacts): Item[][] {
+function forSelf(facts: HandleFacts): Item[][] {
   const { type, me, isCreator, isMainMeeting, settings } = facts;
   return [
     [type === 'meet' && !me.isHost && isCreator && isMainMeeting && 'takeBackHost'],
-    [me.audio_status !== 0 && sound(me), picture(me), spotlight(facts)],
+    [me.audio_status !== 0 && microphone(me), camera(me), spotlight(facts)],
     [pin(me)],
     [
       (me.isHost || settings.is_allow_rename_self === 1) && 'rename',
@@ -64,16 +64,16 @@ function own(facts: HandleFacts): Item[][] {
 const chat = ({ me, member, settings }: HandleFacts): Item =>
   mayWriteTo({ role: me.role, privilege: settings.chat_priviledge_type }, member) && 'chat';
 
-function others(facts: HandleFacts): Item[][] {
+function forOthers(facts: HandleFacts): Item[][] {
   const { me, member, isLocked, isMainMeeting } = facts;
-  const isManaged = manages(me, member);
+  const isManaged = mayManage(me, member);
   const hasApplication = member.mem_device_type === DeviceType.application;
   const isAppointed = me.isHost && hasApplication && isMainMeeting;
   return [
     [
       isLocked ? 'unlock' : 'lock',
-      isManaged && sound(member),
-      isManaged && picture(member),
+      isManaged && microphone(member),
+      isManaged && camera(member),
       spotlight(facts),
     ],
     [pin(member), chat(facts)],
@@ -88,27 +88,30 @@ function others(facts: HandleFacts): Item[][] {
   ];
 }
 
-const inside = (facts: HandleFacts) => [group(facts), ...(facts.member.isSelf ? own(facts) : others(facts))];
+const inMeeting = (facts: HandleFacts) => [
+  group(facts),
+  ...(facts.member.isSelf ? forSelf(facts) : forOthers(facts)),
+];
 
-/** What only who leads the meeting is offered. */
-const leading =
+/** Offers items only to a host or co-host. */
+const forLeaders =
   (items: (facts: HandleFacts) => Item[][]) =>
   (facts: HandleFacts): Item[][] =>
     facts.me.isLeading ? items(facts) : [];
 
 const ITEMS: Record<HandleMemberType, (facts: HandleFacts) => Item[][]> = {
-  meet: inside,
-  group: inside,
-  wait: leading(() => [['admit'], ['sendAway']]),
-  raise: leading((facts) => [[facts.member.isHandUp && 'lowerHand'], [chat(facts)]]),
-  liveGroup: leading(({ member }) => [
+  meet: inMeeting,
+  group: inMeeting,
+  wait: forLeaders(() => [['admit'], ['sendAway']]),
+  raise: forLeaders((facts) => [[facts.member.isHandUp && 'lowerHand'], [chat(facts)]]),
+  liveGroup: forLeaders(({ member }) => [
     ['moveToGroup'],
     [member.isHandUp && 'lowerHand', 'moveToMeeting'],
     ['remove'],
   ]),
 };
 
-/** What one may do with a member now, in sections. */
+/** Returns the actions that the user may apply to a member, in sections. */
 export function memberItems(facts: HandleFacts): MemberAction[][] {
   const { type, me, member, isHere } = facts;
   if (!isHere) return [];

@@ -1,6 +1,6 @@
 import type { Member } from '../../../meeting/Member';
 
-/** What stands behind a member's name: what they are here, and whether that is the person at this device. */
+/** Returns the text behind a member's name: their role, and whether it is the user. */
 export function nameSuffix({
   isHost,
   isCoHost,

@@ -1,7 +1,7 @@
 import type { Meeting } from '../../../meeting/Meeting';
 import { showTextAlert } from '../../../ui/overlays/textAlert';
 
-/** Asks for a reason, which may be none, and raises the own hand. Answers whether it is up. */
+/** Asks for an optional reason and raises the user's hand. Returns whether that succeeded. */
 export async function raiseHand({ operations, signal }: Meeting, abortSignal = signal): Promise<boolean> {
   const question = {
     title: '举手',

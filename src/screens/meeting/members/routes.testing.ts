@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import type { Openings } from '../../../../tests/support/openings';
 import { closed, open, press } from '../../../../tests/support/steps';
 
-/** Somebody was called who can't be reached, and may be called again. */
+/** Opens the list with a phone number that couldn't be reached. */
 async function openAfterCall(page: Page) {
   await open(page, '/DialInvite');
   for (const digit of '13911112222') await press(page, new RegExp(`^${digit}`));

@@ -4,18 +4,18 @@ import type { HandleMemberType } from './memberItems';
 
 declare module '../../../core/navigation' {
   interface Routes {
-    /** `switchIndex` 1 shows the raised hands. */
+    /** `switchIndex` 1 opens the tab with the raised hands. */
     '/MeetingMember': { args: { switchIndex: 1 } | undefined };
-    /** `opener` is the page that shows the member: it closes when they are removed. */
+    /** `opener` is the page on which the member was pressed. It closes if they are removed. */
     '/MeetingMemberHandle': {
       args: { type: HandleMemberType; model: Member; opener: Pick<Page, 'close'> };
     };
   }
 }
 
-const look = { transition: 'panel', overlay: true } as const;
+const panel = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/MeetingMember', () => import('./MeetingMemberPage'), look),
-  route('/MeetingMemberHandle', () => import('./MeetingMemberHandlePage'), look),
+  route('/MeetingMember', () => import('./MeetingMemberPage'), panel),
+  route('/MeetingMemberHandle', () => import('./MeetingMemberHandlePage'), panel),
 ];

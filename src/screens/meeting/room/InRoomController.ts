@@ -16,16 +16,16 @@ import { NoticeCards } from './cards/NoticeCards';
 
 const MIN_CLICK_INTERVAL_MS = 600;
 
-const tellFailure = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
+const showIfFailed = (outcome: Outcome) => outcome.ok || void showNotice(outcome.error, 'fail');
 
-/** What the room shows beyond what the meeting knows. It lives as long as its page. */
+/** The state of the room's page that isn't part of the meeting. It lives as long as the page. */
 export class InRoomController {
   readonly #openedAt = clock.elapsed();
   /** Seconds since the room was opened. */
   readonly #second = signal(0);
   #lastClickTime = Number.NEGATIVE_INFINITY;
-  /** The share that the person has left, by its number. */
-  readonly #leftShare = signal(0);
+  /** The `shareNumber` of the share that the user has left. */
+  readonly #leftShareNumber = signal(0);
 
   readonly toolBarsShown = signal(true);
   readonly smallViewPosition = signal({ x: 1, y: 1 });
@@ -33,25 +33,24 @@ export class InRoomController {
   readonly cards: NoticeCards;
   readonly countDown = new SpeakingCountDown(this.#second);
 
-  /** How long the person is here, or how long the meeting runs. */
+  /** The time since the user has joined, or since the meeting was started. */
   readonly timeText = computed(() => {
     const { create_time } = this.meeting.meetingInfo.value;
     const since = userDefault.showJoinMeetTime.value ? undefined : create_time;
     const seconds = this.#second.value;
     return durationTransform(since === undefined ? seconds : clock.now() / 1000 - since);
   });
-  /** Changes every second, for the recording dot. */
   readonly isOddSecond = computed(() => this.#second.value % 2 === 1);
   readonly selfIsHost = computed(() => this.meeting.selfMember.isHost);
   readonly showLockTag = computed(() => this.selfIsHost.value && this.meeting.settings.value.is_lock === 1);
-  /** The member whose share is on screen, unless the person has left it. */
+  /** The other member whose share is shown. `undefined` if the user has left that share. */
   readonly sharePeer = computed(() => {
     const peer = this.meeting.share.sharePeer.value;
-    return peer?.shareNumber === this.#leftShare.value ? undefined : peer;
+    return peer?.shareNumber === this.#leftShareNumber.value ? undefined : peer;
   });
-  /** What is on screen of that share. */
-  readonly sharedPicture = signal<HTMLVideoElement | undefined>(undefined);
-  /** Viewers may draw on it. */
+  /** The video element of that share, once it plays. */
+  readonly shareVideo = signal<HTMLVideoElement | undefined>(undefined);
+  /** Whether the user may draw on that share. */
   readonly annotationAllowed = computed(() => {
     const { share_type, is_allow_whiteboard_change } = this.sharePeer.value ?? {};
     return share_type === ShareType.pictures && is_allow_whiteboard_change === 1;
@@ -59,7 +58,6 @@ export class InRoomController {
 
   constructor(
     readonly meeting: Meeting,
-    /** Ends with the page. */
     readonly abortSignal: AbortSignal,
   ) {
     this.gallery = new GalleryPages(meeting.members, abortSignal);
@@ -79,7 +77,7 @@ export class InRoomController {
     );
   }
 
-  /** Each second is waited for anew: however late they come, none is passed over. */
+  /** Sets a new timer for each second, so that a late timer never skips one. */
   #tick() {
     const passed = clock.elapsed() - this.#openedAt;
     this.#second.value = Math.round(passed / 1000);
@@ -103,18 +101,18 @@ export class InRoomController {
     this.press(() => change(!isWanted))();
   }
 
-  /** `isCompulsion`: the host has asked for it. */
+  /** `isCompulsion`: the host has requested it. */
   changeMic = async (open: boolean, isCompulsion = false) => {
     const { own } = this.meeting;
-    if (open !== own.isMicWanted.value) tellFailure(await own.controlMyMic(open, isCompulsion));
+    if (open !== own.isMicWanted.value) showIfFailed(await own.controlMyMic(open, isCompulsion));
   };
 
   changeCamera = async (open: boolean, isCompulsion = false) => {
     const { own } = this.meeting;
-    if (open !== own.isCameraWanted.value) tellFailure(await own.controlMyVideo(open, isCompulsion));
+    if (open !== own.isCameraWanted.value) showIfFailed(await own.controlMyVideo(open, isCompulsion));
   };
 
-  switchCamera = async () => tellFailure(await this.meeting.own.switchMyCamera());
+  switchCamera = async () => showIfFailed(await this.meeting.own.switchMyCamera());
 
   switchSpeakerStatus = () => {
     const { own } = this.meeting;
@@ -130,12 +128,12 @@ export class InRoomController {
   };
 
   quitShare() {
-    this.#leftShare.value = this.meeting.share.sharePeer.value?.shareNumber ?? 0;
+    this.#leftShareNumber.value = this.meeting.share.sharePeer.value?.shareNumber ?? 0;
   }
 
-  /** Answers whether there is still something to return to. */
+  /** Returns to the share that the user has left. Returns `false` if it has ended. */
   goBackShare(): boolean {
-    this.#leftShare.value = 0;
+    this.#leftShareNumber.value = 0;
     return this.sharePeer.value !== undefined;
   }
 }

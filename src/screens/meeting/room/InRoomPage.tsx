@@ -13,7 +13,7 @@ import { Reconnecting } from '../Reconnecting';
 import { gotoEndMeet } from '../sheets/gotoEndMeet';
 import { MeetingBottomToolBar } from './bars/MeetingBottomToolBar';
 import { MeetingTopToolBar } from './bars/MeetingTopToolBar';
-import { handOverCards } from './cards/cardHandOver';
+import { showCardsInHostApp } from './cards/cardHandOver';
 import { MeetingOptionBar } from './cards/MeetingOptionBar';
 import { CountDownWidget, GroupWidget } from './cards/RoomBadges';
 import { InRoomController } from './InRoomController';
@@ -23,7 +23,7 @@ import { PageMarks } from './pictures/PageMarks';
 import { ShareAnnotation } from './pictures/ShareAnnotation';
 import { followRoomEvents } from './roomEvents';
 
-/** Counts to `last`, one in each task: what is drawn in parts lets the screen go on in between. */
+/** Counts to `last`, one step in each task. Rendering the room in parts keeps the screen responsive. */
 function useParts(last: number): number {
   const [part, setPart] = useState(0);
   useEffect(() => (part < last ? clock.after(0, () => setPart(part + 1)) : undefined), [part, last]);
@@ -36,7 +36,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   setLandscapeAllowed(true);
   onAbort(signal, () => setLandscapeAllowed(false));
   followRoomEvents(controller);
-  handOverCards(controller);
+  showCardsInHostApp(controller);
   onAbort(
     signal,
     whileTrue(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(controller)),
@@ -52,7 +52,6 @@ const isBesidePanel = computed(() => {
   return isPad.value && above.some(({ transition }) => transition === 'panel');
 });
 
-/** The running meeting. */
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   const [controller] = useState(() => openRoom(page));
   const { meeting } = controller;

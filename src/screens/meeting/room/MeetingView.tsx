@@ -40,14 +40,14 @@ function pagesOf(controller: InRoomController): Pages {
 }
 
 /**
- * The share, the faces or the voices. A tap, or Enter, shows and hides the toolbars; who may draw there has a button for
- * that.
+ * Shows the share, the cameras or, while all are off, the avatars. A tap or Enter shows and hides the toolbars. If the user
+ * may draw on the share, there is a button for that.
  */
 export function MeetingView({ controller }: { controller: InRoomController }) {
   const { toolBarsShown, sharePeer } = controller;
   const sharer = sharePeer.value;
   const pages = sharer ? undefined : pagesOf(controller);
-  /** The board takes the taps on the picture. */
+  /** While the user may draw, the whiteboard receives the taps. */
   const isDrawing = controller.annotationAllowed.value;
 
   const turn = (step: number) => {
@@ -59,7 +59,7 @@ export function MeetingView({ controller }: { controller: InRoomController }) {
     if (isDrawing && event.key !== 'ArrowDown') return;
     if (event.key === 'ArrowLeft') turn(-1);
     else if (event.key === 'ArrowRight') turn(1);
-    // The microphone is always one step away, also when a card lies between.
+    // leads to the microphone, even if a card is nearer
     else if (event.key === 'ArrowDown' && toolBarsShown.value)
       page?.querySelector<HTMLElement>('nav > button')?.focus();
     else return;
@@ -70,7 +70,7 @@ export function MeetingView({ controller }: { controller: InRoomController }) {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the button that it holds
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the button inside
     <div class={styles.view} onClick={toggle} onKeyDown={onKeyDown}>
       {sharer && <RtcShareVideoView key={sharer.memid} controller={controller} sharer={sharer} />}
       {pages && <Pager key={pages.label} {...pages} tabIndex={-1} />}

@@ -3,21 +3,21 @@ import { Attempts, onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 
 const NOTICE_SECONDS = 50;
-/** All have the same time: not all ask for their next room at once. */
+/** A random delay up to this time, so that not all members of a group send their request at once. */
 const MAX_DELAY_SECONDS = 5;
 
-/** A move to another room: announced as soon as there is a reason, it happens in time if that still holds. */
+/** Announces a move to another room and moves the user after 50 s, unless the reason has gone by then. */
 export class ScheduledRoomMove {
-  readonly #at = signal<number>();
+  readonly #moveAt = signal<number>();
   readonly #timer: Attempts;
-  /** Seconds until then; nothing while no move is announced. */
+  /** The seconds until the move, or `undefined` if none is announced. */
   readonly secondsLeft = computed(() =>
-    this.#at.value === undefined ? undefined : Math.max(0, this.#at.value - this.second.value),
+    this.#moveAt.value === undefined ? undefined : Math.max(0, this.#moveAt.value - this.second.value),
   );
 
   constructor(
     private readonly second: ReadonlySignal<number>,
-    /** Another one announces the move anew. */
+    /** A change restarts the countdown. Without a reason, there is no move. */
     reason: ReadonlySignal<string | boolean | undefined>,
     private readonly move: () => void,
     abortSignal: AbortSignal,
@@ -28,13 +28,13 @@ export class ScheduledRoomMove {
   }
 
   #announce() {
-    this.#at.value = this.second.peek() + NOTICE_SECONDS;
+    this.#moveAt.value = this.second.peek() + NOTICE_SECONDS;
     const leavesAfter = NOTICE_SECONDS + 1 + MAX_DELAY_SECONDS * Math.random();
     clock.after(leavesAfter * 1000, this.move, this.#timer.next());
   }
 
   stop() {
     this.#timer.end();
-    this.#at.value = undefined;
+    this.#moveAt.value = undefined;
   }
 }

@@ -1,40 +1,40 @@
 import { computed, type Signal, signal } from '@preact/signals';
 import { whileTrue } from '../../../core/abortSignals';
 
-/** A page at rest may stand a little into the next one, which nobody sees. */
-const SEEN = 0.02;
+/** The visible part of an element from which on it counts as visible. Pages of a pager may overlap by a pixel. */
+const VISIBLE_RATIO = 0.02;
 
-/** The application is in front. */
-const isInFront = signal(!document.hidden);
+const isForeground = signal(!document.hidden);
 document.addEventListener('visibilitychange', () => {
-  isInFront.value = !document.hidden;
+  isForeground.value = !document.hidden;
 });
 
-const watched = new WeakMap<Element, Signal<boolean>>();
+const observed = new WeakMap<Element, Signal<boolean>>();
 const observer = new IntersectionObserver(
   (entries) => {
-    for (const { target, intersectionRatio } of entries) isSeen(target).value = intersectionRatio >= SEEN;
+    for (const { target, intersectionRatio } of entries)
+      isVisible(target).value = intersectionRatio >= VISIBLE_RATIO;
   },
-  { threshold: SEEN },
+  { threshold: VISIBLE_RATIO },
 );
 
-function isSeen(element: Element): Signal<boolean> {
-  const known = watched.get(element);
-  if (known) return known;
-  const seen = signal(false);
-  watched.set(element, seen);
+function isVisible(element: Element): Signal<boolean> {
+  const existing = observed.get(element);
+  if (existing) return existing;
+  const visible = signal(false);
+  observed.set(element, visible);
   observer.observe(element);
-  return seen;
+  return visible;
 }
 
 /**
- * Runs `begin` each time the element comes into sight; its signal ends as soon as it is out of sight again. All that
- * lies in one element with `data-together` comes and goes with that. Answers how to stop.
+ * Runs `begin` each time the element becomes visible. The signal ends when it is hidden again. Elements inside one with
+ * `data-together` count as visible together with that. Returns a function that stops this.
  */
-export function whileOnScreen(element: Element, begin: (seen: AbortSignal) => void) {
-  const seen = isSeen(element.closest('[data-together]') ?? element);
+export function whileOnScreen(element: Element, begin: (visible: AbortSignal) => void) {
+  const visible = isVisible(element.closest('[data-together]') ?? element);
   return whileTrue(
-    computed(() => seen.value && isInFront.value),
+    computed(() => visible.value && isForeground.value),
     begin,
   );
 }

@@ -11,7 +11,7 @@ import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
 import * as alerts from '../../../ui/overlays/alerts';
-import { handOverCards, hostAppShowsBoard, withoutHostApp } from './cards/cardHandOver';
+import { hostAppShowsBoard, showCardsInHostApp, withoutHostApp } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
 import { followRoomEvents } from './roomEvents';
 
@@ -21,16 +21,19 @@ beforeEach(() => {
   userDefault.open(memoryStore());
 });
 
-function aRoom(self: MemberDataModel = {}, people = 0) {
+function openRoom(self: MemberDataModel = {}, otherMembers = 0) {
   const meeting = aMeeting({ conf: { uuid: 'U' }, mem: { memid: 'self', role: 3, ...self } });
-  const others = Array.from({ length: people }, (_, at) => ({ memid: `m${at}`, username: `成员${at}` }));
+  const others = Array.from({ length: otherMembers }, (_, at) => ({
+    memid: `m${at}`,
+    username: `成员${at}`,
+  }));
   meeting.members.add([{ memid: 'self', role: 3, ...self }, ...others]);
   const abortController = new AbortController();
   return { meeting, abortController, controller: new InRoomController(meeting, abortController.signal) };
 }
 
-test('the gallery keeps to its pages and turns them by itself', async () => {
-  const { meeting, controller } = aRoom({}, 9);
+test('turns the pages of the gallery, and leaves pages that have gone', async () => {
+  const { meeting, controller } = openRoom({}, 9);
   const { gallery } = controller;
   expect([gallery.pageCount.value, gallery.membersOn(3).length]).toEqual([3, 2]);
   gallery.autoPageInterval.value = 5;
@@ -47,8 +50,8 @@ test('the gallery keeps to its pages and turns them by itself', async () => {
   expect([gallery.currentPage.value, gallery.currentAudioPage.value]).toEqual([2, 0]);
 });
 
-test('what is shared under a watermark can not be photographed', () => {
-  const { meeting } = aRoom({}, 1);
+test('blocks screenshots while a share has a watermark', () => {
+  const { meeting } = openRoom({}, 1);
   const isBlocked = [1, 0].map((share_status) => {
     meeting.changeSettings({ water_mark_mode: 1 });
     meeting.members.update([{ memid: 'm0', share_status }]);
@@ -57,8 +60,8 @@ test('what is shared under a watermark can not be photographed', () => {
   expect(isBlocked).toEqual([{ blocked: true }, { blocked: false }]);
 });
 
-test('a count-down runs, pauses, and goes on counting if that was chosen', async () => {
-  const { controller } = aRoom();
+test('a count-down can be paused, and counts the overtime if that was chosen', async () => {
+  const { controller } = openRoom();
   const { countDown } = controller;
   const text = () => (countDown.state.value ? countDown.text.value : 'off');
   userDefault.speakCountDownTime.value = '3';
@@ -88,10 +91,10 @@ test('a count-down runs, pauses, and goes on counting if that was chosen', async
   expect(text()).toBe('off');
 });
 
-test('a count-down passes over no second, though every one comes a little late', async () => {
+test('a count-down shows every second, although the timers are late', async () => {
   const { setTimer } = time;
   time.setTimer = (run, ms) => setTimer.call(time, run, ms + 7);
-  const { controller } = aRoom();
+  const { controller } = openRoom();
   userDefault.speakCountDownTime.value = '200';
   controller.countDown.start();
   const seen: number[] = [];
@@ -100,8 +103,8 @@ test('a count-down passes over no second, though every one comes a little late',
   expect(seen).toEqual(Array.from({ length: 200 }, (_, at) => 200 - at));
 });
 
-test('a control pressed soon after another does nothing', async () => {
-  const { controller } = aRoom();
+test('ignores a press within 600 ms after another', async () => {
+  const { controller } = openRoom();
   let pressed = 0;
   const press = controller.press(() => pressed++);
   for (const pause of [0, 300, 299, 1, 599]) {
@@ -112,23 +115,23 @@ test('a control pressed soon after another does nothing', async () => {
 });
 
 test('the microphone is switched off at once, and on again only after 600 ms', async () => {
-  const { meeting, controller } = aRoom({ role: 1 });
+  const { meeting, controller } = openRoom({ role: 1 });
   const { isMyAudioMuted } = meeting.roomClient.engine.own as unknown as { isMyAudioMuted: Signal<boolean> };
   vi.spyOn(meeting.own, 'controlMyMic').mockImplementation(async (open) => {
     isMyAudioMuted.value = !open;
     return { ok: true, value: undefined };
   });
-  const isHeard = [];
+  const isMicOn = [];
   for (const pause of [0, 1, 599, 1]) {
     await time.advance(pause);
     controller.pressMic();
-    isHeard.push(!isMyAudioMuted.value);
+    isMicOn.push(!isMyAudioMuted.value);
   }
-  expect(isHeard).toEqual([true, false, false, true]);
+  expect(isMicOn).toEqual([true, false, false, true]);
 });
 
 test('a host who repeats requests leaves the user 3 s between an answer and the next question', async () => {
-  const { meeting, controller } = aRoom();
+  const { meeting, controller } = openRoom();
   const questions: [at: number, title: string | undefined][] = [];
   vi.spyOn(alerts, 'showAlert').mockImplementation(async ({ title }) => {
     questions.push([clock.elapsed(), title]);
@@ -148,8 +151,8 @@ test('a host who repeats requests leaves the user 3 s between an answer and the 
   ]);
 });
 
-test('cards come with what they tell of, go when it is over, and return only for news', async () => {
-  const { meeting, controller } = aRoom({ role: 1 }, 3);
+test('shows a card for each event, and after closing it only for the next one', async () => {
+  const { meeting, controller } = openRoom({ role: 1 }, 3);
   const { cards } = controller;
   const { members, waitingRoom, chat } = meeting;
   const shown = () =>
@@ -191,24 +194,24 @@ const GROUPS = [
   { uuid: 'G2', name: '第二组' },
 ];
 
-test('who belongs to a group is asked to join its discussion, and moved on in time', async () => {
-  const { meeting, controller } = aRoom({ group_uuid: 'G1' });
+test('asks a member to join their group, and moves them after 50 s', async () => {
+  const { meeting, controller } = openRoom({ group_uuid: 'G1' });
   const { cards } = controller;
-  const enter = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
-  const back = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
+  const joinGroup = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
+  const returnToMain = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
   meeting.changeInfo({ group: { state: 3, group_list_info: GROUPS } });
   expect(cards.groupStart.value).toEqual(GROUPS[0]);
   cards.postponeGroup();
   expect(cards.groupStart.value).toBeUndefined();
   cards.gotoGroup();
-  expect(enter).toHaveBeenLastCalledWith(GROUPS[0]);
+  expect(joinGroup).toHaveBeenLastCalledWith(GROUPS[0]);
 
   meeting.changeInfo({ conf_type: 5 });
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
   await time.advance(50_000);
   expect([cards.groupMove.value, cards.toGroup.secondsLeft.value]).toEqual([GROUPS[1], 0]);
   await time.advance(6000);
-  expect(enter).toHaveBeenLastCalledWith(GROUPS[1]);
+  expect(joinGroup).toHaveBeenLastCalledWith(GROUPS[1]);
   expect(cards.groupMove.value).toBeUndefined();
 
   meeting.groups.endDiscussion();
@@ -216,14 +219,14 @@ test('who belongs to a group is asked to join its discussion, and moved on in ti
   expect(cards.toMain.secondsLeft.value).toBe(12);
   cards.gotoMainMeeting();
   await time.advance(60_000);
-  expect(back).toHaveBeenCalledTimes(1);
+  expect(returnToMain).toHaveBeenCalledTimes(1);
 });
 
-test('nobody is moved on when the reason for it is gone', async () => {
-  const { meeting, controller } = aRoom({ group_uuid: 'G1' });
+test('moves no member if the reason has gone meanwhile', async () => {
+  const { meeting, controller } = openRoom({ group_uuid: 'G1' });
   const { toMain, toGroup } = controller.cards;
   const move = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
-  const back = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
+  const returnToMain = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
   const group = { state: 3, group_list_info: GROUPS };
   meeting.changeInfo({ conf_type: 5, group });
 
@@ -237,22 +240,22 @@ test('nobody is moved on when the reason for it is gone', async () => {
   meeting.groups.changeList(() => [GROUPS[0]!]);
   expect(toGroup.secondsLeft.value).toBeUndefined();
   await time.advance(60_000);
-  expect([...move.mock.calls, ...back.mock.calls]).toEqual([]);
+  expect([...move.mock.calls, ...returnToMain.mock.calls]).toEqual([]);
 });
 
-test('while the whiteboard covers the room the host shows the cards, until it refuses one', async () => {
-  const { meeting, controller } = aRoom({ role: 1 });
-  const host = vi.spyOn(application, 'call').mockResolvedValue(undefined);
-  handOverCards(controller);
+test('the host app shows the cards above the whiteboard, until it rejects one', async () => {
+  const { meeting, controller } = openRoom({ role: 1 });
+  const callHostApp = vi.spyOn(application, 'call').mockResolvedValue(undefined);
+  showCardsInHostApp(controller);
   const message = { msg_to_type: 1, sender: 'm1', sender_name: '李四', content: { msg: '好' } };
-  const told = () => host.mock.calls.splice(0);
+  const sentCalls = () => callHostApp.mock.calls.splice(0);
   meeting.chat.receive([message]);
-  expect(told()).toEqual([]);
+  expect(sentCalls()).toEqual([]);
 
   const whiteboard = navigation.show('/ShareWhiteboardPage', () => null);
-  expect(told()).toEqual([]);
+  expect(sentCalls()).toEqual([]);
   hostAppShowsBoard.value = true;
-  expect(told()).toEqual([
+  expect(sentCalls()).toEqual([
     ['hideWait'],
     ['showChat', { sendName: '李四', receiveName: '所有人', content: '好' }],
     ['hideHand'],
@@ -265,27 +268,30 @@ test('while the whiteboard covers the room the host shows the cards, until it re
   await time.advance(5000);
   meeting.groups.changeList(() => GROUPS);
   for (const { uuid } of GROUPS) meeting.groups.addHostInvitation(uuid);
-  expect(told()).toEqual([
+  expect(sentCalls()).toEqual([
     ['hideChat'],
     ['showGroupInvite', '邀请来自第一组'],
     ['showGroupInvite', '邀请来自2个讨论组'],
   ]);
   vi.spyOn(navigation, 'open').mockResolvedValueOnce(undefined);
   await methodChannelManager.platformCallHandler('hostJoinGroup', undefined);
-  expect([told(), controller.cards.groupInvite.value]).toEqual([[['hideGroupInvite']], '邀请来自2个讨论组']);
+  expect([sentCalls(), controller.cards.groupInvite.value]).toEqual([
+    [['hideGroupInvite']],
+    '邀请来自2个讨论组',
+  ]);
   await methodChannelManager.platformCallHandler('hostNeglectGroup', undefined);
-  expect(told()).toEqual([['hideGroupInvite']]);
+  expect(sentCalls()).toEqual([['hideGroupInvite']]);
   meeting.members.update([{ memid: 'self', role: 3 }]);
   meeting.groups.addBroadcast('三点前回来');
-  told();
+  sentCalls();
   await methodChannelManager.platformCallHandler('closeGroupBroadcast', undefined);
-  expect([controller.cards.broadcast.value, told()]).toEqual([undefined, []]);
+  expect([controller.cards.broadcast.value, sentCalls()]).toEqual([undefined, []]);
 
-  host.mockRejectedValue(new PlatformError('unknown', ''));
+  callHostApp.mockRejectedValue(new PlatformError('unknown', ''));
   expect(withoutHostApp.value).toBeUndefined();
   meeting.chat.receive([message]);
   await expect.poll(() => withoutHostApp.value).toBe(controller);
-  expect(told()).toEqual(expect.arrayContaining([['hideChat']]));
+  expect(sentCalls()).toEqual(expect.arrayContaining([['hideChat']]));
   whiteboard.close();
   hostAppShowsBoard.value = false;
 });

@@ -6,7 +6,7 @@ import { Layers } from '../../../ui/overlays/Layers';
 import type { InRoomController } from './InRoomController';
 import { followRoomEvents } from './roomEvents';
 
-test('who is early is asked to wait, until the host is there', async () => {
+test('asks a user who joins early to wait, until the host joins', async () => {
   const hostMember = signal<object>();
   const meeting = {
     events: new Events(),

@@ -38,41 +38,41 @@ const REQUESTS: Record<MeetingEvents['HostRequest'], Question> = {
  */
 const REQUEST_PAUSE_MS = 3000;
 
-/** Of those who come at nearly the same time only the first is announced. */
-const QUIET_MS = 2000;
+/** After announcing a new member, others aren't announced for this time. */
+const JOIN_NOTICE_PAUSE_MS = 2000;
 
-const RECORDED: Question = {
+const RECORDING: Question = {
   title: '会议正在录制中',
   content: '有参会人在他们的设备上开启了录制，点击“继续参会”，表示接受录制。\n如介意被录制，请点击“离开会议”',
   confirm: '继续参会',
   cancel: '离开会议',
 };
 
-const EARLY: Question = { title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' };
+const HOST_IS_AWAY: Question = { title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' };
 
-/** Tells the person what happens in the room, and asks what the host wants to know. */
+/** Tells the user about events in the room, and asks the questions of the host and the service. */
 export function followRoomEvents(controller: InRoomController) {
   const { meeting, abortSignal } = controller;
-  announcePeople(controller);
+  announceMembers(controller);
   answerRequests(controller);
   announceCards(controller);
-  const stop = whileTrue(meeting.recording.isNoticeOpen, (shown) => askWhetherToStay(controller, shown));
+  const stop = whileTrue(meeting.recording.isNoticeOpen, (isOpen) => askAboutRecording(controller, isOpen));
   onAbort(abortSignal, stop);
   const { isMainMeeting } = meeting.groups;
   const hasHost = computed(() => meeting.members.hostMember.value !== undefined);
   if (isMainMeeting.value && announcesHost(meeting.settings.value))
-    void showAlert(EARLY, abortWhen(hasHost, abortSignal));
+    void showAlert(HOST_IS_AWAY, abortWhen(hasHost, abortSignal));
 }
 
-function announcePeople({ meeting: { events }, abortSignal }: InRoomController) {
+function announceMembers({ meeting: { events }, abortSignal }: InRoomController) {
   let stopRings = () => {};
-  let quietUntil = 0;
+  let nextNoticeAt = 0;
   onAbort(abortSignal, () => stopRings());
   events.on(
     'memberJoined',
     ({ username }) => {
-      if (clock.elapsed() < quietUntil) return;
-      quietUntil = clock.elapsed() + QUIET_MS;
+      if (clock.elapsed() < nextNoticeAt) return;
+      nextNoticeAt = clock.elapsed() + JOIN_NOTICE_PAUSE_MS;
       if (userDefault.joinMeetPrompt.value) {
         stopRings();
         stopRings = playRings();
@@ -89,22 +89,22 @@ function announcePeople({ meeting: { events }, abortSignal }: InRoomController) 
   );
 }
 
-/** A card tells of groups, and what the host says. There is none to see below another page, and while one may draw. */
+/** Shows notices about groups and broadcasts if the cards in the room are hidden by another page or by the whiteboard. */
 function announceCards({ meeting: { events }, cards, annotationAllowed, abortSignal }: InRoomController) {
-  const tell = (text: string) => () => {
-    const isSeen =
+  const showNoticeFor = (text: string) => () => {
+    const areCardsVisible =
       /InMeeting|ShareWhiteboardPage/.test(navigation.current.peek() ?? '') && !annotationAllowed.peek();
-    if (!isSeen) void showNotice(text);
+    if (!areCardsVisible) void showNotice(text);
   };
   const announce = (card: ReadonlySignal<unknown>, text: string) => {
-    const isShown = computed(() => card.value !== undefined);
-    onAbort(abortSignal, whileTrue(isShown, tell(text)));
+    const hasCard = computed(() => card.value !== undefined);
+    onAbort(abortSignal, whileTrue(hasCard, showNoticeFor(text)));
   };
   announce(cards.toMain.secondsLeft, '主持人已结束了分组讨论');
   announce(cards.toGroup.secondsLeft, '主持人已将您移至其他讨论组');
   announce(cards.groupStart, '分组讨论已开始，请尽快加入');
-  events.on('ReceiveBroadcast', tell('主持人发送了一条广播'), abortSignal);
-  events.on('MeetingGroupInviteHost', tell('成员邀请您加入讨论组'), abortSignal);
+  events.on('ReceiveBroadcast', showNoticeFor('主持人发送了一条广播'), abortSignal);
+  events.on('MeetingGroupInviteHost', showNoticeFor('成员邀请您加入讨论组'), abortSignal);
 }
 
 /** Asks the user what the host requests, one question after the other. */
@@ -118,10 +118,11 @@ function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoo
   // the loop also handles requests that are added while it runs
   const askAll = ignoreWhileBusy(async () => {
     for (const request of requests) {
-      const isAccepted = !isOn[request]() && (await showAlert(REQUESTS[request], abortSignal));
+      const isQuestionNeeded = !isOn[request]();
+      const isAccepted = isQuestionNeeded && (await showAlert(REQUESTS[request], abortSignal));
       requests.delete(request);
       if (isAccepted) void accept[request]();
-      await clock.sleep(clock.pause(REQUEST_PAUSE_MS), abortSignal);
+      if (isQuestionNeeded) await clock.sleep(clock.pause(REQUEST_PAUSE_MS), abortSignal);
     }
   });
   let hasWarned = false;
@@ -141,8 +142,8 @@ function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoo
   );
 }
 
-async function askWhetherToStay({ meeting }: InRoomController, abortSignal: AbortSignal) {
-  const stays = await showAlert(RECORDED, abortSignal);
-  if (stays === false) meeting.leaveMeeting();
+async function askAboutRecording({ meeting }: InRoomController, abortSignal: AbortSignal) {
+  const accepts = await showAlert(RECORDING, abortSignal);
+  if (accepts === false) meeting.leaveMeeting();
   else if (!abortSignal.aborted) meeting.recording.closeNotice();
 }

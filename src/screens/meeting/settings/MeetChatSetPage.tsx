@@ -9,16 +9,16 @@ import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
 
-/** Whom attendees may write to. A webinar's is only shown: the host application changes it. */
+/** Chooses to whom attendees may write. For a webinar, the host app saves the result. */
 export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }) {
   const { isLive, chatScope } = page.args;
   const scope = useSignal(chatScope);
   const meeting = isLive ? undefined : meetingManager.current.value;
-  const settled = meeting?.settings.value.chat_priviledge_type;
-  // somebody else who leads may change it as well
+  const savedScope = meeting?.settings.value.chat_priviledge_type;
+  // another host or co-host may change it, too
   useEffect(() => {
-    if (settled !== undefined) scope.value = settled;
-  }, [settled]);
+    if (savedScope !== undefined) scope.value = savedScope;
+  }, [savedScope]);
   const [save] = useState(() =>
     ignoreWhileBusy(async (type: MeetChatSetType) => {
       const reply = await meeting?.operations.updateMeetingSetting({ chat_priviledge_type: type });

@@ -25,7 +25,7 @@ const General = () => (
 );
 
 function ForLeaders({ meeting }: { meeting: Meeting }) {
-  // who leads no more has nothing to choose
+  // closes the pages above when the user loses the role
   useEffect(() => () => navigation.popUntil('/MeetingSet'), []);
   const { flag, choice } = settingRows(meeting);
   const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;
@@ -73,7 +73,7 @@ function ForLeaders({ meeting }: { meeting: Meeting }) {
   );
 }
 
-/** The meeting's settings for who leads it, and what this device does for everybody. */
+/** The settings of this device, and for a host or co-host also those of the meeting. */
 export default inMeeting<'/MeetingSet'>(({ page, meeting }) => (
   <TitledPage
     title="会议设置"

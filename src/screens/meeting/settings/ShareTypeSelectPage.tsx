@@ -10,7 +10,7 @@ import { inMeeting, useOpenWhile } from '../inMeeting';
 
 const { onlyHost, hostTakesOver, allTakeOver } = SharePrivilege;
 
-/** Who may share, and who may do so while somebody else does. Nothing changes before 完成. */
+/** Chooses who may share, and who may do so while another member shares. 完成 saves the choice. */
 export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
   useOpenWhile(page, meeting.selfMember.isHost);
   const { share_priviledge_type } = meeting.settings.value;
@@ -32,7 +32,7 @@ export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
       }),
     [meeting, page, chosen],
   );
-  const byAll = chosen.value !== onlyHost;
+  const canEveryoneShare = chosen.value !== onlyHost;
   return (
     <TitledPage
       title="会议设置"
@@ -40,9 +40,12 @@ export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
     >
       <RowSection
         title="谁可以共享"
-        rows={[option('仅主持人', !byAll, onlyHost), option('全体参会人', byAll, hostTakesOver)]}
+        rows={[
+          option('仅主持人', !canEveryoneShare, onlyHost),
+          option('全体参会人', canEveryoneShare, hostTakesOver),
+        ]}
       />
-      {byAll && (
+      {canEveryoneShare && (
         <RowSection
           title="当其他人共享时，谁可以开始共享"
           rows={[

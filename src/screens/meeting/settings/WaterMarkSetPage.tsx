@@ -7,16 +7,19 @@ import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { HeaderTitle } from '../../../ui/small/HeaderTitle';
 import styles from './WaterMarkSetPage.module.css';
 
-const SEVERAL = 2;
+const SEVERAL_LINES = 2;
 const MODES = [
   { title: '单行', mode: 1 },
-  { title: '多行', mode: SEVERAL },
+  { title: '多行', mode: SEVERAL_LINES },
 ];
 
-/** How shared pictures are marked with the name of who sees them. */
+/** Chooses how the viewer's name is shown as a watermark over a share. */
 export default function WaterMarkSetPage({ page }: { page: Page<'/WaterMarkSet'> }) {
   const chosen = useSignal(page.args.waterMarkMode);
-  const marks = Array.from({ length: chosen.value === SEVERAL ? 12 : 1 }, () => userDefault.userName.value);
+  const marks = Array.from(
+    { length: chosen.value === SEVERAL_LINES ? 12 : 1 },
+    () => userDefault.userName.value,
+  );
   return (
     <Panel
       page={page}

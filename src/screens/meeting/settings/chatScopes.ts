@@ -1,6 +1,6 @@
 import { MeetChatSetType } from '../../../api/records/meeting';
 
-/** Whom people may write to, and what follows for them. */
+/** To whom attendees may write. */
 export const CHAT_SCOPES = [
   { type: MeetChatSetType.none, title: '禁止所有人聊天', note: '全体参会人无法发送消息' },
   {

@@ -4,10 +4,10 @@ import type { RowItem } from '../../../ui/rows/OneRowItem';
 import type { SetSelectShowType } from '../../preferences/choices';
 import { choiceRow } from '../../preferences/commonRows';
 
-/** The settings that are switches or numbers. */
+/** The names of the numeric settings. */
 type Key = { [K in keyof Settings]-?: Settings[K] extends number | undefined ? K : never }[keyof Settings];
 
-/** Rows of the running meeting's settings: they follow what the service tells everybody. */
+/** Rows for the settings of the running meeting. They show the values that the service has pushed. */
 export function settingRows({ settings, operations }: Meeting) {
   const save = (key: Key, value: number) => operations.updateMeetingSetting({ [key]: value });
   return {

@@ -35,10 +35,10 @@ function ShareSheet({ page, meeting }: Props) {
 const InMeeting = inMeeting<'/MeetingShareAlert'>(ShareSheet);
 
 /**
- * What can be done with the share that runs, or a new one. The host application opens it over a meeting of its own too,
- * whose rules are not known here.
+ * Offers actions for the running share, and to start one. The host app opens it in its own meetings, too. Their settings
+ * aren't known here.
  */
 export default function MeetingShareAlertPage({ page }: Props) {
-  const [isOurs] = useState(() => meetingManager.current.peek() !== undefined);
-  return isOurs ? <InMeeting page={page} /> : <ShareSheet page={page} />;
+  const [isOurMeeting] = useState(() => meetingManager.current.peek() !== undefined);
+  return isOurMeeting ? <InMeeting page={page} /> : <ShareSheet page={page} />;
 }

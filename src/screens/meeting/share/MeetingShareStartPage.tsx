@@ -10,7 +10,7 @@ const KINDS = [
   { title: '白板', icon: Presentation, action: 'shareWhiteboard' },
 ] as const;
 
-/** Asks what to share. The host application asks in a meeting of its own too, and then captures the screen itself. */
+/** Asks what to share. The host app opens it in its own meetings, too, and captures the screen itself then. */
 export default function MeetingShareStartPage({ page }: { page: Page<'/MeetingShartStart'> }) {
   const hasScreen = canCaptureScreen() || !meetingManager.current.peek();
   const tiles = KINDS.filter(({ action }) => hasScreen || action !== 'shareScreen');

@@ -8,7 +8,7 @@ import * as notice from '../../../ui/overlays/notice';
 import type { InRoomController } from '../room/InRoomController';
 import { gotoShare } from './gotoShare';
 
-test('who may not share any more can still stop the own share and leave that of others, and start none', async () => {
+test('a member without the right to share can stop their own share and leave others, but not start one', async () => {
   const showAlert = vi.spyOn(alerts, 'showAlert').mockResolvedValue(true);
   const showNotice = vi.spyOn(notice, 'showNotice').mockResolvedValue();
   const meeting = aMeeting();

@@ -5,21 +5,21 @@ import type { InRoomController } from '../room/InRoomController';
 import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
 
 /**
- * Stops the own share, asks what to do with another member's, or starts one. Only that needs the right to share:
- * everybody may leave what they watch, and return to it.
+ * Stops the user's share, offers actions for another member's share, or starts one. Only starting needs the right to
+ * share. Everyone may leave another member's share and return to it.
  */
 export async function gotoShare(controller: InRoomController) {
   const { share } = controller.meeting;
   if (share.isWanted.value) {
-    if (await mayStop(controller.abortSignal)) await share.stopSharing();
+    if (await confirmStop(controller.abortSignal)) await share.stopSharing();
   } else if (share.shareState.value === 'remote') await gotoShareAlert(controller);
   else if (mayShare(controller)) await startShare(controller);
 }
 
 function mayShare({ meeting }: InRoomController): boolean {
-  const may = meeting.share.authority !== 'refuse';
-  if (!may) void showNotice('当前会议无法共享', 'fail');
-  return may;
+  const isAllowed = meeting.share.authority !== 'refuse';
+  if (!isAllowed) void showNotice('当前会议无法共享', 'fail');
+  return isAllowed;
 }
 
 function gotoShareAlert(controller: InRoomController) {
@@ -40,17 +40,17 @@ function gotoShareAlert(controller: InRoomController) {
 async function startShare(controller: InRoomController) {
   const chosen = await openPanel(controller, '/MeetingShartStart');
   if (chosen?.type === 'shareScreen' && mayShare(controller)) {
-    await controller.meeting.share.startScreenSharing(() => mayTakeOver(controller.abortSignal));
+    await controller.meeting.share.startScreenSharing(() => confirmTakeOver(controller.abortSignal));
   }
   if (chosen?.type === 'shareWhiteboard' && mayShare(controller)) await shareWhiteboard(controller);
 }
 
-/** Asks whether to end the own share. */
-export const mayStop = (abortSignal: AbortSignal) =>
+/** Asks whether to stop the user's share. */
+export const confirmStop = (abortSignal: AbortSignal) =>
   showAlert({ title: '是否停止共享？', confirm: '停止', cancel: '取消' }, abortSignal);
 
-/** Asks whether to end what somebody else shares. */
-export async function mayTakeOver(abortSignal: AbortSignal) {
+/** Asks whether to end another member's share. */
+export async function confirmTakeOver(abortSignal: AbortSignal) {
   const question = {
     title: '有人正在共享',
     content: '若继续共享，将中断别人的共享并开始您的共享',

@@ -2,7 +2,7 @@ import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
 import type { ShareAction } from '../../../host/protocol';
 
-/** Of another member's share whether the person watches it or has left it. */
+/** `watched` and `left` are for another member's share, `own` is for the user's. */
 export type ShareViewState = 'none' | 'watched' | 'own' | 'left';
 
 const STATES_OF_HOST: ShareViewState[] = ['none', 'watched', 'own', 'left'];
@@ -17,9 +17,9 @@ declare module '../../../core/navigation' {
   }
 }
 
-const look = { transition: 'panel', overlay: true } as const;
+const panel = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/MeetingShareAlert', () => import('./MeetingShareAlertPage'), { ...look, fromHost: alertFromHost }),
-  route('/MeetingShartStart', () => import('./MeetingShareStartPage'), look),
+  route('/MeetingShareAlert', () => import('./MeetingShareAlertPage'), { ...panel, fromHost: alertFromHost }),
+  route('/MeetingShartStart', () => import('./MeetingShareStartPage'), panel),
 ];

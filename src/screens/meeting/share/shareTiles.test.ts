@@ -9,7 +9,10 @@ test.each([
   ['own', 3, true, '停止共享'],
   ['left', 2, true, '回到共享 共享'],
   ['left', 2, false, '回到共享'],
-] as const)('share %s, right %i, host %s: %s', (shareState, priviledge, isHost, titles) => {
-  const tiles = shareTiles({ shareState, priviledge, isHost });
-  expect(tiles.map(({ title }) => title).join(' ')).toBe(titles);
-});
+] as const)(
+  'offers tiles for share state %s, privilege %i, host %s: %s',
+  (shareState, priviledge, isHost, titles) => {
+    const tiles = shareTiles({ shareState, priviledge, isHost });
+    expect(tiles.map(({ title }) => title).join(' ')).toBe(titles);
+  },
+);

@@ -3,7 +3,7 @@ import { inMeeting } from '../inMeeting';
 import { SheetButton } from './SheetButton';
 import { mayEndMeeting, waysToLeave } from './waysToLeave';
 
-/** Asks how the person wants to go. */
+/** Asks whether to leave the meeting, end it, or return from a group. */
 export default inMeeting<'/EndMeeting'>(({ page, meeting }) => {
   const mayEnd = mayEndMeeting(meeting.selfMember);
   const ways = waysToLeave({

@@ -26,7 +26,7 @@ function factsOf({ isLive = false, isCountDown }: MoreArguments, meeting: Meetin
   };
 }
 
-/** What can be done in a meeting besides what its toolbars hold. */
+/** The actions that have no button on the toolbars. */
 export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeMoreSet'> }) {
   const meeting = meetingManager.current.value;
   const { selfMember, groups } = meeting ?? {};

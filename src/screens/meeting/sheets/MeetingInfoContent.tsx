@@ -10,7 +10,7 @@ import styles from './MeetingInfoContent.module.css';
 const copyInvitation = (share_text: string | undefined) =>
   share_text ? copyText(share_text) : showNotice('复制失败,邀请信息为空', 'fail');
 
-/** What one tells others who want to come, and the way to the statistics. */
+/** The meeting's number, host and password, and a link to the statistics. */
 export default inMeeting<'/MeetingInfoContent'>(({ page, meeting }) => {
   const { theme, confid, password, share_text } = meeting.meetingInfo.value;
   const host = meeting.members.hostMember.value;

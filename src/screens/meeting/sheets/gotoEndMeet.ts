@@ -15,7 +15,7 @@ export function gotoEndMeet(controller: InRoomController) {
   });
 }
 
-/** Ends the main meeting with all its groups. */
+/** Ends the main meeting and all its groups. */
 async function end({ meeting }: InRoomController) {
   if (!mayEndMeeting(meeting.selfMember)) return showNotice('您无权结束会议', 'fail');
   const outcome = await whileBusy(meeting.endMeeting());

@@ -21,7 +21,7 @@ export interface MoreFacts {
   role: Role | undefined;
   isMainMeeting: boolean;
   groupState: GroupState | undefined;
-  /** The person belongs to one of the groups. */
+  /** Whether the user belongs to a group. */
   hasGroup: boolean;
   recording: RecordingState | undefined;
   isCountDown: boolean;
@@ -57,20 +57,20 @@ function groupTiles({ role, isMainMeeting, groupState, hasGroup }: MoreFacts): (
   ];
 }
 
-/** What the more sheet offers, from top to bottom. */
+/** Returns the tiles of the sheet 更多 from top to bottom. */
 export function moreTiles(facts: MoreFacts): MoreTile[] {
   const { isLive, role, isMainMeeting, recording = RecordingState.off, isCountDown, isPad } = facts;
   const settings: MoreTile = { title: '会议设置', icon: Settings, action: 'gotoSet' };
   if (isLive) return [settings];
-  const leads = isMainMeeting && (role === Role.host || role === Role.coHost);
-  const offered: (MoreTile | false)[] = [
-    leads && { title: '邀请', icon: UserPlus, action: 'gotoInvite' },
+  const isLeading = isMainMeeting && (role === Role.host || role === Role.coHost);
+  const tiles: (MoreTile | false)[] = [
+    isLeading && { title: '邀请', icon: UserPlus, action: 'gotoInvite' },
     { title: '消息', icon: MessageSquareMore, action: 'gotoChat' },
     ...groupTiles(facts),
-    ...((leads && RECORDING[recording]) || []),
+    ...((isLeading && RECORDING[recording]) || []),
     isPad && { title: '会议布局', icon: LayoutGrid, action: 'gotoMeetingLayout' },
     { title: isCountDown ? '正在倒计时' : '倒计时', icon: Timer, action: 'gotoCreateCountDown' },
     isMainMeeting && settings,
   ];
-  return offered.filter((tile): tile is MoreTile => Boolean(tile));
+  return tiles.filter((tile): tile is MoreTile => Boolean(tile));
 }

@@ -4,7 +4,7 @@ import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
 import type { MoreAction } from '../../../host/protocol';
 
-/** What the more sheet is told, by the room or the host; what is left out is as the running meeting has it. */
+/** The arguments of the sheet 更多, from the room or the host app. Missing ones are taken from the running meeting. */
 export interface MoreArguments {
   isLive?: boolean;
   role?: Role;
@@ -24,7 +24,7 @@ const moreFromHost = (given: unknown): MoreArguments => {
   };
 };
 
-/** Leaves the meeting, ends it, ends it with all its groups, or returns from a group. */
+/** Leave the meeting, end it, end it from within a group, or return from a group to the main meeting. */
 export type LeaveAction = 'leaveMeeting' | 'endingMeeting' | 'stopBo' | 'leaveBO';
 
 declare module '../../../core/navigation' {
@@ -35,10 +35,10 @@ declare module '../../../core/navigation' {
   }
 }
 
-const look = { transition: 'panel', overlay: true } as const;
+const panel = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/MeetingHomeMoreSet', () => import('./MeetingHomeMoreSet'), { ...look, fromHost: moreFromHost }),
-  route('/MeetingInfoContent', () => import('./MeetingInfoContent'), look),
-  route('/EndMeeting', () => import('./EndMeetingContent'), look),
+  route('/MeetingHomeMoreSet', () => import('./MeetingHomeMoreSet'), { ...panel, fromHost: moreFromHost }),
+  route('/MeetingInfoContent', () => import('./MeetingInfoContent'), panel),
+  route('/EndMeeting', () => import('./EndMeetingContent'), panel),
 ];

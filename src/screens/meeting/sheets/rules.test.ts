@@ -24,20 +24,28 @@ test.each<[string, MoreFacts, string]>([
   ['a host', host, '邀请 消息 创建分组 录制 倒计时 会议设置'],
   ['a co-host', coHost, '邀请 消息 录制 倒计时 会议设置'],
   [
-    'groups are there',
+    'a host with groups that are not started',
     { ...host, groupState: GroupState.created },
     '邀请 消息 分组 重新分组 录制 倒计时 会议设置',
   ],
   ['a member of a group', { ...attendee, ...running }, '消息 分组讨论中 加入分组讨论 倒计时 会议设置'],
-  ['a host, groups talk', { ...host, ...running }, '邀请 消息 分组讨论中 录制 倒计时 会议设置'],
+  ['a host while groups run', { ...host, ...running }, '邀请 消息 分组讨论中 录制 倒计时 会议设置'],
   ['a host in a group', { ...host, ...running, isMainMeeting: false }, '消息 分组讨论中 倒计时'],
   ['a member in a group', { ...attendee, ...running, isMainMeeting: false }, '消息 分组讨论中 倒计时'],
-  ['recorded', { ...coHost, recording: RecordingState.on }, '邀请 消息 暂停录制 停止录制 倒计时 会议设置'],
-  ['paused', { ...coHost, recording: RecordingState.paused }, '邀请 消息 继续录制 停止录制 倒计时 会议设置'],
-  ['an unknown state', { ...coHost, recording: 3 as RecordingState }, '邀请 消息 倒计时 会议设置'],
-  ['a count-down', { ...attendee, isCountDown: true }, '消息 正在倒计时 会议设置'],
+  [
+    'during a recording',
+    { ...coHost, recording: RecordingState.on },
+    '邀请 消息 暂停录制 停止录制 倒计时 会议设置',
+  ],
+  [
+    'while the recording is paused',
+    { ...coHost, recording: RecordingState.paused },
+    '邀请 消息 继续录制 停止录制 倒计时 会议设置',
+  ],
+  ['an unknown recording state', { ...coHost, recording: 3 as RecordingState }, '邀请 消息 倒计时 会议设置'],
+  ['during a count-down', { ...attendee, isCountDown: true }, '消息 正在倒计时 会议设置'],
   ['a webinar', { ...host, isLive: true }, '会议设置'],
-])('the more sheet: %s', (_, facts, titles) => {
+])('offers actions in 更多: %s', (_, facts, titles) => {
   expect(
     moreTiles(facts)
       .map(({ title }) => title)
@@ -51,6 +59,6 @@ test.each([
   [{ isHost: true, isMainMeeting: false, mayReturn: false }, ['leaveMeeting', 'stopBo', 'leaveBO']],
   [{ isHost: false, isMainMeeting: false, mayReturn: true }, ['leaveMeeting', 'leaveBO']],
   [{ isHost: false, isMainMeeting: false, mayReturn: false }, ['leaveMeeting']],
-])('ways to leave: %j', (facts, actions) => {
+])('offers ways to leave: %j', (facts, actions) => {
   expect(waysToLeave(facts).map(({ action }) => action)).toEqual(actions);
 });

@@ -1,25 +1,25 @@
 import type { LeaveAction } from './routes';
 
-/** Who may end a meeting for everybody, and all its groups with it. */
+/** Whether a member may end the meeting for everyone, including its groups. */
 export const mayEndMeeting = ({ isHost }: { isHost: boolean }) => isHost;
 
 interface Facts {
   isHost: boolean;
   isMainMeeting: boolean;
-  /** Members of a group may return to the main meeting by themselves. */
+  /** Whether members of a group may return to the main meeting at any time. */
   mayReturn: boolean;
 }
 
-interface Way {
+interface LeaveOption {
   title: string;
   action: LeaveAction;
   isRed?: boolean;
 }
 
-export function waysToLeave(facts: Facts): Way[] {
+export function waysToLeave(facts: Facts): LeaveOption[] {
   const { isHost, isMainMeeting, mayReturn } = facts;
   const mayEnd = mayEndMeeting(facts);
-  const ways: Way[] = [{ title: '离开会议', action: 'leaveMeeting' }];
+  const ways: LeaveOption[] = [{ title: '离开会议', action: 'leaveMeeting' }];
   if (mayEnd && isMainMeeting) ways.push({ title: '结束会议', action: 'endingMeeting', isRed: true });
   if (isMainMeeting) return ways;
   if (mayEnd) ways.push({ title: '结束全部会议', action: 'stopBo' });

@@ -57,9 +57,9 @@ function Overview({ model }: Props) {
   );
 }
 
-function Figures({ model, title, stream }: Props & { title: string; stream: Stream }) {
+function StreamFigures({ model, title, stream }: Props & { title: string; stream: Stream }) {
   const { bitrate, latency, jitter, max_loss, resolution, frame_rate } = model.figures(stream);
-  const hasPicture = !stream.startsWith('audio');
+  const isVideo = !stream.startsWith('audio');
   return (
     <RowSection
       title={title}
@@ -68,14 +68,14 @@ function Figures({ model, title, stream }: Props & { title: string; stream: Stre
         { title: '延迟', rightTitle: latency },
         { title: '抖动', rightTitle: jitter },
         { title: '最大丢失', rightTitle: max_loss },
-        hasPicture && { title: '分辨率', rightTitle: resolution },
-        hasPicture && { title: '帧率', rightTitle: frame_rate },
+        isVideo && { title: '分辨率', rightTitle: resolution },
+        isVideo && { title: '帧率', rightTitle: frame_rate },
       ]}
     />
   );
 }
 
-/** How well sound and pictures come and go, and what the application uses of the device. */
+/** The quality of audio, video and share, and the application's use of CPU and memory. */
 export default inMeeting<'/MeetingStatisticsContent'>(({ page, meeting }) => {
   const [model] = useState(() => new MeetingStatisticsViewModel(meeting.quality, page.signal));
   const { kind } = model;
@@ -89,8 +89,8 @@ export default inMeeting<'/MeetingStatisticsContent'>(({ page, meeting }) => {
       <SegmentBar items={TABS} selectedIndex={model.selected.value} onSelect={model.changeSwitchIndex} />
       {kind ? (
         <div key={kind}>
-          <Figures model={model} title="接收" stream={`${kind}_input`} />
-          <Figures model={model} title="发送" stream={`${kind}_output`} />
+          <StreamFigures model={model} title="接收" stream={`${kind}_input`} />
+          <StreamFigures model={model} title="发送" stream={`${kind}_output`} />
         </div>
       ) : (
         <Overview model={model} />

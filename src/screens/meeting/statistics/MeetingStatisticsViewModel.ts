@@ -5,18 +5,18 @@ import { clock } from '../../../core/clock';
 import type { Quality, Stream } from '../../../meeting/Quality';
 import { unmeasured } from '../../../meeting/rules/quality';
 
-const PERIOD = 3000;
-/** Processor and memory are asked for less often. */
-const USAGE_EVERY = 4;
+const PERIOD_MS = 3000;
+/** CPU and memory are measured only in every fourth period. */
+const PERIODS_PER_USAGE = 4;
 
 const MEDIA = ['audio', 'video', 'screen_share'] as const;
 export type Media = (typeof MEDIA)[number];
 
 const streams = (kind: Media): [received: Stream, sent: Stream] => [`${kind}_input`, `${kind}_output`];
 
-/** Measures what the chosen tab shows, as long as the page is open. */
+/** Measures the values of the selected tab while the page is open. */
 export class MeetingStatisticsViewModel {
-  /** 0 is the overview, then one for each kind of media. */
+  /** 0 is the overview, then follow the values of `MEDIA`. */
   readonly selected = signal(0);
   readonly usage = signal(CpuUsage.read({ meeting_avg_usage: '0.00 %' }));
   readonly #figures = new Map(MEDIA.flatMap(streams).map((stream) => [stream, signal(unmeasured)]));
@@ -27,7 +27,7 @@ export class MeetingStatisticsViewModel {
     private readonly abortSignal: AbortSignal,
   ) {
     void this.#measure();
-    clock.every(PERIOD, () => this.#tick(), abortSignal);
+    clock.every(PERIOD_MS, () => this.#tick(), abortSignal);
   }
 
   get kind(): Media | undefined {
@@ -43,7 +43,7 @@ export class MeetingStatisticsViewModel {
 
   #tick() {
     this.#ticks++;
-    if (this.kind || this.#ticks % USAGE_EVERY === 0) void this.#measure();
+    if (this.kind || this.#ticks % PERIODS_PER_USAGE === 0) void this.#measure();
   }
 
   async #measure() {

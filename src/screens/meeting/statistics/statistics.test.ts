@@ -13,30 +13,30 @@ beforeEach(() => {
 });
 afterEach(() => clock.use());
 
-test('only what is shown is measured, and nothing once the page has closed', async () => {
-  const asked: string[] = [];
+test('measures only the selected tab, and stops when the page closes', async () => {
+  const measured: string[] = [];
   const quality = {
     measure: async (stream: Stream) => {
-      asked.push(stream);
-      return { ...unmeasured, bitrate: `${asked.length} Kbps` };
+      measured.push(stream);
+      return { ...unmeasured, bitrate: `${measured.length} Kbps` };
     },
     measureCpu: async () => {
-      asked.push('cpu');
+      measured.push('cpu');
       return CpuUsage.read({ meeting_avg_usage: '12.50 %' });
     },
   };
   const abortController = new AbortController();
   const model = new MeetingStatisticsViewModel(quality, abortController.signal);
   await time.advance(12_000);
-  expect(asked.splice(0)).toEqual(['cpu', 'cpu']);
+  expect(measured.splice(0)).toEqual(['cpu', 'cpu']);
   model.changeSwitchIndex(2);
   await time.advance(3000);
-  expect(asked).toEqual(['video_input', 'video_output', 'video_input', 'video_output']);
+  expect(measured).toEqual(['video_input', 'video_output', 'video_input', 'video_output']);
   expect(model.figures('video_output').bitrate).toBe('4 Kbps');
   expect(model.figures('audio_input').bitrate).toBe('-');
   abortController.abort();
   await time.advance(30_000);
-  expect(asked.length).toBe(4);
+  expect(measured.length).toBe(4);
 });
 
 test.each([
@@ -48,4 +48,4 @@ test.each([
   [524_288, '524 MB'],
   [999_999, '1000 MB'],
   [1_000_000, '1 GB'],
-])('%d kilobytes are %s', (kilobytes, text) => expect(formatBytesForAndroid(kilobytes)).toBe(text));
+])('formats %d KB as %s', (kilobytes, text) => expect(formatBytesForAndroid(kilobytes)).toBe(text));

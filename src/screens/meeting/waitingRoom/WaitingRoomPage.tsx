@@ -8,12 +8,12 @@ import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import styles from './WaitingRoomPage.module.css';
 import { WaitingRoomViewModel } from './WaitingRoomViewModel';
 
-/** Where people wait until the host lets them in. */
+/** Shown until the host admits the user. */
 export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }) {
   const { meeting } = page.args;
   const [model] = useState(() => new WaitingRoomViewModel(meeting, page.signal));
   const leave = () => meeting.leaveMeeting();
-  // A step back that was meant for the room, or for the chat, doesn't lead out of the meeting.
+  // Back may have been meant for the room or the chat that was open a moment ago. Then the user doesn't leave.
   page.onBack = () => {
     if (!isUnseen()) leave();
     return true;

@@ -4,19 +4,19 @@ import { Attempts } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import type { Meeting } from '../../../meeting/Meeting';
 
-const SHOWN_FOR = 5000;
+const MESSAGE_DURATION_MS = 5000;
 
-/** What the host writes to those who wait: shown for a while, and marked until it was read. */
+/** The latest message of the host, shown for 5 s, and whether there are unread ones. */
 export class WaitingRoomViewModel {
   readonly bubble = signal<ChatDataModel>();
   readonly isUnread = signal(false);
-  readonly #shown: Attempts;
+  readonly #timer: Attempts;
 
   constructor(
     private readonly meeting: Pick<Meeting, 'events' | 'selfMember'>,
     abortSignal: AbortSignal,
   ) {
-    this.#shown = new Attempts(abortSignal);
+    this.#timer = new Attempts(abortSignal);
     meeting.events.on('ReceiveChat', (message) => this.#receive(message), abortSignal);
   }
 
@@ -28,6 +28,6 @@ export class WaitingRoomViewModel {
     const hide = () => {
       this.bubble.value = undefined;
     };
-    clock.after(SHOWN_FOR, hide, this.#shown.next());
+    clock.after(MESSAGE_DURATION_MS, hide, this.#timer.next());
   }
 }

@@ -17,22 +17,22 @@ import {
   ToolSetting,
 } from './choices';
 
-/** From this API level on the host application lays its own toolbar over a board. */
-const HOST_TOOLBAR = 27;
+/** From this API level on, the host app shows its own toolbar above a whiteboard. */
+const HOST_TOOLBAR_API_LEVEL = 27;
 
-/** A board and what is chosen on its toolbar: the own one, or the transparent one over what somebody shares. */
+/** A whiteboard and the settings of its toolbar: the user's own one, or a transparent one above another member's share. */
 export abstract class Artboard {
   readonly page: BoardPage;
   readonly penColor = new ToolSetting<ToolPenColor>('color_red', (name) =>
     this.page.call('setPaintColor', penColors[name].colour),
   );
   readonly toolType = new ToolSetting<DrawingTool>('pencil', (name) =>
-    this.page.call('setDrawingTool', drawingTools[name].word),
+    this.page.call('setDrawingTool', drawingTools[name].pageName),
   );
   readonly penWidth = new ToolSetting<ToolPenWidth>('width_1', (name) =>
     this.page.call('setOptions', JSON.stringify(penWidths[name], ['strokeWidth'])),
   );
-  readonly showsToolbar = signal(!(Number(systemInfoModel.value?.cosversion) >= HOST_TOOLBAR));
+  readonly showsToolbar = signal(!(Number(systemInfoModel.value?.cosversion) >= HOST_TOOLBAR_API_LEVEL));
 
   constructor(
     readonly meeting: Meeting,
@@ -40,15 +40,15 @@ export abstract class Artboard {
   ) {
     this.page = new BoardPage(abortSignal);
     const { events } = this.page;
-    events.on('ready', () => this.handOver(), abortSignal);
+    events.on('ready', () => this.sendToPage(), abortSignal);
     events.on('failed', () => void showNotice('白板加载失败', 'fail'), abortSignal);
     events.on('message', (text) => void this.relay(text), abortSignal);
     meeting.events.on('WhiteboardChange', (text) => this.receive(text), abortSignal);
   }
 
-  /** A new page learns of every choice. */
-  protected handOver() {
-    for (const choice of [this.penColor, this.toolType, this.penWidth]) choice.handOver();
+  /** Sends all settings to a page that has just loaded. */
+  protected sendToPage() {
+    for (const setting of [this.penColor, this.toolType, this.penWidth]) setting.sendToPage();
   }
 
   pick(tool: DrawingToolType) {
@@ -64,14 +64,14 @@ export abstract class Artboard {
     void showNotice(isSaved ? '保存成功' : '保存失败', isSaved ? 'complete' : 'fail');
   }
 
-  /** Somebody else has drawn, or changed what was drawn here. */
+  /** Shows a change by another member on the page. */
   protected receive(text: string) {
     this.page.call('changeObject', text);
   }
 
-  /** Tells others of what happened on the page. */
+  /** Sends a change on the page to other members. */
   protected abstract relay(text: string): unknown;
   protected abstract picture(): Promise<Blob | undefined>;
-  /** The person wants to be done with the board. */
+  /** Called when the user closes the whiteboard. */
   abstract endShare(): void;
 }

@@ -6,82 +6,82 @@ import { BoardPage } from './BoardPage';
 
 afterEach(() => clock.use());
 
-/** A board whose page answers each request for a picture as it is told to. */
-function aFilm(isSeen = true) {
+/** A capture of a page that responds to frame requests as `answer` says. */
+function startCapture(isSeen = true) {
   const time = new TestTime();
   const abortController = new AbortController();
   const page = new BoardPage(abortController.signal);
-  const film = new BoardCapture(page, abortController.signal);
-  const heard: string[] = [];
-  film.events.on('begins', () => heard.push('begins'));
-  film.events.on('breaksOff', () => heard.push('breaksOff'));
-  page.events.on('failed', () => heard.push('failed'));
-  const drawn = document.createElement('canvas');
-  const show = async () => page.events.emit('frame', await createImageBitmap(drawn));
-  let asked = 0;
-  let answer: () => unknown = isSeen ? show : () => page.events.emit('frame', undefined);
+  const capture = new BoardCapture(page, abortController.signal);
+  const reported: string[] = [];
+  capture.events.on('started', () => reported.push('started'));
+  capture.events.on('interrupted', () => reported.push('interrupted'));
+  page.events.on('failed', () => reported.push('failed'));
+  const canvas = document.createElement('canvas');
+  const sendFrame = async () => page.events.emit('frame', await createImageBitmap(canvas));
+  let requests = 0;
+  let answer: () => unknown = isSeen ? sendFrame : () => page.events.emit('frame', undefined);
   page.call = () => {
-    asked++;
+    requests++;
     void answer();
   };
   page.state.value = 'ready';
   page.events.emit('ready');
   return {
     page,
-    film,
+    capture,
     abortController,
-    heard,
-    show,
+    reported,
+    sendFrame,
     answer: (next: () => unknown) => {
       answer = next;
     },
-    asked: () => asked,
-    /** Lets seconds pass, and answers how many pictures were asked for. */
-    async pass(seconds: number) {
-      asked = 0;
-      for (let pass = 0; pass < seconds * 5; pass++) {
+    requests: () => requests,
+    /** Advances the time and returns the number of frame requests. */
+    async waitSeconds(seconds: number) {
+      requests = 0;
+      for (let waitSeconds = 0; waitSeconds < seconds * 5; waitSeconds++) {
         await time.advance(200);
         await new Promise((done) => setTimeout(done));
       }
-      return asked;
+      return requests;
     },
   };
 }
 
-test('a film asks for a picture as soon as the board changes, for some more after it, and then each second', async () => {
-  const { page, film, abortController, heard, pass, asked } = aFilm();
-  await pass(2);
-  expect(heard).toEqual(['begins']);
-  expect(film.track().readyState).toBe('live');
-  expect(await pass(3)).toBe(3);
-  const before = asked();
+test('requests a frame when the board changes, two more soon after, and then one per second', async () => {
+  const { page, capture, abortController, reported, waitSeconds, requests } = startCapture();
+  await waitSeconds(2);
+  expect(reported).toEqual(['started']);
+  expect(capture.track().readyState).toBe('live');
+  expect(await waitSeconds(3)).toBe(3);
+  const before = requests();
   page.events.emit('change');
   page.events.emit('change');
-  expect(asked()).toBe(before + 1);
-  expect(await pass(1)).toBe(3);
+  expect(requests()).toBe(before + 1);
+  expect(await waitSeconds(1)).toBe(3);
   abortController.abort();
-  expect(await pass(2)).toBe(0);
+  expect(await waitSeconds(2)).toBe(0);
 });
 
-test('a film goes on after pictures that fail, never come or come late, and tells when there are none', async () => {
-  const { page, heard, show, answer, pass } = aFilm();
-  await pass(1);
+test('continues after failed, lost or late frames, and reports when there are none for 5 s', async () => {
+  const { page, reported, sendFrame, answer, waitSeconds } = startCapture();
+  await waitSeconds(1);
   answer(() => page.events.emit('frame', undefined));
   page.events.emit('change');
-  expect(await pass(2)).toBe(10);
+  expect(await waitSeconds(2)).toBe(10);
   answer(() => {});
-  expect(await pass(2)).toBe(2);
-  await show();
-  await pass(4);
-  expect(heard).toEqual(['begins']);
-  await pass(9);
-  expect(heard).toEqual(['begins', 'breaksOff']);
+  expect(await waitSeconds(2)).toBe(2);
+  await sendFrame();
+  await waitSeconds(4);
+  expect(reported).toEqual(['started']);
+  await waitSeconds(9);
+  expect(reported).toEqual(['started', 'interrupted']);
 });
 
-test('a board of which no picture ever comes has failed', async () => {
-  const { heard, pass } = aFilm(false);
-  await pass(4);
-  expect(heard).toEqual([]);
-  await pass(2);
-  expect(heard).toEqual(['failed']);
+test('reports a failed board if it never delivers a frame', async () => {
+  const { reported, waitSeconds } = startCapture(false);
+  await waitSeconds(4);
+  expect(reported).toEqual([]);
+  await waitSeconds(2);
+  expect(reported).toEqual(['failed']);
 });

@@ -2,25 +2,25 @@ import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
 import type { BoardPage } from './BoardPage';
 
-/** Between two passes, in which a picture is shown again and what is still due asked for. */
-const PASS_MS = 200;
-/** After a change the page may still be painting. */
-const PICTURES_OF_CHANGE = 3;
-/** Passes after which a picture is asked for in any case: what fades away changes without a word. */
-const MAX_PASSES_WITHOUT_REQUEST = 5;
-/** Passes without any picture after which people have to know. */
-const MAX_PASSES_WITHOUT_PICTURE = 25;
+/** The interval in which the last frame is drawn again, and new ones are requested if needed. */
+const INTERVAL_MS = 200;
+/** Several, because the page may still be drawing the change. */
+const FRAMES_PER_CHANGE = 3;
+/** After so many intervals a frame is requested in any case, because the page doesn't report that a laser pointer fades. */
+const MAX_INTERVALS_WITHOUT_REQUEST = 5;
+/** After so many intervals without a frame, the share counts as interrupted. */
+const MAX_INTERVALS_WITHOUT_FRAME = 25;
 
-/** The board as a video, from its first page until the end of its `abortSignal`. */
+/** Captures the whiteboard's page as a video track, until `abortSignal` ends. */
 export class BoardCapture {
-  /** `begins`: the first picture is there; `breaksOff`: no other has come for a while. */
-  readonly events = new Events<{ begins: undefined; breaksOff: undefined }>();
+  /** `started`: the first frame has arrived. `interrupted`: no frame has arrived for 5 s. */
+  readonly events = new Events<{ started: undefined; interrupted: undefined }>();
   #canvas?: HTMLCanvasElement;
-  #picture?: ImageBitmap;
-  #due = PICTURES_OF_CHANGE;
-  #isAnswered = true;
-  #sinceAsked = 0;
-  #sincePicture = 0;
+  #frame?: ImageBitmap;
+  #framesNeeded = FRAMES_PER_CHANGE;
+  #hasResponse = true;
+  #intervalsSinceRequest = 0;
+  #intervalsSinceFrame = 0;
 
   constructor(
     private readonly page: BoardPage,
@@ -29,72 +29,76 @@ export class BoardCapture {
     page.events.on(
       'change',
       () => {
-        this.#expect(PICTURES_OF_CHANGE);
-        if (this.#isAnswered) this.#ask();
+        this.#needFrames(FRAMES_PER_CHANGE);
+        if (this.#hasResponse) this.#requestFrame();
       },
       abortSignal,
     );
-    page.events.on('frame', (picture) => this.#take(picture), abortSignal);
+    page.events.on('frame', (frame) => this.#receiveFrame(frame), abortSignal);
     page.events.on(
       'ready',
       () => {
-        this.#expect(PICTURES_OF_CHANGE);
-        this.#ask();
+        this.#needFrames(FRAMES_PER_CHANGE);
+        this.#requestFrame();
       },
       abortSignal,
     );
-    clock.every(PASS_MS, () => this.#pass(), abortSignal);
+    clock.every(INTERVAL_MS, () => this.#tick(), abortSignal);
   }
 
-  /** A new one for each share: a broken connection ends the track. */
+  /** Returns a new track. Each share needs one, because a lost connection ends the track. */
   track(): MediaStreamTrack {
     const [track] = this.#canvas!.captureStream().getVideoTracks() as [MediaStreamTrack];
     track.contentHint = 'detail';
     return track;
   }
 
-  #expect(pictures: number) {
-    this.#due = Math.max(this.#due, pictures);
+  #needFrames(count: number) {
+    this.#framesNeeded = Math.max(this.#framesNeeded, count);
   }
 
-  #pass() {
-    this.#show();
+  #tick() {
+    this.#draw();
     if (this.page.state.value !== 'ready') return;
-    this.#sinceAsked++;
-    this.#sincePicture++;
-    if (this.#sincePicture === MAX_PASSES_WITHOUT_PICTURE) {
-      if (this.#picture) this.events.emit('breaksOff');
+    this.#intervalsSinceRequest++;
+    this.#intervalsSinceFrame++;
+    if (this.#intervalsSinceFrame === MAX_INTERVALS_WITHOUT_FRAME) {
+      if (this.#frame) this.events.emit('interrupted');
       else this.page.events.emit('failed');
     }
-    if ((this.#isAnswered && this.#due > 0) || this.#sinceAsked >= MAX_PASSES_WITHOUT_REQUEST) this.#ask();
+    if (
+      (this.#hasResponse && this.#framesNeeded > 0) ||
+      this.#intervalsSinceRequest >= MAX_INTERVALS_WITHOUT_REQUEST
+    )
+      this.#requestFrame();
   }
 
-  #ask() {
-    this.#due--;
-    this.#isAnswered = false;
-    this.#sinceAsked = 0;
+  #requestFrame() {
+    this.#framesNeeded--;
+    this.#hasResponse = false;
+    this.#intervalsSinceRequest = 0;
     this.page.call('frame');
   }
 
-  /** Late ones count as well: a slow device has no others. */
-  #take(picture?: ImageBitmap) {
-    this.#isAnswered = true;
-    if (!picture) return this.#expect(1);
-    this.#sincePicture = 0;
-    const isFirst = !this.#picture;
-    this.#picture?.close();
-    this.#picture = picture;
-    this.#show();
-    if (isFirst) this.events.emit('begins');
+  /** Handles a frame, or a failed request if it is `undefined`. Late frames count, too, because a slow device has no others. */
+  #receiveFrame(frame?: ImageBitmap) {
+    this.#hasResponse = true;
+    if (!frame) return this.#needFrames(1);
+    this.#intervalsSinceFrame = 0;
+    const isFirst = !this.#frame;
+    this.#frame?.close();
+    this.#frame = frame;
+    this.#draw();
+    if (isFirst) this.events.emit('started');
   }
 
-  /** Also the same once more: who comes later has seen none. */
-  #show() {
-    if (!this.#picture) return;
-    const { width, height } = this.#picture;
+  /** Draws the last frame. Repeating it lets viewers who join later see it. */
+  #draw() {
+    if (!this.#frame) return;
+    const { width, height } = this.#frame;
     this.#canvas ??= document.createElement('canvas');
     if (this.#canvas.width !== width || this.#canvas.height !== height)
       Object.assign(this.#canvas, { width, height });
-    this.#canvas.getContext('2d')?.drawImage(this.#picture, 0, 0);
+    this.#canvas.getContext('2d')?.drawImage(this.#frame, 0, 0);
   }
 }

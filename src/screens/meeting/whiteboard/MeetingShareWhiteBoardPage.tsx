@@ -8,7 +8,7 @@ import { bgColors } from './choices';
 import styles from './MeetingShareWhiteBoardPage.module.css';
 import { BACKGROUNDS, type BoardBackground } from './routes';
 
-/** Asks for the background of a new board. */
+/** Chooses the background of a new whiteboard. */
 export default function MeetingShareWhiteBoardPage({ page }: { page: Page<'/MeetingShareWhiteBoard'> }) {
   const chosen = useSignal<BoardBackground>('0');
   return (

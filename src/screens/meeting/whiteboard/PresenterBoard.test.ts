@@ -10,7 +10,7 @@ import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { respond, success } from '../../../meeting/service.testing';
 import { aMeeting } from '../../../meeting/testing';
 import { hostAppShowsBoard } from '../room/cards/cardHandOver';
-import { handToHost } from './hostToolbar';
+import { connectHostToolbar } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
 
 beforeEach(() => {
@@ -18,16 +18,16 @@ beforeEach(() => {
   navigation.show('/InMeeting', () => null);
 });
 
-/** A green board, on a page that remembers how it was called. */
-function aBoard() {
+/** Opens a green board. `called` returns the calls to its page since the last time. */
+function openBoard() {
   const meeting = aMeeting({ mem: { memid: 'me' } });
   meeting.members.add([{ memid: 'me' }]);
-  const asked: boolean[] = [];
+  const requests: boolean[] = [];
   Object.assign(meeting.share, {
     startImageSharing: async () => true,
     viewersEditAnnotation: async (isAllowed: boolean) => {
-      asked.push(isAllowed);
-      return asked.length === 1 ? failed({ result: '1', msg: '' }) : ok({ result: 0 });
+      requests.push(isAllowed);
+      return requests.length === 1 ? failed({ result: '1', msg: '' }) : ok({ result: 0 });
     },
   });
   const board = new PresenterBoard(meeting, new Page('/ShareWhiteboardPage', '2', 'none', false));
@@ -36,18 +36,18 @@ function aBoard() {
     if (name !== 'frame') calls.push(`${name} ${text}`);
   };
   board.page.events.emit('ready');
-  return { meeting, board, asked, called: () => calls.splice(0) };
+  return { meeting, board, requests, called: () => calls.splice(0) };
 }
 
-test('a page follows each pick on the toolbar of the host, and a new page learns of all that is chosen', async () => {
-  const { board, called } = aBoard();
+test("sends each setting of the host app's toolbar to the page, and all of them after a reload", async () => {
+  const { board, called } = openBoard();
   expect(called()).toEqual([
     'setPaintColor rgba(255,0,0,1)',
     'setDrawingTool pencil',
     'setOptions {"strokeWidth":2}',
     'setBackgroundColor #235A4A',
   ]);
-  handToHost(board);
+  connectHostToolbar(board);
   expect(hostAppShowsBoard.value).toBe(true);
   for (const [method, value] of [
     ['toolStyleChange', 'rectFiller'],
@@ -84,22 +84,22 @@ test('a page follows each pick on the toolbar of the host, and a new page learns
   expect(hostAppShowsBoard.value).toBe(false);
 });
 
-test('a host without a toolbar of its own leaves people that of the application', async () => {
-  const { board } = aBoard();
+test('shows its own toolbar if the host app has none', async () => {
+  const { board } = openBoard();
   board.showsToolbar.value = false;
-  handToHost(board);
+  connectHostToolbar(board);
   await expect.poll(() => board.showsToolbar.value).toBe(true);
   board.opened.close();
 });
 
-test('viewers draw while they may; what was refused is not shown as allowed, and each new share asks anew', async () => {
-  const { meeting, board, asked, called } = aBoard();
+test('lets viewers draw only after the service has accepted that, and requests it for each new share', async () => {
+  const { meeting, board, requests, called } = openBoard();
   const change = (values: object) => meeting.members.update([{ memid: 'me', ...values }]);
   const draw = () => meeting.events.emit('WhiteboardChange', '{}');
   called();
 
   void board.letViewersEdit(true);
-  expect([asked, board.viewersCanEdit.value]).toEqual([[], true]);
+  expect([requests, board.viewersCanEdit.value]).toEqual([[], true]);
   change({ share_status: 1 });
   await expect.poll(() => board.viewersCanEdit.value).toBe(false);
   draw();
@@ -111,13 +111,13 @@ test('viewers draw while they may; what was refused is not shown as allowed, and
 
   change({ share_status: 0, is_allow_whiteboard_change: 0 });
   change({ share_status: 1 });
-  expect(asked).toEqual([true, true, true]);
+  expect(requests).toEqual([true, true, true]);
 });
 
 test('sends a viewer who keeps reopening their board one answer at a time, and none after the share', async () => {
   AppConfig.api = 'http://localhost';
   const time = new TestTime();
-  const { meeting, board, called } = aBoard();
+  const { meeting, board, called } = openBoard();
   meeting.members.update([{ memid: 'me', is_allow_whiteboard_change: 1 }]);
   called();
   respond({});

@@ -3,29 +3,31 @@ import { onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
-import { mayStop, mayTakeOver } from '../share/gotoShare';
+import { confirmStop, confirmTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
 import { authorsOf, openedBy } from './authorsOf';
 import { BoardCapture } from './BoardCapture';
 import { bgColors, keysOf, type ToolBgColor, ToolSetting } from './choices';
 
-/** The page has answered a viewer by then. */
-const ANSWER_MS = 1000;
+/** The page has responded to a viewer after this time. */
+const RESPONSE_MS = 1000;
 
-/** The board that the person shares. Board and share end together. */
+/** The whiteboard that the user shares. The board and the share end together. */
 export class PresenterBoard extends Artboard {
   readonly bgColor: ToolSetting<ToolBgColor>;
-  /** Nobody else sees it yet. */
+  /** Whether the share hasn't started yet. */
   readonly isStarting = signal(true);
   readonly #isShared = computed(() => this.meeting.selfMember.share_status === 1);
   readonly #isAllowed = computed(() => this.meeting.selfMember.is_allow_whiteboard_change === 1);
-  /** What the person has chosen, and whether the service still has to agree. */
-  readonly #wish = signal(false);
-  readonly #isAsking = signal(false);
+  /** The user's choice whether viewers may draw, and whether the service hasn't responded to it yet. */
+  readonly #mayViewersDraw = signal(false);
+  readonly #isRequesting = signal(false);
   /** The latest answer to each viewer who has opened their board, and the viewers who wait for another one. */
   readonly #answers = new Map<string, Promise<void>>();
   readonly #waitingViewers = new Set<string>();
-  readonly viewersCanEdit = computed(() => (this.#isAsking.value ? this.#wish : this.#isAllowed).value);
+  readonly viewersCanEdit = computed(
+    () => (this.#isRequesting.value ? this.#mayViewersDraw : this.#isAllowed).value,
+  );
 
   constructor(
     meeting: Meeting,
@@ -41,54 +43,58 @@ export class PresenterBoard extends Artboard {
     };
     onAbort(this.abortSignal, () => void meeting.share.stopSharing());
     this.page.events.on('failed', () => opened.close(), this.abortSignal);
-    const film = new BoardCapture(this.page, this.abortSignal);
-    film.events.on('begins', () => void this.#share(film));
-    film.events.on('breaksOff', () => meeting.tell('共享已中断，请重新共享', 'fail'));
-    /** The right ends with each share, also when the network has cut it off. */
+    const boardCapture = new BoardCapture(this.page, this.abortSignal);
+    boardCapture.events.on('started', () => void this.#share(boardCapture));
+    boardCapture.events.on('interrupted', () => meeting.tell('共享已中断，请重新共享', 'fail'));
+    // each share begins without that right, also after a reconnect
     onAbort(
       this.abortSignal,
-      whileTrue(this.#isShared, () => this.#wish.value && void this.#askForWish()),
+      whileTrue(this.#isShared, () => this.#mayViewersDraw.value && void this.#requestDrawingRight()),
     );
   }
 
-  protected override handOver() {
-    super.handOver();
-    this.bgColor.handOver();
+  protected override sendToPage() {
+    super.sendToPage();
+    this.bgColor.sendToPage();
   }
 
-  async #share(film: BoardCapture) {
+  async #share(boardCapture: BoardCapture) {
     const capture = async (wanted: AbortSignal) => {
       onAbort(wanted, () => this.opened.close());
-      return film.track();
+      return boardCapture.track();
     };
-    const isShared = await this.meeting.share.startImageSharing(() => mayTakeOver(this.abortSignal), capture);
+    const isShared = await this.meeting.share.startImageSharing(
+      () => confirmTakeOver(this.abortSignal),
+      capture,
+    );
     this.isStarting.value = false;
     if (!isShared) this.opened.close();
   }
 
   async letViewersEdit(isAllowed: boolean) {
-    this.#wish.value = isAllowed;
-    this.#isAsking.value = true;
+    this.#mayViewersDraw.value = isAllowed;
+    this.#isRequesting.value = true;
     if (!this.#isShared.value) return;
-    const outcome = await this.#askForWish();
+    const outcome = await this.#requestDrawingRight();
     if (outcome.ok) this.meeting.tell('操作成功', 'complete');
     else this.meeting.tell(outcome.error.msg, 'fail');
   }
 
-  async #askForWish() {
-    const wish = this.#wish.value;
+  async #requestDrawingRight() {
+    const mayDraw = this.#mayViewersDraw.value;
     const { share, members, selfMember } = this.meeting;
-    const outcome = await share.viewersEditAnnotation(wish);
-    if (wish !== this.#wish.value) return outcome;
-    // The service tells the viewers, and not surely who has asked.
-    if (outcome.ok) members.update([{ memid: selfMember.memid, is_allow_whiteboard_change: Number(wish) }]);
-    else this.#wish.value = this.#isAllowed.value;
-    this.#isAsking.value = false;
+    const outcome = await share.viewersEditAnnotation(mayDraw);
+    if (mayDraw !== this.#mayViewersDraw.value) return outcome;
+    // the service pushes this to the viewers, but perhaps not to the sharer
+    if (outcome.ok)
+      members.update([{ memid: selfMember.memid, is_allow_whiteboard_change: Number(mayDraw) }]);
+    else this.#mayViewersDraw.value = this.#isAllowed.value;
+    this.#isRequesting.value = false;
     return outcome;
   }
 
   async endShare() {
-    if (await mayStop(this.abortSignal)) this.opened.close();
+    if (await confirmStop(this.abortSignal)) this.opened.close();
   }
 
   protected override receive(text: string) {
@@ -109,10 +115,10 @@ export class PresenterBoard extends Artboard {
     this.#waitingViewers.delete(viewer);
     if (this.abortSignal.aborted) return;
     super.receive(text);
-    const answered = clock.sleep(ANSWER_MS, this.abortSignal);
+    const response = clock.sleep(RESPONSE_MS, this.abortSignal);
     this.#answers.set(
       viewer,
-      answered.then(() => this.meeting.share.areDrawingsSent(viewer)),
+      response.then(() => this.meeting.share.areDrawingsSent(viewer)),
     );
   }
 

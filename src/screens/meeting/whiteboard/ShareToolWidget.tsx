@@ -11,16 +11,16 @@ import { drawingTools } from './choices';
 import styles from './ShareToolWidget.module.css';
 import { Item, useToolPanels } from './toolPanels';
 
-/** Where the toolbar lies at first, and after the device was turned. */
-const usualPlace = () => ({ x: 0, y: !isLandscape.value ? 0.52 : isPad.value ? 0.4 : 0.8 });
+/** The position of the toolbar at first and after a rotation. */
+const defaultPosition = () => ({ x: 0, y: !isLandscape.value ? 0.52 : isPad.value ? 0.4 : 0.8 });
 
-/** The toolbar of a board: a button that people move about, and unfold. */
+/** The toolbar of a whiteboard: a movable button that expands to a bar. */
 export function ShareToolWidget({ board }: { board: Artboard }) {
-  const place = useSignal(usualPlace());
+  const position = useSignal(defaultPosition());
   const isExpanded = useSignal(false);
-  /** The panel that is open, by its label. */
+  /** The label of the open panel. */
   const opened = useSignal<string | undefined>(undefined);
-  /** Who moves by keys goes on from the button that opened it. */
+  /** The button that opened the panel. It gets the focus back. */
   const opener = useRef<HTMLElement>(undefined);
   const close = () => {
     if (opened.value) opener.current?.focus();
@@ -32,7 +32,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   };
 
   useEffect(() => {
-    place.value = usualPlace();
+    position.value = defaultPosition();
   }, [isLandscape.value]);
   useEffect(() => {
     const isOpen = computed(() => opened.value !== undefined);
@@ -46,7 +46,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   const panels = useToolPanels(board, close);
   const at = panels.findIndex(({ label }) => label === opened.value);
   const panel = panels[at];
-  const isAbove = place.value.y > 0.5;
+  const isAbove = position.value.y > 0.5;
   const toolbox = (
     <MyOnlyIconButton
       icon={Toolbox}
@@ -57,9 +57,9 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
       onClick={toggle}
     />
   );
-  if (!isExpanded.value) return <Draggable position={place}>{toolbox}</Draggable>;
+  if (!isExpanded.value) return <Draggable position={position}>{toolbox}</Draggable>;
   return (
-    <Draggable position={place} isFixed>
+    <Draggable position={position} isFixed>
       <div class={`${styles.bar} ${isAbove ? styles.above : ''}`} role="toolbar" aria-label="批注工具">
         {toolbox}
         <Item
@@ -98,7 +98,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
             style={{
               '--button': (at + 2.5) / (panels.length + 3),
               '--width': panel.width,
-              '--room': isAbove ? place.value.y : 1 - place.value.y,
+              '--room': isAbove ? position.value.y : 1 - position.value.y,
             }}
           >
             {panel.content}

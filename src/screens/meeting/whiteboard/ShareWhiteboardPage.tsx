@@ -1,14 +1,14 @@
 import { useState } from 'preact/hooks';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { inMeeting } from '../inMeeting';
-import { Reconnecting, Word } from '../Reconnecting';
+import { Reconnecting, StatusText } from '../Reconnecting';
 import { withoutHostApp } from '../room/cards/cardHandOver';
 import { MeetingOptionBar } from '../room/cards/MeetingOptionBar';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareWhiteboardPage.module.css';
 import { WebArtboardWidget } from './WebArtboardWidget';
 
-/** The board that the person shares, all over the screen. */
+/** The whiteboard that the user shares, on the whole screen. */
 export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
   const [board] = useState(() => new PresenterBoard(meeting, page));
   return (
@@ -20,7 +20,7 @@ export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
             <MeetingOptionBar controller={withoutHostApp.value} />
           </div>
         )}
-        {board.isStarting.value && <Word isLate>加载中...</Word>}
+        {board.isStarting.value && <StatusText isDelayed>加载中...</StatusText>}
         <Reconnecting meeting={meeting} />
       </main>
     </BaseScaffold>

@@ -12,19 +12,19 @@ interface Props {
   picture: HTMLVideoElement;
 }
 
-/** How large a picture is that is shown whole in its place. */
+/** Returns the size of a video without the black bars of its element. */
 function sizeOf({ clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVideoElement) {
   const scale = Math.min(clientWidth / videoWidth, clientHeight / videoHeight);
   return { width: `${videoWidth * scale}px`, height: `${videoHeight * scale}px` };
 }
 
-/** Lies exactly on the picture of another member's whiteboard. */
+/** A transparent whiteboard that covers exactly the share of another member. */
 export default function ViewerArtboard({ controller, sharer, picture }: Props) {
   const [abortController] = useState(() => new AbortController());
   const [board] = useState(() => new ViewerBoard(controller, sharer, abortController.signal));
   useEffect(() => () => abortController.abort(), [abortController]);
 
-  /** Nobody reads what they write through the buttons of the room. */
+  /** Hides the toolbars while the user writes, because they could cover the text. */
   useEffect(
     () =>
       whileTrue(board.page.isWriting, (meanwhile) => {
@@ -43,11 +43,11 @@ export default function ViewerArtboard({ controller, sharer, picture }: Props) {
     const measure = () => {
       size.value = sizeOf(picture);
     };
-    const places = new ResizeObserver(measure);
-    places.observe(picture);
+    const observer = new ResizeObserver(measure);
+    observer.observe(picture);
     picture.addEventListener('resize', measure);
     return () => {
-      places.disconnect();
+      observer.disconnect();
       picture.removeEventListener('resize', measure);
     };
   }, [picture]);

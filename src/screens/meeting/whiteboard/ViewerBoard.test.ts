@@ -4,7 +4,7 @@ import { aMeeting } from '../../../meeting/testing';
 import type { InRoomController } from '../room/InRoomController';
 import { ViewerBoard } from './ViewerBoard';
 
-test('a drawing that the service refuses is taken away once nobody draws, and people hear of it once', async () => {
+test('removes a drawing that the service rejects as soon as the user pauses, with one notice', async () => {
   const meeting = aMeeting();
   const told: string[] = [];
   meeting.events.on('notice', ({ text }) => told.push(text));

@@ -3,7 +3,7 @@ import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
 
-/** The transparent board over what another member shares, who gets what is drawn on it. */
+/** The transparent whiteboard above another member's share. Drawings are sent to the sharer. */
 export class ViewerBoard extends Artboard {
   constructor(
     private readonly controller: InRoomController,
@@ -14,8 +14,8 @@ export class ViewerBoard extends Artboard {
   }
 
   /**
-   * A drawing that nobody else gets doesn't stay here either: the page begins anew, with what the others see, once nobody
-   * draws there. What a page tells before it is ready nobody has drawn.
+   * Sends a drawing to the sharer. If the service rejects it, the page reloads as soon as the user pauses, so that the drawing
+   * disappears here, too. Messages of a page that isn't ready aren't drawings.
    */
   protected async relay(text: string) {
     const { page, meeting, sharer } = this;
@@ -29,9 +29,9 @@ export class ViewerBoard extends Artboard {
     });
   }
 
-  /** What is shared, as it is seen now. */
+  /** Returns the current frame of the share. */
   protected async picture() {
-    const video = this.controller.sharedPicture.value;
+    const video = this.controller.shareVideo.value;
     if (!video) return undefined;
     const canvas = document.createElement('canvas');
     Object.assign(canvas, { width: video.videoWidth, height: video.videoHeight });

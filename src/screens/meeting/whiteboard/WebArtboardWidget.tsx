@@ -4,18 +4,18 @@ import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
 import { boardAddress, type VerticalRange } from './BoardPage';
 import { bgColors } from './choices';
-import { handToHost } from './hostToolbar';
+import { connectHostToolbar } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
 import { ShareToolWidget } from './ShareToolWidget';
 import styles from './WebArtboardWidget.module.css';
 
 interface Props {
   board: Artboard;
-  /** Of the page, which lies in the middle; else it is everywhere. */
+  /** The size of the page, which is centred. By default it fills the screen. */
   size?: { width: string; height: string };
 }
 
-/** A board with its toolbar. */
+/** A whiteboard with its toolbar. */
 export function WebArtboardWidget({ board, size }: Props) {
   const { page, abortSignal } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
@@ -23,10 +23,10 @@ export function WebArtboardWidget({ board, size }: Props) {
   const [address] = useState(() => boardAddress({ memid, isOwner: own !== undefined }).href);
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
-    handToHost(board);
-    const takeKeys = () => frame.current?.blur();
-    page.events.on('idle', takeKeys, abortSignal);
-    page.events.on('ready', takeKeys, abortSignal);
+    connectHostToolbar(board);
+    const returnFocus = () => frame.current?.blur();
+    page.events.on('idle', returnFocus, abortSignal);
+    page.events.on('ready', returnFocus, abortSignal);
   }, [board]);
 
   return (
@@ -54,14 +54,14 @@ export function WebArtboardWidget({ board, size }: Props) {
           data-takes-keys
           onLoad={() => frame.current && page.load(frame.current)}
         />
-        {page.writing.value && <Written {...page.writing.value} />}
+        {page.writing.value && <TextFieldPosition {...page.writing.value} />}
       </div>
     </div>
   );
 }
 
-/** Keeps in sight what somebody writes, above the on-screen keyboard. */
-function Written({ top, bottom }: VerticalRange) {
+/** Keeps the text field in which the user writes visible above the on-screen keyboard. */
+function TextFieldPosition({ top, bottom }: VerticalRange) {
   const place = useRef<HTMLElement>(null);
   useEffect(() => {
     const reveal = () => place.current?.scrollIntoView({ block: 'nearest' });

@@ -10,6 +10,6 @@ test.each([
   [{ operation: 'clear', memid: 'li', memidList: ['wang'] }, 'li'],
   [{ memid: 'li' }, ''],
   ['no object', ''],
-])('%j concerns %s', (news, authors) => {
+])('sends %j to "%s"', (news, authors) => {
   expect(authorsOf(typeof news === 'string' ? news : JSON.stringify(news), 'me').join()).toBe(authors);
 });

@@ -1,8 +1,8 @@
 import { isObject } from '../../../api/records/record';
 
 /**
- * Whom a change on the shared board concerns: the members who drew what was changed. New drawings reach everybody in
- * the picture.
+ * Returns the members who need a message about a change on the shared board: the authors of the changed drawings. New
+ * drawings need none, because everyone sees them in the share.
  */
 export function authorsOf(text: string, own: string): string[] {
   const { operation, memid, memidList } = read(text);
@@ -12,7 +12,7 @@ export function authorsOf(text: string, own: string): string[] {
   return operation === 'clear' && Array.isArray(memidList) ? memidList.filter(isOther) : [];
 }
 
-/** The viewer who tells with this message that they have opened their board, if it is such a message. */
+/** Returns the viewer who has opened their board, or `undefined` if the message says something else. */
 export function openedBy(text: string): string | undefined {
   const { operation, memid } = read(text);
   return operation === 'opened' ? String(memid) : undefined;
@@ -20,8 +20,8 @@ export function openedBy(text: string): string | undefined {
 
 function read(text: string) {
   try {
-    const news: unknown = JSON.parse(text);
-    return isObject(news) ? news : {};
+    const message: unknown = JSON.parse(text);
+    return isObject(message) ? message : {};
   } catch {
     return {};
   }

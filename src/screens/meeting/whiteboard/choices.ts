@@ -20,27 +20,27 @@ const filled = (icon: IconNode, opacity = 1): IconNode =>
 const translucent = (icon: IconNode) => filled(icon, 0.4);
 const ellipse: IconNode = [['ellipse', { cx: 12, cy: 12, rx: 10, ry: 6 }]];
 
-/** What can be drawn with. The names are those of the host's toolbar, the words those of the board page. */
+/** The keys are the names in the host app's toolbar, `pageName` is the name in the whiteboard's page. */
 export const drawingTools = {
-  rectangle: { word: 'rectangle', label: '矩形', icon: Square },
-  triangle: { word: 'triangle', label: '三角形', icon: Triangle },
-  trianglefFiller: { word: 'triangle-fille', label: '实心三角形', icon: filled(Triangle) },
-  triangleOpacity: { word: 'triangle-opacity', label: '半透明三角形', icon: translucent(Triangle) },
-  circle: { word: 'circle', label: '圆形', icon: Circle },
-  circleFiller: { word: 'circle-filler', label: '实心圆形', icon: filled(Circle) },
-  circleOpacity: { word: 'circle-opacity', label: '半透明圆形', icon: translucent(Circle) },
-  ellipse: { word: 'ellipse', label: '椭圆', icon: ellipse },
-  line: { word: 'line', label: '直线', icon: Slash },
-  pointer: { word: 'pointer', label: '指针', icon: ArrowUpRight },
-  arrow: { word: 'arrow', label: '箭头', icon: MoveUpRight },
-  dot: { word: 'dot', label: '激光笔', icon: Sun },
-  text: { word: 'text', label: '文字', icon: Type },
-  pencil: { word: 'pencil', label: '铅笔', icon: Pencil },
-  select: { word: 'select', label: '选择', icon: MousePointer2 },
-  eraser: { word: 'eraser', label: '橡皮擦', icon: Eraser },
-  rectFiller: { word: 'rect-filler', label: '实心矩形', icon: filled(Square) },
-  rectOpacity: { word: 'rect-opacity', label: '半透明矩形', icon: translucent(Square) },
-  doubleArrow: { word: 'double-arrow', label: '双向箭头', icon: MoveDiagonal },
+  rectangle: { pageName: 'rectangle', label: '矩形', icon: Square },
+  triangle: { pageName: 'triangle', label: '三角形', icon: Triangle },
+  trianglefFiller: { pageName: 'triangle-fille', label: '实心三角形', icon: filled(Triangle) },
+  triangleOpacity: { pageName: 'triangle-opacity', label: '半透明三角形', icon: translucent(Triangle) },
+  circle: { pageName: 'circle', label: '圆形', icon: Circle },
+  circleFiller: { pageName: 'circle-filler', label: '实心圆形', icon: filled(Circle) },
+  circleOpacity: { pageName: 'circle-opacity', label: '半透明圆形', icon: translucent(Circle) },
+  ellipse: { pageName: 'ellipse', label: '椭圆', icon: ellipse },
+  line: { pageName: 'line', label: '直线', icon: Slash },
+  pointer: { pageName: 'pointer', label: '指针', icon: ArrowUpRight },
+  arrow: { pageName: 'arrow', label: '箭头', icon: MoveUpRight },
+  dot: { pageName: 'dot', label: '激光笔', icon: Sun },
+  text: { pageName: 'text', label: '文字', icon: Type },
+  pencil: { pageName: 'pencil', label: '铅笔', icon: Pencil },
+  select: { pageName: 'select', label: '选择', icon: MousePointer2 },
+  eraser: { pageName: 'eraser', label: '橡皮擦', icon: Eraser },
+  rectFiller: { pageName: 'rect-filler', label: '实心矩形', icon: filled(Square) },
+  rectOpacity: { pageName: 'rect-opacity', label: '半透明矩形', icon: translucent(Square) },
+  doubleArrow: { pageName: 'double-arrow', label: '双向箭头', icon: MoveDiagonal },
 } as const;
 
 export const penColors = {
@@ -60,7 +60,7 @@ export const penWidths = {
   width_5: { strokeWidth: 18, label: '极粗' },
 } as const;
 
-/** In the order of the codes "0", "1" and "2" with which a board is opened. */
+/** In the order of the codes "0", "1" and "2" with which a whiteboard is opened. */
 export const bgColors = {
   bg_color_white: { colour: '#ffffff', label: '白色' },
   bg_color_black: { colour: '#000000', label: '黑色' },
@@ -68,26 +68,26 @@ export const bgColors = {
 } as const;
 
 export type DrawingTool = keyof typeof drawingTools;
-/** A tool, or something that is done at once. */
+/** A tool or an action of the toolbar. */
 export type DrawingToolType = DrawingTool | 'clear' | 'save';
 export type ToolPenColor = keyof typeof penColors;
 export type ToolPenWidth = keyof typeof penWidths;
 export type ToolBgColor = keyof typeof bgColors;
 
 export const keysOf = <Table extends object>(table: Table) => Object.keys(table) as (keyof Table)[];
-/** What others say may be no name of the table. */
+/** Returns `name` if it is a key of the table, for names from the host app. */
 export const asKeyOf = <Table extends object>(table: Table, name: unknown) =>
   keysOf(table).find((one) => one === name);
 
-/** What is chosen on a toolbar. The page hears of each pick, also of what was chosen already. */
+/** A setting of the toolbar. Each choice is sent to the page, even if the value is the same. */
 export class ToolSetting<Name extends string> {
   readonly #name: Signal<Name>;
 
   constructor(
-    first: Name,
-    private readonly tellPage: (name: Name) => void,
+    initial: Name,
+    private readonly setOnPage: (name: Name) => void,
   ) {
-    this.#name = signal(first);
+    this.#name = signal(initial);
   }
 
   get value() {
@@ -96,10 +96,10 @@ export class ToolSetting<Name extends string> {
 
   pick(name: Name) {
     this.#name.value = name;
-    this.handOver();
+    this.sendToPage();
   }
 
-  handOver() {
-    this.tellPage(this.#name.peek());
+  sendToPage() {
+    this.setOnPage(this.#name.peek());
   }
 }

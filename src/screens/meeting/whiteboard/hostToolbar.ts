@@ -8,14 +8,14 @@ import type { Artboard } from './Artboard';
 import { asKeyOf, bgColors, drawingTools, keysOf, penColors, penWidths } from './choices';
 import { PresenterBoard } from './PresenterBoard';
 
-const QUESTION = {
+const PERMISSION_QUESTION = {
   title: '白板需要悬浮窗权限，否则将影响使用，是否开启权限？',
   confirm: '开启',
   cancel: '取消',
 };
 
-/** Tells the host application of a board, and lets the host's own toolbar steer it. */
-export function handToHost(board: Artboard) {
+/** Tells the host app about a whiteboard, and handles the calls of the host app's toolbar. */
+export function connectHostToolbar(board: Artboard) {
   const { abortSignal } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
   application.call('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined }).catch(() => {
@@ -33,12 +33,12 @@ export function handToHost(board: Artboard) {
     void showNotice('获取权限失败', 'fail');
     board.showsToolbar.value = true;
   };
-  let isAsked = false;
+  let isQuestionOpen = false;
   const requestOverlayPermission = async () => {
-    if (isAsked) return;
-    isAsked = true;
-    const answer = await showAlert(QUESTION, abortSignal);
-    isAsked = false;
+    if (isQuestionOpen) return;
+    isQuestionOpen = true;
+    const answer = await showAlert(PERMISSION_QUESTION, abortSignal);
+    isQuestionOpen = false;
     if (answer) application.tell('getOverlayPermission');
     else if (!abortSignal.aborted) getPermissionFail();
   };
@@ -47,7 +47,7 @@ export function handToHost(board: Artboard) {
     {
       requestOverlayPermission,
       getPermissionFail,
-      // Who picks a name that nobody knows is given what was chosen before.
+      // an unknown name selects the present value again, so that the page is told in any case
       toolStyleChange: (name) =>
         board.pick(asKeyOf({ ...drawingTools, clear: 0, save: 0 }, name) ?? board.toolType.value),
       penWidthChange: (number) => board.penWidth.pick(keysOf(penWidths)[number - 1] ?? board.penWidth.value),

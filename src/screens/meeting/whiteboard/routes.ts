@@ -1,6 +1,6 @@
 import { route } from '../../../core/navigation';
 
-/** White, black and green. */
+/** The codes for white, black and green. */
 export const BACKGROUNDS = ['0', '1', '2'] as const;
 export type BoardBackground = (typeof BACKGROUNDS)[number];
 

@@ -4,14 +4,14 @@ import { showAlert } from '../../../ui/overlays/alerts';
 import { openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 
-const SLOW_WHITEBOARD = 25;
+const MAX_SLOW_API_LEVEL = 25;
 
-/** Asks for the background, and opens the board. */
+/** Asks for the background and opens the whiteboard. */
 export async function shareWhiteboard(controller: InRoomController) {
   navigation.prepare('/ShareWhiteboardPage');
   const background = await openPanel(controller, '/MeetingShareWhiteBoard');
   if (background === undefined) return;
-  if (Number(systemInfoModel.value?.cosversion) <= SLOW_WHITEBOARD) {
+  if (Number(systemInfoModel.value?.cosversion) <= MAX_SLOW_API_LEVEL) {
     const title = '推荐您使用Android 8.0及以上系统的设备打开白板功能，否则会出现卡顿、延迟等现象';
     if (!(await showAlert({ title, confirm: '确定' }, controller.abortSignal))) return;
   }

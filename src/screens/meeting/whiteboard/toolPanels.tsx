@@ -17,11 +17,11 @@ import {
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareToolWidget.module.css';
 
-/** What one button of the bar opens. */
+/** A button of the toolbar and the panel that it opens. */
 export interface ToolPanel {
   icon: IconNode;
   label: string;
-  /** The tool in use is one of these. */
+  /** Whether the current tool belongs to the panel. */
   isOn?: boolean;
   width: number;
   content: ComponentChildren;
@@ -42,9 +42,11 @@ const SHAPES: DrawingTool[] = [
 ];
 const PENS: DrawingTool[] = ['text', 'pencil'];
 
-const lineOf = (width: number): IconNode => [['path', { d: 'M4 12h16', 'stroke-width': width / 2 }]];
-const dotOf = (fill: string): IconNode => [['circle', { cx: 12, cy: 12, r: 9, fill, 'stroke-width': 1 }]];
-const sheetOf = (fill: string): IconNode => [
+const lineIcon = (width: number): IconNode => [['path', { d: 'M4 12h16', 'stroke-width': width / 2 }]];
+const colourIcon = (fill: string): IconNode => [
+  ['circle', { cx: 12, cy: 12, r: 9, fill, 'stroke-width': 1 }],
+];
+const backgroundIcon = (fill: string): IconNode => [
   ['rect', { x: 2, y: 4, width: 20, height: 16, rx: 2, fill, 'stroke-width': 1 }],
 ];
 
@@ -66,7 +68,7 @@ interface StyleProps<Name extends string> {
   icon: (name: Name) => IconNode;
 }
 
-/** One choice of the style panel, which stays open for more. */
+/** The values of a setting. The panel stays open after a choice. */
 const StyleRow = <Name extends string>({ title, table, chosen, icon }: StyleProps<Name>) => (
   <fieldset class={styles.row} data-few={keysOf(table).length <= 3}>
     <legend>{title}</legend>
@@ -91,33 +93,33 @@ function Styles({ board, own }: { board: Artboard; own?: PresenterBoard }) {
           title="背景颜色"
           table={bgColors}
           chosen={own.bgColor}
-          icon={(name) => sheetOf(bgColors[name].colour)}
+          icon={(name) => backgroundIcon(bgColors[name].colour)}
         />
       )}
       <StyleRow
         title="画笔粗细"
         table={penWidths}
         chosen={penWidth}
-        icon={(name) => lineOf(penWidths[name].strokeWidth)}
+        icon={(name) => lineIcon(penWidths[name].strokeWidth)}
       />
       <StyleRow
         title="颜色"
         table={penColors}
         chosen={penColor}
-        icon={(name) => dotOf(penColors[name].colour)}
+        icon={(name) => colourIcon(penColors[name].colour)}
       />
     </>
   );
 }
 
-/** The one of these tools that was picked last: its icon stands for all of them. */
-function useLastOf(tools: DrawingTool[], tool: DrawingTool) {
+/** Returns the tool of the group that was used last. The group's button has its icon. */
+function useLastTool(tools: DrawingTool[], tool: DrawingTool) {
   const last = useRef(tools[0]!);
   if (tools.includes(tool)) last.current = tool;
   return drawingTools[last.current];
 }
 
-/** The panels of the bar from left to right. `close` is called with each pick that leaves nothing more to choose. */
+/** Returns the panels from left to right. `close` is called when the user has chosen a tool or an action. */
 export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
   const own = board instanceof PresenterBoard ? board : undefined;
   const tool = board.toolType.value;
@@ -132,14 +134,14 @@ export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
   const pens = own ? [...PENS, 'dot' as const] : PENS;
   const panels: ToolPanel[] = [
     {
-      ...useLastOf(SHAPES, tool),
+      ...useLastTool(SHAPES, tool),
       label: '图形',
       isOn: SHAPES.includes(tool),
       width: 248,
       content: tools(SHAPES),
     },
     {
-      ...useLastOf(pens, tool),
+      ...useLastTool(pens, tool),
       label: '画笔',
       isOn: pens.includes(tool),
       width: 52 * pens.length,
@@ -159,16 +161,16 @@ export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
   ];
   if (!own) return panels;
 
-  const mayDraw = own.viewersCanEdit.value;
-  const allow = () => {
+  const canViewersDraw = own.viewersCanEdit.value;
+  const toggleDrawing = () => {
     close();
-    void own.letViewersEdit(!mayDraw);
+    void own.letViewersEdit(!canViewersDraw);
   };
-  const setting = (
-    <button type="button" class={styles.setting} aria-pressed={mayDraw} onClick={allow}>
-      <Icon icon={mayDraw ? Check : []} size={24} />
+  const drawingSwitch = (
+    <button type="button" class={styles.drawingSwitch} aria-pressed={canViewersDraw} onClick={toggleDrawing}>
+      <Icon icon={canViewersDraw ? Check : []} size={24} />
       观看者添加注释
     </button>
   );
-  return [...panels, { icon: Settings, label: '设置', width: 182, content: setting }];
+  return [...panels, { icon: Settings, label: '设置', width: 182, content: drawingSwitch }];
 }

@@ -20,14 +20,14 @@ export function MeetingBottomToolBar({ controller }: Props) {
   const { own, share, members, groups } = controller.meeting;
   const [mic, camera] = [own.isOpenMic.value, own.isOpenCamera.value];
   const isSharing = share.shareState.value.startsWith('local');
-  /** What is wanted and not on yet is waited for, and goes off with the next press. */
+  /** Whether a device is on or about to be. Until it is on, its button pulsates, and a press cancels the request. */
   const wanted = {
     mic: own.isMicWanted.value,
     camera: own.isCameraWanted.value,
     share: share.isWanted.value,
   };
   const { groupState } = groups;
-  const callsToGroups =
+  const highlightsMore =
     groupState.value === 'groupOut' || (groupState.value === 'groupIn' && controller.selfIsHost.value);
   return (
     <nav class={styles.bar} aria-label="会议控制">
@@ -68,7 +68,7 @@ export function MeetingBottomToolBar({ controller }: Props) {
       <MyOnlyIconButton
         icon={Ellipsis}
         label="更多"
-        class={callsToGroups ? styles.calling : undefined}
+        class={highlightsMore ? styles.calling : undefined}
         onClick={controller.press(() => gotoMore(controller))}
       />
     </nav>

@@ -17,7 +17,7 @@ const OUTPUTS: Partial<Record<AudioDeviceType, IconNode>> = {
   speaker: Volume2,
 };
 
-/** The meeting's number, or the name of the group. */
+/** Returns the meeting's number, or the name of the group. */
 function titleOf({ groups, meetingInfo, joinReply }: Meeting): string {
   if (groups.isMainMeeting.value) return formatMeetingNumber(joinReply.conf?.confid);
   const { theme = '讨论组' } = meetingInfo.value;

@@ -13,7 +13,7 @@ import styles from './MeetingOptionBar.module.css';
 interface CardProps {
   title: string;
   text: string;
-  /** What the card opens besides its buttons. */
+  /** Makes the text of the card a button. */
   open?: () => void;
   children?: ComponentChildren;
 }
@@ -39,10 +39,10 @@ function Card({ title, text, open, children }: CardProps) {
   );
 }
 
-const Later = (props: { onClick: () => void; children: string }) => (
+const SecondaryButton = (props: { onClick: () => void; children: string }) => (
   <MyTextButton {...props} class={`${styles.button} ${styles.later}`} />
 );
-const Now = (props: { onClick: () => void; children: string }) => (
+const PrimaryButton = (props: { onClick: () => void; children: string }) => (
   <MyTextButton {...props} class={styles.button} />
 );
 
@@ -50,7 +50,7 @@ interface Props {
   controller: InRoomController;
 }
 
-/** The cards, each drawn by itself: from above what concerns the meeting, from below what people say. */
+/** The cards of the room: events of the meeting at the top, messages and raised hands at the bottom. */
 export function MeetingOptionBar({ controller }: Props) {
   const { isRunning } = controller.countDown;
   const hasHand = useComputed(() => controller.cards.hands.value !== undefined);
@@ -95,19 +95,21 @@ function GroupCards({ controller }: Props) {
           title="主持人已结束了分组讨论"
           text={`您将在${cards.toMain.secondsLeft.value}秒后自动返回主会场`}
         >
-          <Now onClick={() => cards.gotoMainMeeting()}>返回</Now>
+          <PrimaryButton onClick={() => cards.gotoMainMeeting()}>返回</PrimaryButton>
         </Card>
       )}
       {cards.groupStart.value && (
         <Card title="分组讨论已开始" text="请尽快加入">
-          <Later onClick={() => cards.postponeGroup()}>稍后</Later>
-          <Now onClick={() => cards.gotoGroup()}>加入</Now>
+          <SecondaryButton onClick={() => cards.postponeGroup()}>稍后</SecondaryButton>
+          <PrimaryButton onClick={() => cards.gotoGroup()}>加入</PrimaryButton>
         </Card>
       )}
       {invite && (
         <Card title="成员邀请您加入讨论组" text={invite}>
-          <Later onClick={() => controller.meeting.groups.clearHostInvitations()}>忽略</Later>
-          <Now onClick={() => hostJoinGroup(controller)}>加入</Now>
+          <SecondaryButton onClick={() => controller.meeting.groups.clearHostInvitations()}>
+            忽略
+          </SecondaryButton>
+          <PrimaryButton onClick={() => hostJoinGroup(controller)}>加入</PrimaryButton>
         </Card>
       )}
       {cards.groupMove.value && (
@@ -115,7 +117,7 @@ function GroupCards({ controller }: Props) {
           title="主持人已将您移至其他讨论组"
           text={`您将在${cards.toGroup.secondsLeft.value}秒后自动加入其他讨论组`}
         >
-          <Now onClick={() => cards.gotoGroup()}>加入</Now>
+          <PrimaryButton onClick={() => cards.gotoGroup()}>加入</PrimaryButton>
         </Card>
       )}
     </>

@@ -9,11 +9,11 @@ import type { Member } from '../../../../meeting/Member';
 import { seenMembers } from '../../members/seenMembers';
 import { ScheduledRoomMove } from '../ScheduledRoomMove';
 
-const CHAT_SHOWN_FOR = 5000;
+const CHAT_CARD_MS = 5000;
 
-/** What calls for an answer or a look, each on a card that shows itself and goes when it is out of date. */
+/** The contents of the room's cards. A card is hidden while its value is `undefined`. */
 export class NoticeCards {
-  /** Who or what a card told of when the person closed it: news shows it again. */
+  /** The lists that the cards showed when the user closed them. A changed list shows the card again. */
   readonly #hiddenWaiting = signal<unknown>();
   readonly #hiddenHands = signal<unknown>();
   readonly #postponed = signal(false);
@@ -34,12 +34,12 @@ export class NoticeCards {
     return { name: first.username, text: `等${waitingMembers.value.length}人已进入等待室` };
   });
 
-  /** The raised hands, or for an attendee the own one. */
+  /** The number of raised hands. An attendee has this card only while their own hand is up. */
   readonly hands = computed(() => {
     const { members, selfMember } = this.meeting;
-    const up = members.handsUpMembers.value;
-    const concerns = this.isLeading.value ? up.length > 0 : selfMember.isHandUp;
-    return concerns && this.#hiddenHands.value !== up ? up.length : undefined;
+    const raisedHands = members.handsUpMembers.value;
+    const isRelevant = this.isLeading.value ? raisedHands.length > 0 : selfMember.isHandUp;
+    return isRelevant && this.#hiddenHands.value !== raisedHands ? raisedHands.length : undefined;
   });
 
   readonly chat = computed(() => {
@@ -56,26 +56,26 @@ export class NoticeCards {
     };
   });
 
-  /** The group in whose discussion the person is expected. */
+  /** The running group that the user belongs to and hasn't joined. */
   readonly groupStart = computed(() => {
     const { isMainMeeting, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
     return isMainMeeting.value && !this.#postponed.value ? isNeedShowJoinGroupDiscussion.value : undefined;
   });
 
-  /** Who asks the host to come. */
+  /** The groups that have invited the host. */
   readonly groupInvite = computed(() => {
     const groups = this.meeting.groups.groupInviteList.value;
     if (!this.meeting.selfMember.isHost || !groups.length) return undefined;
     return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
   });
 
-  /** The own group, while the person sits in another one. */
+  /** The user's group, while they are in another one. */
   readonly #otherGroup = computed(() => {
     const { isMainMeeting, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
     const group = isNeedShowJoinGroupDiscussion.value;
     return isMainMeeting.value || group?.uuid === this.meeting.uuid ? undefined : group;
   });
-  /** The group to which the host has moved the person. */
+  /** The group to which the host has moved the user. */
   readonly groupMove = computed(() =>
     this.toGroup.secondsLeft.value === undefined ? undefined : this.#otherGroup.value,
   );
@@ -83,19 +83,19 @@ export class NoticeCards {
 
   constructor(
     private readonly meeting: Meeting,
-    second: ReadonlySignal<number>,
+    roomSeconds: ReadonlySignal<number>,
     abortSignal: AbortSignal,
   ) {
     this.#chatTimer = new Attempts(abortSignal);
     this.seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, abortSignal);
     this.toMain = new ScheduledRoomMove(
-      second,
+      roomSeconds,
       meeting.groups.isGroupOver,
       () => this.gotoMainMeeting(),
       abortSignal,
     );
     const target = computed(() => this.#otherGroup.value?.uuid);
-    this.toGroup = new ScheduledRoomMove(second, target, () => this.gotoGroup(), abortSignal);
+    this.toGroup = new ScheduledRoomMove(roomSeconds, target, () => this.gotoGroup(), abortSignal);
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), abortSignal);
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), abortSignal);
@@ -122,7 +122,7 @@ export class NoticeCards {
     void this.meeting.groups.leaveGroup();
   }
 
-  /** Enters the group to which the person belongs, or that one. */
+  /** Joins a group, by default the one that the user belongs to. */
   gotoGroup(group = this.meeting.groups.isNeedShowJoinGroupDiscussion.value) {
     this.toGroup.stop();
     if (group) void this.meeting.groups.joinGroup(group);
@@ -130,15 +130,15 @@ export class NoticeCards {
 
   #receiveChat(message: ChatDataModel) {
     const { selfMember } = this.meeting;
-    const concerns =
+    const isRelevant =
       message.msg_to_type === MemType.meeting ||
       (message.msg_to_type === MemType.waiting && selfMember.isHost);
-    if (!concerns || message.sender === selfMember.memid || !userDefault.showChatPrompt.value) return;
+    if (!isRelevant || message.sender === selfMember.memid || !userDefault.showChatPrompt.value) return;
     this.#chat.value = message;
     const hide = () => {
       this.#chat.value = undefined;
     };
-    clock.after(CHAT_SHOWN_FOR, hide, this.#chatTimer.next());
+    clock.after(CHAT_CARD_MS, hide, this.#chatTimer.next());
   }
 
   #startDiscussion(group: MeetGroupInfo | undefined) {

@@ -14,40 +14,40 @@ interface Props {
   controller: InRoomController;
 }
 
-/** What movable things keep free at every edge, in units of the design. */
+/** The distance of movable elements from the edges of the screen, in units of the design size. */
 const MARGIN = 16;
 
-/** Where something of this size is first; from the upper left corner, or the lower one if `top` is negative. */
-function firstPlace(size: { width: number; height: number }, left: number, top: number): Position {
-  const room = {
+/** Converts the distance from the upper left corner into a position. A negative `top` counts from the lower edge. */
+function positionAt(size: { width: number; height: number }, left: number, top: number): Position {
+  const space = {
     x: designSize.peek().width - 2 * MARGIN - size.width,
     y: designSize.peek().height - 2 * MARGIN - size.height,
   };
-  const y = top < 0 ? room.y + top + MARGIN : top - MARGIN;
-  return { x: Math.min(1, Math.max(0, (left - MARGIN) / room.x)), y: y / room.y };
+  const y = top < 0 ? space.y + top + MARGIN : top - MARGIN;
+  return { x: Math.min(1, Math.max(0, (left - MARGIN) / space.x)), y: y / space.y };
 }
 
-/** A place that is chosen anew when the device is turned. */
-function usePlace(choose: () => Position): Signal<Position> {
-  const place = useSignal(choose());
-  const turned = useRef(isLandscape.value);
-  if (turned.current !== isLandscape.value) {
-    turned.current = isLandscape.value;
-    place.value = choose();
+/** A position that is reset when the screen is rotated. */
+function useInitialPosition(choose: () => Position): Signal<Position> {
+  const position = useSignal(choose());
+  const wasLandscape = useRef(isLandscape.value);
+  if (wasLandscape.current !== isLandscape.value) {
+    wasLandscape.current = isLandscape.value;
+    position.value = choose();
   }
-  return place;
+  return position;
 }
 
-/** How long somebody may still speak, or has spoken for too long. */
+/** The speaker's remaining time, or the overtime in red. */
 export function CountDownWidget({ controller }: Props) {
-  const place = usePlace(() => {
+  const position = useInitialPosition(() => {
     const size = { width: 99, height: 40 };
-    return isLandscape.peek() ? firstPlace(size, 20, 100) : firstPlace(size, Number.POSITIVE_INFINITY, -166);
+    return isLandscape.peek() ? positionAt(size, 20, 100) : positionAt(size, Number.POSITIVE_INFINITY, -166);
   });
   const { state, text } = controller.countDown;
   if (!state.value) return null;
   return (
-    <Draggable position={place}>
+    <Draggable position={position}>
       <button
         type="button"
         class={`${styles.countDown} ${state.value.isOver ? styles.red : ''}`}
@@ -61,12 +61,12 @@ export function CountDownWidget({ controller }: Props) {
   );
 }
 
-/** The way to the groups, for whoever may go there. */
+/** A button at the edge that opens the list of groups. */
 export function GroupWidget({ controller }: Props) {
-  const place = usePlace(() => {
-    // It is between the names of the people, on a TV in two rows of tiles as in three.
+  const position = useInitialPosition(() => {
+    // covers no name of the gallery on a TV, with two rows as well as with three
     const top = isTv.peek() ? 245 : isLandscape.peek() ? 148 : -290;
-    return firstPlace({ width: 44, height: 88 }, 0, top);
+    return positionAt({ width: 44, height: 88 }, 0, top);
   });
   const { isMainMeeting, group } = controller.meeting.groups;
   const isMain = isMainMeeting.value;
@@ -75,11 +75,11 @@ export function GroupWidget({ controller }: Props) {
   const isShown = controller.selfIsHost.value ? !isMain || state !== GroupState.none : isMain && isDiscussing;
   if (!isShown) return null;
   return (
-    <Draggable position={place} toSides>
+    <Draggable position={position} toSides>
       <button
         type="button"
         class={`${styles.groups} ${isDiscussing || !isMain ? styles.red : ''}`}
-        data-side={place.value.x < 0.5 ? 'left' : 'right'}
+        data-side={position.value.x < 0.5 ? 'left' : 'right'}
         onClick={controller.press(() => gotoGroups(controller))}
       >
         <span class={styles.upright}>{isDiscussing ? '分组讨论' : '会议分组'}</span>

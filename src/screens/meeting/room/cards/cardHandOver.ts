@@ -14,7 +14,7 @@ type CardName = keyof RoomCards extends infer Method
     ? Name
     : never
   : never;
-/** What the host is given to show a card, and nothing while there is none. */
+/** The arguments with which the host app shows a card, or `undefined` to hide it. */
 type Card<Name extends CardName> = Given<HostChannels['application'][`show${Name}`]> | undefined;
 
 const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<Name> } => ({
@@ -42,47 +42,47 @@ const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<
   GroupBroadCast: () => (cards.broadcast.value ? [cards.broadcast.value] : undefined),
 });
 
-/** The room whose cards the whiteboard shows itself, because the host application has refused to. */
+/** Set if the host app can't show the cards. Then the page of the whiteboard shows the cards of this room. */
 export const withoutHostApp = signal<InRoomController | undefined>(undefined);
 
-/** The host application has learnt of the whiteboard over which it is to show the cards. */
+/** Whether the host app knows that the whiteboard is open, so that it can show cards above it. */
 export const hostAppShowsBoard = signal(false);
 
 /**
- * While the whiteboard covers the room, the host application shows the cards: it learns of each as it comes, changes
- * and goes, and calls what people press on them.
+ * Lets the host app show the cards while the whiteboard covers the room. It is told when a card appears, changes or
+ * disappears, and calls the methods below when the user presses a card.
  */
-export function handOverCards(controller: InRoomController) {
+export function showCardsInHostApp(controller: InRoomController) {
   const { cards, press, abortSignal } = controller;
   withoutHostApp.value = undefined;
   const isCovered = computed(
     () => hostAppShowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
   );
-  /** The host has hidden a card itself. */
-  let isKnown = false;
-  const hideKnown = (hide: () => void) => {
-    isKnown = true;
+  /** Set while a card is hidden that the host app has hidden already. */
+  let isHiddenByHostApp = false;
+  const hideSilently = (hide: () => void) => {
+    isHiddenByHostApp = true;
     hide();
-    isKnown = false;
+    isHiddenByHostApp = false;
   };
-  const takeBack = () => {
+  const showCardsOnBoard = () => {
     withoutHostApp.value = controller;
   };
 
-  function handOver<Name extends CardName>(name: Name, state: () => Card<Name>) {
+  function showCard<Name extends CardName>(name: Name, state: () => Card<Name>) {
     const card = computed(state);
     const hide: `hide${CardName}` = `hide${name}`;
     const stop = effect(() => {
       if (!isCovered.value) return;
       const shown = withoutHostApp.value ? undefined : card.value;
-      if (isKnown) return;
-      if (shown) application.call(`show${name}`, ...shown).catch(takeBack);
+      if (isHiddenByHostApp) return;
+      if (shown) application.call(`show${name}`, ...shown).catch(showCardsOnBoard);
       else application.tell(hide);
     });
     onAbort(abortSignal, stop);
   }
   const states = cardsOf(controller);
-  for (const name of Object.keys(states) as CardName[]) handOver(name, states[name]);
+  for (const name of Object.keys(states) as CardName[]) showCard(name, states[name]);
 
   methodChannelManager.handle(
     {
@@ -90,17 +90,17 @@ export function handOverCards(controller: InRoomController) {
       gotoWaitingRoom: press(() => gotoWaitingRoom(controller)),
       gotoHand: press(() => gotoHand(controller)),
       gotoChat: press(() => gotoCardChat(controller)),
-      joinGroup: (joins: boolean) => (joins ? cards.gotoGroup() : hideKnown(() => cards.postponeGroup())),
+      joinGroup: (joins: boolean) => (joins ? cards.gotoGroup() : hideSilently(() => cards.postponeGroup())),
       gotoMainMeeting: () => cards.gotoMainMeeting(),
       gotoMoveGroup: (group) =>
         cards.groupMove.value && cards.gotoGroup({ ...cards.groupMove.value, ...group }),
       hostJoinGroup: () => {
-        // it would lie over the choice of a group
+        // it would cover the choice of a group
         application.tell('hideGroupInvite');
         return hostJoinGroup(controller);
       },
       hostNeglectGroup: () => controller.meeting.groups.clearHostInvitations(),
-      closeGroupBroadcast: () => hideKnown(() => cards.hideBroadcast()),
+      closeGroupBroadcast: () => hideSilently(() => cards.hideBroadcast()),
     },
     abortSignal,
   );

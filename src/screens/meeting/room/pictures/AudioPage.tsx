@@ -2,7 +2,7 @@ import type { InRoomController } from '../InRoomController';
 import styles from './AudioPage.module.css';
 import { MemberAudioView } from './MemberAudioView';
 
-/** A page of members while nobody is seen, from 0 on. */
+/** A page of avatars, shown while all cameras are off. `page` counts from 0. */
 export function AudioPage({ controller, page }: { controller: InRoomController; page: number }) {
   const { gallery, meeting } = controller;
   const isAlone = meeting.members.showMemberArr.value.length === 1;

@@ -10,7 +10,7 @@ interface Props {
   isAlone: boolean;
 }
 
-/** A tile of the grid in which nobody is seen; open microphones have a frame, unless one is alone. */
+/** A member's avatar. It has a frame while the microphone is on, unless the user is alone. */
 export function MemberAudioView({ meeting, member, isAlone }: Props) {
   const isHeard = !isAlone && hasOpenMic(meeting, member);
   return (

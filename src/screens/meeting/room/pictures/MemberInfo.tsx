@@ -11,11 +11,11 @@ export const hasOpenMic = ({ own }: Pick<Meeting, 'own'>, member: Member) =>
 interface Props {
   meeting: Meeting;
   member: Member;
-  /** Lies over a picture. */
+  /** Whether it lies above a video. */
   isAbove?: boolean;
 }
 
-/** A member's name and microphone, which lights up while the member speaks. */
+/** A member's name and microphone. The microphone is green while the member speaks. */
 export function MemberInfo({ meeting, member, isAbove }: Props) {
   const isOpen = hasOpenMic(meeting, member);
   const isSpeaking = useComputed(() => meeting.members.speaking.value.includes(member.memid));

@@ -9,7 +9,7 @@ interface Props {
   member: Member;
 }
 
-/** A tile of the gallery; the one to which the main view is locked has a frame. */
+/** A tile of the gallery. It has a frame while the main view is locked to the member. */
 export function MemberVideoView({ meeting, member }: Props) {
   const isLocked = meeting.members.lockedMemid.value === member.memid;
   return (

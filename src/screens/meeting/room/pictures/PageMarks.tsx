@@ -3,24 +3,24 @@ import { SimplePageIndicator } from '../../../../ui/small/SimplePageIndicator';
 import type { InRoomController } from '../InRoomController';
 import styles from './PageMarks.module.css';
 
-const MOST_DOTS = 10;
+const MAX_DOTS = 10;
 
-/** Which page is on screen; that of the faces only while the toolbars are away. */
+/** Indicates the current page. Above videos it is shown only while the toolbars are hidden. */
 export function PageMarks({ controller }: { controller: InRoomController }) {
   const { gallery, meeting, toolBarsShown, sharePeer } = controller;
   if (sharePeer.value) return null;
-  if (!meeting.members.anyCameraOpen.value) return <AudioMarks gallery={gallery} />;
-  return toolBarsShown.value ? null : <VideoMarks gallery={gallery} />;
+  if (!meeting.members.anyCameraOpen.value) return <AudioIndicator gallery={gallery} />;
+  return toolBarsShown.value ? null : <VideoIndicator gallery={gallery} />;
 }
 
-function AudioMarks({ gallery }: Pick<InRoomController, 'gallery'>) {
-  const count = Math.min(gallery.audioPageCount.value, MOST_DOTS);
+function AudioIndicator({ gallery }: Pick<InRoomController, 'gallery'>) {
+  const count = Math.min(gallery.audioPageCount.value, MAX_DOTS);
   if (count < 2) return null;
   return (
     <div class={styles.audio}>
       <SimplePageIndicator
         count={count}
-        currentIndex={gallery.currentAudioPage.value % MOST_DOTS}
+        currentIndex={gallery.currentAudioPage.value % MAX_DOTS}
         normalColor="#e6f0ff4c"
         selectedColor="#ffffff"
       />
@@ -28,9 +28,9 @@ function AudioMarks({ gallery }: Pick<InRoomController, 'gallery'>) {
   );
 }
 
-function VideoMarks({ gallery: { currentPage, pageCount } }: Pick<InRoomController, 'gallery'>) {
+function VideoIndicator({ gallery: { currentPage, pageCount } }: Pick<InRoomController, 'gallery'>) {
   const page = currentPage.value;
-  const turnTo = (to: number) => () => {
+  const goTo = (to: number) => () => {
     currentPage.value = to;
   };
   return (
@@ -41,19 +41,13 @@ function VideoMarks({ gallery: { currentPage, pageCount } }: Pick<InRoomControll
         </p>
       )}
       <nav class={styles.dots} aria-label="视图">
-        <button
-          type="button"
-          tabIndex={-1}
-          aria-label="发言者"
-          aria-current={page === 0}
-          onClick={turnTo(0)}
-        />
+        <button type="button" tabIndex={-1} aria-label="发言者" aria-current={page === 0} onClick={goTo(0)} />
         <button
           type="button"
           tabIndex={-1}
           aria-label="画廊"
           aria-current={page > 0}
-          onClick={turnTo(Math.min(page + 1, Math.max(1, pageCount.value)))}
+          onClick={goTo(Math.min(page + 1, Math.max(1, pageCount.value)))}
         />
       </nav>
     </>

@@ -6,10 +6,10 @@ import { MemberInfo } from './MemberInfo';
 import { RtcVideoView } from './RtcVideoView';
 import styles from './SpeakerView.module.css';
 
-/** Without a picture the next speaker comes all the same after this time. */
+/** The next speaker is shown after this time even if their video hasn't started. */
 const FIRST_FRAME_TIMEOUT_MS = 1000;
 
-/** Whoever speaks. Who spoke before stays until the next one can be seen. */
+/** The video of the active speaker. The previous speaker stays visible until the next video has started. */
 export function RtcActiveVideoView({ meeting }: { meeting: Meeting }) {
   const next = meeting.members.mainMember.value;
   const shown = useSignal(next);

@@ -8,12 +8,12 @@ import { Layers } from '../../../../ui/overlays/Layers';
 import type { InRoomController } from '../InRoomController';
 import { RtcShareVideoView } from './RtcShareVideoView';
 
-test('asks what to do about a share that was refused, until it comes all the same', async () => {
+test('offers to reload a share that failed, until its video arrives', async () => {
   const peer = new Peer('li');
   const roomClient = { getMember: () => peer, shareViews: { add: async () => false } };
   const controller = {
     meeting: { roomClient },
-    sharedPicture: signal(undefined),
+    shareVideo: signal(undefined),
   } as unknown as InRoomController;
   render(
     <>

@@ -21,7 +21,7 @@ interface Props {
   sharer: Member;
 }
 
-/** What another member shares, whole. */
+/** The share of another member. */
 export function RtcShareVideoView({ controller, sharer }: Props) {
   const box = useRef<HTMLDivElement>(null);
   const { roomClient } = controller.meeting;
@@ -29,28 +29,28 @@ export function RtcShareVideoView({ controller, sharer }: Props) {
   const { screenConsumer } = roomClient.getMember(memid);
 
   useEffect(() => {
-    const receive = async (seen: AbortSignal) => {
-      const attempts = new Attempts(seen);
-      while (!(await roomClient.shareViews.add(memid, 0, attempts.next())) && !seen.aborted) {
-        const again = await ask(seen);
-        if (again === false) controller.quitShare();
-        if (!again) return;
+    const receive = async (visible: AbortSignal) => {
+      const attempts = new Attempts(visible);
+      while (!(await roomClient.shareViews.add(memid, 0, attempts.next())) && !visible.aborted) {
+        const reloads = await askToReload(visible);
+        if (reloads === false) controller.quitShare();
+        if (!reloads) return;
       }
     };
-    /** Only as long as nothing is seen: an answer may have got lost, and not the picture. */
-    const isThere = computed(() => screenConsumer.value !== undefined);
-    const ask = (seen: AbortSignal) => showAlert(FAILED, abortWhen(isThere, seen));
+    // closes the question if the video arrives, because only the SFU's response may have been lost
+    const hasVideo = computed(() => screenConsumer.value !== undefined);
+    const askToReload = (visible: AbortSignal) => showAlert(FAILED, abortWhen(hasVideo, visible));
     return whileOnScreen(box.current as HTMLElement, receive);
   }, [controller, roomClient, memid]);
 
   const track = screenConsumer.value?.track;
   const show = (video?: HTMLVideoElement) => {
-    controller.sharedPicture.value = video;
+    controller.shareVideo.value = video;
   };
   useEffect(() => () => show(), [track]);
   return (
     <div ref={box} class={styles.view} role="img" aria-label={`${sharer.username}的共享`}>
-      {!controller.sharedPicture.value && (
+      {!controller.shareVideo.value && (
         <div class={styles.waiting}>
           <Spinner />
         </div>

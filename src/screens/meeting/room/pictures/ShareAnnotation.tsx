@@ -6,24 +6,24 @@ import type { InRoomController } from '../InRoomController';
 
 type View = typeof import('../../whiteboard/ViewerArtboard').default;
 
-/** Loaded when somebody may draw for the first time. */
-const loaded = signal<{ View: View } | undefined>(undefined);
+/** The view's code. It is loaded when the user may draw for the first time. */
+const loadedView = signal<{ View: View } | undefined>(undefined);
 
-/** Lets the person draw on what is shared, where that is allowed. */
+/** The whiteboard above another member's share, if the user may draw on it. */
 export function ShareAnnotation({ controller }: { controller: InRoomController }) {
   const isAllowed = controller.annotationAllowed.value;
   useEffect(() => {
     if (isAllowed) controller.toolBarsShown.value = true;
   }, [isAllowed, isLandscape.value]);
   useEffect(() => {
-    if (!isAllowed || loaded.value) return;
+    if (!isAllowed || loadedView.value) return;
     void loadWithRetry(() => import('../../whiteboard/ViewerArtboard')).then(({ default: View }) => {
-      loaded.value = { View };
+      loadedView.value = { View };
     });
   }, [isAllowed]);
 
-  const [sharer, picture] = [controller.sharePeer.value, controller.sharedPicture.value];
-  if (!isAllowed || !sharer || !picture || !loaded.value) return null;
-  const { View } = loaded.value;
+  const [sharer, picture] = [controller.sharePeer.value, controller.shareVideo.value];
+  if (!isAllowed || !sharer || !picture || !loadedView.value) return null;
+  const { View } = loadedView.value;
   return <View key={sharer.memid} controller={controller} sharer={sharer} picture={picture} />;
 }

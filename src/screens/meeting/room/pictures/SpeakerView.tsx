@@ -5,7 +5,7 @@ import { RtcActiveVideoView } from './RtcActiveVideoView';
 import { RtcVideoView } from './RtcVideoView';
 import styles from './SpeakerView.module.css';
 
-/** Whoever speaks, and in a corner the person at this device. */
+/** The active speaker, and the user's own camera in a corner. */
 export function SpeakerView({ controller }: { controller: InRoomController }) {
   const { meeting, toolBarsShown, smallViewPosition } = controller;
   const showsOwn = !toolBarsShown.value && userDefault.videoPreview.value;

@@ -3,17 +3,17 @@ import { useEffect, useRef } from 'preact/hooks';
 import { isLandscape } from '../../../../core/screen';
 import styles from './VideoSurface.module.css';
 
-/** A picture must be this much longer one way, in pixels, to have an orientation. */
-const SQUARISH = 40;
+/** A video counts as square if its sides differ by less, in pixels. */
+const MAX_SQUARE_DIFFERENCE = 40;
 
 interface Props {
   track: MediaStreamTrack;
-  /** Always the whole picture. Else one that lies like the screen fills its place. */
+  /** Never crops the video. Otherwise a video with the screen's orientation is cropped to fill the element. */
   whole?: boolean;
   onFirstFrame?: (video: HTMLVideoElement) => void;
 }
 
-/** What a track shows, from its first frame on; before that one sees what lies below. */
+/** Plays a video track. It is transparent until the first frame. */
 export function VideoSurface({ track, whole, onFirstFrame }: Props) {
   const video = useRef<HTMLVideoElement>(null);
   const shape = useSignal<'wide' | 'high' | 'square' | undefined>(undefined);
@@ -32,8 +32,9 @@ export function VideoSurface({ track, whole, onFirstFrame }: Props) {
   }, [track]);
 
   const measure = ({ videoWidth, videoHeight }: HTMLVideoElement) => {
-    const longer = videoWidth - videoHeight;
-    shape.value = longer > SQUARISH ? 'wide' : -longer > SQUARISH ? 'high' : 'square';
+    const difference = videoWidth - videoHeight;
+    shape.value =
+      difference > MAX_SQUARE_DIFFERENCE ? 'wide' : -difference > MAX_SQUARE_DIFFERENCE ? 'high' : 'square';
   };
   const fills = !whole && shape.value === (isLandscape.value ? 'wide' : 'high');
   return (
