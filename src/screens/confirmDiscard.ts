@@ -11,8 +11,9 @@ export function confirmDiscard(
   hasChanges: () => boolean,
 ): () => void {
   const cancel = ignoreWhileBusy(async () => {
-    const question = { title: '放弃已编辑的内容？', confirm: '放弃', cancel: '继续编辑' };
-    if (!hasChanges() || (await showAlert(question, page.signal))) page.close();
+    // Enter confirms, so that must not discard anything
+    const question = { title: '放弃已编辑的内容？', confirm: '继续编辑', cancel: '放弃' };
+    if (!hasChanges() || (await showAlert(question, page.signal)) === false) page.close();
   });
   page.onBack = () => {
     void cancel();
