@@ -401,7 +401,7 @@ export class Meeting {
 
   #end(type: LeaveType, why: Over['why'], message: string) {
     if (this.signal.aborted) return;
-    log.warning(`over: ${why}, ${message}`);
+    log.warning(`the meeting is over (${why}): ${message}`);
     const timedOut = why === 'ended' && this.meetingSession.timeoutWarning === 'given';
     this.roomClient.engine.leave(type);
     sendPresence(this.joinReply, 'leave');
