@@ -7,8 +7,8 @@ import { closed, control, fill, join, keys, onPage, open, press, top } from './s
 
 const app = useApp();
 
-const line = (page: Page) => top(page).getByText(/^发送消息给/);
-const written = (page: Page) => top(page).getByPlaceholder('输入消息...').inputValue();
+const receiverLine = (page: Page) => top(page).getByText(/^发送消息给/);
+const draft = (page: Page) => top(page).getByPlaceholder('输入消息...').inputValue();
 const read = (page: Page) => page.getByRole('log').locator('p').allTextContents();
 
 async function write(page: Page, text: string) {
@@ -16,10 +16,10 @@ async function write(page: Page, text: string) {
   await press(page, '发送');
 }
 
-/** The same, until the service has taken it: what comes next can't overtake it. */
+/** Writes a message and waits for the response, so that the next message can't overtake it. */
 const send = (page: Page, text: string) => Promise.all([page.waitForResponse(/\/chat$/), write(page, text)]);
 
-/** Chooses who gets the next message. */
+/** Chooses the receiver of the next message. */
 async function choose(page: Page, name: string) {
   await press(page, /^发送消息给/);
   await onPage(page, '/MeetChatSelect');
@@ -27,23 +27,23 @@ async function choose(page: Page, name: string) {
   await closed(page, '/MeetChatSelect');
 }
 
-test('a text that could not be sent comes back, also while the page is closed', async () => {
+test('restores a message that could not be sent, also if the page was closed meanwhile', async () => {
   const page = await app.enter(1);
   await open(page, '/MeetingChat');
   const asked = new Promise<Route>((take) => page.route(/\/chat$/, take, { times: 1 }));
   await write(page, '第一句');
-  expect(await written(page)).toBe('');
+  expect(await draft(page)).toBe('');
   await press(page, '返回');
   await (await asked).abort();
   await page.getByText('网络请求出错，请稍后重试').waitFor();
   await open(page, '/MeetingChat');
-  expect(await written(page)).toBe('第一句');
+  expect(await draft(page)).toBe('第一句');
   await press(page, '发送');
   await expect.poll(() => read(page)).toEqual(['第一句']);
-  expect(await written(page)).toBe('');
+  expect(await draft(page)).toBe('');
 });
 
-test('private words wait for a choice between two devices, and go to one of them', async () => {
+test('asks which of two devices gets a private message', async () => {
   const page = await app.enter(1);
   const [phone, tv] = await Person.signInAll(app, 2, 2);
   await phone.join('10000001');
@@ -58,16 +58,16 @@ test('private words wait for a choice between two devices, and go to one of them
   await press(page, '返回');
   await press(page, '发送');
   await page.getByText('对方有多台设备，请重新选择').waitFor();
-  expect(await written(page)).toBe('只给你看');
+  expect(await draft(page)).toBe('只给你看');
   await press(page, /^发送消息给/);
   await control(page, /^李四/).first().click();
   await closed(page, '/MeetChatSelect');
   await send(page, '只给你看');
-  const heard = [phone, tv].map(async (one) => JSON.stringify(await one.pushed()).includes('只给你看'));
-  expect((await Promise.all(heard)).sort()).toEqual([false, true]);
+  const received = [phone, tv].map(async (one) => JSON.stringify(await one.pushed()).includes('只给你看'));
+  expect((await Promise.all(received)).sort()).toEqual([false, true]);
 });
 
-test("a webinar's chat is opened and fed by the host application, and left by it", async () => {
+test("the host app opens a webinar's chat and delivers its messages", async () => {
   const page = await app.signIn(3);
   await open(page, '/LiveMeetChat');
   const call = (method: string, args: unknown) =>
@@ -93,13 +93,13 @@ test("a webinar's chat is opened and fed by the host application, and left by it
   await closed(page, '/LiveMeetChat');
 });
 
-describe('four people in one meeting', () => {
+describe('with members of all roles', () => {
   const { allPrivateChat, allMember, hostOrSpeaker, none } = MeetChatSetType;
   let host: Page;
   let presenter: Page;
   let attendee: Page;
   let waiting: Page;
-  /** The creator, who has made 李四 host, and a presenter. */
+  /** The creator of the meeting, who has made 李四 host, and a co-host. */
   let zhang: Person;
   let liu: Person;
   const allow = (chat_priviledge_type: MeetChatSetType) => liu.act('PUT settings', { chat_priviledge_type });
@@ -123,7 +123,7 @@ describe('four people in one meeting', () => {
     };
   });
 
-  test('each reads what is meant for them, whatever attendees may write', async () => {
+  test('delivers messages to their receivers only, for each chat scope', async () => {
     await allow(allPrivateChat);
     await send(attendee, '大家好');
     await choose(attendee, '王五(主讲人)');
@@ -131,10 +131,10 @@ describe('four people in one meeting', () => {
     await choose(presenter, '赵敏');
     await send(presenter, '赵敏好');
     await allow(allMember);
-    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 所有人');
+    await expect.poll(() => receiverLine(attendee).textContent()).toBe('发送消息给 所有人');
     await send(attendee, '又是大家');
     await allow(hostOrSpeaker);
-    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
+    await expect.poll(() => receiverLine(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
     await send(attendee, '只给主持人');
     await allow(none);
     await top(attendee).getByText('聊天功能已被禁用').waitFor();
@@ -154,18 +154,18 @@ describe('four people in one meeting', () => {
     await expect.poll(() => read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
   });
 
-  test('words for everybody go to the host alone only when pressed again, and so with the next host', async () => {
+  test('asks again before a message for everyone goes to the host alone, or to the next host', async () => {
     await allow(allMember);
     await fill(attendee, '输入消息...', '写给大家的话');
     await allow(hostOrSpeaker);
-    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
+    await expect.poll(() => receiverLine(attendee).textContent()).toBe('发送消息给 李四(主持人) ＞');
     await press(attendee, '发送');
     await attendee.getByText('消息将发送给李四(主持人)，再次点击即可发送').waitFor();
     await press(host, '等待室');
     await zhang.act('PUT grab-host');
-    await expect.poll(() => line(attendee).textContent()).toBe('发送消息给 张三(主持人) ＞');
+    await expect.poll(() => receiverLine(attendee).textContent()).toBe('发送消息给 张三(主持人) ＞');
     await press(attendee, '发送');
-    expect(await written(attendee)).toBe('写给大家的话');
+    expect(await draft(attendee)).toBe('写给大家的话');
     await press(attendee, '发送');
     await expect.poll(() => read(attendee)).toContain('写给大家的话');
     expect(JSON.stringify(await zhang.pushed())).toContain('写给大家的话');

@@ -6,7 +6,7 @@ import { closed, control, fill, inRoom, join, keys, onPage, open, pages, press, 
 
 const app = useApp();
 
-test('a host splits the meeting, follows an invitation, speaks to all groups and brings everybody back', async () => {
+test('a host creates groups, accepts an invitation, sends a broadcast and ends the groups', async () => {
   const [host, li] = await Promise.all([app.enter(1), app.enter(2, { device: 'tv' })]);
   await press(host, '更多');
   await press(host, '创建分组');
@@ -42,8 +42,8 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
 
   await open(host, '/MeetingGroup');
   await press(host, '结束讨论');
-  const told = li.getByRole('status').getByText('主持人已结束了分组讨论').waitFor();
-  await Promise.all([told, press(host, '结束')]);
+  const noticed = li.getByRole('status').getByText('主持人已结束了分组讨论').waitFor();
+  await Promise.all([noticed, press(host, '结束')]);
   await press(host, '离开');
   await inRoom(host);
   await press(li, '返回');
@@ -52,7 +52,7 @@ test('a host splits the meeting, follows an invitation, speaks to all groups and
   await li.getByText('还有五分钟').waitFor();
 });
 
-test('members choose and are moved, also while nothing reaches them; who leads no more keeps nothing open', async () => {
+test('members choose a group and are moved during an outage, and a former host loses the open dialogs', async () => {
   const zhang = await Person.signIn(app, 1);
   await zhang.join('10000001');
   const li = await app.enter(2);
@@ -90,7 +90,7 @@ test('members choose and are moved, also while nothing reaches them; who leads n
   await expect.poll(async () => (await pages(li)).pop()).toBe('/MeetingGroup');
 });
 
-test('who can not come into their group is back in the main meeting, and may try again; an SFU is asked twice', async () => {
+test('returns to the main meeting if joining a group fails, and retries a join that the SFU rejects', async () => {
   const zhang = await Person.signIn(app, 1);
   await zhang.join('10000002');
   const li = await app.signIn(2);
@@ -114,7 +114,7 @@ test('who can not come into their group is back in the main meeting, and may try
   await inRoom(li, '讨论组1');
 });
 
-test('a template of groups has a name also if the service tells none', async () => {
+test('shows a group template without a name', async () => {
   const page = await app.signIn(1);
   await app.dev('reply', { path: '/sso/v1/rule', body: { result: 0, data: [{ id: 1 }] } });
   await open(page, '/SelectMeetingGroup');

@@ -4,9 +4,9 @@ import { closed, fill, inRoom, keys, leave, onPage, open, pages, press, top } fr
 
 const app = useApp();
 
-test('people are called by number and from the address book, a room system by its address', async () => {
+test('calls a phone number, contacts and a room system', async () => {
   const page = await app.enter(1);
-  const isHere = (name: string) =>
+  const isInRoom = (name: string) =>
     page.locator('[data-page="/InMeeting"]').getByText(name).first().waitFor({ state: 'attached' });
 
   const dialling = await open(page, '/DialInvite');
@@ -44,7 +44,7 @@ test('people are called by number and from the address book, a room system by it
   await top(page).getByText('sip:a.invalid').waitFor();
   await page.getByText('邀请失败，对方不在线').waitFor();
   await onPage(page, '/SipInvite');
-  await Promise.all(['李四', '王五'].map(isHere));
+  await Promise.all(['李四', '王五'].map(isInRoom));
 });
 
 test('a user who accepted a call returns to the form that it interrupted', async () => {

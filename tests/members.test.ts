@@ -9,15 +9,15 @@ const app = useApp();
 const crowd = (people: number, more: object = {}) =>
   app.dev('crowd', { confid: '10000001', people, still: true, ...more });
 
-/** Opens a member's sheet and presses something there. */
+/** Opens a member's sheet and chooses an action. */
 async function choose(page: Page, member: RegExp, action: string) {
   await press(page, member);
   await press(page, action);
 }
 
-const sees = (page: Page, member: string | RegExp) => control(page, member).waitFor();
+const seesMember = (page: Page, member: string | RegExp) => control(page, member).waitFor();
 
-test('what the host decides, everybody sees', async () => {
+test('actions of the host reach all members', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   for (const page of [zhang, li]) await press(page, '参会人');
 
@@ -25,7 +25,7 @@ test('what the host decides, everybody sees', async () => {
   await fill(li, '10个文字以内', '有问题');
   await press(li, '举手');
   await press(zhang, '举手（1）');
-  await sees(zhang, /^李四.*有问题/);
+  await seesMember(zhang, /^李四.*有问题/);
   await press(zhang, '全体手放下');
   await zhang.getByText('暂无参会人举手✋').waitFor();
   await press(zhang, '互动（2）');
@@ -37,16 +37,16 @@ test('what the host decides, everybody sees', async () => {
   await press(zhang, '确认');
   await zhang.getByText('名称不可用').waitFor();
   await press(zhang, '确认');
-  await sees(li, /^小李.*我/);
+  await seesMember(li, /^小李.*我/);
   await choose(zhang, /^小李/, '设为主讲人');
-  await sees(li, '举手（0）');
+  await seesMember(li, '举手（0）');
 
   await crowd(2, { cameras: 1, waiting: 1 });
   await press(li, '全部准入');
-  await sees(zhang, '互动（5）');
+  await seesMember(zhang, '互动（5）');
   await choose(zhang, /视频已开/, '设为焦点视频');
   await choose(li, /焦点视频/, '移至等待室');
-  await sees(zhang, '准入');
+  await seesMember(zhang, '准入');
   await press(li, '全体静音');
   await press(li, '全体静音');
   await expect.poll(() => control(zhang, /麦克风已开/).count()).toBe(0);
@@ -59,48 +59,48 @@ test('what the host decides, everybody sees', async () => {
   expect(await again.join('10000001')).toMatchObject({ result: 0 });
 });
 
-test('who lets everybody in is told to wait, and still sees who waits when that was refused', async () => {
+test('shows that admitting takes its time, and keeps the card if the service rejects it', async () => {
   const li = await Person.signIn(app, 2);
   const zhang = await app.enter(1);
   await li.join('10000001');
   await crowd(1, { waiting: 2 });
   const path = `/cc/v1/conferences/${li.uuid}/transfer-room`;
   await app.dev('reply', { path, body: { result: 500, msg: '等待室繁忙' } });
-  const asked = new Promise<Route>((hold) => void zhang.route(`**${path}`, hold, { times: 1 }));
+  const held = new Promise<Route>((hold) => void zhang.route(`**${path}`, hold, { times: 1 }));
   await press(zhang, '准入');
   await zhang.getByText('请求中...').waitFor();
-  await (await asked).continue();
+  await (await held).continue();
   await zhang.getByText(/等待室繁忙/).waitFor();
   await press(zhang, '准入');
   await expect.poll(() => zhang.getByText('准入', { exact: true }).count()).toBe(0);
 });
 
-test('an open sheet offers what its people may do by now, and goes when that is nothing', async () => {
+test('an open sheet follows the roles of its members, and closes when it has no action left', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   await crowd(1, { waiting: 1 });
   const li = await app.enter(2);
   const { memid } = await host.member('李四');
-  const offered = async () => (await top(li).getByRole('button').allTextContents()).join(' ').trim();
+  const readActions = async () => (await top(li).getByRole('button').allTextContents()).join(' ').trim();
 
   await press(li, '参会人');
   await press(li, /^张三/);
-  await expect.poll(offered).toBe('锁定视频 置顶 聊天');
+  await expect.poll(readActions).toBe('锁定视频 置顶 聊天');
   await host.act('PUT host', { mem: { memid } });
   await expect
-    .poll(offered)
+    .poll(readActions)
     .toBe('锁定视频 静音 开启视频 置顶 聊天 设为主持人 设为主讲人 改名 移至等待室 移除');
   await press(li, '关闭');
 
   await top(li).getByRole('listitem').filter({ hasText: '准入' }).getByRole('button').first().click();
-  await expect.poll(offered).toBe('准入 移除');
+  await expect.poll(readActions).toBe('准入 移除');
   await host.act('PUT grab-host');
   await expect.poll(() => pages(li)).not.toContain('/MeetingMemberHandle');
   await top(li).getByText('参会人(3)').waitFor();
   expect(await control(li, '准入').count()).toBe(0);
 });
 
-test('a remote control finds somebody, pins them and comes back to the list', async () => {
+test('on a TV, finds a member, pins them and returns to the list', async () => {
   await crowd(300);
   const wang = await app.enter(3, { device: 'tv' });
   await press(wang, '参会人');

@@ -9,7 +9,7 @@ const app = useApp();
 
 const panel = (page: Page) => page.getByRole('dialog');
 
-test('on a phone a hand is raised with a reason, and a sheet dragged down is gone', async () => {
+test('on a phone, raises the hand with a reason, and closes a sheet that is dragged down', async () => {
   const li = await app.enter(2);
   const raising = await open(li, '/MeetingHomeMoreSet');
   await press(li, '举手');
@@ -25,7 +25,7 @@ test('on a phone a hand is raised with a reason, and a sheet dragged down is gon
   const isAt = (top: number) =>
     expect.poll(async () => (await panel(li).boundingBox())?.y).toBeCloseTo(top, 0);
   await isAt(812 / 2);
-  // not even a browser that scrolls by itself closes it
+  // scrolling by the browser doesn't close it
   await panel(li).evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
   await isAt(812 / 2);
   await li.mouse.move(180, 600);
@@ -36,7 +36,7 @@ test('on a phone a hand is raised with a reason, and a sheet dragged down is gon
   expect(await panel(li).count()).toBe(0);
 });
 
-test('on a phone the host application is told of the layout, and tells it', async () => {
+test('on a phone, exchanges the layout with the host app', async () => {
   const page = await app.enter(3);
   const choosing = await open(page, '/MeetingLayout');
   const layout = { layoutType: '9', polling: '1', pollTime: '30' };
@@ -52,7 +52,7 @@ test('on a phone the host application is told of the layout, and tells it', asyn
   expect(await choosing.result).toBeUndefined();
 });
 
-test('on a pad the gallery turns as often as was chosen', async () => {
+test('on a pad, the gallery turns its pages in the chosen interval', async () => {
   await app.dev('crowd', { confid: '10000001', people: 5, cameras: 5, still: true });
   const page = await app.enter(3, { device: 'pad' });
   await press(page, '更多');
@@ -70,7 +70,7 @@ test('on a pad the gallery turns as often as was chosen', async () => {
   await expect.poll(() => tiles.count()).toBe(2);
 });
 
-test('the host application lets people choose what happens in its own meeting', async () => {
+test("returns the user's choice to the host app for its own meeting", async () => {
   const page = await app.signIn(3);
   const choosing = await open(page, '/MeetingShareAlert', { shareState: '1' });
   await press(page, '离开共享');
@@ -79,14 +79,14 @@ test('the host application lets people choose what happens in its own meeting', 
   await press(page, '电话邀请');
   expect(await inviting.result).toBe('phoneInvite');
 
-  // The host captures the screen, whatever its web view can do.
+  // the host app captures the screen itself, so the web view needn't support it
   await page.evaluate(() => Reflect.deleteProperty(MediaDevices.prototype, 'getDisplayMedia'));
   const starting = await open(page, '/MeetingShartStart');
   await press(page, '屏幕');
   expect(await starting.result).toEqual({ type: 'shareScreen' });
 });
 
-test('on a TV the remote alone chooses a layout and the way to go', async () => {
+test('on a TV, the remote control is enough to choose a layout and end the meeting', async () => {
   const zhang = await app.enter(1, { device: 'tv' });
   const choosing = await open(zhang, '/MeetingLayout', { layoutType: '4', polling: '0', pollTime: '0' });
   await keys(zhang, 'ArrowRight', 'Enter', 'ArrowDown', 'Enter');
@@ -102,7 +102,7 @@ test('on a TV the remote alone chooses a layout and the way to go', async () => 
   expect(await going.result).toBe('endingMeeting');
 });
 
-test('on a TV a panel lies below the title of the page, and a tap anywhere beside it closes it', async () => {
+test('on a TV, a panel lies below the title of the page, and a click beside it closes it', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   await open(page, '/CreateMeetingSet');
   await press(page, /^成员入会静音/);
@@ -114,7 +114,7 @@ test('on a TV a panel lies below the title of the page, and a tap anywhere besid
   await panel(page).waitFor({ state: 'detached' });
 });
 
-test('a sheet follows the meeting, and goes when its member moves into a group', async () => {
+test('a sheet follows changes of the meeting, and closes when the user joins a group', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });

@@ -19,8 +19,8 @@ import {
 
 const app = useApp();
 
-/** How many pictures move on screen. */
-const pictures = (page: Page) =>
+/** Returns the number of visible videos. */
+const countVideos = (page: Page) =>
   page.evaluate(
     () =>
       [...document.querySelectorAll('video')].filter((video) => {
@@ -35,7 +35,7 @@ const pictures = (page: Page) =>
       }).length,
   );
 
-/** The members whose cameras the SFU was asked for, and not yet asked to stop. */
+/** Follows which members' cameras the page has subscribed to. */
 function watchReceived(page: Page) {
   const received = new Set<string>();
   page.on('websocket', (socket) =>
@@ -51,29 +51,29 @@ function watchReceived(page: Page) {
   return received;
 }
 
-test('two people see each other, turn devices on and off, share, leave and end', async () => {
+test('two members switch their devices on and off, share, leave, and end the meeting', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   for (const name of ['麦克风', '摄像头']) {
     await press(zhang, name);
     await expect.poll(() => isOn(zhang, name)).toBe(true);
   }
-  await expect.poll(() => pictures(li)).toBe(1);
+  await expect.poll(() => countVideos(li)).toBe(1);
   await press(zhang, '摄像头');
-  await expect.poll(() => pictures(li)).toBe(0);
+  await expect.poll(() => countVideos(li)).toBe(0);
 
   await press(zhang, '共享');
   await press(zhang, /屏幕/);
   await li.getByRole('img', { name: '张三的共享' }).waitFor();
-  await expect.poll(() => pictures(li)).toBe(1);
+  await expect.poll(() => countVideos(li)).toBe(1);
   await press(li, '共享');
   await press(li, '离开共享');
-  await expect.poll(() => pictures(li)).toBe(0);
+  await expect.poll(() => countVideos(li)).toBe(0);
   await press(li, '共享');
   await press(li, '回到共享');
-  await expect.poll(() => pictures(li)).toBe(1);
+  await expect.poll(() => countVideos(li)).toBe(1);
   await press(zhang, '共享');
   await press(zhang, '停止');
-  await expect.poll(() => pictures(li)).toBe(0);
+  await expect.poll(() => countVideos(li)).toBe(0);
 
   await leave(li);
   await join(li);
@@ -83,26 +83,26 @@ test('two people see each other, turn devices on and off, share, leave and end',
   await li.getByText('会议已结束').waitFor();
 });
 
-test('only those on screen are received, also while the pages are turned', async () => {
+test('receives only the videos of the current page of the gallery', async () => {
   await app.dev('crowd', { confid: '10000001', people: 30, cameras: 30 });
   const page = await app.signIn(3);
   const received = watchReceived(page);
   await join(page);
-  const isSeen = (count: number) =>
-    expect.poll(async () => [received.size, await pictures(page)]).toEqual([count, count]);
-  await isSeen(1);
+  const expectVideos = (count: number) =>
+    expect.poll(async () => [received.size, await countVideos(page)]).toEqual([count, count]);
+  await expectVideos(1);
   await page.getByLabel('视频').click();
   for (const [turn, tiles] of [
-    ['画廊', 3], // beside the person, whose camera is off
+    ['画廊', 3], // the fourth tile is the user's, whose camera is off
     ['画廊', 4],
     ['发言者', 1],
   ] as const) {
     await press(page, turn);
-    await isSeen(tiles);
+    await expectVideos(tiles);
   }
 });
 
-test('what the host asks for is opened with a yes, and what is open already stays so; a recording is accepted once', async () => {
+test("accepts the host's request for the microphone, also if it is on already, and declines that for the camera", async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
@@ -119,11 +119,11 @@ test('what the host asks for is opened with a yes, and what is open already stay
   await li.getByRole('button', { name: '解除静音' }).click();
   await host.act('PUT video', { video_off: 0, mems });
   await press(li, '保持关闭');
-  /** Nothing else was asked: the room lies on top again. */
+  // fails if there is another question above the room
   expect(await isOn(li, '麦克风')).toBe(true);
 });
 
-test('a member follows the cards into a group and back', async () => {
+test('joins a group and returns by the cards', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
@@ -137,8 +137,8 @@ test('a member follows the cards into a group and back', async () => {
   await inRoom(li);
 });
 
-/** Which of the controls on top cover each other, or a name in the gallery; the stage lies below them all. */
-const covered = (page: Page) =>
+/** Returns the pairs of controls and names that overlap. The button 工具栏 is left out, because it lies below all of them. */
+const overlaps = (page: Page) =>
   top(page).evaluate((scope) => {
     const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏]), [data-size] p')].map(
       (one) => ({
@@ -158,7 +158,7 @@ const covered = (page: Page) =>
     );
   });
 
-test.each(['phone', 'tv'] as const)('on a %s nothing of the room covers another', async (device) => {
+test.each(['phone', 'tv'] as const)('on a %s, no controls of the room overlap', async (device) => {
   const page = await app.enter(1, { device });
   await press(page, '更多');
   await press(page, '倒计时');
@@ -183,13 +183,13 @@ test.each(['phone', 'tv'] as const)('on a %s nothing of the room covers another'
   ]) {
     await page.setViewportSize(size);
     await li.act('POST chat', { msg_to_type: 1, receiver: '', content: { msg: '好' } });
-    // while the message is there
-    const seen = async () => [await covered(page), await control(page, /发送给/).count()];
-    await expect.poll(seen).toEqual([[], 1]);
+    // the chat card is shown for 5 s
+    const state = async () => [await overlaps(page), await control(page, /发送给/).count()];
+    await expect.poll(state).toEqual([[], 1]);
   }
 });
 
-test('on a TV the remote alone does it all', async () => {
+test('on a TV, the whole room can be used with a remote control', async () => {
   const page = await app.enter(4, { device: 'tv' });
   await expect.poll(() => focused(page)).toBe('工具栏');
   await keys(page, 'ArrowDown');
@@ -233,9 +233,9 @@ test('on a TV the remote alone does it all', async () => {
 });
 
 test.each([
-  ['refuses to name its members', { result: 303404, msg: '会议未开始' }],
-  ['names nobody', { result: 0, data: [{ mem_seq: null, memlist: [] }] }],
-])('people meet where the service %s until the media room is open', async (_, body) => {
+  ['rejects the request for the members', { result: 303404, msg: '会议未开始' }],
+  ['returns no members', { result: 0, data: [{ mem_seq: null, memlist: [] }] }],
+])('shows the members if the service first %s', async (_, body) => {
   await app.dev('reply', { method: 'GET', path: '/participants', body });
   const li = await app.enter(2);
   const wang = await Person.signIn(app, 3);

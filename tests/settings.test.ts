@@ -6,7 +6,7 @@ import { control, fill, isOn, join, leave, onPage, open, pages, press, top } fro
 
 const app = useApp();
 
-test('a meeting is started with a password, and others need it', async () => {
+test('starts a meeting with a password, which others need to join', async () => {
   const zhang = await app.signIn(1);
   await open(zhang, '/CreateMeeting');
   await press(zhang, '会议设置');
@@ -25,21 +25,21 @@ test('a meeting is started with a password, and others need it', async () => {
   await leave(li);
 });
 
-test('who starts a meeting before their defaults have come has its password all the same', async () => {
+test("waits for the user's defaults, so that the meeting gets its password", async () => {
   const [page, self] = await Promise.all([app.signIn(1), Person.signIn(app, 1)]);
-  /** Opens the page, whose defaults come when the answered request goes on. */
-  const begin = async (configvalue: string) => {
+  /** Opens the page and holds the request for the defaults. */
+  const openWithSlowDefaults = async (configvalue: string) => {
     const uc = [{ cid: 15, userid: String(self.user.id), configvalue }];
     await self.call('POST /psc/v1/writemeetinguserconfig', { uc });
     const path = '**/querymeetingconfigbytype?*';
-    const asked = new Promise<Route>((hold) => void page.route(path, hold, { times: 1 }));
+    const question = new Promise<Route>((hold) => void page.route(path, hold, { times: 1 }));
     await open(page, '/CreateMeeting');
-    return asked;
+    return question;
   };
   const isCreation = (request: Request) =>
     request.method() === 'POST' && request.url().endsWith('/cc/v1/conferences');
 
-  const slow = await begin('4711');
+  const slow = await openWithSlowDefaults('4711');
   const creation = page.waitForRequest(isCreation);
   await press(page, '开始会议');
   await page.getByText('请求中...').waitFor();
@@ -48,41 +48,41 @@ test('who starts a meeting before their defaults have come has its password all 
   await onPage(page, '/InMeeting');
   await leave(page);
 
-  const lost = await begin('4712');
+  const lost = await openWithSlowDefaults('4712');
   await press(page, '会议设置');
   await lost.abort();
   await onPage(page, '/CreateMeetingSet');
   expect(await page.getByPlaceholder('1-10位密码').inputValue()).toBe('4712');
 });
 
-test('who can’t get their defaults is asked before a meeting starts without a password', async () => {
+test('asks before it starts a meeting without a password because the defaults are unavailable', async () => {
   const page = await app.signIn(1);
   await page.clock.install();
-  let asks = 0;
-  await page.route('**/querymeetingconfigbytype?*', () => void asks++); // never answered
+  let requests = 0;
+  await page.route('**/querymeetingconfigbytype?*', () => void requests++); // never responds
   await open(page, '/CreateMeeting');
-  const waitInVain = async () => {
+  const waitForTimeout = async () => {
     await page.getByText('请求中...').waitFor();
     await page.clock.fastForward(5000);
   };
   await press(page, '会议设置');
-  await waitInVain();
+  await waitForTimeout();
   await page.getByText('暂时无法获取会议设置').waitFor();
   expect(await pages(page)).toEqual(['/bottomTabbar', '/CreateMeeting']);
 
-  const asked = page.getByText('是否不使用会议密码和等待室');
+  const question = page.getByText('是否不使用会议密码和等待室');
   await press(page, '开始会议');
-  await waitInVain();
-  await asked.waitFor();
+  await waitForTimeout();
+  await question.waitFor();
   await press(page, '取消');
   await press(page, '开始会议');
-  await waitInVain();
+  await waitForTimeout();
   await press(page, '直接开始');
   await onPage(page, '/InMeeting');
-  expect(asks).toBe(3);
+  expect(requests).toBe(3);
 });
 
-test('a camera that was just switched on is on in the meeting, though its picture had not come yet', async () => {
+test('joins with the camera on if its preview has not started yet', async () => {
   const page = await app.signIn(1);
   await open(page, '/CreateMeeting');
   await page.evaluate(() => {
@@ -98,7 +98,7 @@ test('a camera that was just switched on is on in the meeting, though its pictur
   await expect.poll(() => isOn(page, '摄像头')).toBe(true);
 });
 
-test('what the host settles holds in every window, and a refusal is shown', async () => {
+test("saves the host's settings, and shows the old value if the service rejects a change", async () => {
   const [host, li] = await Promise.all([app.enter(1), app.enter(2)]);
   await open(host, '/MeetingSet');
   await press(host, /^锁定会议/);
@@ -125,12 +125,12 @@ test('what the host settles holds in every window, and a refusal is shown', asyn
   await expect.poll(() => isOn(li, '显示已加会时长')).toBe(true);
 });
 
-test('who helps to lead sees what the host settles, until they lead no more', async () => {
+test('a co-host sees and changes the settings of the meeting until they lose that role', async () => {
   const [zhang, li] = await Promise.all([Person.signIn(app, 1), app.enter(2)]);
   await zhang.join('10000001');
   const { memid } = await zhang.member('李四');
-  const lead = (action: boolean) => zhang.act('PUT cohost', { mem: { memid }, action });
-  await lead(true);
+  const setCoHost = (action: boolean) => zhang.act('PUT cohost', { mem: { memid }, action });
+  await setCoHost(true);
   await open(li, '/MeetingSet');
   await press(li, /^聊天范围.*公屏和私人聊天/);
   await zhang.act('PUT settings', { chat_priviledge_type: 4 });
@@ -148,7 +148,7 @@ test('who helps to lead sees what the host settles, until they lead no more', as
   await press(li, '全体静音');
   await expect.poll(ticked).toBe('全体静音');
   expect((await zhang.meeting()).settings.participant_join_mute_type).toBe(1);
-  await lead(false);
+  await setCoHost(false);
   await onPage(li, '/MeetingSet');
   await control(li, /^锁定会议/).waitFor({ state: 'detached' });
 });
