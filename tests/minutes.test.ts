@@ -255,7 +255,7 @@ test('keeps the caret and the toolbar visible in long text with a wide table', a
   expect(await text(page).innerHTML()).toMatch(/<\/table><p>完<\/p>$/);
 });
 
-test('a remote control chooses a format and types in it', async () => {
+test('a remote control can choose a format and type in it', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   await open(page, '/CreateMeetingSummary', unknownMeeting('<p>旧的</p>'));
   await expect.poll(() => focused(page)).toBe('选项');

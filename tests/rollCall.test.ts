@@ -7,22 +7,22 @@ import { closed, control, fill, isOn, onPage, open, press, top } from './support
 
 const app = useApp();
 
-/** What people are asked for: whatever can be taken away. */
-const items = (page: Page) =>
+/** The fields of the form. */
+const fields = (page: Page) =>
   control(page, /^移除./).evaluateAll((all) => all.map(({ textContent }) => textContent));
 
 const call = (page: Page, method: string, args: object) =>
   page.evaluate(([name, given]) => window.host?.call(name, given), [method, args] as const);
-const told = (page: Page, method: string) =>
+const callCount = (page: Page, method: string) =>
   page.evaluate((name) => window.host?.calls.filter((one) => one.method === name).length, method);
 
-test('a host asks people for what they want, follows who signs in, and ends it', async () => {
+test('a host creates a roll call with custom fields, watches the answers and stops it', async () => {
   const page = await app.signIn(1, { device: 'pad' });
   const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
   await press(page, '移除联系方式');
-  for (const own of ['部门', '车牌']) {
+  for (const name of ['部门', '车牌']) {
     await press(page, '添加自定义项目');
-    await fill(page, '项目名称', own);
+    await fill(page, '项目名称', name);
     await press(page, '添加');
   }
   expect(await control(page, '添加自定义项目').isDisabled()).toBe(true);
@@ -44,14 +44,14 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   expect(sent).toHaveLength(1);
 
   const changed = await open(page, '/SignIn', String(signinid));
-  await expect.poll(() => items(page)).toEqual(['姓名', '单位', '车牌', '所属部门']);
+  await expect.poll(() => fields(page)).toEqual(['姓名', '单位', '车牌', '所属部门']);
   await press(page, '指定签到结束时长');
   await control(page, /^时长.*30分钟/).waitFor();
   await press(page, '移除车牌');
   await press(page, '完成');
   expect(await changed.result).toBe(signinid);
   await open(page, '/SignIn', String(signinid));
-  await expect.poll(() => items(page)).toEqual(['姓名', '单位', '所属部门']);
+  await expect.poll(() => fields(page)).toEqual(['姓名', '单位', '所属部门']);
   await control(page, /^时长.*30分钟/).waitFor();
   await press(page, '取消');
 
@@ -66,7 +66,7 @@ test('a host asks people for what they want, follows who signs in, and ends it',
 
   await press(page, '停止签到');
   await control(page, '停止签到').waitFor({ state: 'detached' });
-  await expect.poll(() => told(page, 'signInStopSuccessful')).toBe(1);
+  await expect.poll(() => callCount(page, 'signInStopSuccessful')).toBe(1);
   expect(await app.dev('answers', { people: 1, signinid })).toMatchObject({ result: 404 });
   await app.dev('reply', { path: '/khm/v1/signresult', body: { result: 500, msg: '签到服务繁忙' } });
   await call(page, 'initSigninMemberList', running);
@@ -76,10 +76,10 @@ test('a host asks people for what they want, follows who signs in, and ends it',
   await page.getByText('暂无人员签到').waitFor();
   await press(page, '返回');
   await closed(page, '/HistoryMeetSignInList');
-  expect(await told(page, 'signInListBack')).toBe(1);
+  expect(await callCount(page, 'signInListBack')).toBe(1);
 });
 
-test('nothing is saved over a roll call that did not load, nor one that was asked for before', async () => {
+test('saves no roll call that failed to load, and ignores the late response for a previous one', async () => {
   const page = await app.signIn(1);
   const path = '/khm/v1/signm/sample-sign-in';
   await app.dev('reply', { path, body: { result: 500, msg: '签到服务繁忙' } });
@@ -87,7 +87,7 @@ test('nothing is saved over a roll call that did not load, nor one that was aske
   await page.getByText('加载签到失败 签到服务繁忙').waitFor();
   expect(await control(page, '完成').isDisabled()).toBe(true);
   await press(page, '重新加载');
-  await expect.poll(() => items(page)).toEqual(['姓名', '联系方式', '单位']);
+  await expect.poll(() => fields(page)).toEqual(['姓名', '联系方式', '单位']);
   expect(await isOn(page, '指定签到结束时长')).toBe(true);
 
   const late = page.waitForResponse(`**${path}`);
@@ -95,18 +95,18 @@ test('nothing is saved over a roll call that did not load, nor one that was aske
   await call(page, 'initSignIn', { signinID: 'sample-sign-in', isLive: '0', confid: '' });
   await call(page, 'initSignIn', { signinID: '', isLive: '0', confid: '' });
   await (await late).finished();
-  await expect.poll(() => items(page)).toEqual(['姓名', '联系方式', '单位']);
+  await expect.poll(() => fields(page)).toEqual(['姓名', '联系方式', '单位']);
   expect(await isOn(page, '指定签到结束时长')).toBe(false);
 });
 
-/** The service doesn't tell everybody's id. */
+/** Without an id, as the service sends some people. */
 const person = (second: string, username: string, answers: Record<string, string>) => ({
   username,
   dt_ctime: `2026-03-04 10:00:0${second}`,
   extends: Object.entries(answers).map(([text, value]) => ({ text, value })),
 });
 
-test('who signed in to a past meeting is sorted, and exported with each answer below its label', async () => {
+test('sorts the answers of a past roll call, and exports them with a column for each field', async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetSignInList', {
     meetData: { theme: '周会/一', signinid: '7', islive: '1', conftype: '1', duration: '3725' },

@@ -1,36 +1,40 @@
 import { showAlert } from '../ui/overlays/alerts';
 import { whileBusy } from '../ui/overlays/busy';
 
-/** What the service has, written in one way; nothing if that can't be found out. */
-type There = string | undefined;
+/** The saved state as text, the same text for equal states. `undefined` if the service doesn't return it. */
+type Version = string | undefined;
 
-interface Saved {
+interface Change {
+  /** The version that the user wants to save. */
   own: string;
-  there: Promise<There>;
+  /** The version that the service has now. */
+  there: Promise<Version>;
   question: { title: string; content: string };
-  /** Of the busy indicator. */
+  /** The text of the busy indicator. */
   busy?: string;
 }
 
 /**
- * Something that is replaced as a whole when somebody saves. What has come from another device since they began is
- * replaced only if they want that; what can't be found out keeps nobody from saving.
+ * Asks before the user replaces a version of another device that they haven't seen. If the service doesn't return its
+ * version, the user can save without a question.
  */
 export class OverwriteCheck {
-  readonly #seen: Set<There>;
+  readonly #seen: Set<Version>;
 
-  constructor(begunWith: string) {
-    this.#seen = new Set([undefined, begunWith]);
+  /** `initial` is the version that the user began to edit. */
+  constructor(initial: string) {
+    this.#seen = new Set([undefined, initial]);
   }
 
-  /** Whether to put `own` in the place of what is `there` now. */
-  async mayOverwrite({ own, there, question, busy }: Saved): Promise<boolean> {
+  /** Returns whether the user may save. */
+  async mayOverwrite({ own, there, question, busy }: Change): Promise<boolean> {
     const now = await whileBusy(there, busy);
     if (!this.#seen.has(now)) {
       if (!(await showAlert({ ...question, confirm: '替换', cancel: '返回' }))) return false;
       this.#seen.add(now);
     }
-    this.#seen.add(own); // the answer may get lost
+    // the service may save it, although its response gets lost
+    this.#seen.add(own);
     return true;
   }
 }

@@ -9,23 +9,23 @@ type Failure = Pick<HttpErrorModel, 'msg'>;
 export const showFailure = ({ msg }: Failure) => void showNotice(msg || '操作失败', 'fail');
 
 /**
- * What a button asks of the service, under the busy indicator; pressed again meanwhile it shows that again and asks
- * nothing. Nothing follows when the page has closed meanwhile.
+ * Returns a button's handler, which sends a request and shows the busy indicator. Pressing the button again meanwhile sends
+ * nothing. If the page closes before the response, `onSuccess` isn't called.
  */
 export function request<T, Args extends unknown[]>(
   { signal }: Pick<Page, 'signal'>,
-  ask: (...args: Args) => Promise<Result<T, Failure>>,
-  goOn: (value: T, ...args: Args) => void,
+  send: (...args: Args) => Promise<Result<T, Failure>>,
+  onSuccess: (value: T, ...args: Args) => void,
 ) {
-  let asked: Promise<Result<T, Failure>> | undefined;
+  let pending: Promise<Result<T, Failure>> | undefined;
   return async (...args: Args) => {
-    if (asked) return void whileBusy(asked);
-    asked = ask(...args);
-    const reply = await whileBusy(asked).finally(() => {
-      asked = undefined;
+    if (pending) return void whileBusy(pending);
+    pending = send(...args);
+    const reply = await whileBusy(pending).finally(() => {
+      pending = undefined;
     });
     if (signal.aborted) return;
-    if (reply.ok) goOn(reply.value, ...args);
+    if (reply.ok) onSuccess(reply.value, ...args);
     else showFailure(reply.error);
   };
 }

@@ -5,16 +5,16 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { type RowItem, RowSection } from '../../ui/rows/OneRowItem';
 import styles from './AccountDetailPage.module.css';
 
-const known = (value: number | string | undefined, unit = '') =>
+const orUnknown = (value: number | string | undefined, unit = '') =>
   value === undefined ? '未知' : `${value}${unit}`;
 
 const topData = ({ ability_v, ability_t, ability_s_total, ability_s_used }: AccountModel = {}): RowItem[] => [
-  { title: '视频会议', rightTitle: known(ability_v, '方') },
-  { title: '通话能力(时长)', rightTitle: known(ability_t, '分') },
-  { title: '存储', subTitle: `已使用:${known(ability_s_used)}`, rightTitle: known(ability_s_total) },
+  { title: '视频会议', rightTitle: orUnknown(ability_v, '方') },
+  { title: '通话能力(时长)', rightTitle: orUnknown(ability_t, '分') },
+  { title: '存储', subTitle: `已使用:${orUnknown(ability_s_used)}`, rightTitle: orUnknown(ability_s_total) },
 ];
 
-/** What the account package allows. */
+/** The limits of the user's account package. */
 export default function AccountDetailPage({ page }: { page: Page<'/AccountDetail'> }) {
   return (
     <TitledPage title="系统设置">

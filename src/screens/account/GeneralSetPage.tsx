@@ -8,7 +8,7 @@ const THEMES = [
   { title: '深色模式', dark: true },
 ];
 
-/** The look of the application: as the system's, or chosen by hand. */
+/** Sets the theme: the system's, light or dark. */
 export default function GeneralSetPage() {
   const followSystem = userDefault.isThemeFollowSystem.value;
   const isDark = userDefault.isDarkTheme.value;

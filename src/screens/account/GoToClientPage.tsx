@@ -2,7 +2,7 @@ import { navigation } from '../../core/navigation';
 import { MyTextButton } from '../../ui/small/buttons';
 import styles from './GoToClientPage.module.css';
 
-/** The host opens it; it leads home. */
+/** The host app opens this page. Its button opens the home page. */
 export default function GoToClientPage() {
   return (
     <main class={styles.page}>

@@ -11,12 +11,12 @@ import styles from './LeftDrawer.module.css';
 import { OwnAvatar } from './OwnAvatar';
 import { quitClick } from './quitClick';
 
-/** The own account: who is signed in, what the account allows, settings, and the way out. */
+/** The drawer with the user's profile, account, settings and 退出登录. */
 export function LeftDrawer({ leftDrawClose }: { leftDrawClose: () => void }) {
   const [gotoAccInfoClick] = useState(() =>
     ignoreWhileBusy(async () => {
       const account = await whileBusy(httpGetAccInfo());
-      // who has gone elsewhere meanwhile stays there
+      // the user may have opened another page meanwhile
       if (account.ok && navigation.current.value === '/bottomTabbar')
         navigation.open('/AccountDetail', account.value);
     }),
@@ -42,7 +42,7 @@ export function LeftDrawer({ leftDrawClose }: { leftDrawClose: () => void }) {
           type="button"
           class={styles.row}
           onClick={() => {
-            // the remote comes back to where it was
+            // on a TV it stays open, so that the focus can return to this row
             if (!isTv.value) leftDrawClose();
             open();
           }}

@@ -2,7 +2,7 @@ import { userDefault } from '../../core/UserDefault';
 import { addressOfAvatar } from '../../platform/servedMedia';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 
-/** The picture of who is signed in; `size` is in `dw`. */
+/** The avatar of the signed-in user. `size` is in `dw`. */
 export function OwnAvatar({ size }: { size: number }) {
   const avatar = userDefault.userAvatar.value;
   const imageUrl = avatar ? addressOfAvatar(avatar) : undefined;

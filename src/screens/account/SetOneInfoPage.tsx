@@ -4,7 +4,7 @@ import { MyTextField } from '../../ui/fields/MyTextField';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import styles from './SetOneInfoPage.module.css';
 
-/** Edits one line of text. There is no cancelling: whoever leaves hands back what the field holds. */
+/** Edits one line of text. Closing the page always returns the text, because there is no cancel button. */
 export default function SetOneInfoPage({ page }: { page: Page<'/SetOneInfo'> }) {
   const { title, defaultStr, ...field } = page.args;
   const text = useSignal(defaultStr);

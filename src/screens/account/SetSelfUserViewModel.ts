@@ -30,7 +30,7 @@ const infos = {
 
 export type InfoType = keyof typeof infos;
 
-/** The own profile. Edits are kept here until they are sent together. */
+/** The user's profile. All changes are saved together. */
 export class SetSelfUserViewModel {
   readonly #edits = signal<LoginDataModel>({});
   readonly #save;
@@ -43,7 +43,6 @@ export class SetSelfUserViewModel {
     );
   }
 
-  /** Its title, its value now, and what edits it. */
   info(type: InfoType) {
     const { title, stored } = infos[type];
     const value = this.#edits.value[type] ?? stored.value ?? '';

@@ -7,7 +7,7 @@ import { openPrivacyPolicy } from '../login/privacyPolicy';
 import { quitClick } from './quitClick';
 import styles from './SystemSetPage.module.css';
 
-/** A TV has nothing to dial with. */
+/** The phone number for feedback. It is no link on a TV, because a TV can't make calls. */
 const Feedback = () =>
   isTv.value ? (
     <span class={styles.tel}>{AppConfig.feedbackTel}</span>

@@ -10,7 +10,7 @@ const QUESTION = {
   cancel: '取消',
 };
 
-/** Signs out, after asking. */
+/** Signs the user out if they confirm it. */
 export async function quitClick() {
   if (!(await showAlert(QUESTION, pageOnTop()))) return;
   loginOut();

@@ -7,11 +7,11 @@ import { type PastMeeting, timeText } from './pastMeetings';
 
 interface Props {
   meeting: PastMeeting;
-  /** Marked in its theme. */
+  /** The search text, which is highlighted in the theme. */
   searched: string;
 }
 
-/** A past meeting in a list of them. */
+/** The row of a past meeting. */
 export const HistoryCell = ({ meeting, searched }: Props) => (
   <InfoRow
     sign={

@@ -9,7 +9,7 @@ import { MeetingsByDay } from './MeetingsByDay';
 import { pastMeetings } from './pastMeetings';
 import { SearchButton } from './SearchButton';
 
-/** The meetings that are over. */
+/** The list of the user's past meetings. */
 export default function HistoryHome() {
   const [meetings] = useState(() => pastMeetings());
   useEffect(() => void meetings.reload(), [meetings]);

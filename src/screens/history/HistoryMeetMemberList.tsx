@@ -21,7 +21,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
 import { MVAvatar } from '../../ui/small/MVAvatar';
-import { lengthOf, notesOf, orders } from './attendance';
+import { durationOf, notesOf, orders } from './attendance';
 import styles from './HistoryMeetMemberList.module.css';
 import { type AttendanceRow, HistoryMeetMemberListViewModel } from './HistoryMeetMemberListViewModel';
 import { timeText } from './pastMeetings';
@@ -30,13 +30,13 @@ import { orderRows } from './SortButton';
 const ROW_HEIGHT = 60;
 const BADGES: { [role: number]: IconNode } = { [Role.host]: Crown, [Role.coHost]: MicVocal };
 
-/** Somebody with their first stay, or one of the others; pressed, it shows those or hides them. */
-function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggle: () => void }) {
-  const badge = BADGES[stay.role ?? 0];
-  const isFirst = stay === stays[0];
-  const canOpen = stays.length > 1;
-  /** What it has opened comes into sight with it. */
-  const below = isOpen && isFirst ? (stays.length - 1) * ROW_HEIGHT : 0;
+/** The row of a visit. The first row of a person expands and collapses the others. */
+function AttendanceCell({ visit, visits, isOpen, toggle }: AttendanceRow & { toggle: () => void }) {
+  const badge = BADGES[visit.role ?? 0];
+  const isFirst = visit === visits[0];
+  const canOpen = visits.length > 1;
+  /** The height of the expanded rows, so that they are scrolled into view as well. */
+  const below = isOpen && isFirst ? (visits.length - 1) * ROW_HEIGHT : 0;
   const press = (button: Element) => {
     toggle();
     requestAnimationFrame(() => button.scrollIntoView({ block: 'nearest' }));
@@ -54,7 +54,7 @@ function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggl
         <>
           {canOpen && <Icon icon={ChevronRight} size={16} class={styles.arrow} />}
           <span class={styles.picture}>
-            <MVAvatar name={stay.username} size={44} />
+            <MVAvatar name={visit.username} size={44} />
             {badge && (
               <span class={styles.badge}>
                 <Icon icon={badge} size={12} />
@@ -62,24 +62,24 @@ function AttendanceCell({ stay, stays, isOpen, toggle }: AttendanceRow & { toggl
             )}
           </span>
           <span class={styles.title}>
-            <span>{stay.username}</span>
-            {notesOf(stay, userDefault.userid.value)}
+            <span>{visit.username}</span>
+            {notesOf(visit, userDefault.userid.value)}
           </span>
         </>
       )}
       <span class={styles.times}>
-        {timeText(stay.joinTime, formatToTime1)}-{timeText(stay.leftTime, formatToTime1)}
+        {timeText(visit.joinTime, formatToTime1)}-{timeText(visit.leftTime, formatToTime1)}
       </span>
-      <span class={styles.duration}>{lengthOf(stay)}</span>
+      <span class={styles.duration}>{durationOf(visit)}</span>
     </button>
   );
 }
 
-/** A small menu; on a TV a sheet from below. */
+/** Shows a pop-up menu. On a TV, shows an action sheet instead. */
 const showMenu = (button: Element, title: string, rows: readonly PopMenuRow[], header?: string) =>
   void (isTv.value ? showActionSheet(title, rows) : showPopMenu(button, rows, { header }));
 
-/** Who attended a meeting, and when. */
+/** The attendees of a past meeting, with the times of their visits. */
 export default function HistoryMeetMemberList({ page }: { page: Page<'/HistoryMeetMemberList'> }) {
   const [model] = useState(() => new HistoryMeetMemberListViewModel(page.args.userList));
   const sort = (button: Element) =>
@@ -90,7 +90,7 @@ export default function HistoryMeetMemberList({ page }: { page: Page<'/HistoryMe
       { title: '去重导出', rightIcon: UserCheck, run: () => void model.exportFile(false) },
     ]);
   const row = useCallback(
-    (shown: AttendanceRow) => <AttendanceCell {...shown} toggle={() => model.toggle(shown)} />,
+    (item: AttendanceRow) => <AttendanceCell {...item} toggle={() => model.toggle(item)} />,
     [model],
   );
   return (
@@ -112,14 +112,14 @@ export default function HistoryMeetMemberList({ page }: { page: Page<'/HistoryMe
       }
     >
       <p class={styles.columns}>
-        <span>{model.firstJoinTime && formatToNormal3(new Date(model.firstJoinTime * 1000))}</span>
+        <span>{model.firstJoinTime && timeText(model.firstJoinTime, formatToNormal3)}</span>
         <span>入会时间</span>
         <span>离会时间</span>
         <span>在会时长</span>
       </p>
       <SectionList
         sections={[{ items: model.rows.value }]}
-        keyOf={({ stay }) => stay.id}
+        keyOf={({ visit }) => visit.id}
         rowHeight={ROW_HEIGHT}
         row={row}
       />

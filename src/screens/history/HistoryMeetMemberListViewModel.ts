@@ -4,42 +4,42 @@ import { clock } from '../../core/clock';
 import { spreadsheet } from '../../core/spreadsheet';
 import { exportFile, openFile } from '../../platform/files';
 import { showAlert } from '../../ui/overlays/alerts';
-import { byName, COLUMNS, type Order, type Stay, sorted, staysOf, tableOf } from './attendance';
+import { byName, COLUMNS, type Order, sorted, tableOf, type Visit, visitsOf } from './attendance';
 
-/** Somebody, shown by the first of their stays, or another stay of who is open. */
+/** The first visit of a person, or one of the others while the person's row is expanded. */
 export interface AttendanceRow {
-  stay: Stay;
-  /** All stays of that name. */
-  stays: readonly Stay[];
+  visit: Visit;
+  /** All visits of people with that name. */
+  visits: readonly Visit[];
   isOpen: boolean;
 }
 
 export class HistoryMeetMemberListViewModel {
   readonly order = signal<Order>('入会时间');
-  readonly #open = signal<ReadonlySet<Stay>>(new Set());
-  readonly #stays: readonly Stay[];
-  readonly #sorted = computed(() => sorted(this.#stays, this.order.value));
+  readonly #open = signal<ReadonlySet<Visit>>(new Set());
+  readonly #visits: readonly Visit[];
+  readonly #sorted = computed(() => sorted(this.#visits, this.order.value));
   readonly rows = computed(() =>
-    byName(this.#sorted.value).flatMap((stays): AttendanceRow[] => {
-      const isOpen = this.#open.value.has(stays[0] as Stay);
-      return stays.slice(0, isOpen ? undefined : 1).map((stay) => ({ stay, stays, isOpen }));
+    byName(this.#sorted.value).flatMap((visits): AttendanceRow[] => {
+      const isOpen = this.#open.value.has(visits[0] as Visit);
+      return visits.slice(0, isOpen ? undefined : 1).map((visit) => ({ visit, visits, isOpen }));
     }),
   );
 
   constructor(userList: readonly MemberDataModel[]) {
-    // those that are equal in another order stay in this one
-    this.#stays = sorted(staysOf(userList), '入会时间');
+    // visits that are equal in another order keep this one
+    this.#visits = sorted(visitsOf(userList), '入会时间');
   }
 
-  /** The day on which the meeting began. */
+  /** The first recorded time, in seconds since 1970. */
   get firstJoinTime() {
-    return this.#stays.find(({ joinTime }) => joinTime)?.joinTime;
+    return this.#visits.find(({ joinTime }) => joinTime)?.joinTime;
   }
 
-  readonly toggle = ({ stays: [first], isOpen }: AttendanceRow) => {
+  readonly toggle = ({ visits: [first], isOpen }: AttendanceRow) => {
     const open = new Set(this.#open.value);
-    if (isOpen) open.delete(first as Stay);
-    else open.add(first as Stay);
+    if (isOpen) open.delete(first as Visit);
+    else open.add(first as Visit);
     this.#open.value = open;
   };
 

@@ -5,7 +5,7 @@ import { byDay, keyOfPast, type PastMeeting } from './pastMeetings';
 
 interface Props {
   meetings: readonly PastMeeting[];
-  /** Marked in the themes. */
+  /** The search text, which is highlighted in the themes. */
   searched?: string;
 }
 

@@ -7,8 +7,8 @@ import { openLayer, pageOnTop } from '../../ui/overlays/Layers';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import styles from './search.module.css';
 
-/** Nothing when people leave it. */
-const ask = (placeholder: string) =>
+/** Shows a search field above the page. Returns `undefined` if the user closes it. */
+const askForText = (placeholder: string) =>
   openLayer<string>(
     (close) => (
       <Scope class={styles.layer} role="dialog" aria-label="搜索">
@@ -26,17 +26,17 @@ const ask = (placeholder: string) =>
 
 interface Props {
   placeholder: string;
-  /** Finds it. */
+  /** The page that shows the results. */
   route: '/SearchHistoryHome' | '/SearchHistoryMeetRecordList';
 }
 
-/** Asks above the page what to search for. */
+/** Opens a search field, then the page with the results. */
 export const SearchButton = ({ placeholder, route }: Props) => (
   <MyOnlyIconButton
     icon={Search}
     label="搜索"
     onClick={async () => {
-      const text = await ask(placeholder);
+      const text = await askForText(placeholder);
       if (text) void navigation.open(route, text);
     }}
   />

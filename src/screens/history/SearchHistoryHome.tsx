@@ -7,7 +7,7 @@ import { SearchViewModel } from './SearchViewModel';
 
 const TABS = { 会议主题: 'theme', 主持人: 'createuname', 会议号: 'confid' } as const;
 
-/** Finds past meetings. */
+/** Searches past meetings by theme, host or number. */
 export default function SearchHistoryHome({ page }: { page: Page<'/SearchHistoryHome'> }) {
   const [search] = useState(
     () =>

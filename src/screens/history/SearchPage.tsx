@@ -11,11 +11,11 @@ interface Props {
   search: SearchViewModel<ComponentProps<typeof Paged>['list'] & { restart(): unknown }>;
   placeholder: string;
   tabs: readonly string[];
-  /** What the selected tab has found. */
+  /** The results of the selected tab. */
   children: ComponentChildren;
 }
 
-/** A search field, what may be searched by it, and what was found. */
+/** A search field, a tab for each search term, and the results. */
 export function SearchPage({ search, placeholder, tabs, children }: Props) {
   const selected = search.selectedIndex.value;
   return (

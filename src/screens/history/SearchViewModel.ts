@@ -1,15 +1,14 @@
 import { type Signal, signal } from '@preact/signals';
 
-/** A search with several tabs, each with a list of its own that is asked for when people get there. */
+/** A search with several tabs. Each tab loads its list when the user first opens it. */
 export class SearchViewModel<List extends { restart(): unknown }> {
-  /** What stands in the field. */
   readonly text: Signal<string>;
-  /** What was submitted last: all that is shown belongs to it. */
+  /** The text that was submitted last, to which the results belong. */
   readonly searched = signal('');
   readonly selectedIndex = signal(0);
   readonly #lists: readonly List[];
-  /** Those that were asked for what was submitted last. */
-  readonly #asked = new Set<List>();
+  /** The lists that were loaded for the submitted text. */
+  readonly #loaded = new Set<List>();
 
   constructor(text: string, tabs: readonly ((searched: () => string) => List)[]) {
     this.text = signal(text);
@@ -23,14 +22,14 @@ export class SearchViewModel<List extends { restart(): unknown }> {
 
   readonly find = () => {
     this.searched.value = this.text.value;
-    this.#asked.clear();
+    this.#loaded.clear();
     this.select(this.selectedIndex.value);
   };
 
   readonly select = (index: number) => {
     this.selectedIndex.value = index;
-    if (this.#asked.has(this.list)) return;
-    this.#asked.add(this.list);
+    if (this.#loaded.has(this.list)) return;
+    this.#loaded.add(this.list);
     void this.list.restart();
   };
 }

@@ -4,7 +4,7 @@ import { type Order, orders } from '../../core/timeOrder';
 import { type PopMenuRow, showPopMenu } from '../../ui/overlays/popMenu';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 
-/** The rows of a menu in which people choose an order. */
+/** The rows of a menu that sets the order of a list. */
 export const orderRows = <T extends string>(names: readonly T[], order: Signal<T>): PopMenuRow[] =>
   names.map((title) => ({
     title,
@@ -14,7 +14,7 @@ export const orderRows = <T extends string>(names: readonly T[], order: Signal<T
     },
   }));
 
-/** Chooses which end of a list is the newest. */
+/** Sorts a list by newest or oldest first. */
 export const SortButton = ({ order, disabled }: { order: Signal<Order>; disabled?: boolean }) => (
   <MyOnlyIconButton
     icon={ArrowDownUp}

@@ -1,25 +1,25 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { MemberDataModel } from '../../api/records/member';
-import { byName, notesOf, type Order, sorted, staysOf, tableOf } from './attendance';
+import { byName, notesOf, type Order, sorted, tableOf, visitsOf } from './attendance';
 
-/** Times are shown where the device is. */
+// times are shown in the time zone of the device
 beforeAll(() => {
   process.env.TZ = 'Asia/Shanghai';
 });
 
 const begin = Date.parse('2024-03-05T14:00:00+08:00') / 1000;
-const stay = (userid: string, username: string, join: number, left: number): MemberDataModel => ({
+const visit = (userid: string, username: string, join: number, left: number): MemberDataModel => ({
   userid,
   username,
   join_time: join && begin + join,
   left_time: left && begin + left,
 });
-const stays = staysOf([
-  stay('2', '王芳', 60, 3785),
-  stay('1', '王芳', 30, 90),
-  stay('1', '王芳', 120, 360_120),
-  stay('3', '=1+1', 240, 0),
-  stay('4', '早退', 300, 200),
+const visits = visitsOf([
+  visit('2', '王芳', 60, 3785),
+  visit('1', '王芳', 30, 90),
+  visit('1', '王芳', 120, 360_120),
+  visit('3', '=1+1', 240, 0),
+  visit('4', '早退', 300, 200),
   { username: '无名' },
 ]);
 
@@ -27,15 +27,15 @@ test.each<[Order, string[][]]>([
   ['参会人名称', [['=1+1'], ['无名'], ['早退'], ['王芳2', '王芳1', '王芳1']]],
   ['入会时间', [['无名'], ['王芳1', '王芳2', '王芳1'], ['=1+1'], ['早退']]],
   ['离会时间', [['=1+1'], ['早退'], ['无名'], ['王芳1', '王芳2', '王芳1']]],
-])('by %s everybody stands once, with their first stay in front', (order, people) => {
-  const names = byName(sorted(stays, order)).map((group) =>
+])('sorts by %s, and groups visits by name', (order, people) => {
+  const names = byName(sorted(visits, order)).map((group) =>
     group.map(({ userid, username }) => username + (group.length > 1 ? userid : '')),
   );
   expect(names).toEqual(people);
 });
 
-test('an exported table loses nobody, and knows no time that was missed', () => {
-  const all = tableOf(stays, true);
+test('exports every visit, or the first one of each person', () => {
+  const all = tableOf(visits, true);
   expect(all).toEqual([
     ['王芳', '2024-03-05 14:01:00', '2024-03-05 15:03:05', '01:02:05'],
     ['王芳', '2024-03-05 14:00:30', '2024-03-05 14:01:30', '00:01:00'],
@@ -44,7 +44,7 @@ test('an exported table loses nobody, and knows no time that was missed', () => 
     ['早退', '2024-03-05 14:05:00', '未知', '未知'],
     ['无名', '未知', '未知', '未知'],
   ]);
-  expect(tableOf(stays, false)).toEqual(all.filter((_, at) => at !== 2));
+  expect(tableOf(visits, false)).toEqual(all.filter((_, at) => at !== 2));
 });
 
 test.each([
@@ -52,7 +52,7 @@ test.each([
   [2, '2', '张三(主讲人)'],
   [3, '1', '张三(我)'],
   [3, '2', '张三'],
-])('role %s and own id %s are read as %s', (role, ownId, title) => {
-  const [person] = staysOf([{ userid: '1', username: '张三', role }]);
+])('role %s and own id %s are shown as %s', (role, ownId, title) => {
+  const [person] = visitsOf([{ userid: '1', username: '张三', role }]);
   expect(person && person.username + notesOf(person, ownId)).toBe(title);
 });

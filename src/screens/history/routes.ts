@@ -5,10 +5,10 @@ import { route } from '../../core/navigation';
 declare module '../../core/navigation' {
   interface Routes {
     '/HistoryHome': object;
-    /** Takes the text to search for. */
+    /** `args` is the search text. */
     '/SearchHistoryHome': { args: string };
     '/HistoryDetail': { args: MeetHistoryModel };
-    /** Takes every stay of everybody. */
+    /** Takes all visits of all attendees. */
     '/HistoryMeetMemberList': { args: { userList: readonly MemberDataModel[] } };
   }
 }

@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('another code can be asked for after a minute, or as soon as one failed to be sent', async () => {
+test('allows another code after a minute, or at once if sending failed', async () => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';
   deviceClass.value = DeviceClass.tv;
@@ -42,9 +42,13 @@ test('another code can be asked for after a minute, or as soon as one failed to 
 });
 
 test.each([
-  ['was not passed', async () => null, []],
-  ['cannot be shown', () => Promise.reject(new PlatformError('unknown', 'show')), ['']],
-])('a challenge that %s', async (_, shown, sent) => {
+  ['requests no code if the user closes the captcha', async () => null, []],
+  [
+    'requests a code without a captcha if that fails to open',
+    () => Promise.reject(new PlatformError('unknown', 'show')),
+    [''],
+  ],
+])('%s', async (_, shown, sent) => {
   deviceClass.value = DeviceClass.phone;
   vi.spyOn(hostChannel('captcha'), 'call').mockImplementation(shown);
   const tokens: string[] = [];
@@ -71,7 +75,7 @@ test('shows a new captcha if the host app has not responded to the first one aft
   expect(show).toHaveBeenCalledTimes(2);
 });
 
-test('pressed again while it asks, the button keeps the focus and asks no second time', async () => {
+test('submits a code once if the button is pressed twice, and keeps the button enabled', async () => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';
   const fetch = vi.fn(async () => ({ status: 200, text: async () => '{"result":702502}' }));

@@ -15,7 +15,7 @@ import { type CodeLoginType, codeFlows } from './codeFlows';
 
 /** The user can request another code after this many seconds. */
 const COUNTDOWN_SECONDS = 60;
-/** By then a captcha is on the screen. */
+/** A captcha that opens at all is visible after this time. */
 const CAPTCHA_DELAY_MS = 3000;
 
 export class InputCodePageViewModel {

@@ -6,14 +6,14 @@ import styles from './LoginFrame.module.css';
 
 interface Props {
   page: Pick<Page, 'onBack'>;
-  /** Nothing lies before this page: a step back leaves the application in the background. */
+  /** The first page: Back puts the application into the background. */
   isFirst?: boolean;
-  /** What the back icon does, when not one step back. */
+  /** Replaces the action of the back icon. */
   back?: () => void;
   children: ComponentChildren;
 }
 
-/** The frame of the pages with one form: a title block, fields and a wide button below each other. */
+/** The layout of pages with a form: a title, fields and a wide button. */
 export function LoginFrame({ page, isFirst, back, children }: Props) {
   if (isFirst)
     page.onBack = () => {
@@ -27,10 +27,10 @@ export function LoginFrame({ page, isFirst, back, children }: Props) {
   );
 }
 
-/** Text buttons in a row, with lines between those that belong together. */
+/** A row of text buttons. `<hr />` draws a line between two of them. */
 export const Links = ({ children, atEnd }: { children: ComponentChildren; atEnd?: boolean }) => (
   <div class={`${styles.links} ${atEnd ? styles.atEnd : ''}`}>{children}</div>
 );
 
-/** Pushes what follows to the other side. */
+/** Aligns the following buttons to the end of the row. */
 export const Spacer = () => <span class={styles.space} />;

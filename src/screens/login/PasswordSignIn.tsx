@@ -13,21 +13,21 @@ import { Links, Spacer } from './LoginFrame';
 interface Props {
   page: Pick<Page, 'signal'>;
   tel: string;
-  /** Another way in, beside those for this number. */
+  /** More buttons. */
   register?: ComponentChildren;
   switchAccount?: ComponentChildren;
 }
 
-/** The ways into the account of one phone number: its password, or a code. */
+/** Signs in with a known phone number, by password or code. */
 export function PasswordSignIn({ page, tel, register, switchAccount }: Props) {
   const password = useSignal('');
-  const askForCode = (typeKey: CodeLoginType) => () =>
+  const openCodePage = (typeKey: CodeLoginType) => () =>
     void navigation.open('/inputCodePage', { telKey: tel, typeKey });
   const [login] = useState(() =>
     request(
       page,
       () => passwordLogin({ name: tel, password: password.value }),
-      askForCode('MessageTwoFactorAuth'),
+      openCodePage('MessageTwoFactorAuth'),
     ),
   );
   return (
@@ -45,12 +45,12 @@ export function PasswordSignIn({ page, tel, register, switchAccount }: Props) {
       <Links>
         {register}
         <Spacer />
-        <MyOnlyTextButton onClick={askForCode('MessageCodeLogin')}>短信登录</MyOnlyTextButton>
+        <MyOnlyTextButton onClick={openCodePage('MessageCodeLogin')}>短信登录</MyOnlyTextButton>
         <hr />
         <MyOnlyTextButton onClick={() => showNotice('功能暂未实现', 'fail')}>语音登录</MyOnlyTextButton>
       </Links>
       <Links atEnd>
-        <MyOnlyTextButton onClick={askForCode('MessageCodeResetPwd')}>忘记密码</MyOnlyTextButton>
+        <MyOnlyTextButton onClick={openCodePage('MessageCodeResetPwd')}>忘记密码</MyOnlyTextButton>
         {switchAccount && <hr />}
         {switchAccount}
       </Links>

@@ -17,7 +17,7 @@ export default function SetPwdPage({ page }: { page: Page<'/setPwd'> }) {
   const { type } = page.args;
   const { title, button } = TEXTS[type];
   const submit = () => vm.nextBtnAble.value && vm.clickNextBtn();
-  // The code has signed in whoever was not: they don't go back to the sign-in pages.
+  // the code has signed the user in, so Back doesn't return to the sign-in pages
   if (type !== 'Reset')
     page.onBack = () => {
       navigation.replaceAll('/bottomTabbar');

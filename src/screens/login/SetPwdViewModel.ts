@@ -5,7 +5,7 @@ import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
 import { confirmInputErrorStr, isValidPassword, PASSWORD_RULE } from './passwordRule';
 
-/** After registering, after a password was forgotten, or a new one for who is signed in. */
+/** After registration, for a forgotten password, or changed by the signed-in user. */
 export type SetPasswordType = 'Registered' | 'Forget' | 'Reset';
 
 export class SetPwdViewModel {

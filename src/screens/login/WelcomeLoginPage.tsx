@@ -7,7 +7,7 @@ import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { LoginFrame } from './LoginFrame';
 import { PasswordSignIn } from './PasswordSignIn';
 
-/** Where somebody signs in again whose phone number this device remembers. */
+/** The first sign-in page if this device knows the user's phone number. */
 export default function WelcomeLoginPage({ page }: { page: Page<'/welcomeLogin'> }) {
   const [tel] = useState(userDefault.userTel.value ?? '');
   return (

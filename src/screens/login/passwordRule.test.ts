@@ -10,13 +10,13 @@ test.each([
   ['abc123!abc123!abc', false],
   ['12345678!', false],
   ['abcdefgh!', false],
-])('%s as a password: %s', (text, valid) => expect(isValidPassword(text)).toBe(valid));
+])('accepts the password %s: %s', (text, valid) => expect(isValidPassword(text)).toBe(valid));
 
 test.each([
   ['abc123!x', '', ''],
   ['abc123!x', 'abc123!', '请输入相同密码'],
   ['abc', 'abc', PASSWORD_RULE],
   ['abc123!x', 'abc123!x', ''],
-])('%s repeated as %s: "%s"', (password, confirmation, error) =>
+])('password %s, repeated as %s, shows "%s"', (password, confirmation, error) =>
   expect(confirmInputErrorStr(password, confirmation)).toBe(error),
 );

@@ -5,7 +5,7 @@ import styles from './privacyPolicy.module.css';
 
 export const openPrivacyPolicy = () => openWebPage(`${AppConfig.privacy}/yinsi/index/index.html`, '隐私政策');
 
-/** The link in a line of text. */
+/** A link within a line of text. */
 export const PrivacyPolicy = ({ children = '《隐私政策》' }: { children?: string }) => (
   <MyOnlyTextButton class={styles.link} onClick={openPrivacyPolicy}>
     {children}

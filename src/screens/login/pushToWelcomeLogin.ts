@@ -1,7 +1,7 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 
-/** The first of the sign-in pages: a known phone number is welcomed. */
+/** The first sign-in page. It depends on whether this device knows the user's phone number. */
 export const welcome = () => (userDefault.userTel.value ? '/welcomeLogin' : '/login');
 
 export const pushToWelcomeLogin = () => void navigation.replaceAll(welcome());

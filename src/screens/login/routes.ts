@@ -8,8 +8,9 @@ declare module '../../core/navigation' {
     '/login': { args: { tel: string } | undefined };
     '/welcomeLogin': object;
     '/passwordLogin': { args: { tel: string } };
+    /** Misspelt, but a host app may open it. */
     '/resgister': object;
-    /** Proves a phone number with a code, then goes on by the road that needs it. */
+    /** Verifies a phone number with a code, and continues with `codeFlows[typeKey]`. */
     '/inputCodePage': { args: { telKey: string; typeKey: CodeLoginType } };
     '/setPwd': { args: { code: string; type: SetPasswordType } };
   }

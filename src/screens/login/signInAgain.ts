@@ -3,7 +3,7 @@ import { session } from '../../core/session';
 import { showAlert } from '../../ui/overlays/alerts';
 import { pushToWelcomeLogin } from './pushToWelcomeLogin';
 
-/** Tells that the sign-in has expired, and goes back to the sign-in pages. */
+/** Reports that the sign-in has expired, and opens the sign-in pages. */
 export async function signInAgain() {
   await showAlert({ title: SESSION_EXPIRED.msg, confirm: '确定' });
   session.signOut();

@@ -24,7 +24,7 @@ const NEWER_VERSION = {
 };
 const DRAFT_OR_PUBLISHED = {
   title: '您有未发布的会议纪要',
-  content: '草稿：继续编辑您的内容，发布后取代已发布的版本\n已发布：编辑其他设备发布的版本',
+  content: '草稿：您的内容，发布后会取代对方的\n已发布：其他设备发布的内容',
   confirm: '草稿',
   cancel: '已发布',
 };

@@ -6,7 +6,7 @@ import type { Minutes } from './minutes';
 import type { Past } from './routes';
 import styles from './SummaryHead.module.css';
 
-/** The title of the minutes, and their number. */
+/** The title of the minutes, and the line with their publisher and document number. */
 export const SummaryHead = ({ publisher, number }: Omit<Minutes, 'content'>) => (
   <div class={styles.head}>
     <h2 class={styles.title}>会议纪要</h2>

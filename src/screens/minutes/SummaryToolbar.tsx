@@ -52,12 +52,12 @@ const Group = <Value extends string>({ buttons, isOn, press }: GroupProps<Value>
   </>
 );
 
-/** The formats of the text at the caret. */
+/** Shows and changes the format at the caret. */
 export function SummaryToolbar({ editor }: { editor: RichText }) {
   const { toggles, size } = editor.format.value;
   const toggled = { isOn: (command: Toggle) => toggles.includes(command), press: editor.toggle };
   return (
-    // a finger or mouse leaves the focus in the text
+    // otherwise a tap on a button would take the focus from the text
     <div class={styles.bar} role="toolbar" aria-label="格式" onMouseDown={(event) => event.preventDefault()}>
       <Group buttons={STYLES} {...toggled} />
       <i class={styles.line} />

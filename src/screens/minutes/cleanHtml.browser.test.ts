@@ -4,7 +4,7 @@ import { addReadableColours } from './colours';
 import styles from './minutesText.module.css';
 
 test.each([
-  // what others wrote looks as it did
+  // formatted text stays as it is
   ['<p><b>粗</b><font size="7" color="#ff0000">红</font></p>'],
   ['<a href="https://example.com/1">计划</a><a href="mailto:a@b.cn">信</a>'],
   ['<table border="1"><tbody><tr><td colspan="2">格</td></tr></tbody></table>'],
@@ -15,15 +15,15 @@ test.each([
     '<mark>记</mark><font color="#003300">绿</font><p style="color: red">红<b style="color: black">黑</b></p>',
   ],
   ['<p style="margin-left: 18pt; text-indent: -18pt">1. 字</p>'],
-  // but for what every text has by itself
+  // except colours that every theme sets itself
   [
     '<font color="#000">甲</font><b style="color: black; font-size: 9px">乙</b><b style="color: white">丙</b>',
     '<font>甲</font><b style="font-size: 9px;">乙</b><b>丙</b>',
   ],
   ['<p bgcolor="#fff">甲<b style="background: #fafafa">乙</b></p>', '<p>甲<b>乙</b></p>'],
-  // and what begins outside of it
+  // except text that would begin left of the page
   ['<p style="text-indent: -18pt">1.</p><p style="margin-left: -9pt">2.</p>', '<p>1.</p><p>2.</p>'],
-  // or takes all that follows out of the page
+  // except styles that hide text, or make the page wider or higher
   [
     '<ul style="width: 25000px"><li style="white-space: nowrap">甲</li></ul><p style="white-space: pre">乙</p>',
     '<ul><li>甲</li></ul><p style="white-space: pre-wrap">乙</p>',
@@ -32,8 +32,13 @@ test.each([
     '<a style="color: transparent">甲</a><a style="color: rgba(0, 0, 0, 0)">乙</a><b style="color: rgb(255, 0, 0)">丙</b>',
     '<a>甲</a><a>乙</a><b style="color: rgb(255, 0, 0)">丙</b>',
   ],
+  [
+    '<table border="5000"><tbody><tr><td style="border: 3000px solid red">格</td></tr></tbody></table>',
+    '<table><tbody><tr><td>格</td></tr></tbody></table>',
+  ],
+  ['<p style="border: 1.5pt solid red">甲</p>', '<p style="border: 1.5pt solid red">甲</p>'],
   ['<table style="width: 400px"><tbody><tr><td style="width: 50%">格</td></tr></tbody></table>'],
-  // and does nothing
+  // except whatever runs code, loads something or leaves its place
   ['<p onclick="x()">字<script>x()</script><style>p { color: red }</style></p>', '<p>字</p>'],
   ['<form action="/x"><input value="1">字<button>发</button></form>', '字发'],
   ['<a href="javascript:x()">字</a><a href="/cc/v1">字</a>', '<a>字</a><a>字</a>'],
@@ -42,27 +47,31 @@ test.each([
     '<p style="position: fixed; inset: 0; background: url(/x); color: red">字</p>',
     '<p style="color: red">字</p>',
   ],
-])('%s', (html, clean = html) => {
+])('cleans %s', (html, clean = html) => {
   expect(cleanHtml(html)).toBe(clean);
 });
 
-const bare = (colours: string, text: string) =>
+/** Copied text without an element of its own, as browsers wrap it. */
+const wrapped = (colours: string, text: string) =>
   `<span style="${colours}; display: inline !important; float: none;">${text}</span>`;
 
 test.each([
   [
-    'a dark page with marks',
+    'a dark page with highlighted words',
     '<p style="color: #eee; background-color: #111">甲乙丙<mark>丁</mark><i style="background: #500">戊</i></p>',
     '<p>甲乙丙<mark>丁</mark><i style="background-color: rgb(85, 0, 0); color: rgb(238, 238, 238)">戊</i></p>',
   ],
   [
-    'a dark page with more letters in its code',
+    'a dark page with a longer code block',
     '<p style="color: #eee; background: #111">甲<b style="color: red">乙</b>丙</p><pre style="color: #eee; background: #222">丁丁丁丁</pre>',
     '<p>甲<b style="color: red">乙</b>丙</p><pre>丁丁丁丁</pre>',
   ],
-  ['a dark page that tells no ground', '<p style="color: #ddd">甲<b style="color: red">乙</b>丙</p>'],
   [
-    'a white page that ends in a box',
+    'a dark page without a background in its HTML',
+    '<p style="color: #ddd">甲<b style="color: red">乙</b>丙</p>',
+  ],
+  [
+    'a white page that ends with a dark box',
     '<p>甲乙<b style="color: orange">丙</b><mark>丁</mark></p><div style="background: #123"><b style="color: #eee">戊</b></div>',
     '<p>甲乙<b style="color: orange">丙</b><mark>丁</mark></p><div><b>戊</b></div>',
   ],
@@ -72,33 +81,33 @@ test.each([
     '<p>甲乙丙</p><table><tbody><tr><td>丁</td></tr></tbody></table>',
   ],
   [
-    'a bubble that names somebody',
-    `<a style="color: rgb(0, 0, 99)">@张三丰</a>${bare('color: rgb(1, 1, 1); background-color: rgb(149, 236, 105)', '好')}`,
+    'a chat message that mentions a person',
+    `<a style="color: rgb(0, 0, 99)">@张三丰</a>${wrapped('color: rgb(1, 1, 1); background-color: rgb(149, 236, 105)', '好')}`,
     '<a style="color: rgb(0, 0, 99)">@张三丰</a><span style="color: rgb(1, 1, 1)">好</span>',
   ],
   [
-    'a white page, ending with a mark',
-    `${bare('color: rgb(1, 1, 1)', '甲')}<span style="background-color: yellow">乙丙</span>`,
+    'a white page that ends with a highlighted word',
+    `${wrapped('color: rgb(1, 1, 1)', '甲')}<span style="background-color: yellow">乙丙</span>`,
     '<span style="color: rgb(1, 1, 1)">甲</span><span style="background-color: yellow">乙丙</span>',
   ],
 ])(
-  'what is copied from %s leaves that there',
+  'removes the page colours from text of %s',
   (_, html, clean = '<p>甲<b style="color: red">乙</b>丙</p>') => {
     expect(cleanHtml(html, true)).toBe(clean);
   },
 );
 
-test('the dots of a list from a word processor are seen where its fonts are missing', () => {
-  const sign = (font: string, text: string) =>
+test('replaces the list markers that word processors write in a symbol font', () => {
+  const marker = (font: string, text: string) =>
     `<span style='font-family:${font}'><span style='mso-list:Ignore'>${text}<span>&nbsp; </span></span></span>`;
   const text = document.createElement('div');
-  text.innerHTML = cleanHtml(`<p>${sign('Wingdings', 'l')}甲</p><p>${sign('Arial', '1.')}乙</p>`, true);
+  text.innerHTML = cleanHtml(`<p>${marker('Wingdings', 'l')}甲</p><p>${marker('Arial', '1.')}乙</p>`, true);
   expect(text.textContent).toBe('•\u00a0 甲1.\u00a0 乙');
 });
 
-test('nothing runs while a copied text leaves its page', async () => {
+test('runs no code while it cleans pasted HTML', async () => {
   const picture = '<img src="data:," onerror="document.title = \'ran\'">';
-  expect(cleanHtml(bare('color: red', picture), true)).not.toContain('onerror');
+  expect(cleanHtml(wrapped('color: red', picture), true)).not.toContain('onerror');
   const later = new Image();
   await new Promise((fails) => {
     later.onerror = fails;
@@ -107,25 +116,25 @@ test('nothing runs while a copied text leaves its page', async () => {
   expect(document.title).not.toBe('ran');
 });
 
-test('more elements than a page can bear are read as their text', () => {
+test('shows HTML with too many elements as plain text', () => {
   const html = `${'<b>'.repeat(100_000)}甲 &lt;b&gt;<p>乙</p>丙`;
   expect(cleanHtml(html)).toBe('<p style="white-space: pre-line">甲 &lt;b&gt;乙\n丙</p>');
 });
 
-test('letters that nobody could read in a theme are seen in another colour there, and published in their own', () => {
+test('displays unreadable text in a readable colour, and publishes its own one', () => {
   const html = '<p style="color: rgb(0, 32, 96);">蓝</p><p style="color: yellow;">黄</p>';
   const text = document.createElement('div');
   text.innerHTML = html;
   addReadableColours(text);
-  const seen = (theme: string) =>
+  const displayed = (theme: string) =>
     [...text.querySelectorAll('p')].map(({ style }) => style.getPropertyValue(`--on-${theme}`));
   const [blue, yellow] = ['rgb(0,32,96)', 'rgb(255,255,0)'];
-  expect(seen('light')).toEqual([blue, expect.not.stringContaining('255')]);
-  expect(seen('dark')).toEqual([expect.stringMatching(/,255\)$/), yellow]);
+  expect(displayed('light')).toEqual([blue, expect.not.stringContaining('255')]);
+  expect(displayed('dark')).toEqual([expect.stringMatching(/,255\)$/), yellow]);
   expect(htmlToPublish(text.innerHTML)).toBe(html);
 });
 
-test('a picture from elsewhere is not loaded, and is there again for others', () => {
+test('loads no image from a web server, and publishes its URL again', () => {
   const html = '<img alt="图" src="https://example.com/x.png">';
   expect(cleanHtml(html)).toBe('<img alt="图" data-src="https://example.com/x.png">');
   expect(cleanHtml(cleanHtml(html))).toBe(cleanHtml(html));
@@ -135,11 +144,11 @@ test('a picture from elsewhere is not loaded, and is there again for others', ()
 test.each([
   ['is not stretched', 'width="600" height="300" src="data:,"', 150],
   [
-    'leaves no empty screen where it is not loaded',
+    'leaves only a small frame if it is not loaded',
     'width="600" height="1800" data-src="https://x.cn/"',
     160,
   ],
-])('a picture wider than the page %s', (_, attributes, height) => {
+])('an image wider than the page %s', (_, attributes, height) => {
   const text = document.createElement('div');
   text.className = styles.text as string;
   text.style.cssText = 'width: 300px; --dh: 1px';

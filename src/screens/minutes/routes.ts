@@ -1,16 +1,17 @@
 import type { HistoryDetailModel } from '../../api/records/history';
 import { route } from '../../core/navigation';
 
-/** A meeting that is over, and how many people attended it. */
 export interface Past {
+  /** The record of the past meeting. */
   detailModel: HistoryDetailModel;
+  /** The number of attendees. */
   memberCount?: number;
 }
 
-/** Made for the host application. */
+/** Only the host app opens these pages. */
 declare module '../../core/navigation' {
   interface Routes {
-    /** Writes and publishes the minutes. */
+    /** Lets the user write and publish the minutes. */
     '/CreateMeetingSummary': { args: Past };
     '/MeetingSummaryPreview': { args: Past };
   }

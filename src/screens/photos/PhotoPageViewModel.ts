@@ -16,7 +16,7 @@ export interface Picture {
   url: string;
 }
 
-type ChoicePage = Pick<Page<'/SelectPhoto'>, 'args' | 'signal'>;
+type PhotoPage = Pick<Page<'/SelectPhoto'>, 'args' | 'signal'>;
 
 const isPicture = (given: Partial<Picture>): given is Picture =>
   typeof given?.url === 'string' && /^(https?|data:image\/)/.test(given.url);
@@ -30,7 +30,7 @@ export class PhotoPageViewModel {
   readonly selected = signal<readonly Photo[]>([]);
 
   /** Returns the instance that the previous page passed on. If the host app opened the page, makes a new one. */
-  static of({ args, signal }: ChoicePage): PhotoPageViewModel {
+  static of({ args, signal }: PhotoPage): PhotoPageViewModel {
     if (args instanceof PhotoPageViewModel) return args;
     const pictures = Array.isArray(args?.pictures) ? args.pictures : [];
     return new PhotoPageViewModel(signal, pictures.filter(isPicture));

@@ -41,7 +41,7 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
           label="照片"
           count={photos.length}
           index={current}
-          page={(at) => <img src={photos[at]?.url} alt={photos[at]?.name} />}
+          page={(index) => <img src={photos[index]?.url} alt={photos[index]?.name} />}
           onPress={() => {
             toolsVisible.value = !toolsVisible.value;
           }}
@@ -52,15 +52,15 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
           <MyAppBar title="预览" right={mark} />
           <div class={styles.tools}>
             <div ref={strip} class={styles.strip}>
-              {photos.map((each, at) => (
+              {photos.map((each, index) => (
                 <button
                   key={each}
                   type="button"
                   aria-label={each.name}
-                  aria-current={at === current.value}
+                  aria-current={index === current.value}
                   class={model.selected.value.includes(each) ? undefined : styles.deselected}
                   onClick={() => {
-                    current.value = at;
+                    current.value = index;
                   }}
                 >
                   <img src={each.url} alt="" />

@@ -1,20 +1,20 @@
 import { route } from '../../core/navigation';
 import type { PhotoPageViewModel, Picture } from './PhotoPageViewModel';
 
-interface Choice {
+interface PhotoRoute {
   args: PhotoPageViewModel | { pictures?: Picture[] } | undefined;
   result: Picture[];
 }
 
 declare module '../../core/navigation' {
   interface Routes {
-    '/SelectPhotoAlbums': Choice;
-    '/SelectPhoto': Choice;
-    '/PicturePreview': Choice;
+    '/SelectPhotoAlbums': PhotoRoute;
+    '/SelectPhoto': PhotoRoute;
+    '/PicturePreview': PhotoRoute;
   }
 }
 
-/** Opened by the host, which gets the chosen pictures. */
+/** The host app opens these pages, and gets the selected photos. */
 export default [
   route('/SelectPhotoAlbums', () => import('./SelectPhotoAlbums'), { transition: 'up' }),
   route('/SelectPhoto', () => import('./SelectPhoto')),

@@ -27,7 +27,7 @@ function AudioPlayer({ path }: { path: string }) {
   const player = usePlayer<HTMLAudioElement>(path);
   return (
     <div class={styles.player}>
-      {/* biome-ignore lint/a11y/useMediaCaption: nobody writes down what is said */}
+      {/* biome-ignore lint/a11y/useMediaCaption: recordings have no captions */}
       <audio ref={player.ref} preload="auto" />
       <SeekBar player={player} />
       <PlayButton player={player} />
@@ -35,7 +35,7 @@ function AudioPlayer({ path }: { path: string }) {
   );
 }
 
-/** A recording to listen to; its row opens the player and ends it. */
+/** An audio recording. Its row opens and closes the player. */
 function AudioCell({ name, path }: RecordedFile) {
   const isOpen = useSignal(false);
   const toggle = () => {
@@ -55,7 +55,7 @@ const VideoCell = ({ name, path }: RecordedFile) => (
 
 const CELLS = { audio: AudioCell, video: VideoCell };
 
-/** The recordings of a meeting, to be played. */
+/** The recordings of a meeting. Tapping one plays it. */
 export const Files = ({ files }: { files: readonly RecordedFile[] }) => (
   <RowSection>
     {files.map((file) => {

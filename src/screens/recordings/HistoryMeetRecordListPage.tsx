@@ -11,7 +11,7 @@ import { SortButton } from '../history/SortButton';
 import { Recordings } from './Recordings';
 import { allRecordings } from './recordedMeetings';
 
-/** The user's meetings that were recorded. */
+/** The list of the user's recorded meetings. */
 export default function HistoryMeetRecordListPage() {
   const [list] = useState(allRecordings);
   const order = useSignal<Order>('最新到最旧');

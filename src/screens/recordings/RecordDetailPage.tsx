@@ -10,7 +10,7 @@ import { HeaderTitle } from '../../ui/small/HeaderTitle';
 import { Files } from './Files';
 import { recordedFiles, storageTime } from './recordedMeetings';
 
-/** What was recorded of one meeting. */
+/** The recordings of one meeting. */
 export default function RecordDetailPage({ page }: { page: Page<'/RecordDetail'> }) {
   const { seqid, time, theme } = page.args;
   const [files] = useState(() => recordedFiles(seqid));

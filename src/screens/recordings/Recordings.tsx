@@ -7,15 +7,15 @@ import { MarkedText } from '../../ui/lists/MarkedText';
 import { SectionList } from '../../ui/lists/SectionList';
 import { Icon } from '../../ui/small/Icon';
 import styles from './Recordings.module.css';
-import type { Recording } from './recordedMeetings';
+import type { RecordedMeeting } from './recordedMeetings';
 
 interface Props {
-  recording: Recording;
-  /** Marked in its theme. */
+  recording: RecordedMeeting;
+  /** The search text, which is highlighted in the theme. */
   searched: string;
 }
 
-/** A recorded meeting in a list of them. */
+/** The row of a recorded meeting. */
 const RecordCell = ({ recording: { seqid, starttime: time, start, theme = '' }, searched }: Props) => (
   <InfoRow
     sign={
@@ -35,11 +35,11 @@ export function Recordings({
   recordings,
   searched = '',
 }: {
-  recordings: readonly Recording[];
+  recordings: readonly RecordedMeeting[];
   searched?: string;
 }) {
   const row = useCallback(
-    (recording: Recording) => <RecordCell recording={recording} searched={searched} />,
+    (recording: RecordedMeeting) => <RecordCell recording={recording} searched={searched} />,
     [searched],
   );
   return (

@@ -7,7 +7,7 @@ import { recordingsBy } from './recordedMeetings';
 
 const TABS = { 会议主题: 'theme', 主持人: 'createuname' } as const;
 
-/** Finds recorded meetings. */
+/** Searches recorded meetings by theme or host. */
 export default function SearchHistoryMeetRecordListPage({
   page,
 }: {

@@ -6,7 +6,7 @@ import { PlayButton, SeekBar } from './controls';
 import { usePlayer } from './usePlayer';
 import styles from './VideoPage.module.css';
 
-/** Plays a recording to watch. */
+/** Plays a recorded video. */
 export default function VideoPage({ page }: { page: Page<'/VideoPage'> }) {
   const player = usePlayer<HTMLVideoElement>(page.args);
   const isFull = useSignal(false);
@@ -18,7 +18,7 @@ export default function VideoPage({ page }: { page: Page<'/VideoPage'> }) {
   return (
     <div class={styles.page}>
       <div class={styles.picture}>
-        {/* biome-ignore lint/a11y/useMediaCaption: nobody writes down what is said */}
+        {/* biome-ignore lint/a11y/useMediaCaption: recordings have no captions */}
         <video ref={player.ref} class={styles.video} preload="auto" loop playsInline />
         {!player.isReady && !player.hasFailed && <p class={styles.waiting}>加载中...</p>}
         <MyOnlyIconButton

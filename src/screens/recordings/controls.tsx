@@ -9,7 +9,7 @@ import type { Player } from './usePlayer';
 
 type Props = { player: Omit<Player, 'ref'> };
 
-/** Where a recording is, how long it still goes on, and the way to any other place. */
+/** Shows the position and the remaining time, and lets the user seek. */
 export const SeekBar = ({ player: { position, duration, loaded, seek } }: Props) => (
   <div class={styles.seekBar}>
     <Slider
@@ -29,7 +29,7 @@ export const SeekBar = ({ player: { position, duration, loaded, seek } }: Props)
   </div>
 );
 
-/** Plays and pauses; what can't be played can be loaded again. */
+/** Plays and pauses. If the recording failed to load, loads it again. */
 export function PlayButton({ player }: Props) {
   if (player.hasFailed) return <MyOnlyTextButton onClick={player.load}>加载失败，重新加载</MyOnlyTextButton>;
   const [label, icon] = player.hasEnded

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { fromWire } from '../../core/dates';
 import { playable, storageTime } from './recordedMeetings';
 
-/** Times are shown where the device is. */
+// times are shown in the time zone of the device
 beforeAll(() => {
   process.env.TZ = 'Asia/Shanghai';
 });
@@ -13,11 +13,11 @@ test.each([
   ['2024-03-05T12:15:00', '2024/03/05 下午 12:15'],
   ['2024-03-05 13:07:00', '2024/03/05 下午 1:07'],
   ['', '未知'],
-])('a meeting of "%s" was stored on %s', (starttime, text) => {
+])('shows the start "%s" as %s', (starttime, text) => {
   expect(storageTime(fromWire(starttime))).toBe(text);
 });
 
-test('recordings are told by the ending of their path, those to listen to first', () => {
+test('finds the recordings by file extension, and lists audio first', () => {
   const files = playable(['/a/rec2.3gpp', '/a/REC1.MP3', '/a/mp4', '/a/notes.txt', '', '/a/rec.wav']);
   expect(files.map(({ kind, name, path }) => `${kind} ${name} ${path}`)).toEqual([
     'audio 音频 /a/REC1.MP3',

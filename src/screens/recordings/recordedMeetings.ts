@@ -6,27 +6,26 @@ import { PagedList } from '../../core/PagedList';
 import { ok } from '../../core/result';
 import { userDefault } from '../../core/UserDefault';
 
-/** A recorded meeting, with the time of its start. */
-export interface Recording extends HistoryDetailModel {
+export interface RecordedMeeting extends HistoryDetailModel {
   start: Date | undefined;
 }
 
-const read = ({ data }: HistoryResultModel) =>
+const meetingsIn = ({ data }: HistoryResultModel) =>
   data?.map(
-    (meeting): Recording => ({
+    (meeting): RecordedMeeting => ({
       ...meeting,
       theme: themeOrNumber(meeting),
       start: fromWire(meeting.starttime),
     }),
   );
-const keyOf = ({ seqid }: Recording) => seqid;
+const keyOf = ({ seqid }: RecordedMeeting) => seqid;
 const userid = () => userDefault.userid.value ?? '';
 
-/** The service sends them all at once. */
+/** All recorded meetings of the user, on one page. */
 export const allRecordings = () =>
   new PagedList({
     load: () => getMeetingRecordHistory(userid()),
-    rowsOf: (reply) => read(reply)?.filter(({ isrecord }) => isrecord === '1'),
+    rowsOf: (reply) => meetingsIn(reply)?.filter(({ isrecord }) => isrecord === '1'),
     pagesOf: () => 1,
     keyOf,
   });
@@ -34,15 +33,15 @@ export const allRecordings = () =>
 export const recordingsBy = (term: 'theme' | 'createuname', searched: () => string) =>
   new PagedList({
     load: (page) => searchHistroyMeeting({ userid: userid(), page, [term]: searched() }),
-    rowsOf: read,
+    rowsOf: meetingsIn,
     pagesOf: ({ totalpages }) => totalpages,
     keyOf,
   });
 
-/** Those to listen to come first. */
+/** Audio files are listed first. */
 const KINDS = [
-  { kind: 'audio', name: '音频', ending: /\.(mp3|flac|aac|wav|war|m4a)$/i },
-  { kind: 'video', name: '视频', ending: /\.(mp4|avi|3gpp?|mov)$/i },
+  { kind: 'audio', name: '音频', extension: /\.(mp3|flac|aac|wav|war|m4a)$/i },
+  { kind: 'video', name: '视频', extension: /\.(mp4|avi|3gpp?|mov)$/i },
 ] as const;
 
 export interface RecordedFile {
@@ -51,10 +50,10 @@ export interface RecordedFile {
   path: string;
 }
 
-/** What can be played of these files; their endings tell. */
+/** The files with a known extension, with their kind. */
 export const playable = (paths: readonly string[]): RecordedFile[] =>
-  KINDS.flatMap(({ kind, name, ending }) =>
-    paths.filter((path) => ending.test(path)).map((path) => ({ kind, name, path })),
+  KINDS.flatMap(({ kind, name, extension }) =>
+    paths.filter((path) => extension.test(path)).map((path) => ({ kind, name, path })),
   );
 
 /** The files of a meeting that can be played. */

@@ -16,9 +16,9 @@ export default {
     over: '/RecordDetail',
     by: async (page) => {
       await press(page, /^视频/);
-      // A recording on the page below may have one as well.
-      const film = page.locator('[data-page="/VideoPage"]');
-      await film.getByRole('slider', { disabled: false }).waitFor();
+      // the page below may have a slider as well
+      const videoPage = page.locator('[data-page="/VideoPage"]');
+      await videoPage.getByRole('slider', { disabled: false }).waitFor();
     },
   },
 } satisfies Openings;

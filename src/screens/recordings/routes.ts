@@ -2,13 +2,13 @@ import { route } from '../../core/navigation';
 
 declare module '../../core/navigation' {
   interface Routes {
-    /** For the host application: nothing leads there from here. */
+    /** Only the host app opens this page. */
     '/HistoryMeetRecordList': object;
-    /** Takes the text to search for. */
+    /** `args` is the search text. */
     '/SearchHistoryMeetRecordList': { args: string };
-    /** Takes the meeting's sequence id, its start as the service writes it, and its theme. */
+    /** `time` is the start of the meeting, as the service writes it. */
     '/RecordDetail': { args: { seqid?: string; time?: string; theme?: string } };
-    /** Takes the path of a video. */
+    /** `args` is the path of the video file. */
     '/VideoPage': { args: string };
   }
 }

@@ -19,17 +19,17 @@ const EVENTS = [
   'error',
 ];
 
-/** Times are in seconds; the duration is 0 until it is known. */
-function read(media: HTMLMediaElement) {
+/** Reads the state of a media element. Times are in seconds. The duration is 0 until it is known. */
+function readState(media: HTMLMediaElement) {
   const { duration, currentTime: position, buffered, paused, ended, error } = media;
-  const parts = Array.from(
+  const ranges = Array.from(
     { length: buffered.length },
-    (_, at) => [buffered.start(at), buffered.end(at)] as const,
+    (_, index) => [buffered.start(index), buffered.end(index)] as const,
   );
   return {
     position,
     duration: Number.isFinite(duration) ? duration : 0,
-    loaded: parts.find(([start, end]) => start <= position && position <= end)?.[1] ?? 0,
+    loaded: ranges.find(([start, end]) => start <= position && position <= end)?.[1] ?? 0,
     isReady: media.readyState >= media.HAVE_METADATA,
     isWaiting: media.networkState === media.NETWORK_LOADING && media.readyState < media.HAVE_FUTURE_DATA,
     isPlaying: !paused && !ended,
@@ -37,9 +37,9 @@ function read(media: HTMLMediaElement) {
     hasFailed: error !== null,
   };
 }
-type Playing = ReturnType<typeof read>;
+type PlayerState = ReturnType<typeof readState>;
 
-const NOTHING_YET: Playing = {
+const INITIAL_STATE: PlayerState = {
   position: 0,
   duration: 0,
   loaded: 0,
@@ -50,30 +50,30 @@ const NOTHING_YET: Playing = {
   hasFailed: false,
 };
 
-/** What people hear: they listen to one recording at a time. */
-let heard: HTMLMediaElement | undefined;
+/** The recording that was started last. */
+let current: HTMLMediaElement | undefined;
 
-function hearOnly(media: HTMLMediaElement) {
-  if (heard !== media) heard?.pause();
-  heard = media;
+function pauseOthers(media: HTMLMediaElement) {
+  if (current !== media) current?.pause();
+  current = media;
 }
 
-/** Nobody wants to hear a recording in a meeting that covers its page, nor a film that goes on in the background. */
-function pauseOutOfSight(media: HTMLMediaElement, abortSignal: AbortSignal) {
+/** Pauses a recording when another page covers it, for example a meeting. A video also pauses in the background. */
+function pauseWhenHidden(media: HTMLMediaElement, abortSignal: AbortSignal) {
   const page = navigation.current.value;
   onAbort(
     abortSignal,
-    navigation.current.subscribe((current) => current === page || media.pause()),
+    navigation.current.subscribe((name) => name === page || media.pause()),
   );
-  const pauseFilm = () => document.hidden && media instanceof HTMLVideoElement && media.pause();
-  document.addEventListener('visibilitychange', pauseFilm, { signal: abortSignal });
+  const pauseVideo = () => document.hidden && media instanceof HTMLVideoElement && media.pause();
+  document.addEventListener('visibilitychange', pauseVideo, { signal: abortSignal });
 }
 
-/** Plays a recording in the media element that gets the `ref`, for as long as that is there. */
+/** Plays a recording in the media element that gets the `ref`. */
 export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   const ref = useRef<Media>(null);
-  const state = useSignal(NOTHING_YET);
-  /** After a failure it goes on where it was. */
+  const state = useSignal(INITIAL_STATE);
+  /** Loads the recording. After a failure, it continues at the same position. */
   const load = () => {
     const media = ref.current as Media;
     const { currentTime } = media;
@@ -83,16 +83,17 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   useEffect(() => {
     const media = ref.current as Media;
     const abortController = new AbortController();
-    const follow = () => {
-      state.value = read(media);
+    const updateState = () => {
+      state.value = readState(media);
     };
-    for (const event of EVENTS) media.addEventListener(event, follow, { signal: abortController.signal });
-    media.addEventListener('play', () => hearOnly(media), { signal: abortController.signal });
-    pauseOutOfSight(media, abortController.signal);
+    for (const event of EVENTS)
+      media.addEventListener(event, updateState, { signal: abortController.signal });
+    media.addEventListener('play', () => pauseOthers(media), { signal: abortController.signal });
+    pauseWhenHidden(media, abortController.signal);
     load();
     return () => {
       abortController.abort();
-      // what is still on its way would come for nobody
+      // stops the download
       media.removeAttribute('src');
       media.load();
     };

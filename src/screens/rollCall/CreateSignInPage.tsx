@@ -18,26 +18,33 @@ import { CreateSignInViewModel } from './CreateSignInViewModel';
 
 type Model = CreateSignInViewModel;
 
-const Items = ({ names, isOn, press }: { names: string[]; isOn: boolean; press: (name: string) => void }) => (
+interface FieldRowsProps {
+  names: string[];
+  isSelected: boolean;
+  onPress: (name: string) => void;
+}
+
+/** Fields of the form, which the user adds or removes by tapping them. */
+const FieldRows = ({ names, isSelected, onPress }: FieldRowsProps) => (
   <>
     {names.map((name) => (
       <button
         key={name}
         type="button"
         class={styles.item}
-        aria-label={`${isOn ? '移除' : '添加'}${name}`}
-        data-harm={isOn || undefined}
-        onClick={() => press(name)}
+        aria-label={`${isSelected ? '移除' : '添加'}${name}`}
+        data-harm={isSelected || undefined}
+        onClick={() => onPress(name)}
       >
-        <Icon icon={isOn ? CircleMinus : CirclePlus} class={isOn ? styles.remove : styles.add} />
+        <Icon icon={isSelected ? CircleMinus : CirclePlus} class={isSelected ? styles.remove : styles.add} />
         <span>{name}</span>
       </button>
     ))}
   </>
 );
 
-/** An item of one's own while it is written. */
-function Draft({ text, model }: { text: Signal<string>; model: Model }) {
+/** A custom field while the user types its name. */
+function CustomField({ text, model }: { text: Signal<string>; model: Model }) {
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => focusOn(row.current?.querySelector('input') as HTMLElement), []);
   const add = () => model.finishDraft(text);
@@ -57,8 +64,8 @@ function Draft({ text, model }: { text: Signal<string>; model: Model }) {
 
 function Settings({ model }: { model: Model }) {
   const { isLimited, minutes, isLive, range } = model;
-  const setLimit = (chosen = minutes.value) => {
-    minutes.value = chosen;
+  const setLimit = (selected = minutes.value) => {
+    minutes.value = selected;
   };
   const chooseRange = async () => {
     const args = { isMeeting: false, memberSelected: range.value };
@@ -82,15 +89,18 @@ function Settings({ model }: { model: Model }) {
 
 const Form = ({ model }: { model: Model }) => (
   <>
-    <RowSection title="签到包含的项目 (必填)" rows={[!model.chosen.value.length && { title: '请选择添加' }]}>
-      <Items names={model.chosen.value} isOn press={model.removeProject} />
+    <RowSection
+      title="签到包含的项目 (必填)"
+      rows={[!model.selected.value.length && { title: '请选择添加' }]}
+    >
+      <FieldRows names={model.selected.value} isSelected onPress={model.removeProject} />
     </RowSection>
     <RowSection title="更多项目" rows={[!model.others.value.length && { title: '无' }]}>
-      <Items names={model.others.value} isOn={false} press={model.addProject} />
+      <FieldRows names={model.others.value} isSelected={false} onPress={model.addProject} />
     </RowSection>
     <RowSection>
       {model.drafts.value.map((text) => (
-        <Draft key={text} text={text} model={model} />
+        <CustomField key={text} text={text} model={model} />
       ))}
       <MyOnlyTextButton class={styles.more} disabled={!model.canAdd.value} onClick={model.addDraft}>
         添加自定义项目
@@ -100,7 +110,7 @@ const Form = ({ model }: { model: Model }) => (
   </>
 );
 
-/** Makes a roll call, or changes one: what people are asked for, how long, and whom. */
+/** Lets the host create or edit a roll call: the fields of its form, its duration and who takes part. */
 export default function CreateSignInPage({ page }: { page: Page<'/SignIn'> }) {
   const [model] = useState(() => new CreateSignInViewModel(page));
   return (

@@ -9,46 +9,46 @@ import { userDefault } from '../../core/UserDefault';
 import { methodChannelManager } from '../../host/MethodChannelManager';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
-import { RANGES, USUAL_RANGE } from './ranges';
+import { DEFAULT_RANGE, RANGES } from './ranges';
 
-/** What people are usually asked for, and whether a new roll call does. */
-const STANDARD: ReadonlyMap<string, boolean> = new Map([
+/** The standard fields of the form, and whether a new roll call has them. */
+const STANDARD_FIELDS: ReadonlyMap<string, boolean> = new Map([
   ['姓名', true],
   ['联系方式', true],
   ['单位', true],
   ['职务', false],
 ]);
-/** Items in all, with those that are being written. */
-const MOST = 6;
-const USUAL_LIMIT = 30;
+/** Of all fields, including those that the user is typing. */
+const MAX_FIELDS = 6;
+const DEFAULT_MINUTES = 30;
 
 const GivenTask = sparseRecord(all(text, 'signinID', 'isLive', 'confid'));
 
-/** A roll call that a host makes or changes. */
+/** A roll call while the host creates or edits it. */
 export class CreateSignInViewModel {
-  /** Every item by its name, and whether people are asked for it. */
-  readonly items = signal<ReadonlyMap<string, boolean>>(new Map());
-  /** Items of one's own that are being written. */
+  /** By name: whether the form has the field. */
+  readonly fields = signal<ReadonlyMap<string, boolean>>(new Map());
+  /** The names of custom fields that the user is typing. */
   readonly drafts = signal<readonly Signal<string>[]>([]);
   readonly isLimited = signal(false);
-  readonly minutes = signal(USUAL_LIMIT);
-  readonly range = signal(USUAL_RANGE);
+  readonly minutes = signal(DEFAULT_MINUTES);
+  readonly range = signal(DEFAULT_RANGE);
   readonly isLive = signal(userDefault.createMeetType.value);
-  /** Why the roll call could not be loaded. Until it is there, nothing is saved over it. */
+  /** Why the roll call failed to load. It can't be saved until it is loaded. */
   readonly failure = signal<string | undefined>(undefined);
   readonly isLoaded = signal(false);
 
-  readonly chosen = computed(() => this.#named(true));
-  readonly others = computed(() => this.#named(false));
-  /** Whatever people will be asked for: also what was typed and not confirmed. */
-  readonly #wanted = computed(() => {
+  readonly selected = computed(() => this.#names(true));
+  readonly others = computed(() => this.#names(false));
+  /** The fields that will be saved. A custom field counts also if the user hasn't pressed 添加. */
+  readonly #fieldsToSave = computed(() => {
     const typed = this.drafts.value.filter((draft) => draft.value !== this.#removed.get(draft));
-    const names = [...this.chosen.value, ...typed.map((draft) => draft.value.trimStart())];
+    const names = [...this.selected.value, ...typed.map((draft) => draft.value.trimStart())];
     return [...new Set(names)].filter(Boolean);
   });
-  readonly canStart = computed(() => this.isLoaded.value && this.#wanted.value.length > 0);
-  readonly canAdd = computed(() => this.#count < MOST);
-  /** What was taken away and only stands in its row to be written anew. */
+  readonly canStart = computed(() => this.isLoaded.value && this.#fieldsToSave.value.length > 0);
+  readonly canAdd = computed(() => this.#count < MAX_FIELDS);
+  /** Removed custom fields. Their names stay in their text fields, so that the user can edit them. */
   readonly #removed = new Map<Signal<string>, string>();
   #id = '';
   readonly #loads: Attempts;
@@ -60,7 +60,7 @@ export class CreateSignInViewModel {
     if (!this.initSignIn(page.args)) void this.load();
   }
 
-  /** The host may tell of another roll call at any time. Answers whether it did. */
+  /** The host app can pass another roll call at any time. Returns `false` if `given` is none. */
   readonly initSignIn = (given: unknown): boolean => {
     const task = readable(GivenTask, given);
     if (!task) return false;
@@ -74,47 +74,48 @@ export class CreateSignInViewModel {
     const attempt = this.#loads.next();
     this.failure.value = undefined;
     this.isLoaded.value = false;
-    if (!this.#id) return this.#take(STANDARD);
+    if (!this.#id) return this.#show(STANDARD_FIELDS);
     const reply = await unlessAborted(attempt, whileBusy(querySignIn(this.#id), '加载中...'));
     if (!reply) return undefined;
-    if (reply.ok) return this.#takeTask(reply.value.data ?? {});
+    if (reply.ok) return this.#showTask(reply.value.data ?? {});
     this.failure.value = `加载签到失败 ${reply.error.msg}`;
   };
 
-  #takeTask({ extends: fields = [], ctype, timing }: SignInData) {
-    const items = new Map([...STANDARD.keys()].map((name) => [name, false]));
-    for (const { text: name } of fields) if (name) items.set(name, true);
-    this.#take(items, Math.floor(Number(timing) / 60) || 0, Number(ctype));
+  #showTask({ extends: fields = [], ctype, timing }: SignInData) {
+    const names = new Map([...STANDARD_FIELDS.keys()].map((name) => [name, false]));
+    for (const { text: name } of fields) if (name) names.set(name, true);
+    this.#show(names, Math.floor(Number(timing) / 60) || 0, Number(ctype));
   }
 
-  #take(items: ReadonlyMap<string, boolean>, minutes = 0, range = 0) {
+  #show(fields: ReadonlyMap<string, boolean>, minutes = 0, range = 0) {
     batch(() => {
-      this.items.value = items;
-      this.minutes.value = minutes || USUAL_LIMIT;
+      this.fields.value = fields;
+      this.minutes.value = minutes || DEFAULT_MINUTES;
       this.isLimited.value = minutes > 0;
-      this.range.value = RANGES[range] ?? USUAL_RANGE;
+      this.range.value = RANGES[range] ?? DEFAULT_RANGE;
       this.isLoaded.value = true;
     });
   }
 
-  #named = (isOn: boolean) => [...this.items.value].flatMap(([name, on]) => (on === isOn ? name : []));
+  #names = (isSelected: boolean) =>
+    [...this.fields.value].flatMap(([name, selected]) => (selected === isSelected ? name : []));
 
   get #count() {
-    return this.items.value.size + this.drafts.value.length;
+    return this.fields.value.size + this.drafts.value.length;
   }
 
   readonly addProject = (name: string) => {
-    this.items.value = new Map(this.items.value).set(name, true);
+    this.fields.value = new Map(this.fields.value).set(name, true);
   };
 
-  /** A usual item can be chosen again; one's own is there to be written anew. */
+  /** A removed standard field can be added again. The name of a custom field returns to a text field for editing. */
   readonly removeProject = (name: string) => {
-    const items = new Map(this.items.value);
-    if (STANDARD.has(name)) items.set(name, false);
-    else items.delete(name);
+    const fields = new Map(this.fields.value);
+    if (STANDARD_FIELDS.has(name)) fields.set(name, false);
+    else fields.delete(name);
     batch(() => {
-      this.items.value = items;
-      if (STANDARD.has(name)) return;
+      this.fields.value = fields;
+      if (STANDARD_FIELDS.has(name)) return;
       if (this.canAdd.value) this.addDraft();
       const empty = this.drafts.value.find((draft) => !draft.value.trim());
       if (!empty) return;
@@ -147,7 +148,7 @@ export class CreateSignInViewModel {
       userid: userDefault.userid.value ?? '',
       ctype: Math.max(0, RANGES.indexOf(this.range.value)),
       timing: this.isLimited.value ? this.minutes.value * 60 : 0,
-      names: this.#wanted.value,
+      names: this.#fieldsToSave.value,
     };
     const reply = await whileBusy(id ? updateSignIn({ id, ...task }) : createSignIn(task));
     if (this.page.signal.aborted) return;

@@ -13,14 +13,14 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 import { SortButton } from '../history/SortButton';
-import { keyOf, type SignedIn } from './answers';
+import { keyOf, type Respondent } from './answers';
 import styles from './HistoryMeetSignInList.module.css';
 import { HistoryMeetSignInListViewModel } from './HistoryMeetSignInListViewModel';
 
-function People({ model }: { model: HistoryMeetSignInListViewModel }) {
+function Respondents({ model }: { model: HistoryMeetSignInListViewModel }) {
   const { meeting, isLive, participants, viewers } = model;
   const row = useCallback(
-    (person: SignedIn) => (
+    (person: Respondent) => (
       <InfoRow
         sign={<MVAvatar name={person.username ?? ''} size={44} />}
         note={person.time && formatToTime1(person.time)}
@@ -31,7 +31,7 @@ function People({ model }: { model: HistoryMeetSignInListViewModel }) {
     ),
     [meeting],
   );
-  const section = (title: string, items: SignedIn[]) => ({ title, count: `(${items.length})`, items });
+  const section = (title: string, items: Respondent[]) => ({ title, count: `(${items.length})`, items });
   return (
     <SectionList
       sections={
@@ -47,10 +47,10 @@ function People({ model }: { model: HistoryMeetSignInListViewModel }) {
   );
 }
 
-/** Who signed in to a roll call; while it runs, the way to end it. */
+/** The people who answered a roll call. While it runs, the host can stop it here. */
 export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMeetSignInList'> }) {
   const [model] = useState(() => new HistoryMeetSignInListViewModel(page));
-  const { meeting, isOfHost, list, people, order, isRunning, refresh } = model;
+  const { meeting, isOfHostApp, list, people, order, isRunning, refresh } = model;
   const isEmpty = !people.value.length;
   const rows = (
     <Paged
@@ -59,13 +59,13 @@ export default function HistoryMeetSignInList({ page }: { page: Page<'/HistoryMe
       empty={<EmptyView icon={UserX} text={meeting ? '无人员签到' : '暂无人员签到'} />}
       end=""
     >
-      <People model={model} />
+      <Respondents model={model} />
     </Paged>
   );
   return (
     <TitledPage
       title={`已签到(${people.value.length})`}
-      back={isOfHost.value ? () => application.tell('signInListBack') : undefined}
+      back={isOfHostApp.value ? () => application.tell('signInListBack') : undefined}
       right={
         <>
           {meeting ? (

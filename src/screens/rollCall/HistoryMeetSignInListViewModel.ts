@@ -13,23 +13,23 @@ import { methodChannelManager } from '../../host/MethodChannelManager';
 import { exportFile, openFile } from '../../platform/files';
 import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
-import { everybodyIn, keyOf, type SignedIn, tableOf } from './answers';
+import { allRespondents, keyOf, type Respondent, tableOf } from './answers';
 
 const RollCall = sparseRecord(all(text, 'signinid', 'isLive', 'signInDidEnd', 'confid'));
 
-/** Who signed in: of a meeting that is over, or of the roll call that the host tells of. */
+/** The people who answered a roll call, of a past meeting or of the meeting that the host app runs. */
 export class HistoryMeetSignInListViewModel {
   readonly order = signal<Order>('最旧到最新');
   readonly #rollCall = signal<TypeOf<typeof RollCall> | undefined>(undefined);
-  readonly list = new PagedList<SignedIn, SignInMemberListModel>({
+  readonly list = new PagedList<Respondent, SignInMemberListModel>({
     load: async () => (this.#id ? querySignInMemberList(this.#id) : ok(this.page.args?.signInData ?? {})),
-    rowsOf: ({ data }) => everybodyIn(data ?? {}),
+    rowsOf: ({ data }) => allRespondents(data ?? {}),
     pagesOf: () => 1,
     keyOf,
   });
 
-  /** The host has told of its roll call, and closes the page. */
-  readonly isOfHost = computed(() => this.#rollCall.value !== undefined);
+  /** The host app has passed its roll call. Then the host app also closes the page. */
+  readonly isOfHostApp = computed(() => this.#rollCall.value !== undefined);
   readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
   readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');
   readonly people = computed(() => byTime(this.list.rows.value, ({ time }) => time, this.order.value));
@@ -40,7 +40,7 @@ export class HistoryMeetSignInListViewModel {
 
   constructor(private readonly page: Page<'/HistoryMeetSignInList'>) {
     const stop = request(page, stopSignIn, (_, { signinid }) => {
-      // the host may have gone on to another one
+      // the host app may show another roll call by now
       if (signinid === this.#id) this.#rollCall.value = { ...this.#rollCall.value, signInDidEnd: '1' };
       application.tell('signInStopSuccessful');
     });
@@ -49,7 +49,7 @@ export class HistoryMeetSignInListViewModel {
     else methodChannelManager.handle({ initSigninMemberList: this.initSigninMemberList }, page.signal);
   }
 
-  /** The one that is over; none while the host runs it. */
+  /** The past meeting. `undefined` for a meeting that the host app runs. */
   get meeting() {
     return this.page.args?.meetData;
   }
@@ -67,10 +67,10 @@ export class HistoryMeetSignInListViewModel {
   };
 
   readonly refresh = async () => {
-    if (!this.isOfHost.value) return false;
-    const isThere = await this.list.reload();
-    if (isThere === false) void showNotice(this.list.failure.value?.msg ?? '');
-    return isThere;
+    if (!this.isOfHostApp.value) return false;
+    const isLoaded = await this.list.reload();
+    if (isLoaded === false) void showNotice(this.list.failure.value?.msg ?? '');
+    return isLoaded;
   };
 
   readonly exportFile = ignoreWhileBusy(async () => {

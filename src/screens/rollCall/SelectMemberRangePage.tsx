@@ -3,11 +3,11 @@ import type { Page } from '../../core/navigation';
 import { Panel } from '../../ui/pages/Panel';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
-import { RANGES, USUAL_RANGE } from './ranges';
+import { DEFAULT_RANGE, RANGES } from './ranges';
 
-/** Chooses whom a webinar's roll call asks. */
+/** Selects who takes part in the roll call of a webinar. */
 export default function SelectMemberRangePage({ page }: { page: Page<'/SelectMemberRangePage'> }) {
-  const { isMeeting, memberSelected = USUAL_RANGE } = page.args ?? {};
+  const { isMeeting, memberSelected = DEFAULT_RANGE } = page.args ?? {};
   const range = useSignal<string>(memberSelected);
   const done = () => page.close(range.value);
   page.onBack = () => {
@@ -21,12 +21,12 @@ export default function SelectMemberRangePage({ page }: { page: Page<'/SelectMem
       range.value = title;
     },
   }));
-  const choice = <RowSection title="选择参与签到的范围" rows={rows} note={`已选择  ${range.value}`} />;
+  const ranges = <RowSection title="选择参与签到的范围" rows={rows} note={`已选择  ${range.value}`} />;
   return isMeeting ? (
     <Panel page={page} title="参会范围" back={done}>
-      {choice}
+      {ranges}
     </Panel>
   ) : (
-    <TitledPage title="参会范围">{choice}</TitledPage>
+    <TitledPage title="参会范围">{ranges}</TitledPage>
   );
 }

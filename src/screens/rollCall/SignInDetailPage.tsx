@@ -7,7 +7,7 @@ import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { type Fact, Facts } from '../../ui/rows/Facts';
 import { answersOf, timeOf } from './answers';
 
-/** The service has two more ways to tell of a webinar here. */
+/** In these records, a webinar also has the type 6, or 1 with `islive`. */
 function typeOf({ conftype, islive }: HistoryDetailModel): number {
   const isWebinar = conftype === '6' || (conftype === '1' && islive === '1');
   return isWebinar ? ConferenceType.webinar : Number(conftype);
@@ -25,7 +25,7 @@ function factsOf(meeting: HistoryDetailModel): Fact[] {
   ];
 }
 
-/** What one person filled in when they signed in. */
+/** The answers of one person to a roll call. */
 export default function SignInDetailPage({ page }: { page: Page<'/SignInDetail'> }) {
   const { person, meeting } = page.args;
   return (

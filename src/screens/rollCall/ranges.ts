@@ -1,3 +1,3 @@
-export const USUAL_RANGE = '全体参会人';
-/** Whom a roll call asks, in the order of `SignInRange`. */
-export const RANGES: readonly string[] = [USUAL_RANGE, '全体观众', '全体参会人和观众'];
+export const DEFAULT_RANGE = '全体参会人';
+/** Who takes part in a roll call, in the order of `SignInRange`. */
+export const RANGES: readonly string[] = [DEFAULT_RANGE, '全体观众', '全体参会人和观众'];

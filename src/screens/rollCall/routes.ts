@@ -2,24 +2,24 @@ import type { HistoryDetailModel } from '../../api/records/history';
 import type { SignInMemberListModel } from '../../api/records/rollCall';
 import { route } from '../../core/navigation';
 import type { GivenTask } from '../../host/protocol';
-import type { SignedIn } from './answers';
+import type { Respondent } from './answers';
 
-/** Made for the host application, but for the answers of one person. */
+/** The host app opens these pages, except the answers of one person. */
 declare module '../../core/navigation' {
   interface Routes {
-    /** A new roll call, or another look at that with this id; answers the id. */
+    /** Creates a roll call, or edits the one with this id. Returns the id. */
     '/SignIn': { args: string | GivenTask | undefined; result: string };
-    /** Whom a webinar's roll call asks, one of `RANGES`; over a running meeting it is a panel. */
+    /** Selects who takes part, one of `RANGES`. With `isMeeting` it is a panel over the meeting. */
     '/SelectMemberRangePage': {
       args: { isMeeting?: boolean; memberSelected?: string } | undefined;
       result: string;
     };
-    /** Who signed in: of a meeting that is over, else of the roll call that the host tells of. */
+    /** Without `args`, the host app passes its roll call with "initSigninMemberList". */
     '/HistoryMeetSignInList': {
       args: { meetData: HistoryDetailModel; signInData: SignInMemberListModel } | undefined;
     };
-    /** Without the meeting while that runs. */
-    '/SignInDetail': { args: { person: SignedIn; meeting?: HistoryDetailModel } };
+    /** `meeting` is missing while the meeting runs. */
+    '/SignInDetail': { args: { person: Respondent; meeting?: HistoryDetailModel } };
   }
 }
 

@@ -9,7 +9,7 @@ const TYPES = [
   { type: 'exam', title: '小测试', subTitle: '快速考试测验', icon: ClipboardCheck },
 ] as const;
 
-/** Chooses what kind of survey to begin. */
+/** Selects the kind of a new survey. */
 export default function SelectSurveyTypePage({ page }: { page: Page<'/SelectSurveyType'> }) {
   return (
     <Panel

@@ -6,7 +6,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { returnToHostApp } from '../hostCalls/pushPadPage';
 
-/** The place of a survey in the application. */
+/** The list of surveys. It is always empty, because the service has no surveys yet. */
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {
   const { showType, type } = page.args ?? {};
   const title = type === 'exam' ? '考试' : '问卷调查';

@@ -1,11 +1,11 @@
 import { route } from '../../core/navigation';
 
-/** Made for the host application. */
+/** Only the host app opens these pages. */
 declare module '../../core/navigation' {
   interface Routes {
-    /** What kind of survey people want to begin. */
+    /** Selects the kind of a new survey. */
     '/SelectSurveyType': { result: '' | 'exam' };
-    /** The place of a survey; "SurveyShowType.inMeeting" over a meeting that the host runs. */
+    /** `showType` is "SurveyShowType.inMeeting" over a meeting that the host app runs. */
     '/SurveyList': { args: { showType?: string; type?: string } | undefined };
   }
 }
