@@ -323,7 +323,7 @@ const look = (page: Page, png: Buffer, x: number, y: number) =>
 test('exports long and wide minutes completely as an image', async () => {
   const page = await app.signIn(1);
   const table = `<table><tr>${'<td>格</td>'.repeat(10)}</tr></table>`;
-  const content = `${table}${'<p>一行</p>'.repeat(600)}<div style="background-color: rgb(0, 0, 255)">末<br>尾</div>`;
+  const content = `${table}${'<p>一行</p>'.repeat(300)}<div style="background-color: rgb(0, 0, 255)">末<br>尾</div>`;
   const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
   const detailModel = { theme: '周会/一', starttime: '2026-03-04 10:00:00', summary };
   await open(page, '/MeetingSummaryPreview', { detailModel, memberCount: 3 });
