@@ -160,6 +160,7 @@ test('the privacy policy comes from its own server', async () => {
   const { page } = host;
   await page.route(`${privacy}/**`, (route) => route.fulfill({ body: 'privacy' }));
   const closing = host.call('openRoute', { name: '/SystemSet' });
+  await page.getByText(/^1\.0\.0 \([\w-]{8}\)$/).waitFor();
   await press(page, '隐私政策');
   await page.frameLocator('iframe').getByText('privacy').waitFor();
   await host.call('systemBack');

@@ -1,52 +1,62 @@
 import { computed, signal } from '@preact/signals';
+import { AppConfig } from './AppConfig';
 import { whileTrue } from './abortSignals';
 import { clock } from './clock';
 import { EventBus } from './EventBus';
 import { navigation } from './navigation';
 
-/** The first script of this build; its name changes with what is in it. */
-const ownScript = () => document.querySelector('script[src]')?.getAttribute('src') ?? '';
+/** The first script of the running build. Its file name has a hash of its content. */
+const entryScript = () => document.querySelector('script[src]')?.getAttribute('src') ?? '';
 
-async function hasNewer(): Promise<boolean> {
-  const start = await fetch(location.pathname, { cache: 'no-store' })
-    .then((reply) => reply.text())
-    .catch(() => '');
-  return start.includes('id="launch"') && !start.includes(ownScript());
+/** For support. The hash tells builds apart that have the same version. Example: "1.0.0 (BzPof8NL)" */
+export function versionName(): string {
+  const [, hash] = /-([\w-]{8})\.js$/.exec(entryScript()) ?? [];
+  return hash ? `${AppConfig.version} (${hash})` : AppConfig.version;
 }
 
-const UNUSED = 3600_000;
+/** Returns whether the server has a newer build than the running one. */
+async function hasNewerBuild(): Promise<boolean> {
+  const page = await fetch(location.pathname, { cache: 'no-store' })
+    .then((response) => response.text())
+    .catch(() => '');
+  return page.includes('id="launch"') && !page.includes(entryScript());
+}
 
-/** Runs each time that nobody has touched the device, or come back to it, for so long: else a press would get lost. */
+const UNUSED_MS = 3600_000;
+
+/** Calls `run` after each hour without a touch, a key or a return to the application, so that no input gets lost. */
 function whileUnused(run: () => void) {
   let cancel = () => {};
-  const wait = () => {
+  const restart = () => {
     cancel();
-    cancel = clock.every(UNUSED, run);
+    cancel = clock.every(UNUSED_MS, run);
   };
-  for (const use of ['pointerdown', 'keydown', 'visibilitychange'])
-    document.addEventListener(use, wait, true);
-  wait();
+  for (const event of ['pointerdown', 'keydown', 'visibilitychange'])
+    document.addEventListener(event, restart, true);
+  restart();
 }
 
-/** Who comes back from a meeting reads why, and the service is still to hear that they have left. */
-const AT_REST = 1000;
+/** After a meeting the user reads why it ended, and the service still has to receive the leave request. */
+const RELOAD_DELAY_MS = 1000;
 
 /**
- * The server may have got a newer build while this one runs, and code that was not loaded yet is gone with the old one.
- * Then the application starts anew, as soon as nothing is open that people would lose. A TV shows its home page for days
- * and still has to answer a call: it doesn't wait until something is missing.
+ * Reloads the application when the server has a newer build, because the files of the old one may be gone. Waits until no
+ * page is open in which the user could lose something.
+ *
+ * The client looks for a newer build when code can't be loaded, and every hour while it isn't used: a TV that shows its
+ * home page for days must still be able to answer a call.
  */
 export function followBuilds() {
   const isOutdated = signal(false);
-  const look = async () => {
-    if (!isOutdated.value && (await hasNewer())) isOutdated.value = true;
+  const check = async () => {
+    if (!isOutdated.value && (await hasNewerBuild())) isOutdated.value = true;
   };
-  EventBus.on('codeMissing', look);
-  whileUnused(() => navigation.pages.value.length < 2 && look());
-  const mayStartAnew = computed(
+  EventBus.on('codeMissing', check);
+  whileUnused(() => navigation.pages.value.length < 2 && check());
+  const canReload = computed(
     () => isOutdated.value && navigation.pages.value.filter(({ view }) => view.value).length < 2,
   );
-  whileTrue(mayStartAnew, (meanwhile) => {
-    clock.after(clock.pause(AT_REST), () => location.reload(), meanwhile);
+  whileTrue(canReload, (abortSignal) => {
+    clock.after(clock.pause(RELOAD_DELAY_MS), () => location.reload(), abortSignal);
   });
 }

@@ -1,5 +1,6 @@
 import { AppConfig } from '../../core/AppConfig';
 import { navigation } from '../../core/navigation';
+import { versionName } from '../../core/newerBuild';
 import { isTv } from '../../core/screen';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
@@ -24,7 +25,7 @@ export default function SystemSetPage() {
       <RowSection
         rows={[
           { title: '通用', onPressed: () => navigation.open('/GeneralSet') },
-          { title: '版本号', rightTitle: AppConfig.version },
+          { title: '版本号', rightTitle: versionName() },
           { title: '意见反馈', rightTitle: <Feedback /> },
         ]}
       />
