@@ -258,6 +258,21 @@ test('each start ends what the host app did for a meeting that ended with its pa
   expect([given.get('keep'), given.get('set')]).toEqual([{ on: false }, { blocked: false }]);
 });
 
+test('the address book appears when the user returns from the settings and has allowed it there', async () => {
+  const { page, answers } = host;
+  let permission: 'granted' | 'permanentlyDenied' = 'permanentlyDenied';
+  answers.permissions = { request: () => permission, openSettings() {} };
+  answers.contacts = { getContacts: () => [{ name: '王芳', phones: ['13900000000'] }] };
+  const closing = host.call('openRoute', { name: '/contactSelect', arguments: { type: 'single' } });
+  await press(page, '前往设置');
+  await expect.poll(() => host.asked).toContain('openSettings');
+  permission = 'granted';
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.getByRole('button', { name: '王芳' }).waitFor();
+  await host.call('systemBack');
+  expect(await closing).toBeNull();
+});
+
 test('who signed in is shown until the host closes that list', async () => {
   const { page } = host;
   const closing = host.call('openRoute', { name: '/HistoryMeetSignInList' });
