@@ -4,53 +4,61 @@ import type { TemplateModel } from '../api/records/template';
 import type { DeviceClass } from '../core/screen';
 
 /**
- * What the application calls of its host, by channel and method. A method takes one value or none; where it can't do
- * what it is asked for it refuses, and so it does with a method that it doesn't know. Any other answer than the one that
- * stands here counts as a refusal.
+ * The methods that the application calls in the host app, by channel. A method gets one argument or none, and returns a
+ * result or nothing (`null` in the response). The host app rejects calls that it can't carry out, and methods that it
+ * doesn't know. The application treats a result of another type like a rejected call.
  *
- * Records that are named but not described here are in `src/api/records/`, the comments say where. All their fields may
- * be absent or null.
+ * "The host app" is the native application around the web view. "The host" is the member who leads a meeting.
  */
 export interface HostChannels {
   application: {
-    /** 0 phone, 1 pad, 2 TV box: asked at the start and whenever the window changes. */
+    /** Returns 0 for a phone, 1 for a pad, 2 for a TV box. Called at each start and when the window size changes. */
     checkDevice(): DeviceClass;
-    /** Shows the device's home screen; the application goes on behind it. */
+    /** Shows the device's home screen. The application continues in the background. */
     'android/back/desktop'(): void;
-    /** Takes the screen back that was given to a page of the application. */
+    /** Brings the host app's own screen to the front, because the user has left a page that the host app had opened. */
     back(): void;
+    /** Ends the host app. */
     exit(how: { code: number }): void;
 
     /**
-     * Runs a meeting in the host's own screen: `JoinMeetingNativeModel` of `hostAppMeeting` as JSON. It comes when somebody
-     * accepts an invitation to a meeting that the service keeps for the host, after the person has left any other. A host
-     * that can't run it refuses within a second: then the application looks for the meeting among its own. Later the
-     * person would be in none.
+     * Only for host apps with a meeting screen of their own; all others reject it. Joins a meeting there. `record` is the
+     * service's join response as JSON, with the credentials for that screen's media engine.
+     *
+     * Called when the user accepts an invitation to such a meeting. The application has then left its own meeting. If the
+     * host app doesn't reject the call within a second, the application takes the meeting as joined.
      */
     joinmeeting(record: string): void;
-    /** The service no longer knows the meeting that the host runs. */
+    /** The service doesn't know the meeting that the host app's own screen shows. */
     leaveErrorMeeting(nothing: ''): void;
+    /** The user has chosen a layout in "/MeetingLayout" on a phone. */
     changeMeetingLayout(layout: HostLayout): void;
     /**
-     * A board stands on which people draw: one that the person shares, with its background ("0" white, "1" black,
-     * "2" green), or one over another's share. From API level 27 on the host lays its own toolbar over it; one that
-     * has none refuses, and the application shows its own.
+     * A whiteboard has opened. From API level 27 on the host app can show a toolbar of its own over it, which calls
+     * "toolStyleChange" and the methods below that. A host app without one rejects this call, and the application shows its
+     * own toolbar.
+     *
+     * `isPresbyter` is true if the user shares the board, and false if they draw on another member's share. `bgColor` is
+     * "0" for white, "1" for black, "2" for green.
      */
     gotoShare(board: { isPresbyter: boolean; bgColor?: string }): void;
+    /** The whiteboard has closed: remove the toolbar. Also called at each start. */
     endShare(): void;
-    /** People want to let the host show that toolbar. */
+    /** The user has agreed to grant the overlay permission: open the system's settings for it. */
     getOverlayPermission(): void;
-    /** The roll call of the host's meeting, `SignInData` of `rollCall`, and how ending it went. */
+    /** The roll call of the host app's meeting: its `id`, `state`, `ctype` and `timing`; `issign` is "1" if the user has signed in. */
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
+    /** The roll call was ended, or ending it failed. */
     signInStopSuccessful(): void;
     signInStopFailure(reason: string): void;
-    /** People leave the list of those who signed in to the running roll call: "systemBack" closes it. */
+    /** The user leaves "/HistoryMeetSignInList" of a running roll call. The host app closes it with "systemBack". */
     signInListBack(): void;
 
-    /** Answers the entry's id, or null when there is none. */
+    /** Returns the id of the new calendar entry, or null if it wasn't created. */
     createLocalCalendarEvent(event: CalendarEvent): string | null;
+    /** Returns the id, or null if the calendar has no such entry any more. */
     updateLocalCalendarEvent(event: CalendarEvent & { calendarid: string }): string | null;
-    /** Answers "1" when the entry is gone. */
+    /** Returns "1" if the calendar doesn't have the entry any more. */
     deleteLocalCalendarEvent(event: { calendarid: string }): string;
   } & RoomCards;
 
@@ -58,36 +66,40 @@ export interface HostChannels {
     getDeviceInfo(): DeviceInfo;
   };
 
-  /** `storage` is asked for below API level 30 only. Camera and microphone are asked for by the web view. */
+  /** Camera and microphone aren't requested here, but by the web view (`onPermissionRequest` on Android). */
   permissions: {
-    /** Asks people unless they have decided; `reason` is told to them. */
+    /**
+     * Requests a permission from the user unless they have already decided. `reason` is a text for the user. "storage" is
+     * requested only below API level 30.
+     */
     request(permission: { name: Permission; reason?: string }): PermissionAnswer;
-    /** Opens the application's page in the system's settings. */
+    /** Opens the page of the host app in the system's settings. */
     openSettings(): void;
   };
 
   cookies: {
     /**
-     * Lets pictures and recordings of another server be fetched: its `address`, and the cookie for it as a server sends
-     * it, "sessionid=...; path=...; secure; samesite=none". Told at each start, and whenever somebody signs in or out.
+     * Sets a cookie for another origin, so that the web view can load avatars and recordings from there. `cookie` has the
+     * format of a `Set-Cookie` header: "sessionid=...; path=...; secure; samesite=none". Called at each start, and when
+     * the user signs in or out.
      */
     set(cookie: { address: string; cookie: string }): void;
   };
 
-  /** Contents are Base64. */
+  /** File contents are Base64. */
   files: {
-    /** The application's own directory on the external storage. */
+    /** Returns the path of the host app's own directory on the external storage. */
     getExternalStorageDirectory(): string;
-    /** Writes a file whole or not at all, over an earlier one, and the folders that its path lacks. */
+    /** Writes a whole file, creates missing folders, and replaces an existing file. */
     write(file: { path: string; content: string }): void;
-    /** Shows a file in whatever opens its kind. */
+    /** Opens a file in the system's viewer for its type. */
     open(file: { path: string }): void;
-    /** Puts a picture among the device's photos. */
+    /** Adds a picture to the device's photos. */
     saveToGallery(picture: { name: string; content: string }): void;
   };
 
   contacts: {
-    /** The whole address book, by given name. */
+    /** Returns the whole address book, sorted by name. */
     getContacts(): Contact[];
   };
 
@@ -96,61 +108,74 @@ export interface HostChannels {
     setText(text: string): void;
   };
 
-  /** Which ways the application may be turned. */
   orientation: {
-    lock(ways: { landscape: boolean; portrait: boolean }): void;
+    /** Allows landscape (both ways), portrait, or both. */
+    lock(orientations: { landscape: boolean; portrait: boolean }): void;
   };
 
-  /** The system's own bars: the application shows through the upper one, the lower one has this colour. */
   systemBars: {
+    /** Sets the colour of the icons in both system bars, and the background of the navigation bar. The status bar is transparent. */
     show(style: { icons: 'dark' | 'light'; navigationBar: string }): void;
   };
 
   /**
-   * Where the sound goes. An output is called "speaker", "earpiece", or by a name with "bluetooth", "headset" or
-   * "headphones" in it. When it goes elsewhere, or an output comes or goes, the host tells "routeChanged".
-   * Between speaker and earpiece `enableSpeakerphone` switches; where there is no earpiece the sound stays where it is.
+   * The audio output. Its `deviceId` is "speaker" or "earpiece", or it contains "bluetooth", "headset" or "headphones".
+   * The host app sends the event "routeChanged" when the output changes, and when one is connected or disconnected.
+   *
+   * Since Android 12, a headset is only visible with the Bluetooth permission (`BLUETOOTH_CONNECT`). The application
+   * doesn't request it: the host app does, at the latest when "getAudioOutputs" is called.
    */
   audioRoute: {
-    /** Whoever refuses keeps the outputs that the web view names. The `label` is for people. */
+    /** Returns all outputs. If the host app rejects this, the application uses the outputs that the web view lists. */
     getAudioOutputs(): { deviceId: string; label: string }[];
-    /** Answers a `deviceId`. */
+    /** Returns the `deviceId` of the current output. */
     selectedAudioOutput(): string;
+    /** Switches between speaker and earpiece. On a device without an earpiece, nothing changes. */
     enableSpeakerphone(speaker: { enable: boolean }): void;
     selectAudioOutput(output: { deviceId: string }): void;
   };
 
-  /** Keeps a meeting running behind other applications, see the README; each answers whether that went well. */
+  /** Keeps a meeting running while another application is in front, see README.md. Each method returns whether it succeeded. */
   backgroundExecution: {
-    /** What the notification looks like: "android.notificationTitle" and the others of `platform/backgroundExecution`. */
+    /**
+     * Prepares the notification of the foreground service. The settings are "android.notificationTitle",
+     * "android.notificationText", "android.notificationImportance" (2), "android.notificationIconName",
+     * "android.notificationIconDefType", "android.enableWifiLock", "android.showBadge" and
+     * "android.shouldRequestBatteryOptimizationsOff". If this is rejected, the application tries again after a second.
+     */
     initialize(notification: { [setting: string]: string | number | boolean }): boolean;
     enableBackgroundExecution(): boolean;
+    /** Also called at each start, even if nothing is enabled. */
     disableBackgroundExecution(): boolean;
   };
 
-  /** As long as it is kept on, the screen does not go dark by itself: a web view can't see to that. */
   screenLight: {
+    /** Keeps the screen on, or lets it turn off again. Called with `false` at each start. */
     keep(state: { on: boolean }): void;
   };
 
-  /** While it is blocked the device takes no pictures of the screen. */
   captureBlocking: {
+    /** Prevents screenshots and screen recordings (`FLAG_SECURE` on Android). Called with `false` at each start. */
     set(state: { blocked: boolean }): void;
   };
 
   resourceUsage: {
-    /** The application's share of the processor in percent, and memory in kilobytes. */
+    /** Returns the host app's CPU usage in percent, and memory in kilobytes. Used in quality reports. */
     getResourceUsage(): { cpuInUseByApp?: number; memoryInUseByApp: number; allMemory: number };
   };
 
-  /** The challenge that keeps machines from asking for codes. A TV needs none. */
+  /** The captcha before a verification code is sent. Not used on a TV. */
   captcha: {
-    /** For the library of the challenge's own maker: `captcha_id` is the customer, the others are its look and patience. */
+    /** The options are for the captcha provider's library. `captcha_id` identifies the customer. */
     init(options: { captcha_id: string; [option: string]: unknown }): void;
-    /** Answers what the library did, for the service to check, or null when people have closed the challenge. */
+    /** Shows the captcha. Returns the library's result, which the service verifies, or null if the user has closed the captcha. */
     show(): { validate: string } | null;
   };
 
+  /**
+   * A log for support. Write one text file per day, with a time stamp before each line, start a new file after 2 MB, and
+   * delete files after 14 days. The lines contain no passwords or tokens.
+   */
   fileLog: {
     logThis(line: {
       tag: string;
@@ -160,8 +185,8 @@ export interface HostChannels {
     }): void;
   };
 
+  /** A crash-report service. The application ignores all results. */
   crashReports: {
-    /** Answers a text, which nobody reads. */
     initBugly(service: { appId: string; channel: null }): string;
     setUserId(user: { userId: string }): void;
     putUserData(data: { key: string; value: string }): void;
@@ -169,26 +194,34 @@ export interface HostChannels {
   };
 }
 
-/** What the host tells without being asked. */
+/** The events that the host app sends. */
 export interface HostEvents {
-  /** On "application": the whole link that the application was opened with, also while it runs. */
+  /** On "application": the user has opened a link of the host app. The value is the whole URL. */
   link: string;
   /** On "audioRoute". */
   routeChanged: undefined;
 }
 
 /**
- * The room's notices: the host shows them while a whiteboard covers the room. Once it has refused one, the application
- * shows them all.
+ * The notices of a meeting. While a whiteboard with the host app's toolbar covers the room, the host app shows them as
+ * floating cards. If it rejects one of these calls, the application shows all notices itself.
  */
 export interface RoomCards {
+  /** Members are in the waiting room. */
   showWait(card: { top: string; bottom: string }): void;
+  /** A chat message has arrived. */
   showChat(card: { sendName: string; receiveName: string; content: string }): void;
+  /** Members have raised their hands. `isNormalMember` is true if the user isn't host or co-host. */
   showHand(card: { isNormalMember: boolean; handCount: string }): void;
+  /** The user can join their breakout group. */
   showGroupStart(): void;
+  /** The breakout groups end soon. */
   showGroupEnd(): void;
+  /** The host wants to move the user to another group. */
   showGroupMove(group: { name: string; uuid: string }): void;
+  /** A group asks the host to join. */
   showGroupInvite(text: string): void;
+  /** The host has sent a message to all groups. */
   showGroupBroadCast(text: string): void;
   hideWait(): void;
   hideChat(): void;
@@ -201,51 +234,57 @@ export interface RoomCards {
 }
 
 /**
- * What the host may call at any time, on "application"; without an answer here it gets none, once it is done. What the
- * application doesn't know, method or page, it answers with null at once.
+ * The methods that the host app can call at any time, on the channel "application". The response comes when the method has
+ * finished. Unknown methods and pages return null at once.
  */
 export interface ApplicationMethods {
-  /** The device's back key. */
+  /** The user has pressed the device's back key. */
   systemBack(): void;
-  /** Opens a page and answers its result once it is closed; before the privacy terms were agreed to null, at once. */
+  /** Opens a page. Returns its result when it closes. Before the user has accepted the privacy terms, it returns null at once. */
   openRoute(page: { name: string; arguments?: unknown }): unknown;
-  /** The same for a host that needs no result: it is answered at once, and "back" is called when the page has closed. */
+  /** Opens a page, and responds at once. When the page has closed, the application calls "back". */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
 
+  /** Sets the token with which the service reaches this device through a push provider. */
   savePushToken(token: string): void;
-  /** The person signed in elsewhere and has to sign in again here. */
+  /** The user has signed in on another device and has to sign in again here. */
   pushTokenExpired(): void;
   /**
-   * An invitation was pushed: it rings, at the latest when the application has started. `createuname` is who calls,
-   * `username` what the person is called in that meeting, else by their own name.
+   * An invitation has arrived through the push provider. The application rings, if necessary after it has started.
+   * `confid` is the meeting number, `createuname` the name of the caller, and `username` the user's name in that meeting
+   * (default: their own name).
    */
   invitePush(invitation: { confid: string; createuname?: string; username?: string }): void;
   /**
-   * The person has accepted an invitation in a screen of the host: calls "joinmeeting", or goes on into the application's
-   * own room. `meetingId` is the meeting's number, `createuname` what the person is called there.
+   * The user has accepted an invitation in a screen of the host app. The application joins the meeting, or calls
+   * "joinmeeting". `meetingId` is the meeting number, `createuname` the user's name in that meeting.
    */
   answerInvite(invitation: { meetingId: string; createuname?: string }): void;
 
+  // The following methods are for host apps with a meeting screen of their own.
+
   /**
-   * The host's meeting has begun: `confStarted` goes on to the service. `zoomuid` is who the person is for the meeting's
-   * engine; by that they come into the group that they chose.
+   * The user has joined the meeting in the host app's screen. `confStarted` is passed on to the service. `zoomuid`
+   * identifies the user in the media engine. If the user has chosen a breakout group, they are added to it.
    */
   EnterMeetingConfirm(meeting: {
     confStarted: { confid: string; zoomuid: string; [more: string]: unknown };
     signinid?: string;
   }): void;
+  /** Makes another member the host. */
   ChangeHost(member: HostMember): Reply;
-  /** The group that the person is in from now on. */
+  /** The user is now in the breakout group with this id. */
   UpdateGid(group: string): void;
   LeaveGroup(member: { confid: string; zoomuid: string }): void;
-  /** The meeting's engine failed: people are told, then calls "exit". */
+  /** The media engine has failed. The application shows an error, then calls "exit". */
   zoomFailure(reason: string | number): void;
-  /** The roll call of the meeting: calls "updateSignin". */
+  /** Requests the state of a roll call by its id. The application calls "updateSignin". */
   QuerySignIn(task: string): void;
-  /** Calls "signInStopSuccessful" or "signInStopFailure". */
+  /** Ends a roll call. The application calls "signInStopSuccessful" or "signInStopFailure". */
   SigInStopHttpAction(task: { confid: string; signinid: string }): void;
 
-  /** For viewers of the host's webinar. */
+  // The same for viewers of a webinar.
+
   EnterLiveMeetingConfirm(viewer: HostMember): Reply;
   LeaveLiveMeetingConfirm(viewer: HostMember): Reply;
   LiveMeetingHealthCheck(viewer: HostMember): Reply;
@@ -253,6 +292,7 @@ export interface ApplicationMethods {
   LiveMeetingRaiseHand(viewer: HostMember): Reply;
   LiveMeetingHandDown(viewer: HostMember): Reply;
   LiveMeetingAllHandDown(webinar: { meetingid: string }): void;
+  /** Sends an emoji to the chat. */
   LiveMeetingExpression(message: {
     content: string;
     tomeetingid: string;
@@ -261,31 +301,33 @@ export interface ApplicationMethods {
   }): Reply;
 }
 
-/** What the host may call while the page stands that it concerns; answered with null at once, whatever comes of it. */
+/** The methods that the host app can call while a certain page is open. They return null at once. */
 export interface PageMethods {
-  /** "/MeetingLayout" */
+  /** "/MeetingLayout": sets the current layout. */
   initMeetingLayout(layout: HostLayout): void;
 
-  /** "/MeetingCountDown" */
+  /** "/MeetingCountDown": sets the current state. */
   initCountDownHandle(countDown: HostCountDown): void;
 
-  /** "/LiveMeetChat": who the person is there, and what was written so far, a list of `LiveChatModel` of `member` as JSON. */
+  /**
+   * "/LiveMeetChat": sets the user and the earlier messages. `chatScope` is "1" if viewers may write. `liveChatData` is a
+   * JSON array of messages: `{ content, frommemid, fromusername, tomemid, tousername, tomeetingid }`.
+   */
   initLiveChat(chat: {
     memid: string;
     meetingid: string;
     username: string;
-    /** "1" lets viewers write. */
     chatScope?: string;
     liveChatData?: string;
   }): void;
-  /** A new message, such a record as JSON; also the person's own. */
+  /** Adds a message, as JSON. The host app passes on the user's own messages as well. */
   liveChatData(message: string): void;
   changeChatScope(scope: string): void;
 
-  /** "/SignIn": the roll call to change, in place of the one that is shown. */
+  /** "/SignIn": replaces the roll call on the page. */
   initSignIn(task: GivenTask): void;
 
-  /** "/HistoryMeetSignInList": the running roll call; anew when that has changed. "1" is true, "0" is not. */
+  /** "/HistoryMeetSignInList": sets the running roll call. Call it again when members have signed in. Flags are "1" or "0". */
   initSigninMemberList(rollCall: {
     signinid: string;
     isLive: string;
@@ -293,118 +335,148 @@ export interface PageMethods {
     confid: string;
   }): void;
 
-  /** "/InMeeting": what people pressed on the room's notices. */
+  // "/InMeeting", the room: the user has pressed a button on one of the `RoomCards`.
+
+  /** showWait: admit all, or open the waiting room. */
   agreeAllWaitingRoom(): void;
   gotoWaitingRoom(): void;
+  /** showHand */
   gotoHand(): void;
+  /** showChat */
   gotoChat(): void;
+  /** showGroupStart: join the group, or stay. */
   joinGroup(joins: boolean): void;
+  /** showGroupEnd */
   gotoMainMeeting(): void;
+  /** showGroupMove */
   gotoMoveGroup(group: { name: string; uuid: string }): void;
+  /** showGroupInvite: join the group, or ignore the request. */
   hostJoinGroup(): void;
   hostNeglectGroup(): void;
+  /** showGroupBroadCast */
   closeGroupBroadcast(): void;
 
+  // While a whiteboard is open: the user has pressed a button of the host app's toolbar.
+
   /**
-   * While a board stands: what people picked on the host's toolbar. Tools, colours and backgrounds have the names of
-   * `screens/meeting/whiteboard/choices.ts`, widths are 1 to 5. "clear" and "save" are tools as well.
+   * "pencil", "line", "arrow", "doubleArrow", "pointer", "dot", "text", "select", "eraser", "rectangle", "rectFiller",
+   * "rectOpacity", "triangle", "trianglefFiller", "triangleOpacity", "circle", "circleFiller", "circleOpacity" or
+   * "ellipse". "clear" deletes all drawings, "save" saves a picture.
    */
   toolStyleChange(tool: string): void;
+  /** 1 to 5. */
   penWidthChange(width: number): void;
+  /** "color_red", "color_yellow", "color_green", "color_blue", "color_white" or "color_black". */
   penColorChange(colour: string): void;
+  /** "bg_color_white", "bg_color_black" or "bg_color_green". */
   bgColorChange(background: string): void;
-  /** Whether viewers may draw along. */
+  /** Whether other members may draw on the board. */
   canDrawChange(isAllowed: boolean): void;
-  /** People want to stop: who shares the board is asked first, a viewer leaves it. */
+  /** Ends the share, after a question to the user. A viewer stops watching it. */
   endShare(): void;
-  /** The toolbar needs a permission: people are asked, and "getOverlayPermission" is called when they agree. */
+  /** The toolbar needs the overlay permission. The application asks the user, then calls "getOverlayPermission". */
   requestOverlayPermission(): void;
-  /** It can't be shown: the application shows its own. */
+  /** The toolbar can't be shown. The application shows its own. */
   getPermissionFail(): void;
 }
 
 /**
- * The pages made for the host to open, with what they take and answer; closed without a result they answer null. Those
- * of a recurring meeting lose with "systemBack" what was chosen, which their own arrow hands over.
+ * The pages for the host app, which it opens with "openRoute" or "pushPadPage": their arguments and results. A page that
+ * the user closes without a choice returns null. On the pages for recurring meetings, the arrow in the title saves the
+ * choice, and "systemBack" discards it.
  */
 export interface HostRoutes {
-  /** A way home. */
+  /** Goes to the home page. */
   '/goToClient'(): void;
-  /** Shows nothing and closes at once: "pushPadPage" works without it. */
+  /** Closes at once. Kept for host apps that open it before "pushPadPage". */
   '/MeetingPadTransition'(): void;
 
-  /** The person's recorded meetings, to play them. */
+  /** The user's recorded meetings, with a player. */
   '/HistoryMeetRecordList'(): void;
 
-  /** Lets people choose among these pictures and the device's own. */
+  /** Chooses pictures from the device and from those given. */
   '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];
   '/PicturePreview'(photos?: { pictures?: Picture[] }): Picture[];
 
-  /** Lets people choose one of their breakout groups' templates, of `template`; closed with "无", it answers null. */
+  /** Chooses one of the user's templates for breakout groups. Returns null for "无". */
   '/SelectMeetingGroup'(chosen?: TemplateModel): TemplateModel;
 
-  /** Of the host's own meeting screen. Flags are "1" and "0"; `role` is 1 for the host, 2 a co-host, 3 anybody else. */
+  /**
+   * Chooses between a video meeting (id "0") and a webinar ("1"). The choice holds for all meetings that the user starts
+   * or schedules afterwards, also for "/CreatOrderMeeting", the page that schedules a meeting.
+   */
+  '/CreateMeetingSelect'(): { id: string; title: string };
+
+  // For the host app's own meeting screen.
+
+  /** The menu "more". Flags are "1" or "0". `role` is 1 for the host, 2 for a co-host, 3 for other members. */
   '/MeetingHomeMoreSet'(meeting?: {
     isLive?: string;
     role?: number;
     israisehand?: string;
     isCountDown?: string;
   }): MoreAction;
-  /** "0" nobody shares, "1" somebody whom the person watches, "2" the person, "3" somebody whom they have left. */
+  /**
+   * The menu "share". `shareState` is "0" if nobody shares, "1" if the user watches another member's share, "2" if the
+   * user shares, and "3" if they have stopped watching.
+   */
   '/MeetingShareAlert'(share: { shareState: string }): ShareAction;
+  /** The menu "invite". */
   '/MeetinginviteAlert'(): InviteAction;
-  /** On a phone "changeMeetingLayout" is called in place of an answer, and the page stays until "systemBack". */
+  /** On a phone, the application calls "changeMeetingLayout" instead of returning a result, and "systemBack" closes the page. */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
-  /** The length that it shows is the one last chosen in the application. */
+  /** Controls a running countdown. It shows the duration that the user last chose in the application. */
   '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
-  /** Lets people choose somebody of the address book. */
+  /** Chooses one person from the address book. */
   '/contactSelect'(how: { type: 'single' }): { name: string; phone: string };
-  /** Calls a SIP or H.323 room system into a meeting that the application runs; answers 1 when one was paired. */
+  /** Invites a SIP or H.323 room system to the meeting in the application. Returns 1 if it has joined. */
   '/SipInvite'(): 1;
-  /** Whom the viewers of the host's webinar may write to: 4 nobody, 2 everybody. */
+  /** Chooses whom viewers of a webinar may write to: 2 is everyone, 4 is nobody. */
   '/MeetChatSet'(webinar: { isLive: true; chatScope: number }): number;
   /** Chooses the watermark of a share: 0 is none, 1 one line, 2 several lines. */
   '/WaterMarkSet'(how?: { waterMarkMode: number }): number;
-  /** Tries out a meeting with the customer service. */
+  /** Starts a test meeting with the customer service. */
   '/JoinCustomerServiceMeeting'(): void;
-  /** Calls "back" when people want to leave it. */
+  /** The chat of a webinar. It calls "back" when the user leaves it. */
   '/LiveMeetChat'(): void;
 
-  /** Makes a roll call, or changes that with this id; answers the id. */
+  /** Creates a roll call, or changes the one with this id. Returns the id. */
   '/SignIn'(task?: string | GivenTask): string;
-  /** Whom a webinar's roll call asks: "全体参会人", "全体观众" or "全体参会人和观众". A panel over a running meeting. */
+  /** Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". `isMeeting` opens it as a panel. */
   '/SelectMemberRangePage'(range?: { isMeeting?: boolean; memberSelected?: string }): string;
   /**
-   * Who signed in: of a meeting that is over, as the service sends both (`history`, `rollCall`), else
-   * "initSigninMemberList" follows.
+   * Who has signed in. For a past meeting, pass the service's records: `meetData` as below, and as `signInData` the
+   * response to `GET /khm/v1/signresult`. For a running one, pass nothing and call "initSigninMemberList".
    */
   '/HistoryMeetSignInList'(past?: { meetData: HistoryDetailModel; signInData: SignInMemberListModel }): void;
 
-  /** What kind of survey people want to begin. */
+  /** Chooses between a survey ("") and an exam. */
   '/SelectSurveyType'(): '' | 'exam';
-  /** The place of a survey, or of an "exam". With "SurveyShowType.inMeeting" it calls "back" when people leave it. */
+  /** The list of surveys or exams. With `showType` "SurveyShowType.inMeeting", it calls "back" when the user leaves it. */
   '/SurveyList'(survey?: { showType?: string; type?: string; surveyId?: string; seqId?: string }): void;
 
   /**
-   * Writes and publishes the minutes of a meeting that is over, or shows them, to be saved as a picture. To publish them,
-   * `detailModel` needs its "seqid".
+   * Writes and publishes the minutes of a past meeting, or shows them as a picture to save. `detailModel` is the meeting's
+   * record from the service: an element of `data` in the response to
+   * `GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. Minutes can't be published
+   * without its "seqid".
    */
   '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
   '/MeetingSummaryPreview'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
 
-  /** The start of a meeting, more than half an hour from now, on a TV. Dates are texts: "2024-03-05 09:07:03". */
+  /** Chooses the start of a meeting on a TV, at least half an hour from now. Example: "2024-03-05 09:07:03" */
   '/TvSelectCalendar'(start?: string): string;
   /**
-   * How a meeting comes again: 0 to 5 for not, daily, on workdays, weekly, monthly or by a rule of one's own. Without a
-   * start these pages begin with now.
+   * Chooses how often a meeting takes place. `cycleType` is 0 for once, 1 daily, 2 on workdays, 3 weekly, 4 monthly, and 5
+   * for the custom rule in `cycleInfo`. `startTime` is the first start (default: now).
    */
   '/SelectCycleType'(recurrence?: { cycleType: number; cycleInfo?: CustomRule | null; startTime?: string }): {
     cycleType: number;
     cycleInfo: CustomRule | null;
   };
   '/CustomCycle'(recurrence?: { cycleInfo?: CustomRule | null; startTime?: string }): CustomRule;
-  /** When that ends. */
+  /** Chooses the end of a recurring meeting. */
   '/CycleEndTime'(end?: {
     defaultEndTime?: string;
     startTime?: string;
@@ -412,60 +484,63 @@ export interface HostRoutes {
   }): CycleEndPair;
 }
 
-/** A roll call, or a new one without an id; "1" for that of a webinar. */
+/** A roll call. `signinID` is empty for a new one, `isLive` is "1" for a webinar. */
 export interface GivenTask {
   signinID: string;
   isLive: string;
   confid: string;
 }
 
-/** Somebody in a meeting that the host runs: its number, and the `memid` of "joinmeeting". */
+/** A member of a meeting in the host app's own screen: the meeting number, and the `memid` from "joinmeeting". */
 type HostMember = { meetingid: string; memid: string };
 
-/** The service's own reply to the request that follows. */
+/** The service's response to the request behind this method, unchanged. */
 type Reply = unknown;
 
-/** Tiles on a page, "4", "6" or "9"; "1" while pages turn by themselves, and after how many seconds. */
+/** `layoutType` is the number of tiles per page: "4", "6" or "9". With `polling` "1", pages change every `pollTime` seconds. */
 interface HostLayout {
   layoutType: string;
   polling: string;
   pollTime: string;
 }
 
-/** "0" runs, "1" is paused, "2" and "3" the same once the time is up; then also the seconds since, as text. */
+/** `state` is "0" for running and "1" for paused; after the time is up, "2" and "3". `timeOutCount` are the seconds since then. */
 interface HostCountDown {
   state: string;
   timeOutCount?: string;
 }
 
-/** The address is one of the web, or the picture itself as a data address. */
+/** `url` is an `https:` or a `data:` URL. */
 interface Picture {
   name: string;
   url: string;
 }
 
-/** Every so many days (1), weeks (2) or months (3 and 4). */
+/** Every `cycleInterval` days (`cycleCustomType` 1), weeks (2) or months (3 and 4). */
 export interface CustomRule {
   cycleInterval: number;
   cycleCustomType: number;
-  /** Of weeks their weekdays, 1 is Monday; of months their days, or with 4 [3, 5] for the third Friday, 6 for the last. */
+  /**
+   * For weeks, the weekdays (1 is Monday). For months of type 3, the days of the month. For type 4, which weekday of the
+   * month: [3, 5] is the third Friday, and 6 stands for the last.
+   */
   cycleCustomOption: number[];
 }
 
-/** On the last day, in milliseconds since 1970; or after so many meetings. */
+/** The last day, in milliseconds since 1970, or the number of meetings. */
 export type CycleEndPair = [kind: 0, end: number] | [kind: 1, count: number];
 
 export interface DeviceInfo {
   manufacturer: string;
   model: string;
-  /** The system's API level. */
+  /** Android's API level. */
   sdkInt: number;
-  /** Stays the same as long as the application is installed. */
+  /** Identifies this installation, and doesn't change while it exists. */
   id: string;
 }
 
 export type Permission = 'storage' | 'contacts' | 'calendar';
-/** The last one: people refused, and the device doesn't ask them again. */
+/** "permanentlyDenied": the system doesn't show the request to the user any more. */
 export type PermissionAnswer = 'granted' | 'denied' | 'permanentlyDenied';
 
 export interface Contact {
@@ -473,7 +548,7 @@ export interface Contact {
   phones: string[];
 }
 
-/** Dates are local: "2024-03-05 09:07:03". */
+/** Dates are local times: "2024-03-05 09:07:03". `confid` is the meeting number. */
 export interface CalendarEvent {
   theme: string;
   confid: string;
@@ -481,7 +556,7 @@ export interface CalendarEvent {
   endDate: string;
 }
 
-/** What people chose on the more sheet. */
+/** The user's choice in the menu "more". */
 export type MoreAction =
   | 'gotoInvite'
   | 'gotoChat'
@@ -496,8 +571,8 @@ export type MoreAction =
   | 'gotoSet'
   | 'selfHandDown';
 
-/** What people chose on the sheet of invitations. */
+/** The user's choice in the menu "invite". */
 export type InviteAction = 'phoneInvite' | 'contactInvite' | 'copyInvite';
 
-/** What people chose on the sheet of a share. */
+/** The user's choice in the menu "share". */
 export type ShareAction = 'startShare' | 'stopShare' | 'quitShare' | 'goBackShare';
