@@ -1,11 +1,12 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
+import { Person } from '../service/testing';
 import { useApp } from './support/app';
 import { contrastOverWhiteVideo } from './support/contrast';
 import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
 import { show, standing } from './support/openings';
-import { press } from './support/steps';
+import { fill, press } from './support/steps';
 
 const app = useApp();
 let page: Page;
@@ -44,6 +45,18 @@ test.each(standing)('everybody can read and use %s', async (name) => {
   await show(page, name);
   expect([...(await page.evaluate(findings)), ...refused]).toEqual([]);
   expect(await layoutFaults(page, WINDOW_SIZES.phone)).toEqual([]);
+});
+
+test('everybody can read the messages of the chat', async () => {
+  await show(page, '/MeetingChat');
+  const li = await Person.signIn(app, 2);
+  await li.join('10000001');
+  await li.act('POST chat', { msg_to_type: 1, receiver: '', content: { msg: '你好' } });
+  await fill(page, '输入消息...', '大家好');
+  await press(page, '发送');
+  const chat = page.getByRole('log');
+  for (const text of ['你好', '大家好']) await chat.getByText(text, { exact: true }).waitFor();
+  expect(await page.evaluate(findings)).toEqual([]);
 });
 
 test.each(['phone', 'tv'] as const)(
