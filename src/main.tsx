@@ -9,7 +9,7 @@ import { methodChannelManager } from './host/MethodChannelManager';
 import { signInAgain } from './screens/login/signInAgain';
 import { routes } from './screens/routes';
 import { startUp } from './screens/start/startUp';
-import { steerFocus } from './ui/focus/steerFocus';
+import { manageFocus } from './ui/focus/manageFocus';
 import { Layers } from './ui/overlays/Layers';
 import { showNotice } from './ui/overlays/notice';
 import { PageStack } from './ui/pages/PageStack';
@@ -30,7 +30,7 @@ async function main() {
   methodChannelManager.start(() =>
     import('./screens/hostCalls/hostMethods').then(({ hostMethods }) => hostMethods),
   );
-  steerFocus();
+  manageFocus();
   browser?.guardHistory();
   render(
     <>

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import { navigation } from '../../src/core/navigation';
 import { DeviceClass, deviceClass, watchScreen } from '../../src/core/screen';
-import { steerFocus } from '../../src/ui/focus/steerFocus';
+import { manageFocus } from '../../src/ui/focus/manageFocus';
 import { Layers } from '../../src/ui/overlays/Layers';
 import '../../src/ui/theme.css';
 import { Kit } from './Kit';
@@ -30,4 +30,4 @@ render(
   </>,
   document.getElementById('app') as HTMLElement,
 );
-steerFocus();
+manageFocus();

@@ -16,7 +16,11 @@ function visibleMarks(): Mark[] {
   const marks: Mark[] = [];
   const add = (element: Element, name: string, required: number, box: DOMRect) => {
     const { color, visibility } = getComputedStyle(element);
-    if (visibility !== 'visible' || box.width < 2 || element.closest('[aria-hidden=true], [data-unseen]'))
+    if (
+      visibility !== 'visible' ||
+      box.width < 2 ||
+      element.closest('[aria-hidden=true], [data-ignores-taps]')
+    )
       return;
     const { x, y, width, height } = box;
     marks.push({ name, color: color.match(/[\d.]+/g)!.map(Number), required, box: { x, y, width, height } });

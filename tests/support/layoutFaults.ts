@@ -66,7 +66,7 @@ function findFaults(): string[] {
   const marks: Mark[] = [];
   function add(element: Element, name: string, box: DOMRect, size: number, around: Element | null) {
     const isShown = element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
-    if (!isShown || box.width < 2 || element.closest('[data-unseen]')) return;
+    if (!isShown || box.width < 2 || element.closest('[data-ignores-taps]')) return;
     const mark = { element, name, box, size, isScrollable: false };
     clip(mark, around);
     if (!isEmpty(mark.box)) marks.push(mark);

@@ -16,7 +16,7 @@ test('a meeting that has only just moved under the finger is not joined', () => 
     const { x, y } = row.getBoundingClientRect();
     return row.contains(document.elementFromPoint(x + 5, y + 5));
   };
-  const cover = () => root.querySelector('[data-unseen]')!.getAnimations()[0]!;
+  const cover = () => root.querySelector('[data-ignores-taps]')!.getAnimations()[0]!;
   show('晨会', '周会');
   cover().finish();
   show('晨会', '周会');

@@ -4,7 +4,7 @@ import type { OrderModel } from '../../api/records/reservation';
 import { formatyueri, getCurrentWeek, isCurrentDay, isTomorrow } from '../../core/dates';
 import { formatMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
-import { Unseen } from '../../ui/focus/Unseen';
+import { IgnoreEarlyTaps } from '../../ui/focus/IgnoreEarlyTaps';
 import { Icon } from '../../ui/small/Icon';
 import styles from './MeetingRows.module.css';
 import { badgesOf, type Day, timeAndNumber } from './orders';
@@ -31,7 +31,7 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
       </button>
     ))}
     {/* A tap joins at once: none that was meant for what stood there before. */}
-    <Unseen key={meetings.map(({ uuid }) => uuid).join()} />
+    <IgnoreEarlyTaps key={meetings.map(({ uuid }) => uuid).join()} />
   </section>
 );
 

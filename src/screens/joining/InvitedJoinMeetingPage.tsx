@@ -7,8 +7,8 @@ import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import type { meetingManager } from '../../meeting/MVMeetingManager';
 import { playRings } from '../../platform/ring';
-import { isUnseen } from '../../ui/focus/sight';
-import { Unseen } from '../../ui/focus/Unseen';
+import { IgnoreEarlyTaps } from '../../ui/focus/IgnoreEarlyTaps';
+import { isUnseen } from '../../ui/focus/reactionTime';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
 import { loadManager } from './enterMeeting';
@@ -79,7 +79,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           onClick={async () => (await answerCall(page.args, page.signal)) && page.close()}
         />
       </div>
-      <Unseen />
+      <IgnoreEarlyTaps />
     </main>
   );
 }

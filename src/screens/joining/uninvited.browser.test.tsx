@@ -5,7 +5,7 @@ import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
-import { steerFocus } from '../../ui/focus/steerFocus';
+import { manageFocus } from '../../ui/focus/manageFocus';
 import { Layers } from '../../ui/overlays/Layers';
 import { PageStack } from '../../ui/pages/PageStack';
 import '../../ui/theme.css';
@@ -43,7 +43,7 @@ test.each([
     </>,
     document.body,
   );
-  steerFocus(abortController.signal);
+  manageFocus(abortController.signal);
   const focused = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
   await expect.poll(focused).toBe('首页');
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { LoginInputView, LoginTitleView } from '../../ui/fields/LoginInputView';
-import { focusWanted } from '../../ui/focus/scopes';
+import { focusAutofocus } from '../../ui/focus/scopes';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import styles from './InputCodePage.module.css';
 import { InputCodePageViewModel } from './InputCodePageViewModel';
@@ -20,7 +20,7 @@ export default function InputCodePage({ page }: { page: Page<'/inputCodePage'> }
   const left = vm.secondsLeft.value;
   const getCode = async () => {
     await vm.clickGetVCode();
-    if (vm.secondsLeft.value) focusWanted();
+    if (vm.secondsLeft.value) focusAutofocus();
   };
   return (
     <LoginFrame page={page} back={vm.clickBack}>

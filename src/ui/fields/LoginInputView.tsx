@@ -7,17 +7,17 @@ type FieldProps = 'text' | 'mask' | 'autocomplete' | 'isPassword' | 'isShowClear
 
 interface Props extends Pick<TextFieldProps, FieldProps> {
   placeholder: string;
-  /** A phone number, shown in groups. */
+  /** The field takes a phone number and shows it in groups of digits. */
   isDigital?: boolean;
   errorStr?: string;
-  /** What stands below the line when nothing can be wrong. */
+  /** Shown below the field instead of an error message. */
   note?: string;
   autoFocus?: boolean;
-  /** A control beside the field. */
+  /** A control to the right of the field. */
   right?: ComponentChildren;
 }
 
-/** A row of the sign-in pages: account, password or code; what is wrong with it stands below its line. */
+/** A text field of the sign-in pages, with room for an error message below. */
 export function LoginInputView({
   placeholder,
   isDigital,
@@ -27,7 +27,7 @@ export function LoginInputView({
   right,
   ...field
 }: Props) {
-  const filled = field.text.value !== '';
+  const isFilled = field.text.value !== '';
   return (
     <div class={styles.row}>
       <div class={styles.field}>
@@ -44,19 +44,19 @@ export function LoginInputView({
         />
         {right}
       </div>
-      <div class={`${styles.line} ${filled ? styles.filled : ''}`} />
+      <div class={`${styles.line} ${isFilled ? styles.filled : ''}`} />
       {note ? (
         <p class={styles.note}>{note}</p>
       ) : (
         <p class={styles.error} role="alert">
-          {filled && errorStr}
+          {isFilled && errorStr}
         </p>
       )}
     </div>
   );
 }
 
-/** The title block above those rows; `tel` is shown in groups. */
+/** The title above these fields. Shows `tel` in groups of digits. */
 export const LoginTitleView = ({
   title,
   subTitle,

@@ -21,23 +21,23 @@ afterEach(() => {
 });
 
 const input = () => root.querySelector('input') as HTMLInputElement;
-const withCaret = () => {
+const valueWithCaret = () => {
   const { value, selectionStart: at } = input();
   return `${value.slice(0, at as number)}|${value.slice(at as number)}`;
 };
 
-test('a masked field keeps the caret behind the same digit', async () => {
+test('keeps the caret behind the same digit when the mask adds spaces', async () => {
   render(<MyTextField text={text} hintText="手机号" mask={MASKS.phone} />, root);
   input().focus();
   await userEvent.keyboard('1381234x5678');
-  expect(withCaret()).toBe('138 1234 5678|');
+  expect(valueWithCaret()).toBe('138 1234 5678|');
   expect(text.value).toBe('13812345678');
 
   input().setSelectionRange(2, 2);
   await userEvent.keyboard('9');
-  expect(withCaret()).toBe('139| 8123 45678');
+  expect(valueWithCaret()).toBe('139| 8123 45678');
   await userEvent.keyboard('{Backspace}');
-  expect(withCaret()).toBe('13|8 1234 5678');
+  expect(valueWithCaret()).toBe('13|8 1234 5678');
 });
 
 function compose(type: string, value: string, field: HTMLInputElement | HTMLTextAreaElement = input()) {
@@ -47,7 +47,7 @@ function compose(type: string, value: string, field: HTMLInputElement | HTMLText
   );
 }
 
-test('what an input method still composes is not reported', () => {
+test('reports the text once the input method has finished composing', () => {
   render(<MyTextField text={text} hintText="名称" />, root);
   compose('compositionstart', '');
   compose('input', 'zhang');
@@ -56,14 +56,14 @@ test('what an input method still composes is not reported', () => {
   expect(text.value).toBe('张');
 });
 
-test('a password that can be read is told at once', () => {
+test('reports a visible password while the input method is composing', () => {
   render(<MyTextField text={text} hintText="密码" isPassword="shownAtFirst" />, root);
   compose('compositionstart', '');
   compose('input', 'mima');
   expect([text.value, input().value]).toEqual(['mima', 'mima']);
 });
 
-test('a field of many lines tells everything at once; what is put there keeps the caret where it was', async () => {
+test('reports multi-line text while composing, and keeps the caret when the owner inserts text', async () => {
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLTextAreaElement;
   compose('compositionstart', '', field);
@@ -79,14 +79,14 @@ test('a field of many lines tells everything at once; what is put there keeps th
   expect(field.selectionStart).toBe(3);
 });
 
-test('the keyboard sends where the owner wants that; with the shift key it begins a new line', async () => {
+test('Enter submits a multi-line text if there is an onSubmit, and Shift+Enter starts a new line', async () => {
   const sent: string[] = [];
   render(<MyTextField text={text} hintText="消息" maxLines={3} onSubmit={(all) => sent.push(all)} />, root);
   await userEvent.type(root.querySelector('textarea') as HTMLElement, '一{Shift>}{Enter}{/Shift}二{Enter}');
   expect(sent).toEqual(['一\n二']);
 });
 
-test('the clear button empties the field and gives it the focus', async () => {
+test('the clear button empties the field and focuses it', async () => {
   text.value = '张三';
   render(<MyTextField text={text} hintText="名称" isShowClear="always" />, root);
   await userEvent.click(root.querySelector('button') as HTMLElement);
@@ -94,7 +94,7 @@ test('the clear button empties the field and gives it the focus', async () => {
   expect(getComputedStyle(root.querySelector('button') as HTMLElement).visibility).toBe('hidden');
 });
 
-test('a field grows with its text up to its limit', async () => {
+test('a multi-line field grows with its text up to maxLines', async () => {
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLElement;
   const heights = [field.clientHeight];

@@ -10,36 +10,36 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TextFieldProps {
   /**
-   * Follows what is typed, once an input method has finished; a password and a field of many lines don't wait for that.
-   * With a mask its digits alone.
+   * The text of the field. While an input method is composing a word, a single-line field reports nothing, unless it is a
+   * password. With a mask, it has only the digits.
    */
   text: Signal<string>;
-  /** Shown while the field is empty, and its name unless `label` is. */
+  /** The placeholder. Also the accessible name, unless there is a `label`. */
   hintText: string;
   label?: string;
+  /** The maximum length. */
   maxL?: number;
   /** A pattern of `MASKS`. */
   mask?: string;
   inputType?: 'text' | 'numeric' | 'tel' | 'email' | 'url';
-  /** What it holds, for browsers and keyboards that can help. */
   autocomplete?: 'tel' | 'current-password' | 'new-password' | 'one-time-code';
-  /** It grows with its text up to so many lines, and then scrolls. */
+  /** The field grows with its text up to this number of lines, then it scrolls. */
   maxLines?: number;
-  /** Says how much of `maxL` is written. */
+  /** Shows how many of the `maxL` characters are used. */
   isShowCount?: boolean;
-  /** Hides the text behind an eye button; `shownAtFirst` begins with it open. */
+  /** An eye button shows and hides the text. `shownAtFirst`: the text is visible at first. */
   isPassword?: boolean | 'shownAtFirst';
-  /** A button that empties the field, while it is typed in or always. */
+  /** Shows a button that empties the field, while the field has the focus or `always`. */
   isShowClear?: boolean | 'always';
   autoFocus?: boolean;
-  /** Enter, or the keyboard's action key. Without it, Enter begins a new line where there are many. */
+  /** Called on Enter or the keyboard's action key. Without it, Enter starts a new line in a multi-line field. */
   onSubmit?: (text: string) => void;
-  onFocus?: (has: boolean) => void;
+  onFocus?: (isFocused: boolean) => void;
   class?: string;
 }
 
-/** Brings what a field holds into the mask's form; the caret stays behind the same digit. Answers the digits. */
-function rewrite(field: Field, mask: string, maxL = mask.length): string {
+/** Formats the text of a field by its mask and keeps the caret behind the same digit. Returns the digits. */
+function applyMask(field: Field, mask: string, maxL = mask.length): string {
   const before = digitsFor(mask, field.value.slice(0, field.selectionStart ?? undefined));
   const shown = masked(mask, digitsFor(mask, field.value)).slice(0, maxL);
   if (field.value !== shown) {
@@ -50,35 +50,35 @@ function rewrite(field: Field, mask: string, maxL = mask.length): string {
   return digitsFor(mask, shown);
 }
 
-/** Puts another text into a field; the caret keeps its distance from the end. */
-function put(field: Field, text: string) {
+/** Replaces the text of a field. The caret keeps its distance from the end. */
+function setText(field: Field, text: string) {
   if (field.value === text) return;
   const caret = Math.max(0, text.length - field.value.length + (field.selectionEnd ?? field.value.length));
   field.value = text;
   field.setSelectionRange(caret, caret);
 }
 
-/** A text field without a border of its own. */
+/** A text field without a border. */
 export function MyTextField(props: TextFieldProps) {
   const { text, hintText, maxL, mask, maxLines = 1, isPassword, isShowClear, onSubmit, onFocus } = props;
   const field = useRef<Field>(null);
-  /** While an input method composes: the text as it was last told. */
+  /** While an input method is composing: the text that was reported last. */
   const composing = useRef<string | undefined>(undefined);
-  const hidden = useSignal(isPassword === true);
-  const grows = maxLines > 1;
+  const isHidden = useSignal(isPassword === true);
+  const isMultiLine = maxLines > 1;
 
-  const read = () => {
+  const reportText = () => {
     const isComposing = composing.current !== undefined;
-    if (isComposing && !grows && !isPassword) return;
+    if (isComposing && !isMultiLine && !isPassword) return;
     const input = field.current as Field;
-    text.value = mask ? rewrite(input, mask, maxL) : input.value;
+    text.value = mask ? applyMask(input, mask, maxL) : input.value;
     if (isComposing) composing.current = text.value;
   };
-  // What an input method is still composing stays as it is, unless somebody else has changed the text.
+  // The text that an input method is composing stays in the field, unless the owner has changed `text` meanwhile.
   if (composing.current !== text.value) composing.current = undefined;
   const shown = mask ? masked(mask, text.value) : text.value;
   const value = composing.current === undefined ? shown : field.current?.value;
-  useLayoutEffect(() => put(field.current as Field, value ?? ''));
+  useLayoutEffect(() => setText(field.current as Field, value ?? ''));
   const common = {
     placeholder: hintText,
     'aria-label': props.label ?? hintText,
@@ -86,34 +86,34 @@ export function MyTextField(props: TextFieldProps) {
     inputMode: props.inputType ?? (mask ? 'numeric' : undefined),
     autocomplete: props.autocomplete ?? 'off',
     spellcheck: false,
-    // else a phone begins passwords and addresses with a capital letter
+    // Otherwise a phone starts passwords and email addresses with a capital letter.
     autocapitalize: 'off' as const,
-    onInput: read,
+    onInput: reportText,
     onCompositionStart: () => {
       composing.current = text.value;
     },
     onCompositionEnd: () => {
       composing.current = undefined;
-      read();
+      reportText();
     },
     onFocus: () => onFocus?.(true),
     onBlur: () => onFocus?.(false),
   };
-  const focus = { 'data-autofocus': props.autoFocus ? '' : undefined, 'data-framed': '' };
+  const focusAttributes = { 'data-autofocus': props.autoFocus ? '' : undefined, 'data-framed': '' };
 
   return (
     <form
-      class={`${styles.field} ${grows ? styles.grows : ''} ${props.class ?? ''}`}
-      {...(grows && { style: { '--lines': maxLines }, 'data-text': value })}
+      class={`${styles.field} ${isMultiLine ? styles.grows : ''} ${props.class ?? ''}`}
+      {...(isMultiLine && { style: { '--lines': maxLines }, 'data-text': value })}
       onSubmit={(event) => {
         event.preventDefault();
         onSubmit?.(text.value);
       }}
     >
-      {grows ? (
+      {isMultiLine ? (
         <textarea
           {...common}
-          {...focus}
+          {...focusAttributes}
           ref={field as never}
           rows={1}
           enterkeyhint={onSubmit ? 'send' : undefined}
@@ -126,9 +126,9 @@ export function MyTextField(props: TextFieldProps) {
       ) : (
         <input
           {...common}
-          {...focus}
+          {...focusAttributes}
           ref={field as never}
-          type={(hidden.value ? 'password' : 'text') as 'text'}
+          type={(isHidden.value ? 'password' : 'text') as 'text'}
           enterkeyhint={onSubmit ? 'done' : undefined}
         />
       )}
@@ -149,13 +149,13 @@ export function MyTextField(props: TextFieldProps) {
       {isPassword && (
         <button
           type="button"
-          aria-label={hidden.value ? '显示密码' : '隐藏密码'}
-          data-switch={hidden.value}
+          aria-label={isHidden.value ? '显示密码' : '隐藏密码'}
+          data-switch={isHidden.value}
           onClick={() => {
-            hidden.value = !hidden.value;
+            isHidden.value = !isHidden.value;
           }}
         >
-          <Icon icon={hidden.value ? EyeOff : Eye} />
+          <Icon icon={isHidden.value ? EyeOff : Eye} />
         </button>
       )}
       {props.isShowCount && (

@@ -8,7 +8,7 @@ import styles from './SearchInputWidget.module.css';
 interface Props extends Pick<TextFieldProps, 'text' | 'onSubmit'> {
   placeholder: string;
   autofocus?: boolean;
-  /** After 取消 has emptied the field; without it that is one step back. */
+  /** Called after 取消 has emptied the field. By default, it closes the page. */
   onCancel?: () => void;
 }
 
@@ -30,7 +30,7 @@ export const SearchInputWidget = ({
         onSubmit={
           onSubmit &&
           ((submitted) => {
-            // the keyboard makes room for what is found
+            // Closes the on-screen keyboard, so that there is room for the results.
             (document.activeElement as HTMLElement).blur();
             onSubmit(submitted);
           })

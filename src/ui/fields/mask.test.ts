@@ -10,7 +10,7 @@ test.each<[keyof typeof MASKS, typed: string, shown: string]>([
   ['phone', '（＋８６）13800000001', '138 0000 0001'],
   ['meetingNumber', '12345678901234', '1234-5678-901'],
   ['meetingPassword', '12345678901', '1234567890'],
-])('%s mask of %s', (mask, typed, shown) => {
+])('the %s mask formats %s', (mask, typed, shown) => {
   expect(masked(MASKS[mask], digitsFor(MASKS[mask], typed))).toBe(shown);
 });
 
@@ -19,4 +19,4 @@ test.each([
   ['01012345678', '0101 2345 678'],
   ['13812345678901', '138 1234 56...'],
   ['', ''],
-])('the phone number %s is read as %s', (tel, read) => expect(formatPhone(tel)).toBe(read));
+])('formatPhone(%s) is %s', (tel, formatted) => expect(formatPhone(tel)).toBe(formatted));

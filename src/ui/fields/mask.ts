@@ -1,24 +1,21 @@
-/**
- * Input masks: each 9 of a pattern takes a digit, every other character is written by itself once a digit follows
- * it. Owners keep the digits alone.
- */
+/** Input masks. Each 9 stands for a digit. The other characters are added automatically before the next digit. */
 export const MASKS = {
   phone: '999 9999 99999999',
   meetingNumber: '9999-9999-999',
   meetingPassword: '9999999999',
 };
 
-/** What was typed or pasted with plain digits, also for full-width ones, and without a country's +86. */
+/** Converts full-width digits to ASCII and removes the country code +86. */
 export const withoutCountry = (typed: string) => typed.normalize('NFKC').replace(/^\D*\+\s*86/, '');
 
-/** The digits that a pattern takes from what was typed or pasted. */
+/** Returns the digits of a typed or pasted text, at most as many as the pattern has. */
 export function digitsFor(pattern: string, typed: string): string {
   return withoutCountry(typed)
     .replace(/\D/g, '')
     .slice(0, pattern.split('9').length - 1);
 }
 
-/** How the digits are shown. */
+/** Formats digits by a pattern. */
 export function masked(pattern: string, digits: string): string {
   let shown = '';
   let next = 0;
@@ -29,15 +26,15 @@ export function masked(pattern: string, digits: string): string {
   return shown;
 }
 
-/** A phone number in groups for reading; a long one is cut. */
+/** Formats a phone number in groups of digits. Shortens one that is longer than `longest`. */
 export function formatPhone(tel: string, longest = 12): string {
   const shown = tel.length > longest ? `${tel.slice(0, 9)}...` : tel;
-  let blankAt = tel.startsWith('1') ? 3 : 4;
+  let nextSpace = tel.startsWith('1') ? 3 : 4;
   let grouped = '';
   [...shown].forEach((character, at) => {
-    if (at === blankAt && character !== '.') {
+    if (at === nextSpace && character !== '.') {
       grouped += ' ';
-      blankAt += 4;
+      nextSpace += 4;
     }
     grouped += character;
   });

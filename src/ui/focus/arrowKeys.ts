@@ -1,11 +1,11 @@
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
-import { activeScope, controlsOf, focusOn, MANY_LINES, placeOf, TEXT } from './controls';
+import { activeScope, boxOf, controlsOf, focusOn, MULTI_LINE, TEXT_FIELD } from './controls';
 import { type Box, type Direction, nearest } from './nearest';
-import { focusScope, ignoresOk, keepFocus } from './scopes';
+import { handleOtherKey, noteChangedAction, noteStrayLetter } from './reactionTime';
+import { focusScope, ignoresEnter, keepFocus } from './scopes';
 import { scrollerOf } from './scroller';
-import { handleOtherKey, noteChangedAction, noteStrayLetter } from './sight';
 
 const ARROWS: Record<string, Direction> = {
   ArrowUp: 'up',
@@ -13,38 +13,37 @@ const ARROWS: Record<string, Direction> = {
   ArrowLeft: 'left',
   ArrowRight: 'right',
 };
-/** Controls that a browser doesn't press by Enter itself. */
-const PRESSED_HERE =
+/** Controls that the browser doesn't click on Enter. */
+const CLICKED_HERE =
   'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
+const CLICKED_BY_SPACE = 'button, input[type=checkbox], input[type=radio]';
 
-const PRESSED_BY_SPACE = 'button, input[type=checkbox], input[type=radio]';
+/** The text field of a TV that is being edited. Before Enter has opened its keyboard, arrow keys leave the field. */
+let editedField: HTMLElement | undefined;
 
-/** On a TV a text field takes the arrow keys and opens its keyboard only after Enter. */
-let edited: HTMLElement | undefined;
+/** Whether typed characters go into this field now. */
+const isEdited = (field: Element) => field.matches(TEXT_FIELD) && (!isTv.value || field === editedField);
 
-/** Whether the keys of text go into a field now. */
-const isTyped = (field: Element) => field.matches(TEXT) && (!isTv.value || field === edited);
-
-/** Lets a text field of a TV be typed into: its keyboard opens when it gets the focus anew. */
+/** Starts editing a text field of a TV. Its keyboard opens when the field gets the focus again. */
 export function edit(field: HTMLElement) {
   noteChangedAction();
   field.blur();
   field.focus();
-  edited = field;
-  field.addEventListener('blur', () => (edited = undefined), { once: true });
+  editedField = field;
+  field.addEventListener('blur', () => (editedField = undefined), { once: true });
 }
 
-/** The field that was written in since it got the focus, also without its keyboard. */
-let written: EventTarget | undefined;
+/** The field whose text has changed since it got the focus, also without the keyboard, such as by voice. */
+let changedField: EventTarget | undefined;
 
-export function noteWriting(field: EventTarget) {
-  if (field === written) return;
-  written = field;
-  field.addEventListener('blur', () => (written = undefined), { once: true });
+export function noteTextChange(field: EventTarget) {
+  if (field === changedField) return;
+  changedField = field;
+  field.addEventListener('blur', () => (changedField = undefined), { once: true });
 }
 
-/** The on-screen keyboard goes with the Enter that ends a line; on a TV the field keeps the focus. */
-function endTyping(field: HTMLElement) {
+/** Closes the on-screen keyboard after an Enter in a single-line field. On a TV, the field keeps the focus. */
+function endEditing(field: HTMLElement) {
   if (field !== document.activeElement) return;
   if (!isTv.value && !matchMedia('(pointer: coarse)').matches) return;
   field.blur();
@@ -53,28 +52,31 @@ function endTyping(field: HTMLElement) {
   noteChangedAction();
 }
 
-/** Scrolls by half of what is in sight, and answers whether that was not yet all. */
+/** Scrolls by half of the visible size. Returns false if the end was closer than that. */
 function scroll(scroller: Element, direction: Direction): boolean {
   const { clientWidth, clientHeight, scrollLeft, scrollTop } = scroller;
   const [x, y] = { up: [0, -1], down: [0, 1], left: [-1, 0], right: [1, 0] }[direction] as [number, number];
   const step = (x * clientWidth + y * clientHeight) / 2;
   scroller.scrollBy(x && step, y && step);
-  const moved = scroller.scrollLeft - scrollLeft + scroller.scrollTop - scrollTop;
-  if (moved) keepFocus();
-  return Math.abs(moved) > Math.abs(step) - 1;
+  const distance = scroller.scrollLeft - scrollLeft + scroller.scrollTop - scrollTop;
+  if (distance) keepFocus();
+  return Math.abs(distance) > Math.abs(step) - 1;
 }
 
-/** The next control may lie far below a long text, which people read on their way. */
+/** Whether a control is so far below or above that the user should see the text in between first. */
 function isFarOutside(control: Element, scroller: Element) {
-  const box = placeOf(control);
+  const box = boxOf(control);
   const port = scroller.getBoundingClientRect();
-  const beyond = Math.max(port.top - box.bottom, box.top - port.bottom);
-  return beyond > port.height / 2;
+  const distance = Math.max(port.top - box.bottom, box.top - port.bottom);
+  return distance > port.height / 2;
 }
 
-/** Whether a control is in sight in the lists around it; in the one that holds `from` all are. */
-function isInSight(control: Element, from: Element): boolean {
-  const { left, right, top, bottom } = placeOf(control);
+/**
+ * Whether the scrollers around a control show it. A scroller that also contains `from` counts as showing it, because the
+ * focus scrolls there.
+ */
+function isInView(control: Element, from: Element): boolean {
+  const { left, right, top, bottom } = boxOf(control);
   return (['x', 'y'] as const).every((axis) => {
     const scroller = scrollerOf(control.parentElement, axis);
     if (!scroller || scroller.contains(from)) return true;
@@ -83,17 +85,17 @@ function isInSight(control: Element, from: Element): boolean {
   });
 }
 
-/** What people see as the control: with a box to tick also the words beside it. */
-const boxOf = (control: Element) => placeOf(control.closest('label') ?? control);
+/** The box of a control together with its label. */
+const labelledBoxOf = (control: Element) => boxOf(control.closest('label') ?? control);
 
-/** Where an arrow key leads in a part of the page. */
+/** Returns the control in a part of the page to which an arrow key leads. */
 function nextIn(part: Element, from: Element, direction: Direction): HTMLElement | undefined {
   const boxes = controlsOf(part)
     .filter((control) => control !== from)
-    .map((control) => [control, boxOf(control)] as [HTMLElement, Box]);
+    .map((control) => [control, labelledBoxOf(control)] as [HTMLElement, Box]);
   for (;;) {
-    const next = nearest<HTMLElement>(boxOf(from), boxes, direction);
-    if (!next || isInSight(next, from)) return next;
+    const next = nearest<HTMLElement>(labelledBoxOf(from), boxes, direction);
+    if (!next || isInView(next, from)) return next;
     boxes.splice(
       boxes.findIndex(([control]) => control === next),
       1,
@@ -102,78 +104,78 @@ function nextIn(part: Element, from: Element, direction: Direction): HTMLElement
 }
 
 /**
- * From above or below, a row of buttons is entered at the one that a page wants to have the focus, and a title bar at its
- * other end than at what drops everything.
+ * Returns the control that gets the focus when an arrow key leads from above or below to `control`: in a row of buttons the
+ * one with `data-autofocus`, and in a title bar the last one instead of 取消.
  */
-function wantedBeside(control: HTMLElement): HTMLElement {
+function preferredBeside(control: HTMLElement): HTMLElement {
   const bar = control.matches('[data-drops]') && control.closest('header');
   if (bar) return controlsOf(bar).pop() ?? control;
-  const wanted = control.parentElement?.querySelector<HTMLElement>(':scope > [data-autofocus]:enabled');
-  return wanted && wanted.offsetTop === control.offsetTop ? wanted : control;
+  const preferred = control.parentElement?.querySelector<HTMLElement>(':scope > [data-autofocus]:enabled');
+  return preferred && preferred.offsetTop === control.offsetTop ? preferred : control;
 }
 
-/** Moves the focus as an arrow key does: in the list around it as long as that goes on, then out of it. */
+/** Moves the focus as an arrow key does: within the scroller around it up to its end, then out of it. */
 export function moveFocus(direction: Direction) {
   const scope = activeScope();
   const from = document.activeElement as HTMLElement;
   if (from === scope || !scope.contains(from)) return focusScope(scope, true);
   const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
-  const go = (next: HTMLElement) => {
+  const moveTo = (next: HTMLElement) => {
     keepFocus();
-    focusOn(axis === 'y' ? wantedBeside(next) : next);
+    focusOn(axis === 'y' ? preferredBeside(next) : next);
   };
-  // A wheel turns itself.
+  // A wheel handles its own scrolling.
   let scroller = scrollerOf(from.matches('[role=spinbutton]') ? from.parentElement : from, axis);
   for (; scroller && scope.contains(scroller); scroller = scrollerOf(scroller.parentElement, axis)) {
     const next = nextIn(scroller, from, direction);
-    if (next && !isFarOutside(next, scroller)) return go(next);
+    if (next && !isFarOutside(next, scroller)) return moveTo(next);
     if (scroll(scroller, direction) || next) return;
   }
   const next = nextIn(scope, from, direction);
-  if (next) return go(next);
+  if (next) return moveTo(next);
   const { left, right, top, bottom } = scope.getBoundingClientRect();
   const middle = scrollerOf(document.elementFromPoint((left + right) / 2, (top + bottom) / 2), axis);
   if (middle) scroll(middle, direction);
 }
 
-function caret(field: Element): unknown[] {
+function caretOf(field: Element): unknown[] {
   if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)
     return [field.selectionStart, field.selectionEnd];
   const selection = getSelection();
   return [selection?.focusNode, selection?.focusOffset];
 }
 
-function arrow(event: KeyboardEvent, direction: Direction) {
+function handleArrow(event: KeyboardEvent, direction: Direction) {
   const field = document.activeElement as HTMLElement;
-  const upOrDown = direction === 'up' || direction === 'down';
-  if (!isTyped(field) || (upOrDown && !field.matches(MANY_LINES))) {
+  const isVertical = direction === 'up' || direction === 'down';
+  if (!isEdited(field) || (isVertical && !field.matches(MULTI_LINE))) {
     event.preventDefault();
     return moveFocus(direction);
   }
-  // The field has the key first; where its caret can't go on, the focus does. Some web views move that themselves.
-  const before = caret(field);
+  // First the browser moves the caret. If the caret is at its end, the focus moves. Some web views move the focus themselves.
+  const before = caretOf(field);
   clock.after(0, () => {
-    const stayed = caret(field).every((place, at) => place === before[at]);
-    handleOtherKey(() => stayed && document.activeElement === field && moveFocus(direction));
+    const hasStayed = caretOf(field).every((place, at) => place === before[at]);
+    handleOtherKey(() => hasStayed && document.activeElement === field && moveFocus(direction));
   });
 }
 
-function pressEnter(event: KeyboardEvent) {
+function handleEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
   if (!control.matches('[data-scope]')) keepFocus();
-  const leadsOn = control === written && control.matches('[enterkeyhint]');
-  if (control.matches(TEXT) && !isTyped(control) && !leadsOn) {
+  const submits = control === changedField && control.matches('[enterkeyhint]');
+  if (control.matches(TEXT_FIELD) && !isEdited(control) && !submits) {
     event.preventDefault();
     edit(control);
-  } else if (control.matches(PRESSED_HERE)) {
+  } else if (control.matches(CLICKED_HERE)) {
     event.preventDefault();
     control.click();
-  } else if (control.matches(TEXT) && !control.matches(MANY_LINES)) {
-    clock.after(0, () => endTyping(control));
+  } else if (control.matches(TEXT_FIELD) && !control.matches(MULTI_LINE)) {
+    clock.after(0, () => endEditing(control));
   }
 }
 
-function tab(event: KeyboardEvent) {
+function handleTab(event: KeyboardEvent) {
   const controls = controlsOf(activeScope());
   const at = controls.indexOf(document.activeElement as HTMLElement);
   const next = event.shiftKey ? (at > 0 ? at : controls.length) - 1 : (at + 1) % controls.length;
@@ -183,27 +185,27 @@ function tab(event: KeyboardEvent) {
 }
 
 /**
- * Returns whether to ignore a key. Held down, Enter, Escape and the space bar count once. Enter and the space bar press
+ * Returns whether to ignore a key. Held down, Enter, Escape and the space bar count once. Enter and the space bar click
  * nothing that has only just appeared.
  */
-export function isMistaken({ key, repeat, isComposing }: KeyboardEvent): boolean {
+export function shouldIgnoreKey({ key, repeat, isComposing }: KeyboardEvent): boolean {
   const focused = document.activeElement as HTMLElement;
   if (key === 'Escape') return repeat;
-  if (key === ' ') return focused.matches(PRESSED_BY_SPACE) && (repeat || ignoresOk());
+  if (key === ' ') return focused.matches(CLICKED_BY_SPACE) && (repeat || ignoresEnter());
   if (key !== 'Enter' || isComposing) return false;
-  const writesLines = isTyped(focused) && focused.matches(MANY_LINES);
-  return repeat ? !writesLines : ignoresOk();
+  const startsNewLines = isEdited(focused) && focused.matches(MULTI_LINE);
+  return repeat ? !startsNewLines : ignoresEnter();
 }
 
-function steer(event: KeyboardEvent) {
+function handleKey(event: KeyboardEvent) {
   const direction = ARROWS[event.key];
   if (event.defaultPrevented) return keepFocus();
   if (event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
-  if (direction && !event.shiftKey) arrow(event, direction);
-  else if (event.key === 'Enter') pressEnter(event);
-  else if (event.key === 'Tab') tab(event);
+  if (direction && !event.shiftKey) handleArrow(event, direction);
+  else if (event.key === 'Enter') handleEnter(event);
+  else if (event.key === 'Tab') handleTab(event);
   else if (event.key === 'Escape') {
-    // A web view of a TV takes the focus away itself.
+    // Otherwise the web view of a TV removes the focus.
     event.preventDefault();
     navigation.back();
   }
@@ -211,10 +213,10 @@ function steer(event: KeyboardEvent) {
 
 /** A letter outside a text field: the user is typing and hasn't noticed that the field has lost the focus. */
 const isStrayLetter = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
-  /^\p{L}$/u.test(key) && !ctrlKey && !altKey && !metaKey && !document.activeElement?.matches(TEXT);
+  /^\p{L}$/u.test(key) && !ctrlKey && !altKey && !metaKey && !document.activeElement?.matches(TEXT_FIELD);
 
-export function onKey(event: KeyboardEvent) {
-  if (event.key === 'Enter') steer(event);
+export function onKeyDown(event: KeyboardEvent) {
+  if (event.key === 'Enter') handleKey(event);
   else if (isStrayLetter(event)) noteStrayLetter();
-  else handleOtherKey(() => steer(event));
+  else handleOtherKey(() => handleKey(event));
 }

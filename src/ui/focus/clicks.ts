@@ -5,7 +5,7 @@ const DOUBLE_CLICK_MS = 350;
 /** In pixels. */
 const DOUBLE_TAP_DISTANCE = 50;
 
-/** The attributes that say what the next press of a switch does. `data-switch` replaces the others. */
+/** The attributes that say what the next click on a switch does. `data-switch` replaces the others. */
 const SWITCH_ATTRIBUTES = ['aria-pressed', 'aria-checked', 'aria-expanded'];
 export const switchAttributesOf = (control: Element) =>
   control.matches('[data-switch]') ? ['data-switch'] : SWITCH_ATTRIBUTES;
@@ -16,9 +16,9 @@ const switchStateOf = (control: Element | null) =>
     .map((name) => control.getAttribute(name))
     .join();
 
-/** The page, the question, or the card upon a page that receives a click. */
+/** Returns the page, the dialog, or the card upon a page that receives a click. */
 const layerOf = ({ target }: Event) =>
-  (target as Element).closest('[data-unseen], [data-passing] > *, [data-scope]');
+  (target as Element).closest('[data-ignores-taps], [data-passing] > *, [data-scope]');
 
 /** The layer under the finger at the last `pointerdown`, until its click arrives. */
 let layerAtPointerDown: Element | null | undefined;
@@ -40,7 +40,7 @@ let lastClick: Click | undefined;
 const isSoonAfter = (event: PointerEvent, before: PointerEvent) =>
   event.timeStamp - before.timeStamp < clock.pause(DOUBLE_CLICK_MS);
 
-/** The browser counts the clicks of a mouse. On a phone, each tap is the first one. Keys have no position. */
+/** The browser counts the clicks of a mouse in `detail`. On a phone, each tap has 1. A click by a key has 0. */
 function isSecondOfDouble(event: PointerEvent, before: PointerEvent): boolean {
   if (event.detail !== 1 || event.pointerType === 'mouse') return event.detail > 1;
   const distance = Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY);
@@ -55,9 +55,9 @@ function isUnintended({ event, layer, control, state }: Click, before: Click): b
 }
 
 /**
- * Ignores a click on a layer that appeared under the finger, and the second click of a double click if the first one
- * changed what a click does here. A third click counts again. Enter and the space bar click as well; `sight.ts` ignores
- * them on a new layer.
+ * Ignores a click on a layer that appeared under the finger, and the second click of a double click if the first one changed
+ * what a click does here. A third click counts again. Enter and the space bar also cause clicks. `reactionTime.ts` ignores
+ * these keys on a new layer.
  */
 export function onClick(event: PointerEvent) {
   const control = (event.target as Element).closest('button');

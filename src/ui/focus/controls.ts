@@ -2,12 +2,15 @@ import { isTv } from '../../core/screen';
 import type { Box } from './nearest';
 
 const CONTROLS = 'button, a[href], input, textarea, select, [tabindex], [contenteditable]';
-/** What people type into. */
-export const TEXT =
+/** Selects everything that users type into. */
+export const TEXT_FIELD =
   'input:not([type=checkbox], [type=radio], [type=range], [type=file]), textarea, [contenteditable]';
-export const MANY_LINES = 'textarea, [contenteditable]';
+export const MULTI_LINE = 'textarea, [contenteditable]';
 
-/** Where the focus and the keys are now: of all visible scopes the last in the document. */
+/**
+ * Returns the scope that has the focus and gets the keys: the last visible element with `data-scope` in the document. Pages,
+ * panels, dialogs and menus are scopes.
+ */
 export function activeScope(): HTMLElement {
   const scopes = document.querySelectorAll<HTMLElement>('[data-scope]');
   for (let at = scopes.length - 1; at >= 0; at--)
@@ -15,12 +18,12 @@ export function activeScope(): HTMLElement {
   return document.body;
 }
 
-/** Links in a text that is being written are a part of it. */
+/** Links within an editable text don't take the focus. */
 const takesFocus = (control: HTMLElement) =>
   control.isContentEditable ? control.matches('[contenteditable]') : control.tabIndex >= 0;
 
-/** Whether people can get to a control now. */
-export const reachable = (control: HTMLElement) =>
+/** Whether a control is visible, enabled and able to take the focus. */
+export const isFocusable = (control: HTMLElement) =>
   control.isConnected &&
   takesFocus(control) &&
   !control.matches(':disabled') &&
@@ -28,26 +31,29 @@ export const reachable = (control: HTMLElement) =>
   control.getClientRects().length > 0 &&
   getComputedStyle(control).visibility !== 'hidden';
 
-/** Where a control is on the screen. Before Chromium 128 what is zoomed tells that in lengths of its own. */
-export function placeOf(control: Element): Box {
+/** Returns the position on the screen. Before Chromium 128, `getBoundingClientRect` ignored the CSS property `zoom`. */
+export function boxOf(control: Element): Box {
   const { left, top, right, bottom } = control.getBoundingClientRect();
   const zoomed = 'currentCSSZoom' in Element.prototype ? null : control.closest('[data-zoomed]');
   const zoom = zoomed ? Number(getComputedStyle(zoomed).getPropertyValue('zoom')) || 1 : 1;
   return { left: left * zoom, top: top * zoom, right: right * zoom, bottom: bottom * zoom };
 }
 
-export const controlsOf = (scope: Element) =>
-  [...scope.querySelectorAll<HTMLElement>(CONTROLS)].filter(reachable);
+/** Returns the controls of a part of the page that can take the focus. */
+export const controlsOf = (part: Element) =>
+  [...part.querySelectorAll<HTMLElement>(CONTROLS)].filter(isFocusable);
 
-function keepKeyboardShut(field: HTMLElement) {
+/** Keeps the on-screen keyboard closed while a field has the focus. */
+function suppressKeyboard(field: HTMLElement) {
   const { inputMode } = field;
   field.inputMode = 'none';
   field.addEventListener('blur', () => Object.assign(field, { inputMode }), { once: true });
 }
 
-/** Gives the focus to a control and brings it into sight. On a TV a text field opens its keyboard only later. */
+/** Focuses a control and scrolls it into view. On a TV, a text field opens the keyboard only after Enter. */
 export function focusOn(control: HTMLElement) {
-  if (isTv.value && control.matches(TEXT) && control !== document.activeElement) keepKeyboardShut(control);
+  if (isTv.value && control.matches(TEXT_FIELD) && control !== document.activeElement)
+    suppressKeyboard(control);
   if (!control.matches('[data-scope]')) control.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   control.focus({ preventScroll: true });
 }

@@ -14,9 +14,9 @@ import { showPopMenu } from '../overlays/popMenu';
 import { showTextAlert } from '../overlays/textAlert';
 import { Waiting } from '../overlays/Waiting';
 import { press } from './keys.testing';
+import { manageFocus } from './manageFocus';
 import { Scope } from './Scope';
 import { look } from './scopes';
-import { steerFocus } from './steerFocus';
 
 let root: HTMLElement;
 let abortController: AbortController;
@@ -42,14 +42,14 @@ function show(page: ComponentChildren) {
     </>,
     root,
   );
-  steerFocus(abortController.signal);
+  manageFocus(abortController.signal);
 }
 
 const focused = () => {
   const at = document.activeElement as HTMLElement;
   return at.textContent || (at as HTMLInputElement).placeholder || at.tagName;
 };
-/** By somebody who hasn't looked. */
+/** Without looking first, unlike `press`. */
 const enterBlindly = () => userEvent.keyboard('{Enter}');
 const pressable = (name: string, press?: () => void) => (
   <div key={name}>
@@ -60,7 +60,7 @@ const pressable = (name: string, press?: () => void) => (
 );
 const button = (name: string) => pressable(name);
 
-test('an alert takes the focus, keeps it and gives it back', async () => {
+test('an alert gets the focus, keeps it and returns it when it closes', async () => {
   show([button('甲'), button('乙')]);
   await press('{ArrowDown}');
   expect(focused()).toBe('乙');
@@ -74,7 +74,7 @@ test('an alert takes the focus, keeps it and gives it back', async () => {
   expect(await answer).toBe(true);
 });
 
-test('a key that comes before the next frame is for the page that has just come', async () => {
+test('a key that arrives before the next frame goes to the new page', async () => {
   const below = vi.fn();
   const isOpen = signal(false);
   const Over = () => (isOpen.value ? <Scope>{button('乙')}</Scope> : null);
@@ -93,7 +93,7 @@ test('a key that comes before the next frame is for the page that has just come'
   expect([focused(), below.mock.calls.length]).toEqual(['乙', 0]);
 });
 
-test('a step back closes the menu and nothing else, however long it is held', async () => {
+test('a held Escape closes only the menu', async () => {
   show([button('甲'), button('乙')]);
   void showAlert({ content: '结束会议？', confirm: '结束' });
   showPopMenu(root, [{ title: '导出', run: () => expect.unreachable() }]);
@@ -104,7 +104,7 @@ test('a step back closes the menu and nothing else, however long it is held', as
   await expect.poll(focused).toBe('甲');
 });
 
-test('quick Enters do nothing to what the first has opened or closed, until people have seen it', async () => {
+test('ignores repeated Enters until the user can have seen what the first one opened or closed', async () => {
   const time = new TestTime();
   const answers: unknown[] = [];
   const ask = async () => answers.push(await showAlert({ content: '结束会议？', confirm: '结束' }));
@@ -128,7 +128,7 @@ test('quick Enters do nothing to what the first has opened or closed, until peop
   expect([focused(), answers]).toEqual(['更多', [true]]);
 });
 
-test('a question that appears by itself is neither confirmed by Enter or space nor closed by Escape at once', async () => {
+test('ignores Enter, space and Escape at first if an alert appears while the user is typing', async () => {
   const time = new TestTime();
   show(button('甲'));
   const answer = showAlert({ content: '开启摄像头？', confirm: '开启', cancel: '保持关闭' });
@@ -145,7 +145,7 @@ test('a question that appears by itself is neither confirmed by Enter or space n
   expect(await answer).toBeUndefined();
 });
 
-test('an Enter is for nothing that has come under it by itself, and at once for what stands there still', async () => {
+test('ignores an Enter on a control that has moved or changed by itself, but not on one that is still there', async () => {
   new TestTime();
   const pressed: string[] = [];
   const isOn = signal(false);
@@ -183,7 +183,7 @@ test('an Enter is for nothing that has come under it by itself, and at once for 
 test.each([
   ['nothing', [], '返回'],
   ['rows', ['甲'], '甲'],
-])('an Enter leads back from no page that still loads; then it has %s', async (_, loaded, last) => {
+])('ignores an Enter on 返回 while the page loads, then the page has %s', async (_, loaded, last) => {
   const time = new TestTime();
   const pressed: string[] = [];
   const named = (name: string) => pressable(name, () => pressed.push(name));
@@ -199,7 +199,7 @@ test.each([
   await time.advance(100);
 });
 
-test('whoever has written has seen the page, also by voice or from the clipboard', async () => {
+test('accepts an Enter at once after the text of a field has changed', async () => {
   new TestTime();
   const join = vi.fn();
   show([
@@ -214,7 +214,7 @@ test('whoever has written has seen the page, also by voice or from the clipboard
   expect(join).toHaveBeenCalledTimes(1);
 });
 
-test('a control that goes away hands the focus to its neighbour', async () => {
+test('a removed control passes the focus to its neighbour', async () => {
   const rows = signal(['甲', '乙', '丙', '丁']);
   const List = () => <>{rows.value.map(button)}</>;
   show(<List />);
@@ -223,7 +223,7 @@ test('a control that goes away hands the focus to its neighbour', async () => {
   await expect.poll(focused).toBe('丁');
 });
 
-test('a notice that goes by itself hands the focus to what the page wants it for', async () => {
+test('a card that disappears passes the focus to the control with data-autofocus', async () => {
   const isThere = signal(true);
   const Notice = () => <div data-passing>{isThere.value && button('加入')}</div>;
   show([
@@ -241,7 +241,7 @@ test('a notice that goes by itself hands the focus to what the page wants it for
   await expect.poll(focused).toBe('工具栏');
 });
 
-test('a tap in the first moments of a notice is for what lies below', () => {
+test('a new card passes the first taps to the page below', () => {
   show(<div data-passing>{button('加入')}</div>);
   const notice = root.querySelector('[data-passing] > *') as HTMLElement;
   const { x, y } = notice.getBoundingClientRect();
@@ -254,7 +254,7 @@ test('a tap in the first moments of a notice is for what lies below', () => {
   expect(isReached()).toBe(true);
 });
 
-test('what follows a control that was pressed away takes its place, also on a page that has moved', async () => {
+test('the next row gets the focus when Enter removes a row, also after the page has moved', async () => {
   const rows = signal(['甲', '乙', '丙', '丁']);
   const Row = ({ name }: { name: string }) => {
     const remove = () => {
@@ -282,7 +282,7 @@ test('what follows a control that was pressed away takes its place, also on a pa
   await expect.poll(focused).toBe('丙');
 });
 
-test('a control that is switched off for good hands the focus to its neighbour', async () => {
+test('a control that stays disabled passes the focus to its neighbour', async () => {
   const time = new TestTime();
   const isOff = signal(false);
   const Month = () => (
@@ -303,7 +303,7 @@ test('a control that is switched off for good hands the focus to its neighbour',
   await expect.poll(() => time.advance(500).then(focused)).toBe('返回');
 });
 
-test('a control that goes away beside a long field hands the focus to the field', async () => {
+test('a button that disappears beside a long field passes the focus to the field', async () => {
   const isSent = signal(false);
   const Row = () => (
     <div style={{ display: 'flex', height: '40px' }}>
@@ -323,7 +323,7 @@ test('a control that goes away beside a long field hands the focus to the field'
   await expect.poll(focused).toBe('验证码');
 });
 
-test('what loads later gets the focus that only the bar could take', async () => {
+test('the content gets the focus when it has loaded, if only the title bar had a control before', async () => {
   const rows = signal<string[]>([]);
   const List = () => <>{rows.value.map(button)}</>;
   show([<header key="bar">{button('返回')}</header>, <List key="list" />]);
@@ -333,7 +333,7 @@ test('what loads later gets the focus that only the bar could take', async () =>
   await expect.poll(focused).toBe('甲');
 });
 
-test('a key that comes while there is nothing to press leaves the focus to what loads', async () => {
+test('the content gets the focus when it has loaded, also if the user pressed keys before', async () => {
   const isLoaded = signal(false);
   const Page = () => <>{isLoaded.value && button('甲')}</>;
   show(<Page />);
@@ -342,7 +342,7 @@ test('a key that comes while there is nothing to press leaves the focus to what 
   await expect.poll(focused).toBe('甲');
 });
 
-test('off a TV only what asks for the focus gets it, also when it comes late', async () => {
+test('on a phone, only a control with data-autofocus gets the focus, also if it loads late', async () => {
   deviceClass.value = DeviceClass.phone;
   const field = signal(false);
   const Page = () => <>{field.value && <input placeholder="手机号" data-autofocus />}</>;
@@ -352,7 +352,7 @@ test('off a TV only what asks for the focus gets it, also when it comes late', a
   await expect.poll(focused).toBe('手机号');
 });
 
-test('a text field lets the arrow keys go', async () => {
+test('arrow keys leave a text field when the caret is at its end', async () => {
   const fields = [
     <input key="1" placeholder="会议号" />,
     <textarea key="2" placeholder="留言" style={{ display: 'block' }} />,
@@ -370,7 +370,7 @@ test('a text field lets the arrow keys go', async () => {
   await expect.poll(focused).toBe('入会');
 });
 
-test('Enter opens the keyboard of a text field, however often that was given the focus, and closes it', async () => {
+test('on a TV, Enter opens the keyboard of a text field and closes it', async () => {
   show(<input placeholder="验证码" data-autofocus />);
   const field = document.activeElement as HTMLInputElement;
   expect(field.inputMode).toBe('none');
@@ -380,7 +380,7 @@ test('Enter opens the keyboard of a text field, however often that was given the
   await expect.poll(() => [focused(), field.inputMode]).toEqual(['验证码', 'none']);
 });
 
-test('a long text is read before the button below it', async () => {
+test('the down key scrolls through a long text before it reaches the button below', async () => {
   show(
     <div style={{ height: '300px', overflow: 'auto' }}>
       {button('返回')}
@@ -394,7 +394,7 @@ test('a long text is read before the button below it', async () => {
   expect(focused()).toBe('同意');
 });
 
-test('a list is left only at its ends, whatever it has scrolled under its neighbours', async () => {
+test('arrow keys leave a list only at its first and last row', async () => {
   show([
     button('上'),
     <div key="list" style={{ height: '50px', overflow: 'auto' }}>
@@ -410,7 +410,7 @@ test('a list is left only at its ends, whatever it has scrolled under its neighb
   expect(way.join('')).toBe('甲乙丙丁下丁丙乙甲上');
 });
 
-test('down from the field of an alert lies the button that confirms', async () => {
+test('the down key leads from the field of an alert to the confirm button', async () => {
   show(button('甲'));
   const answer = showTextAlert({ title: '改名', hintText: '名称', confirm: '确定' });
   await expect.poll(focused).toBe('名称');
@@ -420,7 +420,7 @@ test('down from the field of an alert lies the button that confirms', async () =
   expect(await answer).toBeUndefined();
 });
 
-test('a text that is longer than its place takes the focus and scrolls to its end', async () => {
+test('a text that needs scrolling gets the focus and scrolls to its end', async () => {
   const text = signal('短');
   const Notice = () => <LongText class="notice">{text.value}</LongText>;
   show([button('甲'), <Notice key="text" />, button('乙')]);
@@ -436,7 +436,7 @@ test('a text that is longer than its place takes the focus and scrolls to its en
   expect([focused(), place.scrollTop]).toEqual(['乙', place.scrollHeight - 100]);
 });
 
-test('a web page within ours takes the focus in vain', async () => {
+test('on a TV, an embedded page loses the focus that it takes', async () => {
   const page =
     '<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 20)</script>';
   show([button('返回'), <iframe key="page" title="隐私政策" srcdoc={page} sandbox="allow-scripts" />]);
@@ -446,7 +446,7 @@ test('a web page within ours takes the focus in vain', async () => {
   await expect.poll(focused).toBe('返回');
 });
 
-test('a held Enter presses once', async () => {
+test('a held Enter clicks once', async () => {
   let pressed = 0;
   show(
     <button type="button" onClick={() => pressed++}>
@@ -485,7 +485,7 @@ test.each(['key', 'touch', 'mouse'])(
   },
 );
 
-test('a second Enter does not close the busy indicator that the first brought up', async () => {
+test("a second Enter doesn't close the busy indicator that the first one opened", async () => {
   show(
     <button type="button" onClick={() => showBusy('请求中...')}>
       登录
@@ -498,7 +498,7 @@ test('a second Enter does not close the busy indicator that the first brought up
   await press('{Escape}');
 });
 
-test('a double tap is for what it was aimed at, not for what that opens or closes', async () => {
+test('the second tap of a double tap does nothing to a layer that the first one opened or closed', async () => {
   const open = vi.fn(() => void showActionSheet('选择操作', [{ title: '删除', run: () => {} }]));
   show(
     <button type="button" onClick={open}>
@@ -523,7 +523,7 @@ test.each([
   { pointerType: 'touch', details: [1, 1, 1, 1, 1], places: [300, 310, 300, 310, 300] },
   { pointerType: 'touch', details: [1, 1, 1], places: [500, 600, 500] },
 ])(
-  'of quick taps at one place every other one closes what it finds: $pointerType at $places',
+  'of quick taps at one place, every second one is ignored if each closes a layer: $pointerType at $places',
   async (taps) => {
     vi.spyOn(clock, 'pause').mockReturnValue(60_000);
     const open = signal(['甲', '乙', '丙']);
@@ -542,7 +542,7 @@ test.each([
   },
 );
 
-test('a tap is for what lay under the finger when it came down', async () => {
+test('ignores a tap if an alert appears between pointerdown and click', async () => {
   show(button('甲'));
   const event = { bubbles: true, detail: 1 };
   root.querySelector('button')!.dispatchEvent(new PointerEvent('pointerdown', event));

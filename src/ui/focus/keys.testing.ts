@@ -1,7 +1,7 @@
 import { userEvent } from 'vitest/browser';
 import { look } from './scopes';
 
-/** Keys of a remote control or a keyboard, by somebody who looks before each Enter and each step back. */
+/** Presses keys like a user who looks at the page before each Enter and each Escape. */
 export async function press(keys: string) {
   for (const next of keys.split(/(?=\{(?:Enter|Escape))/)) {
     if (/^\{(Enter|Escape)/.test(next)) look();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Box, type Direction, nearest } from './nearest';
 
-/** Each letter is a control; the same letter side by side is one wide control. */
+/** Each letter is a control. Adjacent equal letters are one wide control. */
 function layout(rows: string[]): [string, Box][] {
   const boxes = new Map<string, Box>();
   rows.forEach((row, y) => {
@@ -14,7 +14,7 @@ function layout(rows: string[]): [string, Box][] {
   return [...boxes];
 }
 
-test.each<[what: string, rows: string[], moves: string]>([
+test.each<[layout: string, rows: string[], moves: string]>([
   ['a grid', ['abc', 'def', 'ghi'], 'e up b, e down h, e left d, e right f, a left -, a up -, i right -'],
   ['a short last row', ['abc', 'd  '], 'c down d, d up a, d right -'],
   ['rows under a bar', ['a   b', 'ccccc', 'ddddd'], 'a right b, a down c, b down c, c down d, c up a'],

@@ -1,63 +1,66 @@
 export type Direction = 'up' | 'down' | 'left' | 'right';
 export type Box = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
 
-/** A box as seen by who moves in a direction: where it begins and ends ahead, and from side to side. */
-const seenBy: Record<Direction, (box: Box) => [near: number, far: number, start: number, end: number]> = {
+/**
+ * The edges of a box relative to a direction: `near` and `far` along it, `start` and `end` across it. Values grow in the
+ * direction.
+ */
+const edgesOf: Record<Direction, (box: Box) => [near: number, far: number, start: number, end: number]> = {
   right: ({ left, right, top, bottom }) => [left, right, top, bottom],
   left: ({ left, right, top, bottom }) => [-right, -left, top, bottom],
   down: ({ left, right, top, bottom }) => [top, bottom, left, right],
   up: ({ left, right, top, bottom }) => [-bottom, -top, left, right],
 };
 
-/** What lies below others, such as a picture with buttons on it, is to the keys a line across its middle. */
-function seenBelow({ left, right, top, bottom }: Box, other: Box): Box {
-  const covers = left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
+/** Reduces a box that contains the other one to a line across its middle. Example: a video with buttons on it. */
+function reduceIfAround({ left, right, top, bottom }: Box, other: Box): Box {
+  const isAround = left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
   const middle = (top + bottom) / 2;
-  return covers ? { left, right, top: middle, bottom: middle } : { left, right, top, bottom };
+  return isAround ? { left, right, top: middle, bottom: middle } : { left, right, top, bottom };
 }
 
-/** Leaving one's column costs more than a longer way. */
-const COST_ASIDE = 2;
+/** A distance across the direction counts this many times. */
+const SIDE_WEIGHT = 2;
 
 /**
- * How far a box lies in a direction, and what it costs to go there, by the rule of CSS Spatial Navigation; nothing when
- * it doesn't lie there.
+ * Returns the distance to a box and its cost by the rule of CSS Spatial Navigation. Returns `undefined` if the box isn't in
+ * this direction.
  */
-function wayTo(from: Box, to: Box, direction: Direction): { length: number; cost: number } | undefined {
-  const [near, far, start, end] = seenBy[direction](seenBelow(from, to));
-  const [toNear, toFar, toStart, toEnd] = seenBy[direction](seenBelow(to, from));
-  const shared = Math.min(end, toEnd) - Math.max(start, toStart);
-  const ahead = toNear >= far - 1 || (toNear > near && toFar > far && shared > 0);
-  const leavesRow = (direction === 'left' || direction === 'right') && shared <= 0;
-  if (!ahead || leavesRow) return undefined;
+function pathTo(from: Box, to: Box, direction: Direction): { distance: number; cost: number } | undefined {
+  const [near, far, start, end] = edgesOf[direction](reduceIfAround(from, to));
+  const [toNear, toFar, toStart, toEnd] = edgesOf[direction](reduceIfAround(to, from));
+  const overlap = Math.min(end, toEnd) - Math.max(start, toStart);
+  const isAhead = toNear >= far - 1 || (toNear > near && toFar > far && overlap > 0);
+  const leavesRow = (direction === 'left' || direction === 'right') && overlap <= 0;
+  if (!isAhead || leavesRow) return undefined;
   const gap = Math.max(0, toNear - far);
-  const length = shared > 0 ? gap - 5 * Math.min(1, shared / (end - start)) : Math.hypot(gap, shared);
-  const aside = shared > 0 ? 0 : -shared + (end - start) / 2;
-  return { length, cost: length + aside * COST_ASIDE };
+  const distance = overlap > 0 ? gap - 5 * Math.min(1, overlap / (end - start)) : Math.hypot(gap, overlap);
+  const aside = overlap > 0 ? 0 : -overlap + (end - start) / 2;
+  return { distance, cost: distance + aside * SIDE_WEIGHT };
 }
 
-/** Whether a box reaches from side to side as far as all others. */
+/** Whether no other box extends further to either side. */
 function isWidest(box: Box, boxes: readonly [unknown, Box][], direction: Direction): boolean {
-  const [, , start, end] = seenBy[direction](box);
+  const [, , start, end] = edgesOf[direction](box);
   return boxes.every(([, other]) => {
-    const [, , otherStart, otherEnd] = seenBy[direction](other);
+    const [, , otherStart, otherEnd] = edgesOf[direction](other);
     return start <= otherStart && end >= otherEnd;
   });
 }
 
 /**
- * Which of the boxes an arrow key leads to; of equally near ones the first. Left and right stay in the row, up and down
- * may lead to any other.
+ * Returns the item to which an arrow key leads. Left and right stay in the row, up and down may lead to any item. Of equally
+ * near ones, the first wins.
  */
 export function nearest<T>(from: Box, boxes: readonly [T, Box][], direction: Direction): T | undefined {
-  const ways = boxes
+  const paths = boxes
     .flatMap(([item, box]) => {
-      const way = wayTo(from, box, direction);
-      return way ? [{ item, box, ...way }] : [];
+      const path = pathTo(from, box, direction);
+      return path ? [{ item, box, ...path }] : [];
     })
     .sort((one, other) => one.cost - other.cost);
-  const [best] = ways;
+  const [best] = paths;
   if (!best || !isWidest(best.box, boxes, direction)) return best?.item;
-  // A row as wide as the screen shares everybody's column: that alone doesn't put it before a nearer one.
-  return (ways.find(({ length }) => length < best.length) ?? best).item;
+  // A row as wide as the screen overlaps with every column, so it has no advantage over a nearer control.
+  return (paths.find(({ distance }) => distance < best.distance) ?? best).item;
 }

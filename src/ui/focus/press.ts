@@ -1,12 +1,12 @@
-let isUnderWay = false;
+let isPressed = false;
 
 export function notePress() {
-  isUnderWay = true;
-  // Ends with the task, whatever clock a test has put in place.
+  isPressed = true;
+  // The browser's own timer: it ends with the current task, also if a test controls `clock`.
   setTimeout(() => {
-    isUnderWay = false;
+    isPressed = false;
   });
 }
 
-/** Whether what happens now answers a press. All else comes by itself. */
-export const isHandlingPress = () => isUnderWay;
+/** Whether the current task handles a key or a click. Everything else happens without the user. */
+export const isHandlingPress = () => isPressed;

@@ -1,152 +1,163 @@
 import { clock } from '../../core/clock';
 import { isTv } from '../../core/screen';
-import { activeScope, controlsOf, focusOn, placeOf, reachable, TEXT } from './controls';
+import { activeScope, boxOf, controlsOf, focusOn, isFocusable, TEXT_FIELD } from './controls';
 import type { Box } from './nearest';
-import { markSeen, noteFocus, shouldIgnoreOk } from './sight';
+import { markSeen, noteFocus, shouldIgnoreEnter } from './reactionTime';
 
-/** The scope that had the focus last. */
-let current: HTMLElement | undefined;
-/** In each scope the control that had the focus last, where it was, and whether it is one that goes by itself. */
-const left = new WeakMap<HTMLElement, { control: HTMLElement; box: Box; passes: boolean }>();
-/** The focus was put somewhere for want of a better place, and nobody has pressed anything since. */
-let provisional = false;
-let looking = false;
-const LOOK_EVERY = 100;
-/** A control that is disabled for a moment gets the focus back. */
-const COMES_BACK = 500;
+/** A disabled control may be enabled again within this time. Then it keeps the focus. */
+const DISABLED_GRACE_MS = 500;
+const RETRY_INTERVAL_MS = 100;
 
-/** The closest to a control that is gone; of those that touch it, the one that has taken its place. */
-function nearestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
-  const away = (control: HTMLElement) => {
-    const { left, right, top, bottom } = placeOf(control);
-    const aside = Math.max(0, left - box.right, box.left - right);
-    const apart = Math.max(0, top - box.bottom, box.top - bottom);
-    return Math.hypot(aside, apart) + Math.hypot(left - box.left, top - box.top) / 100;
+/** The scope that has the focus, or had it last. */
+let currentScope: HTMLElement | undefined;
+
+interface LastFocus {
+  control: HTMLElement;
+  box: Box;
+  /** The control was in an element with `data-passing`. */
+  isPassing: boolean;
+}
+/** The control of each scope that had the focus last. */
+const lastFocus = new WeakMap<HTMLElement, LastFocus>();
+
+/** The focus is on a substitute, such as 返回 while the page loads, and the user hasn't pressed a key since. */
+let isProvisional = false;
+let isRetryPending = false;
+
+/** Returns the control that is closest to a removed one. Of several that touch its box, the one in its position. */
+function closestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
+  const distanceTo = (control: HTMLElement) => {
+    const { left, right, top, bottom } = boxOf(control);
+    const x = Math.max(0, left - box.right, box.left - right);
+    const y = Math.max(0, top - box.bottom, box.top - bottom);
+    return Math.hypot(x, y) + Math.hypot(left - box.left, top - box.top) / 100;
   };
-  return controls.sort((one, other) => away(one) - away(other))[0];
+  return controls.sort((one, other) => distanceTo(one) - distanceTo(other))[0];
 }
 
 /**
- * Where the focus belongs in a scope: where it was, else where the page wants it, else on the first control that does no
- * harm.
+ * Returns the control that should get the focus in a scope: the last focused one, else the one with `data-autofocus`, else
+ * the first one without `data-harm`. Returns the scope itself if there is none, or if the user doesn't move by keys.
  */
-function placeIn(scope: HTMLElement, byKey: boolean): HTMLElement {
-  const before = left.get(scope);
+function controlToFocus(scope: HTMLElement, byKey: boolean): HTMLElement {
+  const last = lastFocus.get(scope);
   const controls = controlsOf(scope);
   const opensKeyboard =
-    !isTv.value && before?.control.matches(TEXT) && matchMedia('(pointer: coarse)').matches;
-  if (before && reachable(before.control) && !opensKeyboard) return before.control;
-  const wanted = controls.find((control) => control.matches('[data-autofocus]'));
-  if (wanted && (!before || before.passes)) return wanted;
+    !isTv.value && last?.control.matches(TEXT_FIELD) && matchMedia('(pointer: coarse)').matches;
+  if (last && isFocusable(last.control) && !opensKeyboard) return last.control;
+  const autofocus = controls.find((control) => control.matches('[data-autofocus]'));
+  if (autofocus && (!last || last.isPassing)) return autofocus;
   if (!isTv.value && !byKey) return scope;
-  if (before) return nearestTo(before.box, controls) ?? scope;
+  if (last) return closestTo(last.box, controls) ?? scope;
   const harmless = controls.filter((control) => !control.matches('[data-harm]'));
-  const inside = harmless.find((control) => !control.closest('header, nav, [role=log]'));
+  const inBody = harmless.find((control) => !control.closest('header, nav, [role=log]'));
   const tab = harmless.find((control) => control.matches('[role=tab]'));
-  return inside ?? tab ?? harmless[0] ?? (byKey ? controls[0] : undefined) ?? scope;
+  return inBody ?? tab ?? harmless[0] ?? (byKey ? controls[0] : undefined) ?? scope;
 }
 
-/** Puts the focus where it belongs in a scope; `byKey` when somebody asked for it by a key. */
+/** Moves the focus into a scope. `byKey`: the user has pressed a key for that. */
 export function focusScope(scope: HTMLElement, byKey = false) {
-  const place = placeIn(scope, byKey);
-  current = scope;
-  provisional = place === scope || (!byKey && place.closest('header, nav') !== null);
-  if (place !== document.activeElement) focusOn(place);
-  tell(scope, place);
+  const control = controlToFocus(scope, byKey);
+  currentScope = scope;
+  isProvisional = control === scope || (!byKey && control.closest('header, nav') !== null);
+  if (control !== document.activeElement) focusOn(control);
+  reportFocus(scope, control);
 }
 
-/** What comes and goes by itself while people wait is nothing new to them, nor is what was there before. */
-function tell(scope: HTMLElement, control: HTMLElement) {
+/** A busy indicator is nothing that the user has to read, and neither is the page below it when it closes. */
+function reportFocus(scope: HTMLElement, control: HTMLElement) {
   if (!scope.matches('[aria-busy=true]')) noteFocus(scope, control);
 }
 
-/** Whether an OK does nothing now to what has the focus. */
-export function ignoresOk(): boolean {
+/** Returns whether an Enter does nothing to the focused control now. */
+export function ignoresEnter(): boolean {
   const scope = activeScope();
-  const stillLoads = provisional && scope.querySelector('[data-loading]') !== null;
-  return shouldIgnoreOk({
-    isPending: stillLoads || scope.matches('[aria-busy=true]'),
+  const isLoading = isProvisional && scope.querySelector('[data-loading]') !== null;
+  return shouldIgnoreEnter({
+    isPending: isLoading || scope.matches('[aria-busy=true]'),
     doesHarm: document.activeElement?.matches('[data-harm]'),
   });
 }
 
-/** Gives the focus to what the page on top wants it for, once what lay above has gone. */
-export function focusWanted() {
+/** Focuses the control with `data-autofocus` once the current task has ended, for example after a dialog has closed. */
+export function focusAutofocus() {
   clock.after(0, () => {
-    const wanted = controlsOf(activeScope()).find((control) => control.matches('[data-autofocus]'));
-    if (!wanted) return;
-    provisional = false;
-    focusOn(wanted);
+    const control = controlsOf(activeScope()).find((one) => one.matches('[data-autofocus]'));
+    if (!control) return;
+    isProvisional = false;
+    focusOn(control);
   });
 }
 
-/** Gives the focus to what it was meant for, if that has come meanwhile. */
+/** Moves the focus from a substitute to the right control if that exists by now. */
 export function retryFocus() {
-  if (provisional) focusScope(activeScope());
+  if (isProvisional) focusScope(activeScope());
 }
 
-/** Looks again, but not with every change. */
-function lookAgain() {
-  if (looking || !(isTv.value || current?.querySelector('[data-autofocus]'))) return;
-  looking = true;
-  clock.after(LOOK_EVERY, () => {
-    looking = false;
+/** Limits how often a loading page is searched for the right control. */
+function scheduleRetry() {
+  if (isRetryPending || !(isTv.value || currentScope?.querySelector('[data-autofocus]'))) return;
+  isRetryPending = true;
+  clock.after(RETRY_INTERVAL_MS, () => {
+    isRetryPending = false;
     retryFocus();
   });
 }
 
-/** After a change of the page: the focus is in the scope on top, and on a TV never nowhere. */
-export function settle() {
+/** Moves the focus into the top scope after the document has changed. On a TV, some control always has the focus. */
+export function updateFocus() {
   const focused = document.activeElement;
   const scopes = document.querySelectorAll('[data-scope]');
-  const lost = isTv.value && !current?.contains(focused);
-  if (!lost && current === (scopes[scopes.length - 1] ?? document.body)) return provisional && lookAgain();
+  const isLost = isTv.value && !currentScope?.contains(focused);
+  if (!isLost && currentScope === (scopes[scopes.length - 1] ?? document.body))
+    return isProvisional && scheduleRetry();
   const scope = activeScope();
-  if (scope !== current && scope !== focused && scope.contains(focused)) current = scope;
-  else if (scope !== current || lost) focusScope(scope);
+  if (scope !== currentScope && scope !== focused && scope.contains(focused)) currentScope = scope;
+  else if (scope !== currentScope || isLost) focusScope(scope);
 }
 
-/** For tests, which are faster than anybody: what stands there now has been seen. */
+/** For tests, which are faster than people: counts everything that is visible now as seen. */
 export function look() {
-  settle();
+  updateFocus();
   retryFocus();
   markSeen();
 }
 
 function remember(scope: HTMLElement, control: HTMLElement) {
-  if (control === scope || provisional) return;
-  const passes = control.closest('[data-passing]') !== null;
-  left.set(scope, { control, box: placeOf(control), passes });
+  if (control === scope || isProvisional) return;
+  const isPassing = control.closest('[data-passing]') !== null;
+  lastFocus.set(scope, { control, box: boxOf(control), isPassing });
 }
 
-/** Remembers who has the focus, and brings it back when it left the scope on top. */
-export function onFocus({ target }: FocusEvent) {
+/** Remembers the focused control. Moves the focus back if it has left the top scope. */
+export function onFocusIn({ target }: FocusEvent) {
   const scope = activeScope();
   if (!scope.contains(target as HTMLElement)) return focusScope(scope);
-  tell(scope, target as HTMLElement);
+  reportFocus(scope, target as HTMLElement);
   remember(scope, target as HTMLElement);
 }
 
-/** What a key is pressed on may go away by that, and has moved since it got the focus. */
+/** Remembers where the focused control is now, since the next key may remove the control. */
 export function rememberFocused() {
   const scope = activeScope();
   const focused = document.activeElement as HTMLElement;
   if (scope.contains(focused)) remember(scope, focused);
 }
 
-/** What lost the focus last, to nothing else. */
-let abandoned: EventTarget | null;
+/** The control that lost the focus last, without another one getting it. */
+let lostControl: EventTarget | null;
 
-/** On a TV something takes the place of what had the focus and was disabled or hidden. */
+/** On a TV, another control gets the focus if the focused one stays disabled or hidden. */
 export function onFocusOut({ target, relatedTarget }: FocusEvent) {
   if (relatedTarget || !isTv.value) return;
-  abandoned = target;
-  clock.after(COMES_BACK, () => abandoned === target && document.activeElement === document.body && settle());
+  lostControl = target;
+  const isLost = () => lostControl === target && document.activeElement === document.body;
+  clock.after(DISABLED_GRACE_MS, () => isLost() && updateFocus());
 }
 
 /**
- * On a TV nothing brings the focus back from a web page within ours that has taken it by itself. One in which people
- * write gives it back (`data-takes-keys`).
+ * On a TV, an embedded page that takes the focus loses it again, because no key leads out of it. A page with
+ * `data-takes-keys` keeps the focus and returns it itself.
  */
 export function onBlur() {
   clock.after(0, () => {
@@ -155,7 +166,7 @@ export function onBlur() {
   });
 }
 
-/** Somebody pressed something: the focus is where they want it. */
+/** The user has pressed something, so the focus stays where it is. */
 export function keepFocus() {
-  provisional = false;
+  isProvisional = false;
 }

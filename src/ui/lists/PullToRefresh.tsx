@@ -2,8 +2,8 @@ import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
+import { IgnoreEarlyTaps } from '../focus/IgnoreEarlyTaps';
 import { scrollerOf } from '../focus/scroller';
-import { Unseen } from '../focus/Unseen';
 import { Spinner } from '../small/Spinner';
 import styles from './PullToRefresh.module.css';
 
@@ -63,7 +63,7 @@ export function PullToRefresh({ onRefresh, children }: Props) {
       </div>
       {children}
       {/* What it has held down has moved back up. */}
-      {state.value === 'idle' && <Unseen />}
+      {state.value === 'idle' && <IgnoreEarlyTaps />}
     </div>
   );
 }

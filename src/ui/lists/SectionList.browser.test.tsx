@@ -5,8 +5,8 @@ import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { press as keys } from '../focus/keys.testing';
+import { manageFocus } from '../focus/manageFocus';
 import { Scope } from '../focus/Scope';
-import { steerFocus } from '../focus/steerFocus';
 import { SectionList } from './SectionList';
 import type { Section } from './sections';
 import '../theme.css';
@@ -38,7 +38,7 @@ function show(sections: Section<string>[], look: Partial<ComponentProps<typeof S
     </Scope>
   );
   render(<List />, root);
-  steerFocus(abortController.signal);
+  manageFocus(abortController.signal);
   return shown;
 }
 const button = (name: string) => <button type="button">{name}</button>;

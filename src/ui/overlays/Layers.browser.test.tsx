@@ -104,7 +104,7 @@ test('a tap that was meant for what lay there before presses nothing in a questi
   await drawn();
   showAlert({ content: '开启麦克风？', confirm: '开启' });
   await drawn();
-  const [unseen] = root.querySelector('[data-unseen]')!.getAnimations() as [Animation];
+  const [unseen] = root.querySelector('[data-ignores-taps]')!.getAnimations() as [Animation];
   unseen.pause();
   unseen.currentTime = 399;
   expect(isReached()).toBe(false);

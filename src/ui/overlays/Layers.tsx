@@ -2,9 +2,9 @@ import { signal } from '@preact/signals';
 import { type ComponentChildren, Fragment } from 'preact';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
+import { IgnoreEarlyTaps } from '../focus/IgnoreEarlyTaps';
 import { isHandlingPress } from '../focus/press';
-import { isUnseen } from '../focus/sight';
-import { Unseen } from '../focus/Unseen';
+import { isUnseen } from '../focus/reactionTime';
 import { ErrorBoundary } from '../pages/ErrorBoundary';
 import styles from './Layers.module.css';
 
@@ -48,7 +48,7 @@ export function openLayer<T>(
       layers,
       <>
         <ErrorBoundary giveUp={close}>{draw(close)}</ErrorBoundary>
-        {!isAskedFor && <Unseen />}
+        {!isAskedFor && <IgnoreEarlyTaps />}
       </>,
     );
     abortSignal?.addEventListener('abort', () => close(), { signal: shown.signal });

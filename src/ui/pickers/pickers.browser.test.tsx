@@ -6,8 +6,8 @@ import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
 import { TestTime } from '../../core/TestTime';
 import { press } from '../focus/keys.testing';
+import { manageFocus } from '../focus/manageFocus';
 import { Scope } from '../focus/Scope';
-import { steerFocus } from '../focus/steerFocus';
 import { Layers } from '../overlays/Layers';
 import '../theme.css';
 import { Wheel } from '../moving/Wheel';
@@ -27,7 +27,7 @@ beforeEach(() => {
   abortController = new AbortController();
   root = document.body.appendChild(document.createElement('div'));
   show(() => <button type="button">开始</button>);
-  steerFocus(abortController.signal);
+  manageFocus(abortController.signal);
 });
 afterEach(() => {
   clock.use();

@@ -1,4 +1,4 @@
-import { Unseen } from '../../../ui/focus/Unseen';
+import { IgnoreEarlyTaps } from '../../../ui/focus/IgnoreEarlyTaps';
 import { ChoicePanel } from '../../../ui/lists/ChoicePanel';
 import { inMeeting, useOpenWhile } from '../inMeeting';
 
@@ -24,7 +24,7 @@ export default inMeeting<'/JoinSelectGroup'>(({ page, meeting }) => {
         note="未选择"
         onDone={([chosen]) => page.close(chosen?.group)}
       />
-      {!invited && <Unseen />}
+      {!invited && <IgnoreEarlyTaps />}
     </>
   );
 });

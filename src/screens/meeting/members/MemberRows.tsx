@@ -17,7 +17,7 @@ import { DeviceType } from '../../../api/records/member';
 import type { Invitee } from '../../../meeting/Invitations';
 import type { Member } from '../../../meeting/Member';
 import type { Members } from '../../../meeting/Members';
-import { Unseen } from '../../../ui/focus/Unseen';
+import { IgnoreEarlyTaps } from '../../../ui/focus/IgnoreEarlyTaps';
 import { MarkedText } from '../../../ui/lists/MarkedText';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { Icon, type IconNode } from '../../../ui/small/Icon';
@@ -150,7 +150,7 @@ export function WaitMemberCell({ member, rows, onPress }: PressableRow & { rows:
       <MyOnlyTextButton class={styles.action} aria-disabled={!isWaiting} onClick={() => rows.admit(member)}>
         准入
       </MyOnlyTextButton>
-      <Unseen key={position} />
+      <IgnoreEarlyTaps key={position} />
     </div>
   );
 }

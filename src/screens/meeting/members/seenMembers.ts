@@ -2,7 +2,7 @@ import { effect, type ReadonlySignal } from '@preact/signals';
 import { onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import type { Member } from '../../../meeting/Member';
-import { MIN_VIEW_MS } from '../../../ui/focus/sight';
+import { REACTION_MS } from '../../../ui/focus/reactionTime';
 
 /**
  * Returns a function for a button that admits everyone who waits. It returns the members whom the user can have seen, so
@@ -15,7 +15,7 @@ export function seenMembers(waiting: ReadonlySignal<readonly Member[]>, abortSig
     const markSeen = () => {
       seen = shown;
     };
-    clock.after(clock.pause(MIN_VIEW_MS), markSeen, abortSignal);
+    clock.after(clock.pause(REACTION_MS), markSeen, abortSignal);
   });
   onAbort(abortSignal, stop);
   return () => waiting.peek().filter(({ memid }) => seen.has(memid));

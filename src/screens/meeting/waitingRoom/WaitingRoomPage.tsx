@@ -1,8 +1,8 @@
 import { MessageCircleMore, PhoneOff } from 'lucide';
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../../core/navigation';
-import { isUnseen } from '../../../ui/focus/sight';
-import { Unseen } from '../../../ui/focus/Unseen';
+import { IgnoreEarlyTaps } from '../../../ui/focus/IgnoreEarlyTaps';
+import { isUnseen } from '../../../ui/focus/reactionTime';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import styles from './WaitingRoomPage.module.css';
@@ -54,7 +54,7 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
             onClick={leave}
           />
         </div>
-        <Unseen />
+        <IgnoreEarlyTaps />
       </main>
     </BaseScaffold>
   );

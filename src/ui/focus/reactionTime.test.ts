@@ -7,61 +7,61 @@ import {
   noteChangedAction,
   noteFocus,
   noteStrayLetter,
-  shouldIgnoreOk,
-} from './sight';
+  shouldIgnoreEnter,
+} from './reactionTime';
 
-/** What happens, with milliseconds between, and "-" for an OK that does nothing or "OK" for one that presses. */
+/** Each case is a sequence of events and pauses in ms. `OK` is an Enter that counts, `-` one that is ignored. */
 test.each([
-  // another page, or the one below again
+  // another page opens, or it closes again
   'page 399 -',
   'page 400 OK',
   'page 400 back 399 -',
   'page key -',
   'page 200 key 199 -',
-  'page writes OK',
-  // the user is still typing for the page before
+  'page types OK',
+  // the user is still typing for the page below
   'page 300 letter 300 letter 399 -',
   'page 300 letter 400 OK',
   'page 500 letter 399 -',
   'page 300 letter key -',
-  // in the same page another control, or another meaning of it
+  // the focus moves within the page, or the focused control does something else now
   'control 399 -',
   'control 400 OK',
   'control key OK',
-  'meaning 399 -',
-  'meaning key OK',
-  // a page that has only just come itself
+  'action 399 -',
+  'action key OK',
+  // the same on a page that has only just opened
   'page 100 control key 399 -',
-  // a key that leads to another control: it may have been meant for the page before, and is no news itself
+  // an arrow key moves the focus: on a new page, it may have been meant for the page below
   'control move OK',
   'page 200 move 199 -',
   'page 200 move 200 OK',
   'page 250 move 250 move 250 move OK',
-  // again and again
+  // repeated Enters
   'page 300 - 399 - 301 OK',
   'page 300 - 400 OK',
   'page 300 - 200 key -',
   'control 300 - 200 key OK',
   'harmful control 300 - 399 - 399 - 399 - 400 OK',
-  // 请求中..., and after it the same control as before
+  // a busy indicator, then the same control as before
   'busy 5000 - done OK',
   'control 200 busy 199 done -',
   'control 200 busy 200 done OK',
-  // 返回, framed only because the page still loads: it stays empty, or has rows
+  // a page that has only 返回 while it loads: it stays empty, or gets rows
   'page busy 5000 - key - done OK',
   'page busy 5000 done control 399 -',
 ])('%s', async (steps) => {
   const time = new TestTime();
   let [page, control, isPending, doesHarm] = [0, 0, false, false];
-  const happens: Record<string, () => void> = {
+  const events: Record<string, () => void> = {
     page: () => noteFocus(++page, control),
     back: () => noteFocus(--page, control),
     control: () => noteFocus(page, ++control),
-    meaning: noteChangedAction,
+    action: noteChangedAction,
     key: () => handleOtherKey(() => {}),
     letter: noteStrayLetter,
     move: () => handleOtherKey(() => noteFocus(page, ++control)),
-    writes: markSeen,
+    types: markSeen,
     busy() {
       isPending = true;
     },
@@ -75,17 +75,17 @@ test.each([
   };
   noteFocus(page, control);
   await time.advance(10_000);
-  const seen = [];
+  const results = [];
   for (const step of steps.split(' ')) {
-    if (step === '-' || step === 'OK') seen.push(shouldIgnoreOk({ isPending, doesHarm }) ? '-' : 'OK');
-    else seen.push(step);
+    if (step === '-' || step === 'OK') results.push(shouldIgnoreEnter({ isPending, doesHarm }) ? '-' : 'OK');
+    else results.push(step);
     if (Number(step)) await time.advance(Number(step));
-    else happens[step]?.();
+    else events[step]?.();
   }
-  expect(seen.join(' ')).toBe(steps);
+  expect(results.join(' ')).toBe(steps);
 });
 
-test('a step back knows whether there was time to read', async () => {
+test('a new page counts as unseen for 400 ms', async () => {
   const time = new TestTime();
   noteFocus('call', 'answer');
   await time.advance(399);

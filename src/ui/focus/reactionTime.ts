@@ -1,0 +1,90 @@
+import { clock } from '../../core/clock';
+
+/** Enter does nothing on a page or control that has been visible for a shorter time: the user can't have seen it. */
+export const REACTION_MS = 400;
+/** After this time, repeated Enters count, except on a control with `data-harm`. */
+const MAX_IGNORE_MS = 1000;
+
+/**
+ * Timers end the delay, not timestamps. A busy machine may deliver a key late, but it still delivers the key before a timer
+ * that is due later.
+ */
+let after = clock.after;
+
+/** The focused control and its scope. */
+let focusedScope: unknown;
+let focusedControl: unknown;
+/** Set while the focused control is too new for an Enter. `isScope`: its scope is new as well. */
+let delay: { isScope: boolean; isTooLong: boolean } | undefined;
+let stopTimer = () => {};
+let isHandlingOtherKey = false;
+
+function startTimer() {
+  stopTimer();
+  stopTimer = after(REACTION_MS, markSeen);
+}
+
+function startDelay(isScope: boolean) {
+  const started = { isScope: isScope || delay?.isScope === true, isTooLong: false };
+  delay = started;
+  stopTimer();
+  // The time starts once the browser has painted the change.
+  stopTimer = after(0, startTimer);
+  after(MAX_IGNORE_MS, () => {
+    started.isTooLong = true;
+  });
+}
+
+/** Starts the delay if the focus has moved to another scope, or has moved within a scope without a key press. */
+export function noteFocus(scope: unknown, control: unknown) {
+  const isNewScope = scope !== focusedScope;
+  if (isNewScope || (control !== focusedControl && !isHandlingOtherKey)) startDelay(isNewScope);
+  focusedScope = scope;
+  focusedControl = control;
+}
+
+/** Starts the delay because the next Enter on the focused control does something else, as after a switch was turned. */
+export const noteChangedAction = () => startDelay(false);
+
+/** Ends the delay, because the time is over or because the user is typing in a text field of this page. */
+export function markSeen() {
+  delay = undefined;
+  stopTimer();
+}
+
+/**
+ * Handles any key except Enter. It ends the delay for a new control, but not for a new scope, since the user may have
+ * pressed the key for the page below.
+ */
+export function handleOtherKey(handle: () => void) {
+  if (!delay?.isScope) markSeen();
+  isHandlingOtherKey = true;
+  handle();
+  isHandlingOtherKey = false;
+}
+
+/** Starts the delay again, because users who are typing don't look at what has the focus. */
+export const noteStrayLetter = () => startDelay(false);
+
+/** Whether the user can't have seen yet what has the focus. */
+export const isUnseen = () => delay !== undefined;
+
+interface EnterTarget {
+  /** The page is still loading, or a request is running. */
+  isPending?: boolean;
+  /** The control has `data-harm`. */
+  doesHarm?: boolean;
+}
+
+/** Returns whether to ignore an Enter. Each ignored one restarts the delay. */
+export function shouldIgnoreEnter({ isPending = false, doesHarm = false }: EnterTarget): boolean {
+  if (isPending) return true;
+  if (!delay || (delay.isTooLong && !doesHarm)) return false;
+  startTimer();
+  return true;
+}
+
+/** From now on, only `markSeen` ends a delay. For tests: how long they take says nothing about what they have seen. */
+export function disableTimers() {
+  after = () => () => {};
+}
