@@ -29,7 +29,7 @@ function show(look: Partial<ComponentProps<typeof ChoicePanel>>) {
 }
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
-test('the tick moves when the choice was taken, and leaving hands it over', async () => {
+test('ticks an option once `choose` accepts it, and passes it to onDone when the page is closed', async () => {
   const { top, done } = show({ chosen: [0], choose: async ({ id }) => id !== 1 });
   await press('全体静音');
   expect(root.querySelector('[aria-pressed=true]')?.textContent).toBe('不静音');
@@ -41,7 +41,7 @@ test('the tick moves when the choice was taken, and leaving hands it over', asyn
   expect(done()).toEqual([[2]]);
 });
 
-test('what is refused shows no tick', async () => {
+test('a rejected option stays unticked', async () => {
   show({ several: true, confirm: '添加', choose: ({ id }) => id !== 1 });
   await page.getByLabelText('全体静音').click();
   expect(root.querySelectorAll(':checked')).toHaveLength(0);
@@ -49,7 +49,7 @@ test('what is refused shows no tick', async () => {
   await expect.element(page.getByLabelText('不静音')).toBeChecked();
 });
 
-test('several are handed over in the order of ticking, by their button alone', async () => {
+test('with several options, only the confirm button passes them on, in the order of ticking', async () => {
   const { top, done } = show({ several: true, confirm: '添加' });
   await expect.element(page.getByText('添加')).toBeDisabled();
   for (const name of ['多于6人静音', '不静音', '全体静音', '多于6人静音'])

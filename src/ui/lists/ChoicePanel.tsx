@@ -16,7 +16,7 @@ import type { Key, Section } from './sections';
 export interface Option {
   id: Key;
   title: string;
-  /** Stands below the list while this one is chosen. */
+  /** Shown below the list while this option is ticked. */
   note?: string;
 }
 
@@ -25,52 +25,53 @@ interface Props<T extends Option> {
   title: string;
   subtitle?: string;
   sections: readonly Section<T>[];
-  /** In place of the list when there is nothing to choose from. */
+  /** Shown instead of an empty list. */
   empty?: ComponentChildren;
-  /** Which are ticked at first, and again when that changes elsewhere. */
+  /** The options that are ticked. If this changes, it replaces what the user has ticked. */
   chosen?: readonly Key[];
+  /** The user can tick several options. */
   several?: boolean;
-  /** Asked before a tick moves; answering `false` or a failed result refuses. */
+  /** Called before an option is ticked. `false` or a failed result rejects it. */
   choose?: (option: T) => unknown;
-  /** The button that hands over what is chosen. Without it whoever leaves does so, if they have chosen anything. */
+  /** The title of the button that calls `onDone`. Without it, closing the page calls `onDone` if the user has ticked anything. */
   confirm?: string;
-  /** Closes the page with its result. */
+  /** Gets the ticked options and closes the page. */
   onDone: (chosen: readonly T[]) => void;
-  /** Stands below the list until something is chosen. */
+  /** Shown below the list while no option is ticked. */
   note?: string;
   isSheet?: boolean;
 }
 
-/** Chooses one or several of a list, however long that is. */
+/** A panel in which the user ticks one or several options. */
 export function ChoicePanel<T extends Option>(props: Props<T>) {
   const { page, title, subtitle, sections, empty, several, choose, confirm, onDone } = props;
   const options = sections.flatMap(({ items }) => items);
-  const before = options.filter(({ id }) => props.chosen?.includes(id));
-  const chosen = useSignal<readonly T[]>(before);
+  const initial = options.filter(({ id }) => props.chosen?.includes(id));
+  const chosen = useSignal<readonly T[]>(initial);
   const hasPicked = useRef(false);
   useEffect(() => {
-    chosen.value = before;
+    chosen.value = initial;
   }, [props.chosen?.join()]);
   const note = chosen.value[0]?.note ?? props.note;
-  const isAsking = useRef(false);
+  const isChoosing = useRef(false);
 
   const pick = async (option: T) => {
-    if (isAsking.current) return;
-    isAsking.current = true;
+    if (isChoosing.current) return;
+    isChoosing.current = true;
     try {
-      const taken = choose?.(option);
-      if (taken instanceof Promise) void ifSlow(taken);
-      if (isRejected(await taken)) return;
+      const answer = choose?.(option);
+      if (answer instanceof Promise) void ifSlow(answer);
+      if (isRejected(await answer)) return;
     } finally {
-      isAsking.current = false;
+      isChoosing.current = false;
     }
     const others = chosen.value.filter(({ id }) => id !== option.id);
     const isOff = several && others.length < chosen.value.length;
     chosen.value = several ? [...others, ...(isOff ? [] : [option])] : [option];
     hasPicked.current = true;
   };
-  const isAsBefore =
-    chosen.value.length === before.length && chosen.value.every(({ id }) => props.chosen?.includes(id));
+  const isUnchanged =
+    chosen.value.length === initial.length && chosen.value.every(({ id }) => props.chosen?.includes(id));
   const leave = () => {
     if (confirm || !hasPicked.current) page.close();
     else onDone(chosen.value);
@@ -108,7 +109,7 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
       leading={confirm ? <CancelButton onClick={leave} /> : undefined}
       actions={
         confirm && (
-          <MyOnlyTextButton disabled={isAsBefore} onClick={() => onDone(chosen.value)}>
+          <MyOnlyTextButton disabled={isUnchanged} onClick={() => onDone(chosen.value)}>
             {confirm}
           </MyOnlyTextButton>
         )

@@ -3,14 +3,13 @@ import { Icon, type IconNode } from '../small/Icon';
 import styles from './EmptyView.module.css';
 
 interface Props {
-  /** What there is none of. */
   icon: IconNode;
   text: string;
   btnTitle?: string;
   onPressed?: () => void;
 }
 
-/** Stands in for a list that has nothing to show. */
+/** Shown instead of an empty list. */
 export const EmptyView = ({ icon, text, btnTitle, onPressed }: Props) => (
   <div class={styles.empty}>
     <div class={styles.picture} aria-hidden="true">

@@ -39,7 +39,7 @@ function show(count: number) {
       messages.value = [...messages.value, ...more];
       await frames(2);
     },
-    /** What stands at the upper or lower edge of the list. */
+    /** Returns the message at the upper or lower edge of the list. */
     seen: (edge: 'top' | 'bottom') => {
       const box = scroller.getBoundingClientRect();
       return document.elementFromPoint(box.left + 5, edge === 'top' ? box.top + 2 : box.bottom - 2)
@@ -48,7 +48,7 @@ function show(count: number) {
   };
 }
 
-test('ten thousand messages open at the end and stay there; a new one draws itself alone', async () => {
+test('opens at the end of 10,000 messages and stays there; only a new message is rendered', async () => {
   const { drawn, say, seen } = show(10_000);
   expect(seen('bottom')).toBe('9999');
   expect(drawn.length).toBeLessThan(60);
@@ -59,7 +59,7 @@ test('ten thousand messages open at the end and stay there; a new one draws itse
   expect(drawn).toEqual([10_000]);
 });
 
-test('who has scrolled up sees the same, whatever comes, until they write something themselves', async () => {
+test('keeps the position of a user who has scrolled up, until they send a message', async () => {
   const { scroller, say, seen } = show(1000);
   for (let step = 0; step < 60; step++) {
     const before = seen('top');

@@ -4,16 +4,16 @@ import { Icon } from '../small/Icon';
 import styles from './InfoRow.module.css';
 
 interface Props {
-  /** In front of the name. */
+  /** An icon or avatar before the name. */
   sign: ComponentChildren;
-  /** The name, cut where its line ends. */
+  /** The name. A long one ends with an ellipsis. */
   children: ComponentChildren;
-  /** A word behind it. */
+  /** A short text after the name. */
   note?: string;
   onPressed: () => void;
 }
 
-/** A row of a list that leads to what is known of one thing. */
+/** A list row that opens the details of an item. */
 export const InfoRow = ({ sign, children, note, onPressed }: Props) => (
   <button type="button" class={styles.row} onClick={onPressed}>
     {sign}

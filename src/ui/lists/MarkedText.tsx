@@ -3,11 +3,11 @@ import styles from './MarkedText.module.css';
 interface Props {
   text: string;
   mark: string;
-  /** Marks every character that the search has, wherever it stands. */
+  /** Marks each character that occurs in `mark`, instead of the first match of the whole text. */
   each?: boolean;
 }
 
-/** A text with the first match of a search in red. */
+/** A text with the match of a search in red. */
 export function MarkedText({ text, mark, each }: Props) {
   const first = mark ? text.indexOf(mark) : -1;
   const matched = [text.slice(0, first), mark, text.slice(first + mark.length)];

@@ -17,13 +17,13 @@ afterEach(() => {
   root.remove();
 });
 
-/** Shows a list of these pages; one without rows is not there on the first try. */
+/** Shows a list with these pages and returns the requested page numbers. The first request for an `undefined` page fails. */
 function show(...pages: (string[] | undefined)[]) {
-  const asked: number[] = [];
+  const requested: number[] = [];
   const list = new PagedList({
     load: async (at) => {
-      const isRetry = asked.includes(at);
-      asked.push(at);
+      const isRetry = requested.includes(at);
+      requested.push(at);
       return pages[at - 1] || isRetry ? ok(pages[at - 1] ?? [`${at}`]) : failed({ msg: '网络请求出错' });
     },
     rowsOf: (rows) => rows,
@@ -42,22 +42,22 @@ function show(...pages: (string[] | undefined)[]) {
   );
   render(<View />, root);
   list.reload();
-  return asked;
+  return requested;
 }
 
-test('pages come until the place is full, and one that failed when it is asked for again', async () => {
-  const asked = show(['甲'], undefined, ['丙'], []);
+test('loads pages until the view is full, and retries a failed page on request', async () => {
+  const requested = show(['甲'], undefined, ['丙'], []);
   await page.getByText('加载失败，重新加载').click();
   await expect.element(page.getByText('已没有更多数据')).toBeVisible();
-  expect(asked).toEqual([1, 2, 2, 3, 4]);
+  expect(requested).toEqual([1, 2, 2, 3, 4]);
 });
 
-test('a list that did not come is not called empty', async () => {
-  const asked = show(undefined, []);
+test('shows an error instead of the empty state if the first page fails', async () => {
+  const requested = show(undefined, []);
   await expect.element(page.getByText('网络请求出错')).toBeVisible();
   await page.getByText('重新加载').click();
   await expect.element(page.getByText('已没有更多数据')).toBeVisible();
-  expect(asked).toEqual([1, 1, 2]);
+  expect(requested).toEqual([1, 1, 2]);
   show([]);
   await expect.element(page.getByText('暂无会议')).toBeVisible();
 });

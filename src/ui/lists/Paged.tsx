@@ -10,31 +10,31 @@ import styles from './Paged.module.css';
 
 interface Props {
   list: Pick<PagedList<unknown>, 'rows' | 'page' | 'hasMore' | 'loading' | 'failure' | 'nextPage'>;
-  /** In place of the rows when there are none. */
+  /** Shown instead of an empty list. */
   empty: ComponentChildren;
-  /** Whether there is nothing to show; what a page shows may not be the list's rows alone. */
+  /** Whether there is nothing to show. Needed if a page shows more than the rows of the list, or hides some. */
   isEmpty?: boolean;
-  /** Said while the first page is on its way. */
+  /** Shown while the first page is loading. */
   waiting?: string;
-  /** Below the last row. */
+  /** Shown below the last row. */
   end?: ComponentChildren;
   children: ComponentChildren;
 }
 
-/** Asks for the next page while there is still a screen of rows to see; again only after `rows` have changed. */
+/** Requests the next page when less than a screen of rows is left below. Requests another one only after `rows` has changed. */
 function LoadMore({ rows, onEnd }: { rows: unknown; onEnd: () => void }) {
   const ahead = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const sight = new IntersectionObserver(
-      (seen) => seen.some((entry) => entry.isIntersecting) && void onEnd(),
+    const observer = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && void onEnd(),
     );
-    sight.observe(ahead.current as HTMLElement);
-    return () => sight.disconnect();
+    observer.observe(ahead.current as HTMLElement);
+    return () => observer.disconnect();
   }, [rows, onEnd]);
   return <div ref={ahead} class={styles.ahead} />;
 }
 
-/** The rows of a list that comes in pages, or why there are none. */
+/** The rows of a paged list. While there are none, it shows that the list is loading, has failed or is empty. */
 export function Paged({
   list,
   empty,
@@ -43,9 +43,9 @@ export function Paged({
   end = '已没有更多数据',
   children,
 }: Props) {
-  const isKnown = list.page.value > 0;
+  const hasLoaded = list.page.value > 0;
   const failure = list.hasMore.value ? list.failure.value : undefined;
-  if (isEmpty && isKnown) return <>{empty}</>;
+  if (isEmpty && hasLoaded) return <>{empty}</>;
   if (isEmpty && failure)
     return (
       <EmptyView
@@ -63,7 +63,7 @@ export function Paged({
         {list.loading.value > list.page.value && <Spinner />}
         {failure && <MyOnlyTextButton onClick={list.nextPage}>加载失败，重新加载</MyOnlyTextButton>}
         {!list.hasMore.value && end}
-        {isKnown && list.hasMore.value && <LoadMore rows={list.rows.value} onEnd={list.nextPage} />}
+        {hasLoaded && list.hasMore.value && <LoadMore rows={list.rows.value} onEnd={list.nextPage} />}
       </div>
     </>
   );

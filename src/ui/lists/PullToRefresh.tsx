@@ -7,31 +7,32 @@ import { scrollerOf } from '../focus/scroller';
 import { Spinner } from '../small/Spinner';
 import styles from './PullToRefresh.module.css';
 
-/** Pulled further than this, in pixels, it refreshes. */
-const ENOUGH = 56;
-const OUTCOME_SHOWN_FOR = 600;
+/** The user has to pull down this far, in pixels. */
+const REFRESH_DISTANCE = 56;
+const RESULT_SHOWN_MS = 600;
 
 interface Props {
-  /** Answers `false` when it failed. */
+  /** Returns `false` if it has failed. */
   onRefresh: () => Promise<unknown>;
   children: ComponentChildren;
 }
 
-/** Content that is loaded anew when a finger pulls it down from its top. */
+/** Content that the user can reload by pulling it down. */
 export function PullToRefresh({ onRefresh, children }: Props) {
-  const pulled = useSignal(0);
+  /** How far the content is pulled down, in pixels. */
+  const distance = useSignal(0);
   const state = useSignal<'idle' | 'refreshing' | '刷新完成' | '刷新失败'>('idle');
   const start = useRef<number | undefined>(undefined);
 
   const release = async () => {
-    const enough = pulled.value >= ENOUGH;
+    const isFarEnough = distance.value >= REFRESH_DISTANCE;
     start.current = undefined;
-    pulled.value = 0;
-    if (!enough || state.value !== 'idle') return;
+    distance.value = 0;
+    if (!isFarEnough || state.value !== 'idle') return;
     state.value = 'refreshing';
     try {
       state.value = (await onRefresh()) === false ? '刷新失败' : '刷新完成';
-      await clock.sleep(OUTCOME_SHOWN_FOR);
+      await clock.sleep(RESULT_SHOWN_MS);
     } finally {
       state.value = 'idle';
     }
@@ -40,29 +41,29 @@ export function PullToRefresh({ onRefresh, children }: Props) {
     <div
       class={styles.content}
       onTouchStart={({ currentTarget, touches }) => {
-        const atTop = !scrollerOf(currentTarget)?.scrollTop;
-        start.current = atTop ? touches[0]?.clientY : undefined;
+        const isAtTop = !scrollerOf(currentTarget)?.scrollTop;
+        start.current = isAtTop ? touches[0]?.clientY : undefined;
       }}
       onTouchMove={({ touches }) => {
         if (start.current === undefined) return;
-        pulled.value = Math.max(0, Math.min(80, ((touches[0]?.clientY ?? 0) - start.current) / 2));
+        distance.value = Math.max(0, Math.min(80, ((touches[0]?.clientY ?? 0) - start.current) / 2));
       }}
       onTouchEnd={release}
       onTouchCancel={release}
     >
       <div
         class={styles.sign}
-        style={{ height: `${state.value === 'idle' ? pulled.value : ENOUGH}px` }}
+        style={{ height: `${state.value === 'idle' ? distance.value : REFRESH_DISTANCE}px` }}
         role="status"
       >
         {state.value === 'idle' || state.value === 'refreshing' ? (
-          <Spinner angle={state.value === 'idle' ? pulled.value * 4 : undefined} />
+          <Spinner angle={state.value === 'idle' ? distance.value * 4 : undefined} />
         ) : (
           state.value
         )}
       </div>
       {children}
-      {/* What it has held down has moved back up. */}
+      {/* The content has just moved back up, under the user's finger. */}
       {state.value === 'idle' && <IgnoreEarlyTaps />}
     </div>
   );

@@ -7,7 +7,7 @@ import type { Section } from './sections';
 interface Props extends Pick<Section<unknown>, 'title' | 'count' | 'note' | 'action'> {
   /** In `dh`. */
   height: number;
-  /** It stays above rows that have gone on: arrow keys reach those, not this. */
+  /** The head is sticky above scrolled rows. Arrow keys skip it then. */
   isStuck: boolean;
   isFolded: boolean;
   onFold?: () => void;

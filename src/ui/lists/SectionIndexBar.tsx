@@ -6,7 +6,7 @@ interface Props {
   onSelect: (index: number) => void;
 }
 
-/** The letters at the right edge; it stays while the list beside it scrolls. */
+/** The letters at the right edge of a long list. A click scrolls to the section. */
 export const SectionIndexBar = ({ labels, selectedIndex, onSelect }: Props) => (
   <nav class={styles.bar} aria-label="索引">
     <div class={styles.letters}>

@@ -45,7 +45,7 @@ const button = (name: string) => <button type="button">{name}</button>;
 const focused = () => document.activeElement?.textContent;
 const press = (key: string, times: number) => keys(`{${key}}`.repeat(times));
 
-test('five thousand rows draw a few, and the focus walks through all of them', async () => {
+test('renders a few of 5,000 rows, and arrow keys reach all rows and letters', async () => {
   show([numbered('甲', 30), numbered('乙', 4970)], { hasIndexBar: true });
   expect(root.querySelectorAll('li').length).toBeLessThan(60);
   await press('ArrowDown', 40);
@@ -61,7 +61,7 @@ test('five thousand rows draw a few, and the focus walks through all of them', a
   expect(focused()).toBe('甲0');
 });
 
-test('five thousand sections draw a few; a remote control folds one and walks past heads that stay', async () => {
+test('renders a few of 5,000 sections; Enter folds one, and arrow keys skip sticky heads', async () => {
   const all = Array.from({ length: 5000 }, (_, at) => ({
     ...numbered(`组${at}-`, 3),
     key: at,
@@ -80,7 +80,7 @@ test('five thousand sections draw a few; a remote control folds one and walks pa
   expect(focused()).toBe('组0-（3）');
 });
 
-test('a list that comes in from below the screen has all its rows', async () => {
+test('renders its rows while the page is still sliding in from below', async () => {
   Object.assign(root.style, { position: 'fixed', top: '3000px' });
   show([numbered('甲', 3)]);
   for (const next of [requestAnimationFrame, requestAnimationFrame, setTimeout])
@@ -88,7 +88,7 @@ test('a list that comes in from below the screen has all its rows', async () => 
   expect(root.querySelectorAll('button').length).toBe(3);
 });
 
-test('what changes in one row draws that row alone', async () => {
+test('renders only the row that has changed', async () => {
   const muted = new Map(['甲', '乙', '丙'].map((name) => [name, signal(false)]));
   const drawn: string[] = [];
   const row = (name: string) => {
@@ -104,7 +104,7 @@ test('what changes in one row draws that row alone', async () => {
   expect(drawn).toEqual(['乙', '丙']);
 });
 
-test('people go on seeing the same rows when others come above them', async () => {
+test('keeps the visible rows in place when others are added above', async () => {
   const waiting = numbered('等候', 3);
   const here = numbered('会中', 1000);
   const shown = show([waiting, here]);
@@ -125,7 +125,7 @@ test('people go on seeing the same rows when others come above them', async () =
   await expect.poll(seen).toBe(before);
 });
 
-test('a row is dragged before another, whoever comes and goes meanwhile: by a mouse at once, by a held finger', async () => {
+test('drags a row by mouse, or by touch after a long press, while other rows come and go', async () => {
   const time = new TestTime();
   const moves: unknown[] = [];
   const onMove = (...move: unknown[]) => moves.push(move);
@@ -178,7 +178,7 @@ test('a row is dragged before another, whoever comes and goes meanwhile: by a mo
   clock.use();
 });
 
-test('a row that a remote control has framed stays in sight when others come above it', async () => {
+test('on a TV, the focused row stays in view when others are added above', async () => {
   const list = numbered('甲', 20);
   const shown = show([list]);
   await press('ArrowDown', 2);
@@ -186,10 +186,10 @@ test('a row that a remote control has framed stays in sight when others come abo
   const bottom = () =>
     document.activeElement!.getBoundingClientRect().bottom - port.getBoundingClientRect().bottom;
   while (bottom() < -60) await press('ArrowDown', 1);
-  const framed = focused();
+  const before = focused();
   expect(port.scrollTop).toBe(0);
   shown.value = [{ ...list, items: ['新', '又新', ...list.items] }];
   await expect.poll(() => root.querySelector('li')?.textContent).toBe('新');
-  expect(focused()).toBe(framed);
+  expect(focused()).toBe(before);
   await expect.poll(bottom).toBeLessThan(1);
 });

@@ -9,31 +9,31 @@ interface RowProps<T> {
   row: (item: T) => ComponentChildren;
 }
 const Content = <T,>({ item, row }: RowProps<T>) => <>{row(item)}</>;
-/** The same element as before is not drawn again. */
+/** Preact doesn't render an element again if it gets the same one. */
 const Row = <T,>({ item, row }: RowProps<T>) => useMemo(() => <Content item={item} row={row} />, [item, row]);
 
 interface Props<T> extends Omit<RowProps<T>, 'item'> {
   place: SectionLayout<T>;
-  /** Which rows are drawn. */
+  /** The range of rendered rows. */
   from: number;
   to: number;
   keyOf: (item: T) => Key;
   rowPixels: number;
-  /** The one that is being dragged. */
-  held: DraggedRow | undefined;
-  grab: (event: TargetedPointerEvent<HTMLElement>, section: Key, row: Key) => void;
+  /** The row that is being dragged. */
+  dragged: DraggedRow | undefined;
+  startDrag: (event: TargetedPointerEvent<HTMLElement>, section: Key, row: Key) => void;
 }
 
-/** The rows of a section, as far as they are in sight. */
-export function SectionRows<T>({ place, from, to, row, keyOf, rowPixels, held, grab }: Props<T>) {
+/** The rows of a section that are in view. */
+export function SectionRows<T>({ place, from, to, row, keyOf, rowPixels, dragged, startDrag }: Props<T>) {
   const { items, section } = place;
   const height = `${rowPixels}px`;
   const gap = (rows: number) =>
     rows > 0 && <li aria-hidden="true" style={{ height: `${rows * rowPixels}px` }} />;
-  const index = held ? items.findIndex((item) => keyOf(item) === held.row) : -1;
-  const slot = held ? slotAt(place, held.top, rowPixels) : -1;
-  /** The others make room for the one that is dragged. */
-  const aside = (at: number) => Number(at >= slot && at < index) - Number(at > index && at <= slot);
+  const index = dragged ? items.findIndex((item) => keyOf(item) === dragged.row) : -1;
+  const slot = dragged ? slotAt(place, dragged.top, rowPixels) : -1;
+  /** By how many places a row moves to make room for the dragged one. */
+  const shiftOf = (at: number) => Number(at >= slot && at < index) - Number(at > index && at <= slot);
   return (
     <ul class={styles.rows}>
       {gap(from)}
@@ -44,16 +44,16 @@ export function SectionRows<T>({ place, from, to, row, keyOf, rowPixels, held, g
           <li
             key={key}
             class={`${styles.row} ${index < 0 ? '' : at === index ? styles.away : styles.aside}`}
-            style={{ height, transform: index < 0 ? undefined : `translateY(${aside(at) * rowPixels}px)` }}
-            onPointerDown={section.onMove && ((event) => grab(event, place.key, key))}
+            style={{ height, transform: index < 0 ? undefined : `translateY(${shiftOf(at) * rowPixels}px)` }}
+            onPointerDown={section.onMove && ((event) => startDrag(event, place.key, key))}
           >
             <Row item={item} row={row} />
           </li>
         );
       })}
       {gap(items.length - to)}
-      {held && index >= 0 && (
-        <li aria-hidden="true" class={styles.held} style={{ height, top: `${held.top}px` }}>
+      {dragged && index >= 0 && (
+        <li aria-hidden="true" class={styles.dragged} style={{ height, top: `${dragged.top}px` }}>
           <Row item={items[index] as T} row={row} />
         </li>
       )}

@@ -15,7 +15,7 @@ afterEach(() => {
   root.remove();
 });
 
-test('members are found by any part of their names while these are typed, with what was typed marked', async () => {
+test('finds members by a part of their name while the user types, and marks it', async () => {
   watchScreen();
   root = document.body.appendChild(document.createElement('div'));
   render(<PageStack />, root);

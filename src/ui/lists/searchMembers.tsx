@@ -12,17 +12,17 @@ import type { Section } from './sections';
 
 interface Search<T> extends Omit<ListProps<T>, 'sections' | 'row'> {
   title: string;
-  /** Among whom. */
+  /** The members to search. */
   sections: ReadonlySignal<readonly Section<T>[]>;
   nameOf: (member: T) => string | undefined;
-  /** `mark` is what people search for: `<MarkedText text={name} mark={mark} each />` */
+  /** Renders a member. `mark` is the text that the user has typed, for `<MarkedText mark={mark} each />`. */
   row: (member: T, mark: string) => ComponentChildren;
   placeholder?: string;
-  /** Where nobody is found. */
+  /** Shown if no member matches. */
   emptyText?: string;
-  /** Of the owner, if what was typed shall still be there the next time. */
+  /** A signal of the caller keeps the typed text for the next search. */
   text?: Signal<string>;
-  /** The search closes with it. */
+  /** Closes the search. */
   owner?: AbortSignal;
 }
 
@@ -44,9 +44,9 @@ function SearchPanel<T>({
 }) {
   const { title, sections, nameOf, row, text, placeholder, emptyText, ...list } = search;
   const found = useComputed(() => {
-    const [all, wanted] = [sections.value, text.value];
-    // Names are not followed: that would be a thousand members with all they do.
-    return wanted ? untracked(() => matching(all, nameOf, wanted)) : [];
+    const [all, typed] = [sections.value, text.value];
+    // `untracked`: otherwise each change of any of a thousand members would repeat the search.
+    return typed ? untracked(() => matching(all, nameOf, typed)) : [];
   });
   return (
     <Panel page={page} title={title} class={styles.panel}>
@@ -65,7 +65,7 @@ function SearchPanel<T>({
   );
 }
 
-/** Finds members by their names while these are typed. Whoever presses one may close the page that this answers. */
+/** Opens a panel that searches members by name. Returns its page, so that the caller can close it. */
 export function searchMembers<T>({ text = signal(''), owner, ...search }: Search<T>): Pick<Page, 'close'> {
   const page = navigation.show(
     '/searchMembers',

@@ -1,26 +1,26 @@
 export type Key = string | number;
 
 export interface Section<T> {
-  /** Tells it from the others; without one its title does. */
+  /** The title by default. */
   key?: Key;
-  /** Stays in sight above its rows; none for a plain list. */
+  /** The sticky head. Without a title, the section is a plain list. */
   title?: string;
-  /** Behind the title, and whole where that is cut: （12） */
+  /** Shown after the title, for example （12）. */
   count?: string;
-  /** At the right edge of its head. */
+  /** A text at the right edge of the head. */
   note?: string;
-  /** A button at the right edge of its head. */
+  /** A button at the right edge of the head. */
   action?: { title: string; run: () => void };
   items: readonly T[];
-  /** Lets its rows be dragged: this one was put before that one, or at the end. */
+  /** The user can drag the rows. Called with the dropped row and the one below it, `undefined` at the end. */
   onMove?: (row: Key, before: Key | undefined) => void;
 }
 
-/** Where a section stands in its list, in pixels: its head, its first row, its end. */
+/** The position of a section in its list, in pixels: `top` of its head, `start` of its first row, and `end`. */
 export interface SectionLayout<T> {
   key: Key;
   section: Section<T>;
-  /** Those that are shown: none when it is folded. */
+  /** Empty while the section is folded. */
   items: readonly T[];
   top: number;
   start: number;
@@ -44,12 +44,12 @@ export function layOut<T>(
   });
 }
 
-/** Which section is at this height; above or below the list the first or last one. */
+/** Returns the index of the section at a height. Above or below the list, that is the first or last one. */
 export function sectionIndexAt(places: readonly SectionLayout<unknown>[], y: number): number {
   const at = places.findIndex(({ end }) => end > y + 1);
   return Math.max(0, at < 0 ? places.length - 1 : at);
 }
 
-/** Before which of the others a row comes that is dragged to this height. */
+/** Returns the index that a row gets if it is dropped at a height. */
 export const slotAt = ({ start, items }: SectionLayout<unknown>, top: number, rowPixels: number): number =>
   Math.max(0, Math.min(items.length - 1, Math.round((top - start) / rowPixels)));

@@ -6,30 +6,29 @@ import { scrollerOf } from '../focus/scroller';
 import { suppressClick } from '../moving/suppressClick';
 import { type Key, type SectionLayout, slotAt } from './sections';
 
-/** A row that is being dragged, and how far below the top of the list it is, in pixels. */
+/** The row that is being dragged. `top` is its distance from the top of the list, in pixels. */
 export interface DraggedRow {
   section: Key;
   row: Key;
   top: number;
 }
 
-/** A finger takes a row along after it has held it for so long, in milliseconds. */
 const LONG_PRESS_MS = 400;
-/** Whoever moved less, in pixels, wanted to press. */
-const PRESS = 6;
-/** Closer to the edge of what scrolls, in pixels, the list moves on. */
-const EDGE = 50;
+/** A shorter move is a click, in pixels. */
+const DRAG_DISTANCE = 6;
+/** The list scrolls while the pointer is this close to its edge, in pixels. */
+const SCROLL_MARGIN = 50;
 
-/** Lets rows be dragged to another place, by a mouse at once, by a finger that holds one. Others may come and go. */
+/** Lets the user drag rows, by mouse at once, by touch after a long press. Meanwhile, other rows may come and go. */
 export function useDragging<T>(
   list: RefObject<HTMLElement | null>,
   places: readonly SectionLayout<T>[],
   keyOf: (item: T) => Key,
   rowPixels: number,
 ) {
-  const held = useSignal<DraggedRow>();
-  const now = useRef(places);
-  now.current = places;
+  const dragged = useSignal<DraggedRow>();
+  const currentPlaces = useRef(places);
+  currentPlaces.current = places;
   const canMove = places.some(({ section }) => section.onMove);
 
   useEffect(() => {
@@ -37,13 +36,13 @@ export function useDragging<T>(
     const element = list.current as HTMLElement;
     const abortController = new AbortController();
     const { signal } = abortController;
-    const dontScroll = (event: TouchEvent) => held.value && event.preventDefault();
-    element.addEventListener('touchmove', dontScroll, { passive: false, signal });
+    const preventScrolling = (event: TouchEvent) => dragged.value && event.preventDefault();
+    element.addEventListener('touchmove', preventScrolling, { passive: false, signal });
     return () => abortController.abort();
   }, [canMove]);
 
   const drop = ({ section, row, top }: DraggedRow) => {
-    const place = now.current.find(({ key }) => key === section);
+    const place = currentPlaces.current.find(({ key }) => key === section);
     const index = place?.items.findIndex((item) => keyOf(item) === row) ?? -1;
     if (!place || index < 0) return;
     const slot = slotAt(place, top, rowPixels);
@@ -51,45 +50,49 @@ export function useDragging<T>(
     if (slot !== index) place.section.onMove?.(row, before === undefined ? undefined : keyOf(before));
   };
 
-  const grab = (event: TargetedPointerEvent<HTMLElement>, section: Key, row: Key) => {
+  const startDrag = (event: TargetedPointerEvent<HTMLElement>, section: Key, row: Key) => {
     const { button, pointerType, clientX, clientY, currentTarget } = event;
-    if (button || held.value) return;
+    if (button || dragged.value) return;
     const element = list.current as HTMLElement;
     const scroller = scrollerOf(element);
-    const grip = clientY - currentTarget.getBoundingClientRect().top;
+    /** The distance of the pointer from the top of the row. */
+    const offset = clientY - currentTarget.getBoundingClientRect().top;
     const abortController = new AbortController();
     const { signal } = abortController;
     let y = clientY;
     const follow = () => {
       if (signal.aborted) return;
       const { top = y, bottom = y } = scroller?.getBoundingClientRect() ?? {};
-      scroller?.scrollBy(0, (Math.min(0, y - top - EDGE) + Math.max(0, y - bottom + EDGE)) / 4);
-      held.value = { section, row, top: y - grip - element.getBoundingClientRect().top };
+      scroller?.scrollBy(
+        0,
+        (Math.min(0, y - top - SCROLL_MARGIN) + Math.max(0, y - bottom + SCROLL_MARGIN)) / 4,
+      );
+      dragged.value = { section, row, top: y - offset - element.getBoundingClientRect().top };
       requestAnimationFrame(follow);
     };
     const release = () => {
       abortController.abort();
-      if (held.value) suppressClick();
-      held.value = undefined;
+      if (dragged.value) suppressClick();
+      dragged.value = undefined;
     };
     const move = (event: PointerEvent) => {
       y = event.clientY;
-      if (held.value || Math.hypot(event.clientX - clientX, y - clientY) <= PRESS) return;
+      if (dragged.value || Math.hypot(event.clientX - clientX, y - clientY) <= DRAG_DISTANCE) return;
       if (pointerType === 'mouse') follow();
       else release();
     };
     const up = () =>
       batch(() => {
-        if (held.value) drop(held.value);
+        if (dragged.value) drop(dragged.value);
         release();
       });
     if (pointerType !== 'mouse') clock.after(LONG_PRESS_MS, follow, signal);
     window.addEventListener('pointermove', move, { signal });
     window.addEventListener('pointerup', up, { signal });
     window.addEventListener('pointercancel', release, { signal });
-    // The browser's own drag of a picture, and its menu after a long press.
-    for (const own of ['dragstart', 'contextmenu'])
-      currentTarget.addEventListener(own, (event) => event.preventDefault(), { signal });
+    // Otherwise the browser drags an image itself, or opens its menu after a long press.
+    for (const type of ['dragstart', 'contextmenu'])
+      currentTarget.addEventListener(type, (event) => event.preventDefault(), { signal });
   };
-  return { held: held.value, grab };
+  return { dragged: dragged.value, startDrag };
 }
