@@ -6,8 +6,8 @@ import type { Page } from '../../core/navigation';
 import { Wheel, Wheels } from '../../ui/moving/Wheel';
 import { showNotice } from '../../ui/overlays/notice';
 import { CustomCalendar } from '../../ui/pickers/CustomCalendar';
-import { firstLateEnough, hourOfDay, hourOnFace, isLateEnough } from '../../ui/pickers/limits';
 import { PickerSheet } from '../../ui/pickers/picker';
+import { firstAllowedStart, isAllowedStart, toHour12, toHour24 } from '../../ui/pickers/startTimes';
 
 interface Props {
   chosen: Date;
@@ -32,15 +32,15 @@ function TvSelectTime({ chosen, onChange }: Props) {
       <Wheel
         label="时"
         items={HOURS}
-        index={hourOnFace(hour) - 1}
-        onChange={(index) => turn(hourOfDay(index + 1, isPm), minute)}
+        index={toHour12(hour) - 1}
+        onChange={(index) => turn(toHour24(index + 1, isPm), minute)}
       />
       <Wheel label="分" items={MINUTES} index={minute} onChange={(index) => turn(hour, index)} />
       <Wheel
         label="上午或下午"
         items={['上午', '下午']}
         index={isPm ? 1 : 0}
-        onChange={(index) => turn(hourOfDay(hourOnFace(hour), index === 1), minute)}
+        onChange={(index) => turn(toHour24(toHour12(hour), index === 1), minute)}
       />
     </Wheels>
   );
@@ -54,11 +54,11 @@ export default function TvSelectCalendar({ page }: { page: Page<'/TvSelectCalend
   }, []);
   const asked = useSignal(fromNormal(page.args));
   // Until something is chosen, the first possible moment goes on with the clock.
-  const chosen = asked.value ?? firstLateEnough(now.value);
+  const chosen = asked.value ?? firstAllowedStart(now.value);
   const isDateStep = useSignal(true);
   const confirm = () => {
     if (isDateStep.value) isDateStep.value = false;
-    else if (isLateEnough(chosen, now.value)) page.close(formatToNormal(chosen));
+    else if (isAllowedStart(chosen, now.value)) page.close(formatToNormal(chosen));
     else showNotice('请选择大于当前30分钟的时间');
   };
   const choose = (date: Date) => {

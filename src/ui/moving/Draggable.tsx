@@ -3,66 +3,67 @@ import type { ComponentChildren, TargetedPointerEvent } from 'preact';
 import styles from './Draggable.module.css';
 import { suppressClick } from './suppressClick';
 
-/** A place on the screen, from 0 at the left and upper edge to 1 at the right and lower one. */
+/** A relative position: `{ x: 0, y: 0 }` is the upper left corner, `{ x: 1, y: 1 }` the lower right one. */
 export interface Position {
   x: number;
   y: number;
 }
 
-/** A finger that moved less, in pixels, has tapped. */
-const TAP = 6;
+/** A shorter move is a tap, in pixels. */
+const DRAG_DISTANCE = 6;
 
-const within = (part: number) => Math.min(1, Math.max(0, part));
+const clamp = (value: number) => Math.min(1, Math.max(0, value));
 
 interface Props {
   position: Signal<Position>;
-  /** Released, it jumps to the nearest corner. */
+  /** When released, the element moves to the nearest corner. */
   toCorners?: boolean;
-  /** Released, it goes to the nearer side. */
+  /** When released, the element moves to the left or right edge. */
   toSides?: boolean;
-  /** Can't be dragged for now. */
+  /** The user can't drag the element. */
   isFixed?: boolean;
   children: ComponentChildren;
 }
 
-/** Something that people drag about; it never leaves what surrounds it, whatever size that takes. */
+/** An element that the user can drag. It stays inside the element around it, also after a resize. */
 export function Draggable({ position, toCorners, toSides, isFixed, children }: Props) {
   const { x, y } = position.value;
 
   const drag = (pressed: TargetedPointerEvent<HTMLElement>) => {
     if (isFixed) return;
-    const { currentTarget: thing, pointerId, clientX, clientY } = pressed;
-    const around = thing.parentElement as HTMLElement;
-    const room = {
-      x: Math.max(1, around.clientWidth - thing.offsetWidth),
-      y: Math.max(1, around.clientHeight - thing.offsetHeight),
+    const { currentTarget: element, pointerId, clientX, clientY } = pressed;
+    const area = element.parentElement as HTMLElement;
+    /** How far the element can move, in pixels. */
+    const range = {
+      x: Math.max(1, area.clientWidth - element.offsetWidth),
+      y: Math.max(1, area.clientHeight - element.offsetHeight),
     };
     const from = position.value;
-    const held = new AbortController();
+    const listeners = new AbortController();
     let isDragged = false;
     const release = (event: PointerEvent) => {
       if (event.pointerId !== pointerId) return;
-      held.abort();
+      listeners.abort();
       if (isDragged) suppressClick();
       const { x, y } = position.value;
       if (toCorners || toSides) position.value = { x: Math.round(x), y: toCorners ? Math.round(y) : y };
     };
-    const follow = (event: PointerEvent) => {
+    const move = (event: PointerEvent) => {
       if (event.pointerId !== pointerId) return;
       const moved = { x: event.clientX - clientX, y: event.clientY - clientY };
-      isDragged ||= Math.hypot(moved.x, moved.y) > TAP;
+      isDragged ||= Math.hypot(moved.x, moved.y) > DRAG_DISTANCE;
       if (isDragged)
-        position.value = { x: within(from.x + moved.x / room.x), y: within(from.y + moved.y / room.y) };
+        position.value = { x: clamp(from.x + moved.x / range.x), y: clamp(from.y + moved.y / range.y) };
     };
-    window.addEventListener('pointermove', follow, { signal: held.signal });
-    window.addEventListener('pointerup', release, { signal: held.signal });
-    window.addEventListener('pointercancel', release, { signal: held.signal });
+    window.addEventListener('pointermove', move, { signal: listeners.signal });
+    window.addEventListener('pointerup', release, { signal: listeners.signal });
+    window.addEventListener('pointercancel', release, { signal: listeners.signal });
   };
 
   return (
-    <div class={styles.room}>
+    <div class={styles.area}>
       <div
-        class={styles.thing}
+        class={styles.element}
         data-movable
         style={{
           left: `${x * 100}%`,

@@ -7,11 +7,11 @@ interface Props {
   children: ComponentChildren;
 }
 
-/** A text in a place of its own. When it is longer than that it takes the focus, and the arrow keys scroll it. */
+/** A text of limited height. If it needs scrolling, it can get the focus, so that arrow keys scroll it. */
 export function LongText({ class: look, children }: Props) {
-  const place = useRef<HTMLDivElement>(null);
+  const container = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const element = place.current as HTMLDivElement;
+    const element = container.current as HTMLDivElement;
     const sizes = new ResizeObserver(() => {
       element.tabIndex = element.scrollHeight > element.clientHeight ? 0 : -1;
     });
@@ -20,7 +20,7 @@ export function LongText({ class: look, children }: Props) {
     return () => sizes.disconnect();
   }, []);
   return (
-    <div ref={place} class={`${styles.place} ${look ?? ''}`} role="document">
+    <div ref={container} class={`${styles.container} ${look ?? ''}`} role="document">
       <div>{children}</div>
     </div>
   );

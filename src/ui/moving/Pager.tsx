@@ -5,31 +5,33 @@ import { useEffect, useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import styles from './Pager.module.css';
 
-/** A touch goes on where it began, even when that is gone meanwhile: then `port` is told of it. */
-function followTouch({ target }: Event, port: HTMLElement) {
+/**
+ * The browser sends the events of a touch to the element where it started, also after Preact has removed that element. Then
+ * this function passes the events on to `port`.
+ */
+function forwardTouch({ target }: Event, port: HTMLElement) {
   const touch = new AbortController();
-  const tell = (event: Event) => {
+  const forward = (event: Event) => {
     if (event.type !== 'touchmove') touch.abort();
     if (!port.contains(target as Element)) port.dispatchEvent(new TouchEvent(event.type, event));
   };
   for (const type of ['touchmove', 'touchend', 'touchcancel'])
-    target?.addEventListener(type, tell, { signal: touch.signal });
+    target?.addEventListener(type, forward, { signal: touch.signal });
 }
 
 interface Props {
   label: string;
   count: number;
-  /** The page in sight; it follows the finger and may be set. */
+  /** The visible page. Changes when the user turns the page, and turns it when the owner changes it. */
   index: Signal<number>;
-  /** Draws a page; only the one in sight and its neighbours are drawn. */
+  /** Renders a page. Called only for the visible page and its neighbours. */
   page: (index: number) => ComponentChildren;
-  /** A tap, or Enter. */
   onPress?: () => void;
-  /** -1 when something else takes the keys and sets the page. */
+  /** -1 if the owner handles the keys and sets `index`. */
   tabIndex?: number;
 }
 
-/** Pages side by side, turned by finger, mouse or, while it has the focus, the left and right keys. */
+/** Pages side by side. The user turns them by touch, by mouse or, while the pager has the focus, by the left and right keys. */
 export function Pager({
   label,
   count,
@@ -40,60 +42,60 @@ export function Pager({
 }: Props) {
   const port = useRef<HTMLElement>(null);
   const current = index.value;
-  /** What is in sight is drawn first. */
-  const reach = useSignal(0);
+  /** The number of neighbours rendered on each side. The visible page is rendered first. */
+  const neighbours = useSignal(0);
 
   useEffect(() => {
     const cancel = clock.after(0, () => {
-      reach.value = 1;
+      neighbours.value = 1;
     });
     const embla = EmblaCarousel(port.current as HTMLElement, {
       startIndex: index.peek(),
       watchResize: false,
       watchDrag: (_, event) => {
         if ((event.target as Element).closest('[data-movable]')) return false;
-        if (event.type === 'touchstart') followTouch(event, port.current as HTMLElement);
+        if (event.type === 'touchstart') forwardTouch(event, port.current as HTMLElement);
         return true;
       },
       watchSlides: () => {
-        outdate();
+        requestReInit();
         return false;
       },
     });
-    /** Pages that come or go are taken in at rest: a finger would lose its hold. */
-    let isOutdated = false;
-    const renew = () => {
+    /** Embla has to measure the pages again. It does so at rest, otherwise a touch would end. */
+    let needsReInit = false;
+    const reInitAtRest = () => {
       const { dragHandler, scrollBody } = embla.internalEngine();
-      if (!isOutdated || dragHandler.pointerDown() || !scrollBody.settled()) return;
-      isOutdated = false;
+      if (!needsReInit || dragHandler.pointerDown() || !scrollBody.settled()) return;
+      needsReInit = false;
       embla.reInit();
     };
-    const outdate = () => {
-      isOutdated = true;
-      renew();
+    const requestReInit = () => {
+      needsReInit = true;
+      reInitAtRest();
     };
-    embla.on('pointerUp', renew).on('settle', renew);
-    /** All pages are as wide as the port; to watch each of a hundred takes long. */
+    embla.on('pointerUp', reInitAtRest).on('settle', reInitAtRest);
+    /** All pages are as wide as the pager. Embla would observe each of them, which is slow with a hundred pages. */
     let width: number | undefined;
     const resizes = new ResizeObserver(([entry]) => {
       const now = entry?.contentRect.width;
-      // Behind a page it has none.
+      // Below another page, the pager is hidden and has no width.
       if (!now) return;
       if (width !== undefined && width !== now) {
         embla.scrollTo(index.peek(), true);
-        outdate();
+        requestReInit();
       }
       width = now;
     });
     resizes.observe(embla.rootNode());
-    const follow = () => {
+    const updateIndex = () => {
       index.value = embla.selectedScrollSnap();
     };
-    embla.on('select', follow).on('reInit', follow);
-    const unfollow = index.subscribe((at) => embla.scrollTo(at));
+    embla.on('select', updateIndex).on('reInit', updateIndex);
+    const unsubscribe = index.subscribe((at) => embla.scrollTo(at));
     return () => {
       cancel();
-      unfollow();
+      unsubscribe();
       resizes.disconnect();
       embla.destroy();
     };
@@ -118,7 +120,7 @@ export function Pager({
       <div class={styles.pages}>
         {Array.from({ length: count }, (_, at) => (
           <div key={at} class={styles.page} aria-hidden={at !== current}>
-            {Math.abs(at - current) <= reach.value && page(at)}
+            {Math.abs(at - current) <= neighbours.value && page(at)}
           </div>
         ))}
       </div>

@@ -5,62 +5,62 @@ import styles from './Slider.module.css';
 
 interface Props {
   label: string;
-  /** May go on by itself, as what is played does. */
+  /** Changes by itself while a recording is played. */
   value: number;
   max: number;
-  /** What one press of the left or right key is worth; a held key gets faster. */
+  /** The change by one press of the left or right key. A held key gets faster. */
   step: number;
-  /** Told once it was let go. */
+  /** Called when the thumb is released. */
   onChange: (value: number) => void;
-  /** How a value reads; shown while it is moved. */
+  /** Formats a value. Shown while the user moves the thumb. */
   text: (value: number) => string;
-  /** How much is there already, of what is still loading. */
+  /** The part that has been loaded. */
   loaded?: number;
   disabled?: boolean;
 }
 
-/** The keys have let go when none was pressed for so long, in milliseconds. */
-const KEYS_REST = 500;
+/** The thumb counts as released when no key was pressed for this time. */
+const KEY_RELEASE_MS = 500;
 
-/** A place between 0 and `max`, chosen by finger, mouse or keys. */
+/** Chooses a value between 0 and `max` by touch, mouse or keys. */
 export function Slider({ label, value, max, step, onChange, text, loaded = 0, disabled }: Props) {
-  const asked = useSignal<number | undefined>(undefined);
+  /** The position that the user has chosen, until `value` follows. */
+  const chosen = useSignal<number | undefined>(undefined);
   const isHeld = useSignal(false);
-  const waiting = useRef(() => {});
+  const stopTimer = useRef(() => {});
   const repeats = useRef(0);
-  const shown = Math.min(max, asked.value ?? value);
-  const share = (part: number) => (max ? Math.min(1, part / max) : 0);
+  const shown = Math.min(max, chosen.value ?? value);
+  const fraction = (part: number) => (max ? Math.min(1, part / max) : 0);
 
-  // What was asked for is shown until the value has followed.
   useLayoutEffect(() => {
-    if (!isHeld.value) asked.value = undefined;
+    if (!isHeld.value) chosen.value = undefined;
   }, [value]);
-  useLayoutEffect(() => () => waiting.current(), []);
+  useLayoutEffect(() => () => stopTimer.current(), []);
 
   const hold = (next: number) => {
-    waiting.current();
-    asked.value = next;
+    stopTimer.current();
+    chosen.value = next;
     isHeld.value = true;
   };
-  const letGo = () => {
+  const release = () => {
     isHeld.value = false;
-    onChange(asked.value ?? value);
+    onChange(chosen.value ?? value);
   };
   const moveByKey = (event: KeyboardEvent) => {
     const direction = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
     if (!direction) return;
     repeats.current = event.repeat ? repeats.current + 1 : 0;
-    const way = direction * step * Math.ceil((repeats.current + 1) / 10);
-    const next = Math.max(0, Math.min(max, shown + way));
-    // At its ends a key that is pressed anew moves the focus on.
+    const change = direction * step * Math.ceil((repeats.current + 1) / 10);
+    const next = Math.max(0, Math.min(max, shown + change));
+    // At an end, the next key press moves the focus. A held key doesn't.
     if (next === shown && !event.repeat) return;
     event.preventDefault();
     hold(next);
-    waiting.current = clock.after(KEYS_REST, letGo);
+    stopTimer.current = clock.after(KEY_RELEASE_MS, release);
   };
 
   return (
-    <div class={styles.slider} style={{ '--at': share(shown), '--loaded': share(loaded) }}>
+    <div class={styles.slider} style={{ '--at': fraction(shown), '--loaded': fraction(loaded) }}>
       <input
         type="range"
         aria-label={label}
@@ -70,7 +70,7 @@ export function Slider({ label, value, max, step, onChange, text, loaded = 0, di
         value={shown}
         disabled={disabled}
         onInput={({ currentTarget }) => hold(currentTarget.valueAsNumber)}
-        onChange={letGo}
+        onChange={release}
         onKeyDown={moveByKey}
       />
       {isHeld.value && (

@@ -7,84 +7,85 @@ import { moveFocus } from '../focus/arrowKeys';
 import styles from './Wheel.module.css';
 
 interface Props {
-  /** Its name: 年, 月, 日. */
+  /** The accessible name, for example 年. */
   label: string;
   items: readonly string[];
   index: number;
-  /** The owner may as well leave it where it was, or put it elsewhere. */
+  /** The owner may reject the item, or choose another one, through `index`. */
   onChange: (index: number) => void;
-  /** Goes on with the first item after the last, by finger and mouse. */
+  /** By touch and mouse, the first item follows the last one. */
   loops?: boolean;
-  /** Stands beside the chosen item and stays there: 小时. */
+  /** Shown beside the chosen item, for example 小时. */
   unit?: string;
 }
 
 const ITEM_HEIGHT = 40;
-/** It rests when it hasn't moved for so long, in milliseconds. */
-const RESTS_AFTER = 120;
-/** Further than that nobody turns a wheel at once. */
-const FURTHEST = 100;
+/** The wheel has stopped when it hasn't scrolled for this time. */
+const STOPPED_AFTER_MS = 120;
+/** The user turns a wheel by fewer items at once. */
+const MAX_TURN = 100;
 
 /**
- * A wheel of choices, turned by finger, mouse or the up and down keys. A key that can't turn it further stops there
- * while it is held, and moves the focus on when it is pressed anew. The item in the middle is chosen.
+ * A wheel picker. The item in the middle is chosen. The user turns the wheel by touch, by mouse or by the up and down keys. At
+ * an end, the next key press moves the focus, but a held key doesn't.
  */
 export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
   const wheel = useRef<HTMLDivElement>(null);
-  const waiting = useRef(() => {});
-  const touched = useRef(false);
-  const stands = useRef(index);
-  stands.current = index;
-  const rests = useSignal(0);
+  const stopTimer = useRef(() => {});
+  const isTouched = useRef(false);
+  const currentIndex = useRef(index);
+  currentIndex.current = index;
+  /** Changes each time the wheel stops, so that it turns back if the owner has rejected the item. */
+  const stops = useSignal(0);
   const height = ITEM_HEIGHT * units.value.dh;
-  // One that loops holds its items many times, and returns to the middle ones whenever it rests.
-  const roundsAside = loops ? Math.ceil(FURTHEST / items.length) : 0;
-  const shown = Array.from({ length: 2 * roundsAside + 1 }, () => items).flat();
-  const place = roundsAside * items.length + index;
+  // A looping wheel has many copies of its items. When it stops, it returns to the copy in the middle.
+  const copiesAbove = loops ? Math.ceil(MAX_TURN / items.length) : 0;
+  const shown = Array.from({ length: 2 * copiesAbove + 1 }, () => items).flat();
+  const position = copiesAbove * items.length + index;
 
   useLayoutEffect(() => {
     const element = wheel.current as HTMLElement;
-    if (Math.abs(element.scrollTop - place * height) > 1) element.scrollTop = place * height;
-    return () => waiting.current();
-  }, [place, height, rests.value]);
+    if (Math.abs(element.scrollTop - position * height) > 1) element.scrollTop = position * height;
+    return () => stopTimer.current();
+  }, [position, height, stops.value]);
 
   const choose = (next: number) => next !== index && onChange(next);
-  const rest = () => {
+  const onStop = () => {
     if (!wheel.current) return;
     const at = Math.round(wheel.current.scrollTop / height);
     choose(Math.min(at, shown.length - 1) % items.length);
-    rests.value++;
+    stops.value++;
   };
-  const restSoon = () => {
-    waiting.current();
-    if (touched.current) return;
-    const pause = new AbortController();
-    waiting.current = () => pause.abort();
-    const restNow = () => {
-      pause.abort();
-      rest();
+  const waitForStop = () => {
+    stopTimer.current();
+    if (isTouched.current) return;
+    const timer = new AbortController();
+    stopTimer.current = () => timer.abort();
+    const stop = () => {
+      timer.abort();
+      onStop();
     };
-    clock.after(RESTS_AFTER, restNow, pause.signal);
-    // Whatever is pressed meanwhile goes by what stands in the middle.
-    document.addEventListener('pointerdown', restNow, { capture: true, signal: pause.signal });
+    clock.after(STOPPED_AFTER_MS, stop, timer.signal);
+    // If the user presses 确定 while the wheel is turning, the item in the middle counts.
+    document.addEventListener('pointerdown', stop, { capture: true, signal: timer.signal });
   };
-  const touch = (isTouched: boolean) => () => {
-    touched.current = isTouched;
-    restSoon();
+  const setTouched = (touched: boolean) => () => {
+    isTouched.current = touched;
+    waitForStop();
   };
   const turnByKey = (event: KeyboardEvent) => {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
     if (!step) return;
     event.preventDefault();
     if (items[index + step]) choose(index + step);
-    // Drawn anew by then, if the owner let it turn.
+    // By then, the component has been rendered again if the owner has accepted the item.
     queueMicrotask(() => {
-      if (stands.current === index && !event.repeat) moveFocus(step < 0 ? 'up' : 'down');
+      if (currentIndex.current === index && !event.repeat) moveFocus(step < 0 ? 'up' : 'down');
     });
   };
 
   return (
-    <div class={styles.place}>
+    <div class={styles.column}>
       <div
         ref={wheel}
         class={styles.wheel}
@@ -95,16 +96,16 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
         aria-valuemin={0}
         aria-valuemax={items.length - 1}
         aria-valuetext={items[index]}
-        onScroll={restSoon}
-        onTouchStart={touch(true)}
-        onTouchEnd={touch(false)}
-        onTouchCancel={touch(false)}
+        onScroll={waitForStop}
+        onTouchStart={setTouched(true)}
+        onTouchEnd={setTouched(false)}
+        onTouchCancel={setTouched(false)}
         onKeyDown={turnByKey}
       >
         {shown.map((item, at) => (
           <div
             key={at}
-            class={`${styles.item} ${at === place ? styles.chosen : ''}`}
+            class={`${styles.item} ${at === position ? styles.chosen : ''}`}
             aria-hidden="true"
             onClick={() => choose(at % items.length)}
           >

@@ -24,7 +24,7 @@ afterEach(() => {
   root.remove();
 });
 
-test('a dragged thing stays inside, ends in a corner, and is not pressed by that, but by a key', () => {
+test('a dragged element stays inside and ends in a corner; dragging causes no click', () => {
   const place = signal({ x: 1, y: 1 });
   let pressed = 0;
   render(
@@ -59,7 +59,7 @@ test('a dragged thing stays inside, ends in a corner, and is not pressed by that
   expect(pressed).toBe(2);
 });
 
-test('a wheel follows the finger, the keys and its owner', async () => {
+test('a wheel turns by touch, by keys and by its owner', async () => {
   const index = signal(3);
   const Month = () => (
     <Wheel
@@ -83,7 +83,7 @@ test('a wheel follows the finger, the keys and its owner', async () => {
   await expect.poll(() => Math.round(wheel.scrollTop / item)).toBe(5);
 });
 
-test('a wheel that loops goes on past its ends, and one that is put back shows it', async () => {
+test('a looping wheel turns past its ends, and shows the item that the owner chooses instead', async () => {
   const index = signal(0);
   const Seconds = () => (
     <Wheel
@@ -109,10 +109,10 @@ test('a wheel that loops goes on past its ends, and one that is put back shows i
   expect(index.value).toBe(3);
 });
 
-test('a slider tells where it was let go, and shows that until the value follows', async () => {
+test('a slider reports the value when the thumb is released, and shows it until the value follows', async () => {
   const time = new TestTime();
   const position = signal(30);
-  const told: number[] = [];
+  const reported: number[] = [];
   const Player = () => (
     <Slider
       label="播放位置"
@@ -120,7 +120,7 @@ test('a slider tells where it was let go, and shows that until the value follows
       max={65}
       step={10}
       text={String}
-      onChange={(to) => told.push(to)}
+      onChange={(to) => reported.push(to)}
     />
   );
   render(<Player />, root);
@@ -130,18 +130,18 @@ test('a slider tells where it was let go, and shows that until the value follows
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowLeft}');
   position.value = 31;
   await expect.poll(shown).toBe('40');
-  expect(told).toEqual([]);
+  expect(reported).toEqual([]);
   await time.advance(500);
-  expect([told, shown()]).toEqual([[40], '40']);
+  expect([reported, shown()]).toEqual([[40], '40']);
   position.value = 41;
   await expect.poll(shown).toBe('41');
   await userEvent.keyboard('{ArrowRight>60/}');
   await time.advance(500);
   clock.use();
-  expect(told).toEqual([40, 65]);
+  expect(reported).toEqual([40, 65]);
 });
 
-test('a pager turns by keys, draws only what is near, and stays on its page when others go, the device is turned or it is hidden', async () => {
+test('a pager turns by keys, renders only neighbours, and keeps its page when it is resized, hidden or has fewer pages', async () => {
   const index = signal(0);
   const count = signal(30);
   const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;
@@ -162,7 +162,7 @@ test('a pager turns by keys, draws only what is near, and stays on its page when
   expect(index.value).toBe(1);
 });
 
-test('a finger keeps hold of a pager while pages and what they show come and go', async () => {
+test('a touch keeps turning a pager while its pages change', async () => {
   const index = signal(0);
   const count = signal(3);
   const speaker = signal('张三');
@@ -191,7 +191,7 @@ test('a finger keeps hold of a pager while pages and what they show come and go'
     .toBe(3);
 });
 
-test('pulled down far enough from its top, a list refreshes once and says how that went', async () => {
+test('pulling a list down far enough reloads it once and shows the result', async () => {
   let refreshed = 0;
   render(
     <div style={{ height: '200px', overflow: 'auto' }}>

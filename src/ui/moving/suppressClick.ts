@@ -1,7 +1,7 @@
-/** Whoever has dragged something has pressed nothing, wherever the mouse was released. Keys press all the same. */
+/** Ignores the click that the browser sends after a drag, wherever the pointer is released. Clicks by keys still count. */
 export function suppressClick() {
-  const next = new AbortController();
-  const options = { capture: true, signal: next.signal };
+  const listeners = new AbortController();
+  const options = { capture: true, signal: listeners.signal };
   window.addEventListener('click', (event) => event.detail && event.stopPropagation(), options);
-  window.addEventListener('pointerdown', () => next.abort(), options);
+  window.addEventListener('pointerdown', () => listeners.abort(), options);
 }

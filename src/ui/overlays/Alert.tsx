@@ -6,15 +6,15 @@ import styles from './Alert.module.css';
 import barrier from './barrier.module.css';
 import { openLayer } from './Layers';
 
-/** What an alert was closed for is done this long afterwards, when the page below is in front again. */
-const AFTER_CLOSING = 500;
+/** The delay between the closing of an alert and its result, so that the user sees the page below before it changes. */
+const RESULT_DELAY_MS = 500;
 
-/** The questions that wait for an answer or for what follows it, and to whom they belong. */
-const asked = new Map<string, AbortSignal | undefined>();
+/** The open alerts, and those whose result is still delayed, with the `abortSignal` of each. */
+const openAlerts = new Map<string, AbortSignal | undefined>();
 
 /**
- * Opens an alert; a tap outside doesn't close it. Answers a moment after closing, nothing when nobody answered. Until
- * then the same question is not asked again: who presses a button twice gets no second answer.
+ * Opens an alert. A tap outside doesn't close it. Returns the result half a second after closing, or `undefined` if the user
+ * hasn't answered. While the same `question` is open, it isn't opened again, and the second caller gets `undefined`.
  */
 export async function openAlert<T>(
   question: object,
@@ -22,21 +22,21 @@ export async function openAlert<T>(
 ): Promise<T | undefined> {
   const [, owner] = layer;
   const key = JSON.stringify(question);
-  if (asked.has(key) && !asked.get(key)?.aborted) return undefined;
-  asked.set(key, owner);
+  if (openAlerts.has(key) && !openAlerts.get(key)?.aborted) return undefined;
+  openAlerts.set(key, owner);
   const answer = await openLayer<T>(...layer);
-  if (answer !== undefined) await clock.sleep(clock.pause(AFTER_CLOSING));
-  if (asked.get(key) === owner) asked.delete(key);
+  if (answer !== undefined) await clock.sleep(clock.pause(RESULT_DELAY_MS));
+  if (openAlerts.get(key) === owner) openAlerts.delete(key);
   return answer;
 }
 
 interface AlertButton {
   text: string;
   press: () => void;
-  /** The one that Enter presses at once. */
+  /** Has the focus at first, so that Enter presses it. */
   main?: boolean;
-  /** Pressing it does nothing for now. */
-  idle?: boolean;
+  /** A click does nothing. */
+  isDisabled?: boolean;
   color?: string;
 }
 
@@ -48,8 +48,8 @@ interface Props {
 }
 
 /**
- * The box of all alerts: a title, a message, what the kind adds, and the buttons, two side by side, more below each
- * other. The main button has the focus unless a field above asks for it.
+ * The frame of all alerts: title, text, `children` and buttons. Two buttons are side by side, more are in a column. The main
+ * button has the focus, unless `children` has a control with `data-autofocus`.
  */
 export function Alert({ title, content, buttons, children }: Props) {
   const id = useId();
@@ -72,7 +72,7 @@ export function Alert({ title, content, buttons, children }: Props) {
           {children}
         </div>
         <div class={`${styles.buttons} ${buttons.length > 2 ? styles.stacked : ''}`}>
-          {buttons.map(({ text, press, main, idle, color }) => (
+          {buttons.map(({ text, press, main, isDisabled, color }) => (
             <button
               key={text}
               type="button"
@@ -80,8 +80,8 @@ export function Alert({ title, content, buttons, children }: Props) {
               style={{ color }}
               data-autofocus={main ? '' : undefined}
               data-harm={(main && buttons.length > 1) || undefined}
-              aria-disabled={idle}
-              onClick={() => idle || press()}
+              aria-disabled={isDisabled}
+              onClick={() => isDisabled || press()}
             >
               {text}
             </button>

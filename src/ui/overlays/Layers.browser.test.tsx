@@ -32,7 +32,7 @@ const text = async () => {
   return root.textContent;
 };
 
-test('the busy indicator closes itself and nothing else', async () => {
+test('there is one busy indicator, and closing it closes nothing else', async () => {
   navigation.show('/below', () => null);
   const page = navigation.show('/page', () => null);
   const first = showBusy('请求中...');
@@ -50,7 +50,7 @@ test('the busy indicator closes itself and nothing else', async () => {
   expect([await text(), page.signal.aborted]).toEqual(['', false]);
 });
 
-test('an alert answers half a second after it has closed, and is not asked again before', async () => {
+test("an alert returns its result 500 ms after closing, and can't be opened again before", async () => {
   let answer: unknown = 'none yet';
   const question = { content: '加入讨论组', confirm: '加入', cancel: '稍后' };
   showAlert(question).then((given) => {
@@ -72,7 +72,7 @@ test('an alert answers half a second after it has closed, and is not asked again
   }
 });
 
-test('a notice stays above what opens later, for two seconds', async () => {
+test('a notice stays above later alerts and disappears after 2 s', async () => {
   showNotice('操作失败', 'fail');
   showAlert({ content: '重试？', confirm: '重试' });
   expect(await text()).toBe('重试？重试操作失败');
@@ -81,7 +81,7 @@ test('a notice stays above what opens later, for two seconds', async () => {
   navigation.back();
 });
 
-test('a sheet goes with the page that opened it', async () => {
+test('an action sheet closes with the page that opened it', async () => {
   const page = navigation.show('/page', () => null);
   showActionSheet('更换头像', [{ title: '拍照', run: () => expect.unreachable() }]);
   expect(await text()).toBe('更换头像拍照取消');
@@ -89,7 +89,7 @@ test('a sheet goes with the page that opened it', async () => {
   expect(await text()).toBe('');
 });
 
-test('a tap that was meant for what lay there before presses nothing in a question that comes by itself', async () => {
+test('an alert that appears without a click ignores taps for 400 ms', async () => {
   const button = () => root.querySelector('button')!;
   const isReached = () => {
     const { x, y } = button().getBoundingClientRect();
@@ -104,10 +104,10 @@ test('a tap that was meant for what lay there before presses nothing in a questi
   await drawn();
   showAlert({ content: '开启麦克风？', confirm: '开启' });
   await drawn();
-  const [unseen] = root.querySelector('[data-ignores-taps]')!.getAnimations() as [Animation];
-  unseen.pause();
-  unseen.currentTime = 399;
+  const [animation] = root.querySelector('[data-ignores-taps]')!.getAnimations() as [Animation];
+  animation.pause();
+  animation.currentTime = 399;
   expect(isReached()).toBe(false);
-  unseen.finish();
+  animation.finish();
   expect(isReached()).toBe(true);
 });

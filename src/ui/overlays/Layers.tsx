@@ -10,15 +10,16 @@ import styles from './Layers.module.css';
 
 interface Layer {
   id: number;
-  drawn: ComponentChildren;
+  content: ComponentChildren;
 }
 
 const layers = signal<readonly Layer[]>([]);
 const notices = signal<readonly Layer[]>([]);
 let lastId = 0;
 
-function put(list: typeof layers, drawn: ComponentChildren) {
-  const layer = { id: ++lastId, drawn };
+/** Adds a layer. Returns a function that removes it. */
+function addTo(list: typeof layers, content: ComponentChildren) {
+  const layer = { id: ++lastId, content };
   list.value = [...list.value, layer];
   return () => {
     list.value = list.value.filter((other) => other !== layer);
@@ -26,57 +27,57 @@ function put(list: typeof layers, drawn: ComponentChildren) {
 }
 
 /**
- * Lays something over the pages. It closes once and closes nothing else: by its own `close`, by a step back, or
- * with `abortSignal`. Answers what it was closed with. What nobody has asked for takes neither a tap nor a step back that was
- * meant for what lies below.
+ * Opens a dialog or menu above the pages. It closes by its own `close`, by Escape or the back key, or with `abortSignal`.
+ * Returns the value passed to `close`. If the user hasn't opened it (`isRequested`), it ignores taps and Escape at first,
+ * because they were meant for the page below.
  */
 export function openLayer<T>(
-  draw: (close: (answer?: T) => void) => ComponentChildren,
+  render: (close: (result?: T) => void) => ComponentChildren,
   abortSignal?: AbortSignal,
-  isAskedFor = isHandlingPress(),
+  isRequested = isHandlingPress(),
 ): Promise<T | undefined> {
-  return new Promise((answer) => {
-    if (abortSignal?.aborted) return answer(undefined);
-    const shown = new AbortController();
+  return new Promise((resolve) => {
+    if (abortSignal?.aborted) return resolve(undefined);
+    const lifetime = new AbortController();
     const close = (result?: T) => {
-      if (shown.signal.aborted) return;
-      shown.abort();
+      if (lifetime.signal.aborted) return;
+      lifetime.abort();
       remove();
-      answer(result);
+      resolve(result);
     };
-    const remove = put(
+    const remove = addTo(
       layers,
       <>
-        <ErrorBoundary giveUp={close}>{draw(close)}</ErrorBoundary>
-        {!isAskedFor && <IgnoreEarlyTaps />}
+        <ErrorBoundary giveUp={close}>{render(close)}</ErrorBoundary>
+        {!isRequested && <IgnoreEarlyTaps />}
       </>,
     );
-    abortSignal?.addEventListener('abort', () => close(), { signal: shown.signal });
+    abortSignal?.addEventListener('abort', () => close(), { signal: lifetime.signal });
     navigation.onBack(() => {
-      if (isAskedFor || !isUnseen()) close();
+      if (isRequested || !isUnseen()) close();
       return true;
-    }, shown.signal);
+    }, lifetime.signal);
   });
 }
 
-/** What belongs to the page on top closes with it. */
+/** Returns the signal of the top page. Menus use it to close with their page. */
 export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
 
-/** Shows something above everything else for a while; nobody has to answer it. */
-export async function showAbove(drawn: ComponentChildren, ms: number) {
-  const remove = put(notices, drawn);
+/** Shows something above everything else for a limited time. It doesn't take the focus. */
+export async function showBriefly(content: ComponentChildren, ms: number) {
+  const remove = addTo(notices, content);
   await clock.sleep(ms);
   remove();
 }
 
-const draw = ({ id, drawn }: Layer) => <Fragment key={id}>{drawn}</Fragment>;
+const renderLayer = ({ id, content }: Layer) => <Fragment key={id}>{content}</Fragment>;
 
-/** What lies above the pages; mounted once, after them. */
+/** Everything above the pages. Rendered once, after them. */
 export const Layers = () => (
   <>
-    {layers.value.map(draw)}
+    {layers.value.map(renderLayer)}
     <div class={styles.notices} role="status">
-      {notices.value.map(draw)}
+      {notices.value.map(renderLayer)}
     </div>
   </>
 );

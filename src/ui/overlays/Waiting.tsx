@@ -1,7 +1,7 @@
 import { LoadingDialog } from './busy';
 import styles from './Waiting.module.css';
 
-/** Stands where something will, as long as that is on its way. */
+/** A loading indicator in place of content that is still loading. */
 export const Waiting = ({ title = '加载中...' }: { title?: string }) => (
   <div class={styles.waiting} data-loading>
     <LoadingDialog title={title} />

@@ -5,13 +5,13 @@ import { openLayer, pageOnTop } from './Layers';
 export interface Action {
   title: string;
   run: () => void;
-  /** Red unless given. */
+  /** Red by default. */
   color?: string;
-  /** One of several that is chosen now; the others say `false`. */
+  /** Only for a choice: whether this is the current option. */
   checked?: boolean;
 }
 
-/** Offers actions from below, with 取消 under them. The sheet closes first, then the chosen action runs. */
+/** Opens a sheet of actions from below, with 取消. The chosen action runs after the sheet has closed. */
 export async function showActionSheet(
   title: string,
   actions: readonly Action[],

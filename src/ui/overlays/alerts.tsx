@@ -4,16 +4,16 @@ export interface Question {
   title?: string;
   content?: string;
   confirm: string;
-  /** Without it there is only the button to confirm. */
+  /** Without it, there is only the confirm button. */
   cancel?: string;
-  /** Colours of the buttons, when not the usual red. */
+  /** Red by default. */
   confirmColor?: string;
   cancelColor?: string;
 }
 
 /**
- * Asks something. Answers true for the confirm button and false for the cancel button, half a second after closing;
- * nothing when it was closed by a step back or with `abortSignal`.
+ * Asks a question. Returns true for the confirm button and false for the cancel button, half a second after closing. Returns
+ * `undefined` if the alert was closed by Escape or by `abortSignal`.
  */
 export function showAlert(question: Question, abortSignal?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;

@@ -6,9 +6,10 @@ import box from './box.module.css';
 import styles from './busy.module.css';
 import { openLayer } from './Layers';
 
-let shown: AbortController | undefined;
-// nobody hears any more of what it was shown for
-EventBus.on('sessionExpired', () => shown?.abort());
+/** Closes the busy indicator that is open. */
+let current: AbortController | undefined;
+// The request that it was opened for gets no response any more.
+EventBus.on('sessionExpired', () => current?.abort());
 
 export const LoadingDialog = ({ title }: { title: string }) => (
   <div class={`${box.box} ${styles.busy}`} role="status">
@@ -18,48 +19,48 @@ export const LoadingDialog = ({ title }: { title: string }) => (
 );
 
 /**
- * Shows the one busy indicator, in place of one that is shown. It goes with the answered function, which closes
- * nothing else. A touch closes it before, and the work goes on; so does a step back, which may also call it off.
+ * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can close it by a tap, then
+ * the work continues. Escape also closes it and calls `cancel`.
  */
-export function showBusy(title = '请求中...', callOff = () => {}): () => void {
-  shown?.abort();
-  const mine = new AbortController();
-  shown = mine;
-  void openLayer<'touched'>(
+export function showBusy(title = '请求中...', cancel = () => {}): () => void {
+  current?.abort();
+  const indicator = new AbortController();
+  current = indicator;
+  void openLayer<'tapped'>(
     (close) => (
       <Scope
         class={styles.barrier}
         role="dialog"
         aria-busy
         aria-label={title}
-        onClick={() => close('touched')}
+        onClick={() => close('tapped')}
       >
         <LoadingDialog title={title} />
       </Scope>
     ),
-    mine.signal,
-    true, // it tells of what somebody has asked for
-  ).then((how) => how || mine.signal.aborted || callOff());
-  return () => mine.abort();
+    indicator.signal,
+    true,
+  ).then((result) => result || indicator.signal.aborted || cancel());
+  return () => indicator.abort();
 }
 
-/** So long nobody has to be told to wait, in milliseconds; half a second is what every write takes. */
+/** A request that changes something usually takes 500 ms. */
 const SHOW_AFTER_MS = 1100;
 
-/** Shows the busy indicator for what takes its time; until then people go on. */
-export async function ifSlow(work: Promise<unknown>, callOff?: () => void) {
+/** Shows the busy indicator only if the work takes longer than usual. */
+export async function ifSlow(work: Promise<unknown>, cancel?: () => void) {
   let done = () => {};
-  const stopWaiting = clock.after(SHOW_AFTER_MS, () => {
-    done = showBusy(undefined, callOff);
+  const stopTimer = clock.after(SHOW_AFTER_MS, () => {
+    done = showBusy(undefined, cancel);
   });
   await work.catch(() => {});
-  stopWaiting();
+  stopTimer();
   done();
 }
 
-/** Shows the busy indicator while something is under way. */
-export async function whileBusy<T>(work: Promise<T>, title?: string, callOff?: () => void): Promise<T> {
-  const done = showBusy(title, callOff);
+/** Shows the busy indicator until the work is done. Returns its result. */
+export async function whileBusy<T>(work: Promise<T>, title?: string, cancel?: () => void): Promise<T> {
+  const done = showBusy(title, cancel);
   try {
     return await work;
   } finally {

@@ -12,15 +12,16 @@ export interface PopMenuRow {
   rightIcon?: IconNode;
   rightIconColor?: string;
   color?: string;
-  /** One of several that is chosen now; the others say `false`. */
+  /** Only for a choice: whether this is the current option. */
   checked?: boolean;
 }
 
-/** Kept free at the sides of the screen, in pixels. */
-const EDGE = 8;
+/** The minimum distance from the sides of the window, in pixels. */
+const MARGIN = 8;
 
 interface Options {
   header?: string;
+  /** Closes the menu. By default, it closes with the top page. */
   owner?: AbortSignal;
 }
 
@@ -41,12 +42,12 @@ function PopMenu({ anchor, rows, header, close }: Props) {
   useLayoutEffect(() => {
     const menu = box.current as HTMLDivElement;
     const { bottom, top, right } = anchor.getBoundingClientRect();
-    const furthest = innerWidth - menu.offsetWidth - EDGE;
+    const maxLeft = innerWidth - menu.offsetWidth - MARGIN;
     const fitsBelow = bottom + menu.offsetHeight <= innerHeight;
     menu.style.top = `${Math.max(0, fitsBelow ? bottom : top - menu.offsetHeight)}px`;
-    menu.style.left = `${Math.max(EDGE, Math.min(right - menu.offsetWidth, furthest))}px`;
+    menu.style.left = `${Math.max(MARGIN, Math.min(right - menu.offsetWidth, maxLeft))}px`;
   }, [anchor]);
-  const withIcons = rows.some(({ leftIcon, checked }) => leftIcon || checked !== undefined);
+  const hasIcons = rows.some(({ leftIcon, checked }) => leftIcon || checked !== undefined);
   return (
     <Scope
       class={styles.outside}
@@ -66,7 +67,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
             style={{ color: row.color }}
             onClick={() => close(row)}
           >
-            {withIcons && (
+            {hasIcons && (
               <span class={styles.left}>
                 {row.checked && <Icon icon={Check} size={16} class={styles.tick} />}
                 {row.leftIcon && <Icon icon={row.leftIcon} size={16} />}
@@ -85,7 +86,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
   );
 }
 
-/** Opens a small menu at a control. It closes first, then the chosen row runs; a tap outside only closes it. */
+/** Opens a menu below a control. The chosen row runs after the menu has closed. A tap outside only closes it. */
 export async function showPopMenu(anchor: Element, rows: readonly PopMenuRow[], options: Options = {}) {
   const chosen = await openLayer<PopMenuRow>(
     (close) => <PopMenu anchor={anchor} rows={rows} header={options.header} close={close} />,

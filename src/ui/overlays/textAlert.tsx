@@ -8,7 +8,7 @@ interface TextQuestion extends Pick<TextFieldProps, 'hintText' | 'maxL' | 'mask'
   title: string;
   content?: string;
   confirm: string;
-  /** What the field holds at first. */
+  /** The initial text of the field. */
   text?: string;
   allowEmpty?: boolean;
   isPassword?: boolean;
@@ -17,11 +17,11 @@ interface TextQuestion extends Pick<TextFieldProps, 'hintText' | 'maxL' | 'mask'
 function TextAlert({ close, ...question }: TextQuestion & { close: (text?: string) => void }) {
   const { title, content, confirm, allowEmpty, isPassword, hintText, maxL, mask } = question;
   const text = useSignal(question.text ?? '');
-  const idle = !allowEmpty && text.value.trim() === '';
-  const submit = () => idle || close(text.value);
+  const isDisabled = !allowEmpty && text.value.trim() === '';
+  const submit = () => isDisabled || close(text.value);
   const buttons = [
     { text: '取消', press: () => close() },
-    { text: confirm, press: submit, main: true, idle },
+    { text: confirm, press: submit, main: true, isDisabled },
   ];
   return (
     <Alert title={title} content={content} buttons={buttons}>
@@ -40,17 +40,19 @@ function TextAlert({ close, ...question }: TextQuestion & { close: (text?: strin
   );
 }
 
-/** Asks for a line of text. Answers it half a second after closing, or nothing when it was cancelled. */
+/** Asks for a line of text. Returns it half a second after closing, or `undefined` if the user has cancelled. */
 export const showTextAlert = (question: TextQuestion, abortSignal?: AbortSignal) =>
   openAlert<string>(question, (close) => <TextAlert {...question} close={close} />, abortSignal);
 
-/** Asks for it and hands it over; what `take` refuses, by `false` or a failed result, can be mended. */
+/**
+ * Asks for a line of text and passes it to `save`. If `save` returns `false` or a failed result, the user can correct the text.
+ */
 export async function askForText(
   question: TextQuestion,
-  take: (text: string) => Promise<unknown>,
+  save: (text: string) => Promise<unknown>,
   abortSignal?: AbortSignal,
 ) {
   const text = await showTextAlert(question, abortSignal);
-  if (text !== undefined && isRejected(await take(text)))
-    await askForText({ ...question, text }, take, abortSignal);
+  if (text !== undefined && isRejected(await save(text)))
+    await askForText({ ...question, text }, save, abortSignal);
 }

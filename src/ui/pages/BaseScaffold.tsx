@@ -3,12 +3,12 @@ import { isNetworkAvailable } from '../../core/network';
 import styles from './BaseScaffold.module.css';
 
 interface Props {
-  /** People draw on it: neither that word nor the on-screen keyboard moves anything. */
+  /** Neither the banner nor the on-screen keyboard moves the content, because users draw on it. */
   isStill?: boolean;
   children: ComponentChildren;
 }
 
-/** A page's frame that says so while there is no network. */
+/** The frame of a page. Shows a banner while there is no network. */
 export const BaseScaffold = ({ isStill, children }: Props) => (
   <div class={`${styles.scaffold} ${isStill ? styles.still : ''}`}>
     {!isNetworkAvailable.value && (

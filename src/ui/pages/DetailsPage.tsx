@@ -4,14 +4,14 @@ import type { AppBarProps } from './MyAppBar';
 import { TitledPage } from './TitledPage';
 
 interface Props extends Omit<AppBarProps, 'title'> {
-  /** What the page is about. */
+  /** The name of the item. */
   name?: string;
-  /** A word on it, below its name. */
+  /** A short text below the name. */
   note?: string;
   children: ComponentChildren;
 }
 
-/** What is known of one thing, in sections whose captions stand out. */
+/** A page with the details of an item, in sections with bold captions. */
 export const DetailsPage = ({ name, note, children, ...bar }: Props) => (
   <TitledPage title="详情" class={styles.page} {...bar}>
     {name && (

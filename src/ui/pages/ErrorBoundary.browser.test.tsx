@@ -8,14 +8,14 @@ import { ErrorBoundary } from './ErrorBoundary';
 
 vi.mock('../../core/errors', () => ({ reportError: vi.fn() }));
 
-test('a view that had stood is drawn anew after a failure; one that never stood is given up', async () => {
+test('renders a view again if it fails after 1 s, and removes it if it fails earlier', async () => {
   const time = new TestTime();
   const failures = signal(0);
-  let met = 0;
+  let thrown = 0;
   const View = () => {
-    if (failures.value > met) {
-      met++;
-      throw new Error('cannot be drawn');
+    if (failures.value > thrown) {
+      thrown++;
+      throw new Error('render failed');
     }
     return <p>here</p>;
   };
@@ -29,7 +29,7 @@ test('a view that had stood is drawn anew after a failure; one that never stood 
   );
   await time.advance(1000);
   failures.value = 1;
-  await expect.poll(() => met).toBe(1);
+  await expect.poll(() => thrown).toBe(1);
   await expect.poll(() => root.textContent).toBe('here');
   expect(giveUp).not.toHaveBeenCalled();
   failures.value = 2;

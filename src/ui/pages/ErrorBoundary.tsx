@@ -3,21 +3,21 @@ import { clock } from '../../core/clock';
 import { reportError } from '../../core/errors';
 
 interface Props {
-  /** What fails before it has stood is taken away. */
+  /** Called if the view fails so early that it isn't rendered again. */
   giveUp: () => void;
   children: ComponentChildren;
 }
 
-/** A view that has stood for so long, in milliseconds, is worth another try. */
+/** A view that fails later than this is rendered again. */
 const STABLE_AFTER_MS = 1000;
 
-/** Keeps a failure to the view that failed: it is reported, and drawn anew if it had stood before. */
-export class ErrorBoundary extends Component<Props, { draft: number; failed: boolean }> {
-  override state = { draft: 0, failed: false };
+/** Catches and reports the errors of a view, so that the rest of the application keeps running. */
+export class ErrorBoundary extends Component<Props, { attempt: number; hasFailed: boolean }> {
+  override state = { attempt: 0, hasFailed: false };
   #isStable = false;
-  #forget = this.#watch();
+  #stopTimer = this.#startTimer();
 
-  #watch() {
+  #startTimer() {
     this.#isStable = false;
     return clock.after(STABLE_AFTER_MS, () => {
       this.#isStable = true;
@@ -25,18 +25,18 @@ export class ErrorBoundary extends Component<Props, { draft: number; failed: boo
   }
 
   override componentWillUnmount() {
-    this.#forget();
+    this.#stopTimer();
   }
 
   override componentDidCatch(error: unknown) {
     reportError(error);
-    this.setState({ draft: this.state.draft + 1, failed: !this.#isStable });
+    this.setState({ attempt: this.state.attempt + 1, hasFailed: !this.#isStable });
     if (!this.#isStable) this.props.giveUp();
-    this.#forget();
-    this.#forget = this.#watch();
+    this.#stopTimer();
+    this.#stopTimer = this.#startTimer();
   }
 
-  render({ children }: Props, { draft, failed }: { draft: number; failed: boolean }) {
-    return failed ? null : <Fragment key={draft}>{children}</Fragment>;
+  render({ children }: Props, { attempt, hasFailed }: { attempt: number; hasFailed: boolean }) {
+    return hasFailed ? null : <Fragment key={attempt}>{children}</Fragment>;
   }
 }

@@ -7,10 +7,11 @@ import { TitleBand } from './TitleBand';
 
 export interface AppBarProps {
   title?: string;
-  /** Controls at the edges: icon buttons and text buttons. */
+  /** Buttons at the left edge, after the back icon. */
   left?: ComponentChildren;
+  /** Buttons at the right edge. */
   right?: ComponentChildren;
-  /** The back icon is one step back; `false` leaves it out. */
+  /** Called by the back icon. By default, it closes the page. `false`: no back icon. */
   back?: (() => void) | false;
   hiddenLine?: boolean;
 }

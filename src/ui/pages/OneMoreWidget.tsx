@@ -5,7 +5,7 @@ export interface Tile<Action> {
   title: string;
   icon: IconNode;
   action: Action;
-  /** Something that runs, or ends what runs. */
+  /** For an action that is active, or that ends something. */
   isRed?: boolean;
 }
 
@@ -14,7 +14,7 @@ interface Props<Action> {
   onPressed: (action: Action) => void;
 }
 
-/** The tiles of a sheet, as one group. */
+/** A group of action buttons in a sheet. */
 export const OneMoreWidget = <Action extends string>({ tiles, onPressed }: Props<Action>) => (
   <div>
     {tiles.map(({ title, icon, action, isRed }) => (

@@ -6,25 +6,32 @@ import { Spinner } from '../small/Spinner';
 import { ErrorBoundary } from './ErrorBoundary';
 import styles from './PageStack.module.css';
 
-function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; hidden: boolean }) {
+interface Props {
+  page: Page;
+  /** Below a page that isn't an overlay. */
+  isCovered: boolean;
+  isHidden: boolean;
+}
+
+function StackPage({ page, isCovered, isHidden }: Props) {
   const View = page.view.value;
   const isLoaded = View !== undefined;
-  /** It has come in, and does not do so again when it is returned to. */
-  const [stands, setStands] = useState(false);
+  /** The opening animation is over. It doesn't run again when the user returns to the page. */
+  const [hasOpened, setOpened] = useState(false);
   useLayoutEffect(() => {
     if (isLoaded) page.isDrawn();
   }, [page, isLoaded]);
-  // What is below is seen until the page has come.
-  const ground = page.overlay || !isLoaded ? styles.overlay : '';
-  const transition = isLoaded && !stands ? styles[page.transition] : '';
+  // The page below stays visible while this one is loading.
+  const background = page.overlay || !isLoaded ? styles.overlay : '';
+  const transition = isLoaded && !hasOpened ? styles[page.transition] : '';
   return (
     <Scope
-      class={`${styles.page} ${ground} ${transition} ${page.isFilmed ? styles.filmed : ''}`}
-      hidden={hidden}
-      aria-hidden={covered}
+      class={`${styles.page} ${background} ${transition} ${page.isFilmed ? styles.filmed : ''}`}
+      hidden={isHidden}
+      aria-hidden={isCovered}
       aria-busy={!isLoaded}
       data-page={page.name}
-      onAnimationEnd={({ target, currentTarget }) => target === currentTarget && setStands(true)}
+      onAnimationEnd={({ target, currentTarget }) => target === currentTarget && setOpened(true)}
     >
       {View ? (
         <ErrorBoundary giveUp={() => page.close()}>
@@ -42,23 +49,25 @@ function PlacedPage({ page, covered, hidden }: { page: Page; covered: boolean; h
 }
 
 /**
- * The pages of the stack, one above the other. Those below an overlay stay visible, and so does what is below a page
- * that still loads, though its time is over. All stay alive. Where the host shows its own screen, the ground is clear.
+ * Renders all open pages above each other. A page stays visible below an overlay, and below a page that is still loading. All
+ * pages stay mounted. The background is transparent while the host app shows its own screen below.
  */
 export function PageStack() {
   const pages = navigation.pages.value;
-  const lowest = pages.map((page) => page.overlay).lastIndexOf(false);
-  const lowestLoaded = pages.map((page) => !page.overlay && page.view.value !== undefined).lastIndexOf(true);
-  const isClear = underHostScreen.value > 0 && lowestLoaded < underHostScreen.value;
-  useLayoutEffect(() => void document.body.toggleAttribute('data-clear', isClear), [isClear]);
+  const lastOpaque = pages.map((page) => page.overlay).lastIndexOf(false);
+  const lastOpaqueLoaded = pages
+    .map((page) => !page.overlay && page.view.value !== undefined)
+    .lastIndexOf(true);
+  const isTransparent = underHostScreen.value > 0 && lastOpaqueLoaded < underHostScreen.value;
+  useLayoutEffect(() => void document.body.toggleAttribute('data-clear', isTransparent), [isTransparent]);
   return (
     <>
       {pages.map((page, at) => (
-        <PlacedPage
+        <StackPage
           key={page.id}
           page={page}
-          covered={at < lowest}
-          hidden={at < lowestLoaded || at < underHostScreen.value}
+          isCovered={at < lastOpaque}
+          isHidden={at < lastOpaqueLoaded || at < underHostScreen.value}
         />
       ))}
     </>

@@ -6,13 +6,13 @@ import { PanelFrame, type PanelFrameProps } from './PanelFrame';
 import { TitleBand } from './TitleBand';
 
 interface Props extends PanelFrameProps {
-  /** A prompt above the title. */
+  /** A short text above the title. */
   subtitle?: string;
-  /** What a back icon does, in place of the one that closes. */
+  /** Replaces the close icon with a back icon that calls this. */
   back?: () => void;
-  /** A control at the left edge in place of both. */
+  /** Replaces both icons. */
   leading?: ComponentChildren;
-  /** Controls at the right edge. */
+  /** Buttons at the right edge. */
   actions?: ComponentChildren;
   showDivider?: boolean;
   class?: string;
@@ -21,7 +21,7 @@ interface Props extends PanelFrameProps {
 /** A panel with a title bar. */
 export function Panel({ subtitle, back, leading, actions, showDivider = true, ...props }: Props) {
   const { class: look, children, ...frame } = props;
-  const leave = back ? (
+  const icon = back ? (
     <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={back} />
   ) : (
     <MyOnlyIconButton icon={X} size={24} label="关闭" onClick={() => frame.page.close()} />
@@ -30,7 +30,7 @@ export function Panel({ subtitle, back, leading, actions, showDivider = true, ..
     <PanelFrame {...frame}>
       <header class={`${styles.bar} ${showDivider ? styles.divided : ''}`}>
         {subtitle && <p class={styles.subtitle}>{subtitle}</p>}
-        <TitleBand title={frame.title} left={leading ?? leave} right={actions} />
+        <TitleBand title={frame.title} left={leading ?? icon} right={actions} />
       </header>
       <div class={`${styles.body} ${look ?? ''}`}>{children}</div>
     </PanelFrame>

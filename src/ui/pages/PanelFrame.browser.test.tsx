@@ -2,21 +2,21 @@ import { render } from 'preact';
 import { expect, test } from 'vitest';
 import { PanelFrame } from './PanelFrame';
 
-test('a sheet that has closed and is told late that it was scrolled does nothing', () => {
+test('ignores a scroll event that arrives after the panel has closed', () => {
   const root = document.body.appendChild(document.createElement('div'));
   render(
-    <PanelFrame page={{ close() {} }} title="更多" fits="half">
+    <PanelFrame page={{ close() {} }} title="更多" height="half">
       {null}
     </PanelFrame>,
     root,
   );
-  const sheet = root.firstElementChild as Element;
+  const panel = root.firstElementChild as Element;
   render(null, root);
-  const failures: unknown[] = [];
-  const note = (event: ErrorEvent) => failures.push(event.message);
-  window.addEventListener('error', note);
-  sheet.dispatchEvent(new Event('scroll'));
-  window.removeEventListener('error', note);
-  expect(failures).toEqual([]);
+  const errors: unknown[] = [];
+  const onError = (event: ErrorEvent) => errors.push(event.message);
+  window.addEventListener('error', onError);
+  panel.dispatchEvent(new Event('scroll'));
+  window.removeEventListener('error', onError);
+  expect(errors).toEqual([]);
   root.remove();
 });

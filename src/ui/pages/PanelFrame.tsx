@@ -9,42 +9,39 @@ export interface PanelFrameProps {
   page: Pick<Page, 'close'>;
   title: string;
   /**
-   * How high it is on a phone: nearly the whole screen; with `content` as high as that; with `half` of the screen
-   * it can be pulled up. The last two close when they are dragged down.
+   * The height on a phone: `content`, or `half` of the screen until the user pulls the panel up. The user can close both by
+   * dragging them down. By default, a panel covers nearly the whole screen.
    */
-  fits?: 'content' | 'half';
-  /** Comes from below on every device; its route has the transition `up`. */
+  height?: 'content' | 'half';
+  /** Opens from below on every device. The route needs the transition `up`. */
   isSheet?: boolean;
   children: ComponentChildren;
 }
 
-/**
- * What leaves the page below in sight: from below on a phone, the right half on pad and TV. A tap beside it
- * closes it and no other.
- */
-export function PanelFrame({ page, title, fits, isSheet, children }: PanelFrameProps) {
+/** A panel above a page: from below on a phone, in the right half on pads and TVs. A tap beside it closes it. */
+export function PanelFrame({ page, title, height, isSheet, children }: PanelFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
-  /** A busy browser may also scroll by itself, when what the panel holds grows. */
+  /** Whether the user is scrolling. The browser also scrolls by itself, for example when the content grows. */
   const isDragged = useRef(false);
-  const dragged = (now: boolean) => () => {
-    isDragged.current = now;
+  const setDragged = (value: boolean) => () => {
+    isDragged.current = value;
   };
-  const open = () => {
+  const scrollUp = () => {
     const element = frame.current;
-    if (!element) return; // It has closed, and scrolled a little before.
-    element.scrollTop = fits === 'half' ? element.clientHeight / 2 : element.scrollHeight;
+    if (!element) return; // A scroll event may arrive after the panel has closed.
+    element.scrollTop = height === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   };
-  const atBottom = () => (isDragged.current ? page.close() : open());
-  const look = isPad.value && !isSheet ? styles.side : fits ? `${styles.dragged} ${styles[fits]}` : '';
-  useLayoutEffect(open, [look]);
+  const onScrolledDown = () => (isDragged.current ? page.close() : scrollUp());
+  const look = isPad.value && !isSheet ? styles.side : height ? `${styles.draggable} ${styles[height]}` : '';
+  useLayoutEffect(scrollUp, [look]);
   return (
     <div
       ref={frame}
       class={`${styles.frame} ${look}`}
-      onTouchStart={dragged(false)}
-      onTouchMove={dragged(true)}
-      onWheel={dragged(true)}
-      onScroll={({ currentTarget }) => currentTarget.scrollTop < 1 && atBottom()}
+      onTouchStart={setDragged(false)}
+      onTouchMove={setDragged(true)}
+      onWheel={setDragged(true)}
+      onScroll={({ currentTarget }) => currentTarget.scrollTop < 1 && onScrolledDown()}
     >
       <div class={styles.beside} onClick={() => page.close()} aria-hidden="true" />
       <Scope class={styles.panel} role="dialog" aria-modal aria-label={title}>

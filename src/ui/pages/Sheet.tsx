@@ -6,15 +6,15 @@ import styles from './Sheet.module.css';
 
 type Props = PanelFrameProps & {
   subTitle?: string;
-  /** The title warns. */
+  /** Shows the title in red. */
   isRed?: boolean;
-  /** Stands before the title. */
+  /** An avatar before the title. */
   picture?: ComponentChildren;
 };
 
-/** A card with a few things to choose from. The remote begins on its close button. */
+/** A small panel with a few actions. On a TV, the close button has the focus at first. */
 export const Sheet = ({ subTitle, isRed, picture, children, ...frame }: Props) => (
-  <PanelFrame fits="content" {...frame}>
+  <PanelFrame height="content" {...frame}>
     <header class={styles.header}>
       {picture}
       <div class={styles.texts}>

@@ -7,7 +7,7 @@ interface Props {
   right?: ComponentChildren;
 }
 
-/** A title in the middle and controls at both edges. */
+/** A title in the middle, with buttons at both edges. */
 export const TitleBand = ({ title, left, right }: Props) => (
   <div class={styles.band}>
     <div class={styles.side}>{left}</div>

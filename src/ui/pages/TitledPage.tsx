@@ -6,11 +6,11 @@ import styles from './TitledPage.module.css';
 interface Props extends AppBarProps {
   class?: string;
   children: ComponentChildren;
-  /** Stays in sight below what scrolls. */
+  /** Shown below the scrolling content. */
   footer?: ComponentChildren;
 }
 
-/** A page with a bar, and below it what scrolls. */
+/** A page with a title bar and scrolling content. */
 export const TitledPage = ({ class: look, children, footer, ...bar }: Props) => (
   <BaseScaffold>
     <div class={`${styles.page} ${look ?? ''}`}>

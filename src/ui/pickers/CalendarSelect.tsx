@@ -2,14 +2,14 @@ import styles from './calendar.module.css';
 import { DayGrid } from './DayGrid';
 
 interface Props {
-  /** Days of the month, in the order in which they were chosen. */
+  /** The chosen days of the month, in the order of choosing. */
   days: readonly number[];
-  /** The one that stays chosen. */
+  /** The user can't remove this day. */
   locked: number;
   onChange: (days: number[]) => void;
 }
 
-/** Several days of any month, for what comes every month. */
+/** Chooses several days of the month, for a monthly meeting. */
 export function CalendarSelect({ days, locked, onChange }: Props) {
   const press = (day: number) => {
     if (!days.includes(day)) onChange([...days, day]);
@@ -17,7 +17,12 @@ export function CalendarSelect({ days, locked, onChange }: Props) {
   };
   return (
     <div class={`${styles.calendar} ${styles.several}`}>
-      <DayGrid free={1} count={31} look={(day) => ({ isChosen: days.includes(day) })} onPressed={press} />
+      <DayGrid
+        firstColumn={2}
+        count={31}
+        stateOf={(day) => ({ isChosen: days.includes(day) })}
+        onPressed={press}
+      />
     </div>
   );
 }

@@ -7,41 +7,46 @@ import styles from './calendar.module.css';
 import { DayGrid } from './DayGrid';
 
 interface Props {
-  /** The first and the last day that can be chosen. */
+  /** The first day that the user can choose. */
   first: Date;
+  /** The last one. */
   last: Date;
   chosen: Date;
-  /** Gets the day at its midnight. */
+  /** Gets midnight of the chosen day. */
   onChange: (day: Date) => void;
 }
 
-/** 1970-01-04 was a Sunday. */
-const WEEK = Array.from({ length: 7 }, (_, at) => getCurrentWeek(new Date(1970, 0, 4 + at)));
+/** The names of the weekdays. 1970-01-04 was a Sunday. */
+const WEEKDAYS = Array.from({ length: 7 }, (_, at) => getCurrentWeek(new Date(1970, 0, 4 + at)));
 const monthNumber = (date: Date) => date.getFullYear() * 12 + date.getMonth();
 
-/** One day of a calendar that is turned by finger or arrows; it opens on the month of the chosen day. */
+/** A calendar in which the user chooses one day. It opens on the month of the chosen day. */
 export function CustomCalendar({ first, last, chosen, onChange }: Props) {
   const months = monthNumber(last) - monthNumber(first) + 1;
-  const open = monthNumber(chosen) - monthNumber(first);
-  const index = useSignal(Math.max(0, Math.min(months - 1, open)));
+  const chosenMonth = monthNumber(chosen) - monthNumber(first);
+  const index = useSignal(Math.max(0, Math.min(months - 1, chosenMonth)));
   const dayOf = (month: number, day: number) => new Date(first.getFullYear(), first.getMonth() + month, day);
   const turn = (step: number) => () => {
     index.value += step;
   };
-  const [from, to, marked] = [first, last, chosen].map(formatToNormal3) as [string, string, string];
+  const [firstText, lastText, chosenText] = [first, last, chosen].map(formatToNormal3) as [
+    string,
+    string,
+    string,
+  ];
   const page = (month: number) => {
-    const begin = dayOf(month, 1);
+    const start = dayOf(month, 1);
     return (
       <DayGrid
-        free={begin.getDay()}
-        count={daysInMonth(begin.getFullYear(), begin.getMonth() + 1)}
-        look={(day) => {
+        firstColumn={start.getDay() + 1}
+        count={daysInMonth(start.getFullYear(), start.getMonth() + 1)}
+        stateOf={(day) => {
           const date = dayOf(month, day);
-          const name = formatToNormal3(date);
+          const text = formatToNormal3(date);
           return {
-            isChosen: name === marked,
+            isChosen: text === chosenText,
             isToday: isCurrentDay(date),
-            isDisabled: name < from || name > to,
+            isDisabled: text < firstText || text > lastText,
           };
         }}
         onPressed={(day) => onChange(dayOf(month, day))}
@@ -62,7 +67,7 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
         />
       </div>
       <div class={styles.week} aria-hidden="true">
-        {WEEK.map((day) => (
+        {WEEKDAYS.map((day) => (
           <span key={day}>{day}</span>
         ))}
       </div>

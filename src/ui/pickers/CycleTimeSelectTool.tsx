@@ -3,11 +3,12 @@ import { Wheel, Wheels } from '../moving/Wheel';
 
 interface Props {
   /**
-   * `count`: how many times; `frequency`: every how many days (1), weeks (2) or months (3); `week`: which weekday of
-   * the month, 6 for the last one and 1 for Monday.
+   * - `count`: the number of meetings.
+   * - `frequency`: the interval and its unit: 1 for days, 2 for weeks, 3 for months.
+   * - `week`: the occurrence of a weekday in the month, where 6 is the last one, and the weekday, where 1 is Monday.
    */
   type: 'count' | 'frequency' | 'week';
-  /** From left to right, counted from 1. */
+  /** The values of the wheels from left to right, counted from 1. */
   values: readonly number[];
   onChange: (values: number[]) => void;
 }
@@ -17,9 +18,9 @@ const COUNTS = upTo(20);
 const INTERVALS = [upTo(60), upTo(20), upTo(12)];
 const UNITS = ['天', '周', '月'];
 
-type Offered = [label: string, items: readonly string[]];
+type WheelOptions = [label: string, items: readonly string[]];
 
-function offered(type: Props['type'], unit = 1): Offered[] {
+function wheelsFor(type: Props['type'], unit = 1): WheelOptions[] {
   if (type === 'count') return [['次', COUNTS]];
   if (type === 'frequency')
     return [
@@ -35,13 +36,13 @@ function offered(type: Props['type'], unit = 1): Offered[] {
 /** Wheels for the parts of a recurrence. */
 export function CycleTimeSelectTool({ type, values, onChange }: Props) {
   const turn = (wheel: number, value: number) => {
-    // Another unit begins anew.
+    // A new unit resets the interval.
     if (type === 'frequency' && wheel === 1) onChange([1, value]);
     else onChange(values.map((old, at) => (at === wheel ? value : old)));
   };
   return (
     <Wheels>
-      {offered(type, values[1]).map(([label, items], wheel) => (
+      {wheelsFor(type, values[1]).map(([label, items], wheel) => (
         <Wheel
           key={label}
           label={label}

@@ -1,30 +1,30 @@
 import styles from './DayGrid.module.css';
 
-interface Look {
+interface DayState {
   isChosen: boolean;
   isToday?: boolean;
   isDisabled?: boolean;
 }
 
 interface Props {
-  /** How many columns stay free before the first day. */
-  free: number;
+  /** The column of the first day, from 1. */
+  firstColumn: number;
   count: number;
-  look: (day: number) => Look;
+  stateOf: (day: number) => DayState;
   onPressed: (day: number) => void;
 }
 
 /** The days of a month in seven columns. */
-export const DayGrid = ({ free, count, look, onPressed }: Props) => (
+export const DayGrid = ({ firstColumn, count, stateOf, onPressed }: Props) => (
   <div class={styles.grid}>
     {Array.from({ length: count }, (_, at) => {
-      const { isChosen, isToday, isDisabled } = look(at + 1);
+      const { isChosen, isToday, isDisabled } = stateOf(at + 1);
       return (
         <button
           key={at}
           type="button"
           class={styles.day}
-          style={at ? undefined : { gridColumnStart: free + 1 }}
+          style={at ? undefined : { gridColumnStart: firstColumn }}
           aria-pressed={isChosen}
           aria-current={isToday ? 'date' : undefined}
           data-autofocus={isChosen ? '' : undefined}

@@ -3,8 +3,8 @@ import { useState } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { daysInMonth } from '../../core/dates';
 import { Wheel, Wheels } from '../moving/Wheel';
-import { partsOf, turned } from './limits';
 import { showPicker } from './picker';
+import { changePart, partsOf } from './startTimes';
 
 const YEARS_AHEAD = 100;
 
@@ -28,7 +28,7 @@ function EditTimeSelectTool({ chosen }: { chosen: Signal<Date> }) {
           items={Array.from({ length: last - first + 1 }, (_, at) => `${first + at}${unit}`)}
           index={(parts[part] as number) - first}
           onChange={(index) => {
-            chosen.value = turned(chosen.value, part, first + index, clock.now());
+            chosen.value = changePart(chosen.value, part, first + index, clock.now());
           }}
         />
       ))}
@@ -37,8 +37,8 @@ function EditTimeSelectTool({ chosen }: { chosen: Signal<Date> }) {
 }
 
 /**
- * Asks for the beginning of a meeting, at least half an hour from now; `start` itself may be earlier. Answers a whole
- * minute, or nothing when it was left.
+ * Asks for the start of a meeting, at least half an hour from now. `start` itself may be earlier. Returns a whole minute, or
+ * `undefined` if the user cancels.
  */
 export async function showEditTimeSelect(start: Date): Promise<Date | undefined> {
   const first = new Date(start);

@@ -14,8 +14,8 @@ interface SheetProps {
   children: ComponentChildren;
 }
 
-/** Left of the first wheel lies 取消, right of the last one 确定. */
-function leaveAside(event: KeyboardEvent) {
+/** The left key leads from the first wheel to 取消, the right key from the last one to 确定. */
+function onKeyDown(event: KeyboardEvent) {
   const sheet = event.currentTarget as HTMLElement;
   const wheels = [...sheet.querySelectorAll('[role=spinbutton]')];
   const [cancel, confirm] = sheet.querySelectorAll<HTMLElement>('header button');
@@ -25,9 +25,9 @@ function leaveAside(event: KeyboardEvent) {
   focusOn(beside);
 }
 
-/** 取消, a title and 确定 above what there is to choose from; a tap beside it does nothing. */
+/** A sheet from below with 取消, a title and 确定. A tap beside it does nothing. */
 export const PickerSheet = ({ title, onCancel, onConfirm, children }: SheetProps) => (
-  <Scope class={styles.barrier} role="dialog" aria-modal aria-label={title} onKeyDown={leaveAside}>
+  <Scope class={styles.barrier} role="dialog" aria-modal aria-label={title} onKeyDown={onKeyDown}>
     <div class={styles.sheet}>
       <header class={styles.bar}>
         <TitleBand
@@ -42,20 +42,20 @@ export const PickerSheet = ({ title, onCancel, onConfirm, children }: SheetProps
 );
 
 /**
- * Lets people choose from below, beginning with `first`; `draw` shows the wheels, which read and write what is
- * chosen. Answers that when they press 确定, and nothing when they leave it.
+ * Opens a sheet with wheels that change `chosen`, which is `initial` at first. Returns the chosen value, or `undefined` if the
+ * user cancels.
  */
 export function showPicker<T>(
   title: string,
-  first: T,
-  draw: (chosen: Signal<T>) => ComponentChildren,
+  initial: T,
+  renderWheels: (chosen: Signal<T>) => ComponentChildren,
 ): Promise<T | undefined> {
-  const chosen = signal(first);
-  const Choices = () => <>{draw(chosen)}</>;
+  const chosen = signal(initial);
+  const Content = () => <>{renderWheels(chosen)}</>;
   return openLayer<T>(
     (close) => (
       <PickerSheet title={title} onCancel={() => close()} onConfirm={() => close(chosen.value)}>
-        <Choices />
+        <Content />
       </PickerSheet>
     ),
     pageOnTop(),

@@ -54,7 +54,7 @@ const shown = () =>
     .map((wheel) => wheel.getAttribute('aria-valuetext'))
     .join(' ');
 
-test('a remote control plans the start of a meeting', async () => {
+test('chooses the start of a meeting by arrow keys', async () => {
   new TestTime(new Date(2026, 2, 31, 23, 0).getTime());
   const start = showEditTimeSelect(new Date(2026, 2, 31, 23, 45, 12));
   await expect.poll(focused).toBe('年');
@@ -69,7 +69,7 @@ test('a remote control plans the start of a meeting', async () => {
   expect(await start).toEqual(new Date(2026, 2, 31, 23, 30));
 });
 
-test('确定 takes what stands in the middle, also of a wheel that has not come to rest', async () => {
+test('确定 returns the item in the middle of a wheel that is still turning', async () => {
   new TestTime();
   const duration = showTvTimePick(30);
   const minutes = await vi.waitUntil(() => root.querySelector('[role=spinbutton][aria-label=分]'));
@@ -79,7 +79,7 @@ test('确定 takes what stands in the middle, also of a wheel that has not come 
   expect(await duration).toBe(45);
 });
 
-test('a duration is never 0, and 取消 lies left of the wheels', async () => {
+test('a duration is at least 1 minute, and the left key leads to 取消', async () => {
   const duration = showTvTimePick(62);
   await expect.poll(focused).toBe('时');
   await press('{ArrowUp}{ArrowRight}{ArrowUp}{ArrowUp}');
@@ -90,7 +90,7 @@ test('a duration is never 0, and 取消 lies left of the wheels', async () => {
   expect(await duration).toBeUndefined();
 });
 
-test('a duration that the wheels cannot show stays as long as nobody turns them', async () => {
+test('keeps a duration of more than a day if the user turns no wheel', async () => {
   const duration = showTvTimePick(25 * 60 + 30);
   await expect.poll(focused).toBe('时');
   expect(shown()).toBe('23 30');
@@ -98,7 +98,7 @@ test('a duration that the wheels cannot show stays as long as nobody turns them'
   expect(await duration).toBe(25 * 60 + 30);
 });
 
-test('a calendar opens on the chosen day and offers what lies between its ends', async () => {
+test('a calendar opens on the chosen day, and only allowed days can be chosen', async () => {
   const chosen = signal(new Date(2026, 2, 20, 10));
   show(() => (
     <CustomCalendar
@@ -121,7 +121,7 @@ test('a calendar opens on the chosen day and offers what lies between its ends',
   expect(chosen.value).toEqual(new Date(2026, 3, 1));
 });
 
-test('the start’s day of the month stays chosen', async () => {
+test("the locked day of the month can't be removed", async () => {
   const days = signal([15]);
   show(() => (
     <CalendarSelect
@@ -139,7 +139,7 @@ test('the start’s day of the month stays chosen', async () => {
   expect(days.value).toEqual([15, 1]);
 });
 
-test('another unit of a frequency begins at one', async () => {
+test('a new unit resets the interval to 1', async () => {
   const values = signal([45, 1]);
   show(() => (
     <CycleTimeSelectTool
@@ -156,7 +156,7 @@ test('another unit of a frequency begins at one', async () => {
   expect([shown(), values.value]).toEqual(['2 周', [2, 2]]);
 });
 
-test('a remote control leaves wheels beneath a row with what it has chosen', async () => {
+test('Enter on a wheel closes the picker below a row and keeps the value', async () => {
   const minutes = signal(0);
   const items = Array.from({ length: 60 }, (_, at) => `${at}`);
   const below = () => (

@@ -3,7 +3,7 @@ import { RowSection } from './OneRowItem';
 
 export type Fact = readonly [label: string, value: string | undefined];
 
-/** What people read whole, however long it is. */
+/** A read-only section. Long values aren't cut. */
 export const Facts = ({ title, facts }: { title?: string; facts: readonly Fact[] }) => (
   <RowSection
     title={title}

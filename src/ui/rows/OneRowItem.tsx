@@ -7,21 +7,21 @@ import { Icon } from '../small/Icon';
 import styles from './OneRowItem.module.css';
 import { MySwitch, type SwitchRow } from './SwitchRow';
 import { type Labelled, Right, Texts } from './Texts';
-import { type Opened, Value, type ValueRow } from './ValueRow';
+import { type SharedOpenRow, Value, type ValueRow } from './ValueRow';
 
-/** One of several to choose from. */
+/** An option of a list in which one is ticked. */
 interface OptionRow extends Labelled {
   checked: boolean;
   onPressed: () => void;
 }
 interface ActionRow extends Labelled {
   onPressed: () => void;
-  /** An action of its own, in red and without an arrow, in place of a way to another page. */
+  /** The row does something itself instead of opening a page. It is red and has no arrow. */
   isAction?: boolean;
 }
 interface InputRow extends Labelled, Omit<TextFieldProps, 'label' | 'class'> {}
 
-/** A row is what it has: a switch, a tick, something to press, a text field, or only texts. */
+/** The properties of a row decide its kind: switch, option, action, value, text field, or only texts. */
 export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | ValueRow | InputRow;
 
 const Option = (row: OptionRow) => (
@@ -59,8 +59,8 @@ const Input = ({ title, subTitle, rightTitle, ...field }: InputRow) => (
   </div>
 );
 
-/** One row of a settings-like page. */
-export function OneRowItem(row: RowItem & Opened) {
+/** A row of a settings page. */
+export function OneRowItem(row: RowItem & SharedOpenRow) {
   if ('switchOn' in row) return <MySwitch {...row} />;
   if ('value' in row) return <Value {...row} />;
   if ('checked' in row) return <Option {...row} />;
@@ -74,26 +74,26 @@ export function OneRowItem(row: RowItem & Opened) {
   );
 }
 
-interface SectionProps extends Opened {
+interface SectionProps extends SharedOpenRow {
   title?: string;
-  /** Rows that are not there now may be `false`. */
+  /** `false` leaves a row out. */
   rows?: readonly (RowItem | false | undefined)[];
-  /** A note below the rows. */
+  /** A text below the rows. */
   note?: string;
-  /** What is no row, on the same ground below them. */
+  /** Other content, on the same background below the rows. */
   children?: ComponentChildren;
 }
 
-/** A captioned group of rows, of which one at a time is open beneath. */
-export function RowSection({ title, rows = [], note, opened, children }: SectionProps) {
-  const own = useSignal<string | undefined>(undefined);
+/** A group of rows with a caption. At most one row has its picker open. */
+export function RowSection({ title, rows = [], note, openRow, children }: SectionProps) {
+  const ownOpenRow = useSignal<string | undefined>(undefined);
   const shown = rows.filter((row): row is RowItem => Boolean(row));
   return (
     <section class={`${styles.section} ${title ? '' : styles.plain}`}>
       {title && <HeaderTitle>{title}</HeaderTitle>}
       <div class={styles.rows}>
         {shown.map((row) => (
-          <OneRowItem key={row.key ?? row.title} {...row} opened={opened ?? own} />
+          <OneRowItem key={row.key ?? row.title} {...row} openRow={openRow ?? ownOpenRow} />
         ))}
         {children}
       </div>

@@ -8,31 +8,28 @@ import { type Labelled, Right, Texts } from './Texts';
 
 export interface SwitchRow extends Labelled {
   switchOn: boolean;
-  /** Answering `false` or a failed result refuses the new position, and so does throwing; a promise may take its time. */
+  /** Saves the new position. To reject it, return `false` or a failed result, or throw. May return a promise. */
   switchChange: (on: boolean) => unknown;
   switchDisabled?: boolean;
 }
 
-/** The new value may come later than the answer, as a push does: so long is it waited for, in milliseconds. */
-const WAITS_FOR_VALUE = 1000;
+/** After a successful request, `switchOn` may change this much later, by a push message. */
+const MAX_UPDATE_DELAY_MS = 1000;
 
-/**
- * The truth stays with the owner: the asked position is shown until the value has followed, it is refused, or the value
- * stays as it is after all.
- */
+/** A switch. It shows the position that the user has chosen until `switchOn` follows, or until the change is rejected. */
 export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: SwitchRow) {
-  const asked = useSignal<{ on: boolean } | undefined>(undefined);
+  const chosen = useSignal<{ on: boolean } | undefined>(undefined);
   useLayoutEffect(() => {
-    if (asked.value?.on === switchOn) asked.value = undefined;
+    if (chosen.value?.on === switchOn) chosen.value = undefined;
   }, [switchOn]);
-  const on = asked.value?.on ?? switchOn;
-  const flip = async () => {
-    const mine = { on: !on };
-    asked.value = mine;
+  const on = chosen.value?.on ?? switchOn;
+  const toggle = async () => {
+    const choice = { on: !on };
+    chosen.value = choice;
     try {
-      if (!isRejected(await switchChange(mine.on))) await clock.sleep(WAITS_FOR_VALUE);
+      if (!isRejected(await switchChange(choice.on))) await clock.sleep(MAX_UPDATE_DELAY_MS);
     } finally {
-      if (asked.value === mine) asked.value = undefined;
+      if (chosen.value === choice) chosen.value = undefined;
     }
   };
   return (
@@ -42,7 +39,7 @@ export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: S
       aria-checked={on}
       class={rowStyles.row}
       disabled={switchDisabled}
-      onClick={flip}
+      onClick={toggle}
     >
       <Texts {...texts} />
       <Right {...texts} />

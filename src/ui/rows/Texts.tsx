@@ -3,9 +3,9 @@ import styles from './OneRowItem.module.css';
 
 export interface Labelled {
   title: string;
-  /** Tells rows of one title apart. */
+  /** Needed if several rows of a section have the same title. */
   key?: string;
-  /** Makes a row of two lines. */
+  /** A second line below the title. */
   subTitle?: string;
   rightTitle?: ComponentChildren;
 }

@@ -6,20 +6,20 @@ import { Icon } from '../small/Icon';
 import styles from './OneRowItem.module.css';
 import { type Labelled, Texts } from './Texts';
 
-/** Shows its value as a button. */
+/** A row that shows its value as a button. */
 export interface ValueRow extends Labelled {
   value: string;
-  /** What opens beneath the row to change the value: wheels, a calendar. */
+  /** Renders the picker that opens below the row, for example wheels. */
   below?: () => ComponentChildren;
   onOpen?: () => void;
-  /** One of several to choose from: pressing the row chooses it, pressing the value opens. */
+  /** For an option with a value: a click on the row ticks it, a click on the value opens the picker. */
   checked?: boolean;
   onPressed?: () => void;
 }
 
-export interface Opened {
-  /** The key of the row that is open beneath, of all that share this signal. */
-  opened?: Signal<string | undefined>;
+export interface SharedOpenRow {
+  /** The key of the row whose picker is open. Rows that share this signal have one open picker at most. */
+  openRow?: Signal<string | undefined>;
 }
 
 function Below({ children, close }: { children: ComponentChildren; close: () => void }) {
@@ -28,8 +28,8 @@ function Below({ children, close }: { children: ComponentChildren; close: () => 
     block.current?.scrollIntoView({ block: 'nearest' });
     return close;
   }, []);
-  /** Wheels take the arrow keys: who has turned them leaves with Enter or a step back. */
-  const leave = (event: KeyboardEvent) => {
+  /** Arrow keys turn the wheels, so Enter and Escape close the picker. */
+  const onKeyDown = (event: KeyboardEvent) => {
     const isWheel = (event.target as Element).matches('[role=spinbutton]');
     if (!isWheel || !/^(Enter|Escape)$/.test(event.key)) return;
     event.preventDefault();
@@ -37,15 +37,23 @@ function Below({ children, close }: { children: ComponentChildren; close: () => 
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the wheels
-    <div ref={block} class={styles.below} onKeyDown={leave}>
+    <div ref={block} class={styles.below} onKeyDown={onKeyDown}>
       {children}
     </div>
   );
 }
 
-export function Value({ value, below, onOpen, checked, onPressed, opened, ...texts }: ValueRow & Opened) {
-  const own = useSignal<string | undefined>(undefined);
-  const open = opened ?? own;
+export function Value({
+  value,
+  below,
+  onOpen,
+  checked,
+  onPressed,
+  openRow,
+  ...texts
+}: ValueRow & SharedOpenRow) {
+  const ownOpenRow = useSignal<string | undefined>(undefined);
+  const open = openRow ?? ownOpenRow;
   const key = texts.key ?? texts.title;
   const isOpen = Boolean(below) && open.value === key;
   const close = () => {

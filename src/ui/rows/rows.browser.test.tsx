@@ -19,50 +19,50 @@ afterEach(() => {
 });
 
 const show = (Page: () => ComponentChild) => render(<Page />, root);
-/** Also what follows from a change, which comes after the next frame. */
-const drawn = async () => {
+/** Waits until Preact has rendered a change and run its effects. */
+const rendered = async () => {
   for (const next of [requestAnimationFrame, requestAnimationFrame, setTimeout])
     await new Promise((done) => next(done));
 };
 const press = async (name: string) => {
   const button = [...root.querySelectorAll('button')].find((one) => one.textContent?.includes(name));
   button?.click();
-  await drawn();
+  await rendered();
 };
 
-test('a switch shows what was asked until that is true, refused or late', async () => {
+test('a switch shows the chosen position until the value follows, the change is rejected, or 1 s is over', async () => {
   const value = signal(false);
-  let answer: (accepted: unknown) => void = () => {};
-  const ask = () =>
+  let respond: (accepted: unknown) => void = () => {};
+  const save = () =>
     new Promise((done) => {
-      answer = done;
+      respond = done;
     });
-  show(() => <RowSection rows={[{ title: '等候室', switchOn: value.value, switchChange: ask }]} />);
+  show(() => <RowSection rows={[{ title: '等候室', switchOn: value.value, switchChange: save }]} />);
   const isOn = () => root.querySelector('[role=switch]')?.getAttribute('aria-checked') === 'true';
-  const answered = async (accepted: unknown, ms: number) => {
-    answer(accepted);
+  const isOnAfter = async (accepted: unknown, ms: number) => {
+    respond(accepted);
     await time.advance(ms);
-    await drawn();
+    await rendered();
     return isOn();
   };
 
   await press('等候室');
   await time.advance(5000);
   expect(isOn()).toBe(true);
-  expect(await answered({ ok: false }, 0)).toBe(false);
+  expect(await isOnAfter({ ok: false }, 0)).toBe(false);
 
   await press('等候室');
-  expect(await answered(undefined, 999)).toBe(true);
+  expect(await isOnAfter(undefined, 999)).toBe(true);
   value.value = true;
-  await drawn();
-  expect(await answered(undefined, 1)).toBe(true);
+  await rendered();
+  expect(await isOnAfter(undefined, 1)).toBe(true);
 
   await press('等候室');
-  expect(await answered(undefined, 999)).toBe(false);
-  expect(await answered(undefined, 1)).toBe(true);
+  expect(await isOnAfter(undefined, 999)).toBe(false);
+  expect(await isOnAfter(undefined, 1)).toBe(true);
 });
 
-test('one row at a time is open beneath, and none that has gone', async () => {
+test('one picker is open at a time, and none after its row was removed', async () => {
   const limited = signal(true);
   const row = (title: string) => ({ title, value: '', below: () => <i>{title}的滚轮</i> });
   show(() => <RowSection rows={[row('提醒'), limited.value && row('时长')]} />);
@@ -71,9 +71,9 @@ test('one row at a time is open beneath, and none that has gone', async () => {
   await press('时长');
   expect(open()).toBe('时长的滚轮');
   limited.value = false;
-  await drawn();
+  await rendered();
   limited.value = true;
-  await drawn();
+  await rendered();
   expect(open()).toBe('');
   await press('提醒');
   await press('提醒');

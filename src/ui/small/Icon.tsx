@@ -4,14 +4,14 @@ import { h } from 'preact';
 export type { IconNode };
 
 interface Props {
-  /** Imported by its name from `lucide`, so that only used ones are loaded. */
+  /** Import icons by name from `lucide`, so that the build contains only these. */
   icon: IconNode;
   /** In `dw`. */
   size?: number;
   class?: string;
 }
 
-/** A picture in the colour of the text around it; who shows it gives it a name if it needs one. */
+/** An icon in the text colour. It has no accessible name, so a button needs an `aria-label`. */
 export const Icon = ({ icon, size = 20, class: className }: Props) => (
   <svg
     class={className}

@@ -17,12 +17,12 @@ const COLORS = [
   '#ff83b5',
 ];
 
-/** The colour of a name, the same on every device. */
+/** Returns the background colour for a name. It is the same on every device. */
 function nameColor(name: string): string {
   let hash = 0;
   for (const character of name) hash = (hash * 31 + (character.codePointAt(0) ?? 0)) % 2 ** 32;
-  const place = hash % 18;
-  return COLORS[Math.min(place, 17 - place)] as string;
+  const index = hash % 18;
+  return COLORS[Math.min(index, 17 - index)] as string;
 }
 
 interface Props {
@@ -32,27 +32,27 @@ interface Props {
   imageUrl?: string;
 }
 
-function Picture({ url }: { url: string }) {
-  const failed = useSignal(false);
+function Photo({ url }: { url: string }) {
+  const hasFailed = useSignal(false);
   useSignalEffect(() => {
-    if (isNetworkAvailable.value) failed.value = false;
+    if (isNetworkAvailable.value) hasFailed.value = false;
   });
-  if (failed.value) return null;
+  if (hasFailed.value) return null;
   return (
-    // The browser sends a cookie to the address that it is for, and to no other.
+    // The service authorises the request by a cookie, so the URL needs no token.
     <img
       src={url}
       alt=""
       loading="lazy"
       referrerpolicy="no-referrer"
       onError={() => {
-        failed.value = true;
+        hasFailed.value = true;
       }}
     />
   );
 }
 
-/** A person's picture, else the first two characters of the name. */
+/** A photo, or the first two characters of the name. */
 export function MVAvatar({ name, size = 40, imageUrl }: Props) {
   const length = `calc(${size} * var(--dw))`;
   const box = { width: length, height: length, fontSize: `calc(${size * 0.35} * var(--dw) * var(--font))` };
@@ -63,9 +63,9 @@ export function MVAvatar({ name, size = 40, imageUrl }: Props) {
       </span>
     );
   return (
-    <span class={`${styles.avatar} ${styles.picture}`} style={box}>
+    <span class={`${styles.avatar} ${styles.photo}`} style={box}>
       <Icon icon={User} size={size * 0.6} />
-      <Picture key={imageUrl} url={imageUrl} />
+      <Photo key={imageUrl} url={imageUrl} />
     </span>
   );
 }

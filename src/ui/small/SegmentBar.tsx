@@ -6,7 +6,7 @@ interface Props {
   onSelect: (index: number) => void;
 }
 
-/** A strip of equally wide tabs below a title bar without a line; the chosen one does nothing when pressed. */
+/** Tabs of equal width, below a title bar with `hiddenLine`. A click on the selected tab does nothing. */
 export const SegmentBar = ({ items, selectedIndex, onSelect }: Props) => (
   <nav class={styles.strip}>
     <div class={styles.bar} role="tablist">

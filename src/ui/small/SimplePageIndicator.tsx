@@ -7,7 +7,7 @@ interface Props {
   selectedColor?: string;
 }
 
-/** One dot a page. */
+/** A dot for each page. */
 export const SimplePageIndicator = ({ count, currentIndex, normalColor, selectedColor }: Props) => (
   <div class={styles.dots} role="img" aria-label={`第 ${currentIndex + 1} 页，共 ${count} 页`}>
     {Array.from({ length: count }, (_, index) => (

@@ -1,6 +1,6 @@
 import styles from './Spinner.module.css';
 
-/** Turns while something is under way; a pulled one stands at `angle` degrees. */
+/** A loading indicator. With `angle`, it doesn't turn but shows how far the user has pulled a list down. */
 export const Spinner = ({ angle }: { angle?: number }) => (
   <span
     class={`${styles.spinner} ${angle === undefined ? styles.turning : ''}`}

@@ -9,25 +9,27 @@ type IconProps = Omit<Props, 'icon' | 'aria-label'> & {
   size?: number;
 };
 
-const button = (kind: string | undefined) =>
+const buttonOf = (kind: string | undefined) =>
   function KitButton({ class: look, ...rest }: Props) {
     return <button type="button" {...rest} class={`${kind} ${look ?? ''}`} />;
   };
 
-/** A filled button, red unless its class says otherwise. */
-export const MyTextButton = button(styles.filled);
-/** Text alone, red unless its class says otherwise. */
-export const MyOnlyTextButton = button(styles.text);
-/** Stands left in a title bar, leaves, and drops what was written or chosen: no arrow key leads there by the way. */
+/** A filled button. Red, unless its class has another colour. */
+export const MyTextButton = buttonOf(styles.filled);
+/** A button without background. Its text is red, unless its class has another colour. */
+export const MyOnlyTextButton = buttonOf(styles.text);
+/**
+ * 取消 at the left of a title bar. It discards the changes of a form, so the up key leads to the button at the right instead.
+ */
 export const CancelButton = (props: Props) => (
   <MyOnlyTextButton {...props} data-drops>
     取消
   </MyOnlyTextButton>
 );
 /** A button with a border. */
-export const MyOutlinedButton = button(styles.outlined);
+export const MyOutlinedButton = buttonOf(styles.outlined);
 
-/** An icon alone; `label` is the word that a person would use for it. */
+/** An icon button. `label` is its accessible name. */
 export const MyOnlyIconButton = ({
   icon,
   size,
@@ -40,7 +42,7 @@ export const MyOnlyIconButton = ({
   </button>
 );
 
-/** An icon or any picture with a caption below. */
+/** A button with an icon or image above a caption. */
 export const ImageButton = ({
   image,
   text,

@@ -4,10 +4,10 @@ import { Waiting } from '../overlays/Waiting';
 import { TitledPage } from '../pages/TitledPage';
 import styles from './MyWebViewPage.module.css';
 
-/** The address when it is one of the web; other kinds could run script or reach into the device. */
-function webAddress(address: string): string | undefined {
+/** Returns an absolute http or https URL. Other protocols could run scripts or open other applications. */
+function safeUrl(url: string): string | undefined {
   try {
-    const { protocol, href } = new URL(address, location.href);
+    const { protocol, href } = new URL(url, location.href);
     return /^https?:$/.test(protocol) ? href : undefined;
   } catch {
     return undefined;
@@ -15,17 +15,17 @@ function webAddress(address: string): string | undefined {
 }
 
 /**
- * Shows a page of the service's own web site, such as the privacy policy. It cannot reach the application,
- * and the keys never get into it, from where they would not return.
+ * Shows a page of the service's web site, such as the privacy policy. The page can't access the application. It never gets the
+ * focus, because no key would lead out of it.
  */
-export function openWebPage(address: string, title: string) {
-  const src = webAddress(address);
+export function openWebPage(url: string, title: string) {
+  const src = safeUrl(url);
   if (!src) return;
   navigation.show('/web', () => {
-    const hasCome = useSignal(false);
+    const isLoaded = useSignal(false);
     return (
       <TitledPage title={title}>
-        {!hasCome.value && <Waiting />}
+        {!isLoaded.value && <Waiting />}
         <iframe
           class={styles.frame}
           src={src}
@@ -34,7 +34,7 @@ export function openWebPage(address: string, title: string) {
           referrerpolicy="no-referrer"
           tabIndex={-1}
           onLoad={() => {
-            hasCome.value = true;
+            isLoaded.value = true;
           }}
         />
       </TitledPage>
@@ -42,8 +42,8 @@ export function openWebPage(address: string, title: string) {
   });
 }
 
-/** Opens a link that somebody wrote, outside the application. */
-export function openLink(address: string) {
-  const href = webAddress(address);
+/** Opens a link from a message or minutes outside the application. */
+export function openLink(url: string) {
+  const href = safeUrl(url);
   if (href) window.open(href, '_blank', 'noopener,noreferrer');
 }

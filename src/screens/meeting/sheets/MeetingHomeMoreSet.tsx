@@ -42,7 +42,7 @@ export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeM
     if (meeting && (await raiseHand(meeting, page.signal))) page.close();
   };
   return (
-    <Sheet page={page} title="更多" subTitle="有关本场会议的更多操作" fits="half">
+    <Sheet page={page} title="更多" subTitle="有关本场会议的更多操作" height="half">
       <OneMoreWidget
         tiles={moreTiles(facts)}
         onPressed={(action) => (action === 'joinGroup' ? joinGroup() : page.close(action))}

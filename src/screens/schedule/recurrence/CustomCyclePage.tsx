@@ -22,7 +22,7 @@ const NO_RULE: CustomRule = { cycleInterval: 1, cycleCustomType: CustomCycle.day
 export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }) {
   const [start] = useState(() => givenOrNow(page.args?.startTime));
   const rule = useSignal({ ...NO_RULE, ...page.args?.cycleInfo });
-  const opened = useSignal<string | undefined>(undefined);
+  const openRow = useSignal<string | undefined>(undefined);
   const { cycleInterval, cycleCustomType: type, cycleCustomOption: options } = rule.value;
   const info = { cycle_interval: cycleInterval, cycle_custom_type: type, cycle_custom_options: options };
   const [weekday = 1] = firstOptions(CustomCycle.weeks, start);
@@ -51,14 +51,14 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
     onOpen: () => choose(kind),
     onPressed: () => {
       choose(kind);
-      opened.value = undefined;
+      openRow.value = undefined;
     },
   });
   return (
     <Panel page={page} title="周期" subtitle="选择周期会议的循环方式" back={() => page.close(rule.value)}>
       <RowSection
         title={`循环方式：${customCycleText(info)}`}
-        opened={opened}
+        openRow={openRow}
         rows={[
           {
             title: '频率',
@@ -80,7 +80,7 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
       )}
       {unit === CustomCycle.months && (
         <RowSection
-          opened={opened}
+          openRow={openRow}
           rows={[
             {
               title: '日期',

@@ -1,0 +1,41 @@
+import { daysInMonth } from '../../core/dates';
+
+/** A meeting can be scheduled from this time ahead. */
+const MIN_LEAD_MS = 30 * 60_000;
+
+/** Returns year, month, day, hour and minute, for five wheels. */
+export const partsOf = (date: Date) =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate(), date.getHours(), date.getMinutes()] as const;
+
+/** Returns the minute that is half an hour from now, without its seconds. */
+export function earliestStart(now: number): Date {
+  const limit = new Date(now + MIN_LEAD_MS);
+  limit.setSeconds(0, 0);
+  return limit;
+}
+
+/**
+ * Changes one part of a date, counted as in `partsOf`. A day that the month doesn't have becomes its last day, and a date that
+ * is too early becomes the earliest one.
+ */
+export function changePart(date: Date, part: number, value: number, now: number): Date {
+  const parts: number[] = [...partsOf(date)];
+  parts[part] = value;
+  const [year = 0, month = 1, day = 1, hour, minute] = parts;
+  const changed = new Date(year, month - 1, Math.min(day, daysInMonth(year, month)), hour, minute);
+  return changed < earliestStart(now) ? earliestStart(now) : changed;
+}
+
+/** Whether a date is more than half an hour ahead to the second, as the host app requires. */
+export const isAllowedStart = (date: Date, now: number) => date.getTime() > now + MIN_LEAD_MS;
+
+/** Returns the first whole minute for which `isAllowedStart` is true. */
+export const firstAllowedStart = (now: number) => new Date(earliestStart(now).getTime() + 60_000);
+
+/** Returns a duration in minutes, at least 1. */
+export const durationOf = (hour: number, minute: number) => Math.max(1, hour * 60 + minute);
+
+/** Converts an hour of the day to the 12-hour clock. Midnight and noon are 12. */
+export const toHour12 = (hour: number) => hour % 12 || 12;
+
+export const toHour24 = (hour12: number, isPm: boolean) => (hour12 % 12) + (isPm ? 12 : 0);
