@@ -331,7 +331,7 @@ test('exports long and wide minutes completely as an image', async () => {
   await press(page, '导出');
   const file = await coming;
   expect(file.suggestedFilename()).toBe('周会一20260304100000.png');
-  const picture = await look(page, await readFile(await file.path()), 600, 40);
+  const picture = await look(page, await readFile(await file.path()), 600, 80);
   expect(picture).toMatchObject({ colour: [0, 0, 255] });
   expect(picture.height).toBeGreaterThan(10_000);
   await control(page, '导出').waitFor();
