@@ -10,6 +10,7 @@ import { needsHost } from '../api/records/entry';
 import { type CreateMeetModel, CreateMeetSucModel } from '../api/records/meeting';
 import { ResultCode } from '../api/resultCodes';
 import { Attempts, anySignal, unlessAborted } from '../core/abortSignals';
+import { clock } from '../core/clock';
 import { failed } from '../core/result';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
@@ -18,6 +19,9 @@ import { RoomClientRepository } from '../media/RoomClientRepository';
 import type { MediaOptions } from './Meeting';
 import { MeetingSession } from './MeetingSession';
 import { sendPresence, webSocketManager } from './push/WebSocketManager';
+
+/** Requests take less time, unless the device sleeps. */
+const MAX_REPLY_AGE_MS = 60_000;
 
 /** The join reply, or `undefined` if the user has cancelled the join. */
 type JoinResult = Promise<Outcome<CreateMeetSucModel> | undefined>;
@@ -42,7 +46,7 @@ class MVMeetingManager {
     media: MediaOptions,
     abortSignal?: AbortSignal,
   ): JoinResult {
-    return this.#join(httpJoinMeeting(who), media, abortSignal);
+    return this.#join(() => httpJoinMeeting(who), media, abortSignal);
   }
 
   /** Joins a scheduled meeting that is running. */
@@ -51,7 +55,7 @@ class MVMeetingManager {
     media: MediaOptions,
     abortSignal?: AbortSignal,
   ): JoinResult {
-    return this.#join(httpJoinBeHostMeeting(who), media, abortSignal);
+    return this.#join(() => httpJoinBeHostMeeting(who), media, abortSignal);
   }
 
   /**
@@ -68,11 +72,14 @@ class MVMeetingManager {
   }
 
   async #join(
-    request: ReturnType<typeof httpJoinMeeting>,
+    send: () => ReturnType<typeof httpJoinMeeting>,
     media: MediaOptions,
     abortSignal?: AbortSignal,
   ): JoinResult {
-    const reply = await this.#unlessCancelled(request, abortSignal);
+    const sentAt = clock.now();
+    const reply = await this.#unlessCancelled(send(), abortSignal);
+    // the device has slept during the request, and the service may have removed the user since
+    if (reply?.ok && clock.now() - sentAt > MAX_REPLY_AGE_MS) return this.#join(send, media, abortSignal);
     if (reply?.ok && awaitsHost(reply.value)) {
       const data = CreateMeetSucModel.write(reply.value);
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });

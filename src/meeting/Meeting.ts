@@ -87,6 +87,8 @@ export class Meeting {
   readonly recording = new Recording(this);
   readonly invitations = new Invitations(this);
   readonly quality = new Quality(this);
+  /** When the user arrived in the room. The time includes that during which the device sleeps. */
+  arrivedAt = 0;
   /** Requests to the service about the meeting and its members. */
   readonly operations = operationsOf(this);
 
@@ -189,6 +191,7 @@ export class Meeting {
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
+    this.arrivedAt = clock.now();
     this.#stage.value = { name };
     const { notice, readyNotice } = this.joinOptions;
     if (name === 'inMeeting') this.groups.removeHostInvitation(this.uuid);

@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { isRetryable } from '../api/failures';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
 import { Attempts, unlessAborted } from '../core/abortSignals';
 import { clock } from '../core/clock';
@@ -7,11 +8,20 @@ import { session } from '../core/session';
 import { LeaveType } from '../media/protocol';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { waitForRetry } from '../media/waitFor';
-import type { JoinError } from './joinErrors';
+import { type JoinError, requestError } from './joinErrors';
 import { JOIN_RETRY_LIMITS_MS, type RetryLimits } from './joinLimits';
-import { admittedRoom, fallbackRooms, type JoinTarget, listedRoom, otherRoom, sameRoom } from './joinTargets';
+import {
+  admittedRoom,
+  fallbackRooms,
+  type JoinTarget,
+  listedRoom,
+  otherRoom,
+  requestAsNewMember,
+  sameRoom,
+} from './joinTargets';
 import { type JoinOptions, type MediaOptions, Meeting } from './Meeting';
 import type { MeetingSession } from './MeetingSession';
+import { endsMembership } from './membership';
 import { sendPresence } from './push/WebSocketManager';
 import { RETRY_DELAY_MS } from './retry';
 import type { Goal } from './stage';
@@ -63,6 +73,21 @@ export class RoomSwitcher {
     return this.#joinFirstOf([sameRoom(to, options)]);
   }
 
+  /**
+   * Joins the meeting again from its waiting room. The host may have removed the user during an outage, or they may
+   * still be waiting and the service doesn't list them. Only a new join tells.
+   */
+  async joinAgain(from: Meeting) {
+    const reply = await requestAsNewMember(from)(from.signal);
+    if (from.isLeaving) return;
+    if (reply.ok) {
+      void this.enter(reply.value, from.joinOptions);
+      // once is enough: if the service still doesn't list the user, it never lists waiting members
+      this.#room.peek()!.waitingRoom.isOwnMemberListed ??= false;
+    } else if (endsMembership(reply.error)) from.fail(requestError(reply.error));
+    else if (!isRetryable(reply.error)) from.waitingRoom.isOwnMemberListed = false;
+  }
+
   /** The user doesn't want to wait any longer. Does nothing during the first seconds of a join. */
   cancelAttempt() {
     if (clock.elapsed() - this.#attemptStartedAt < RETRY_DELAY_MS) return;
@@ -76,7 +101,9 @@ export class RoomSwitcher {
     for (const { options } of this.#targets) Object.assign(options, devices);
   }
 
-  /** Joins the first of these rooms, or if that fails, the next one. The last one is where the service lists the user. */
+  /**
+   * Joins the first of these rooms, or if that fails, the next one. The last one is where the service lists the user.
+   */
   async #joinFirstOf(targets: readonly JoinTarget[], type = LeaveType.betweenGroups): Promise<void> {
     const [next, ...others] = targets as [JoinTarget, ...JoinTarget[]];
     const previous = this.#room.peek();

@@ -57,15 +57,17 @@ const requestRoom =
   (abortSignal) =>
     httpJoinMeetingGroupDiscussion({ uuid, memid, username }, abortSignal);
 
-/** Requests the main meeting as the same member, or if the service has forgotten them, as a new one. */
-function requestMainMeeting(meeting: Meeting): JoinRequest {
-  const { mainUuid: uuid = '', password } = meeting.groups;
-  const { username } = meeting.selfMember;
-  return withFallback(requestRoom(meeting, uuid), (abortSignal) => {
+/** Requests the main meeting as a new member. */
+export const requestAsNewMember =
+  ({ groups: { mainUuid: uuid = '', password }, selfMember: { username } }: Meeting) =>
+  (abortSignal: AbortSignal) => {
     session.meetingToken = '';
     return httpJoinBeHostMeeting({ uuid, password, username }, abortSignal);
-  });
-}
+  };
+
+/** Requests the main meeting as the same member, or if the service has forgotten them, as a new one. */
+const requestMainMeeting = (meeting: Meeting) =>
+  withFallback(requestRoom(meeting, meeting.groups.mainUuid ?? ''), requestAsNewMember(meeting));
 
 /**
  * Requests a room that has admitted the user before. The service may have ended the membership when they left the room

@@ -25,6 +25,8 @@ import {
 const log = logger('Membership');
 
 const END_RECHECK_DELAY_MS = 10_000;
+/** The host can't have removed a waiting member yet. */
+const ARRIVAL_MS = 3000;
 /** The `status` of a running meeting. */
 const RUNNING = 1;
 
@@ -53,7 +55,7 @@ async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<M
   const list = await withRetry(signal, RECONNECT_TIMEOUT_MS, request);
   if (!list?.ok) return list && membershipByError(list.error);
   const membership = membershipIn(list.value.memlist ?? [], selfMember.memid);
-  if (isInWaitingRoom && membership === 'waiting') waitingRoom.add([{ memid: selfMember.memid }]);
+  if (isInWaitingRoom && membership === 'waiting') waitingRoom.isOwnMemberListed = true;
   return membership;
 }
 
@@ -115,7 +117,7 @@ export async function syncMembership(
   meeting: Meeting,
   trigger?: Trigger,
 ): Promise<'here' | 'gone' | undefined> {
-  const { uuid, waitingRoom, selfMember, isInWaitingRoom } = meeting;
+  const { uuid, waitingRoom, isInWaitingRoom } = meeting;
   const here = isInWaitingRoom ? 'waiting' : 'inside';
   let previous: string | undefined;
   // the trigger counts as one
@@ -128,10 +130,11 @@ export async function syncMembership(
       meeting.rejoin();
       return 'gone';
     }
+    const hasJustArrived = clock.now() - meeting.arrivedAt < ARRIVAL_MS;
+    if (found === 'missing' && isInWaitingRoom && hasJustArrived) waitingRoom.isOwnMemberListed ??= false;
     // a list may not include new members yet, and the service may not list waiting members at all
-    const isListed = waitingRoom.waitingMembers.value.some(({ memid }) => memid === selfMember.memid);
-    const isUncertain = found === 'missing' && (meeting.isConnecting || (isInWaitingRoom && !isListed));
-    if (!found || isUncertain) return undefined;
+    const isUnlisted = meeting.isConnecting || waitingRoom.isOwnMemberListed === false;
+    if (!found || (found === 'missing' && isUnlisted)) return undefined;
     confirmations = previous && found !== previous ? 1 : confirmations + 1;
     previous = found;
     const isSure = confirmations >= CONFIRMATIONS[found];
@@ -178,7 +181,9 @@ function moveTo(meeting: Meeting, location: Location, trigger?: Trigger) {
     case 'over':
       return meeting.ended();
     case 'missing':
-      if (meeting.isInWaitingRoom) meeting.leaveMeeting('您已不在等待室中');
+      if (meeting.isInWaitingRoom && !meeting.waitingRoom.isOwnMemberListed)
+        void meeting.meetingSession.switcher.joinAgain(meeting);
+      else if (meeting.isInWaitingRoom) meeting.leaveMeeting('您已不在等待室中');
       else if (trigger) meeting.leaveMeeting(JOINED_ELSEWHERE);
       else meeting.connectionLost();
   }

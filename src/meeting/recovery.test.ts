@@ -1,6 +1,6 @@
 import { batch, type Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
-import { GroupState } from '../api/records/meeting';
+import { GroupState, JoinType } from '../api/records/meeting';
 import { DeviceStatus, DeviceType } from '../api/records/member';
 import {
   BUSY,
@@ -73,6 +73,27 @@ test('keeps the user in the meeting after one wrong list or one error', async ()
     expect(currentRoom().stage.value).toEqual(IN_MEETING);
     expect(currentRoom().members.memberList.value.map(({ memid }) => memid)).toEqual(['self']);
   }
+});
+
+test('joins the waiting room once more if the host may have removed the user during an outage', async () => {
+  respond({});
+  join({ join_param: { join_type: JoinType.waitingRoom } });
+  await time.advance(10_000);
+  let joinCount = 0;
+  const admit = ({ memid }: Input) => {
+    if (memid) return NOT_A_MEMBER;
+    joinCount++;
+    const mem = { ...SELF, memid: 'new', mem_type: 3 };
+    return success({ conf: MEETING, mem, join_param: { join_type: JoinType.waitingRoom } });
+  };
+  respond({
+    ...OTHER_RESPONSES,
+    '/participants': NOT_A_MEMBER,
+    '/U': success(MEETING),
+    '/conferences/join': admit,
+  });
+  await time.advance(300_000);
+  expect([currentRoom().selfMember.memid, currentRoom().stage.value, joinCount]).toEqual(['new', WAITING, 1]);
 });
 
 test.each<[string, object, unknown[]]>([
