@@ -20,6 +20,8 @@ export class Signalling {
   #socket?: WebSocket;
   /** The connection under the socket. */
   #connection?: Duplex;
+  /** Whether the peer has ever connected. */
+  hasConnected = false;
   #offline = false;
   #requests = 0;
   #waiting = new Map<number, (accepted: boolean) => void>();
@@ -39,6 +41,7 @@ export class Signalling {
   attach(socket: WebSocket, connection: Duplex) {
     this.close();
     this.#giveUp();
+    this.hasConnected = true;
     this.#socket = socket;
     this.#connection = connection;
     const open = new AbortController();

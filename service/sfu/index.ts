@@ -170,10 +170,9 @@ export class Sfu {
     const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
     const onGone = async () => {
       peer.end();
-      const isOver = await clock.sleep(
-        MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs,
-        this.#abortController.signal,
-      );
+      // a peer that has never connected had the whole time for that
+      const left = peer.line?.hasConnected ? MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs : 0;
+      const isOver = await clock.sleep(left, this.#abortController.signal);
       if (isOver && this.#lastSeen.get(peerId) === peer) this.host.left(roomId, peerId, 0);
     };
     const isLost = (method: string) => this.#failure(method)?.delay === 0;

@@ -1,6 +1,7 @@
 import { notify } from '../../service/announce';
 import { moveTo, remove } from '../../service/attendance';
 import { broadcastToRooms, updateGroup } from '../../service/groups';
+import { awaitArrival } from '../../service/presence';
 import { mainOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
 import { MemType } from '../../src/api/records/member';
@@ -125,6 +126,7 @@ const strayed: Fault['inject'] = ({ server }, { name, place }) => {
   const next = room === main ? server.store.meetings.get(member.group_uuid) : main;
   if (!next || main.group.state !== GroupState.running) return undefined;
   moveTo(server, place, next);
+  awaitArrival(server, member);
   return `the service has ${name} in ${next.theme} now`;
 };
 
