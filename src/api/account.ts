@@ -29,14 +29,11 @@ const doLogin = operation(
   { read: readUser },
 );
 
-/** The first step of a sign-in: nobody is signed in before the code that follows. */
+/** Checks the password, which is the first step of a sign-in. The second one is `verificationCodeLogin`. */
 export const passwordLogin = ({ name, password }: { name: string; password: string }) =>
   doLogin({ name, pwd: md5(password), actiontype: 'login' });
 
-/**
- * A sign-in with an SMS code: the user is remembered before the caller hears of it, and nothing of who was signed
- * in before.
- */
+/** Signs in with an SMS code. Removes the data of the previous user and stores the new one. */
 async function signIn(query: { [key: string]: string }): Promise<Outcome<LoginDataModel>> {
   const user = await doLogin(query);
   if (user.ok) {
@@ -63,7 +60,7 @@ export const appleBind = ({ tel, code, appletoken }: ByCode & { appletoken: stri
 export const weiXinBind = ({ tel, code, wxcode }: ByCode & { wxcode: string }) =>
   signIn({ actiontype: 'wxbind', wxcode, wxappid: AppConfig.weiXinAppId, name: tel, randomcode: code });
 
-/** Sends a code by message or by call; `validate` is what the captcha answered. */
+/** Requests a verification code by SMS or phone call. `validate` is the result of the captcha. */
 export const getVerificationCode = operation(
   ({ tel, byMessage, validate }: { tel: string; byMessage: boolean; validate: string }) =>
     post('/sso/v1/randomcodes', {
@@ -76,7 +73,7 @@ export const getVerificationCode = operation(
   { read: () => '获取验证码成功' },
 );
 
-/** Answers whether the code matches. */
+/** Returns whether the code is correct. */
 export const checkVerificationCode = operation(
   ({ tel, code }: ByCode) =>
     get('/sso/v1/auth/randomcodes', { filter: JSON.stringify({ and: [{ utel: tel }, { code }] }) }),
@@ -120,14 +117,14 @@ const abilityInfo = operation(requestAccount, {
   },
 });
 
-/** Fetches the account package and remembers it. */
+/** Loads and stores the user's account package. */
 export async function httpGetAccInfo(): Promise<Outcome<AccountModel>> {
   const account = await abilityInfo();
   if (account.ok) userDefault.userSelectAccount.value = JSON.stringify(AccountModel.write(account.value));
   return account;
 }
 
-/** Signs out: here at once, and at the service when it hears of it. */
+/** Signs out at once, without waiting for the service. */
 export function loginOut() {
   send(put('/sso/v1/auth/users/logout', undefined, { satoken: userDefault.sessionid.value }));
   session.signOut();
@@ -146,7 +143,7 @@ const updateUser = operation(
   { read: readUser },
 );
 
-/** Changes the profile, and saves it as the service returns it. Fields that are left out stay as they are. */
+/** Changes fields of the profile and stores the returned profile. The other fields stay as they are. */
 export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<LoginDataModel>> {
   const user = await updateUser(changes);
   if (user.ok) saveUser(user.value);

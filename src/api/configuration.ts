@@ -7,13 +7,13 @@ import { get, post } from './transport';
 
 const Items = record({ cc: required(listOf(MeetSetUiModel)) });
 
-/** The user's meeting defaults as the service keeps them. */
+/** Loads the user's default settings for meetings. */
 export const httpGetMeetSettingUI = operation(
   () => get('/psc/v1/querymeetingconfigbytype', { type: 1, userid: userDefault.userid.value }),
   { read: (reply) => first(Items)(reply).cc! },
 );
 
-/** Gives each of these items the same new value. */
+/** Sets all of these items to the same value. */
 export const httpUpdateMeetSettingUI = operation(
   ({ items, value }: { items: MeetSetUiModel[]; value: string }) =>
     post('/psc/v1/writemeetinguserconfig', {

@@ -1,11 +1,11 @@
 import type { JsonObject } from './records/record';
 import { isResult, ResultCode } from './resultCodes';
 
-/** Why an operation failed: the service's result code or one of the codes below, and a text for people. */
+/** The error of an operation: a result code of the service, or a code from the list below, and a message for the user. */
 export interface HttpErrorModel {
   result: string;
   msg: string;
-  /** What the service added to its refusal. */
+  /** The first element of `data` in the response. */
   data?: JsonObject;
 }
 
@@ -22,17 +22,17 @@ export const NO_ACCOUNT = failure('100001', '账户为空');
 export const NO_HOST_ROOM = failure('1000', '请求出错请稍后重试');
 export const SESSION_EXPIRED = failure('401', '您的账号登录状态已过期，重新登录');
 
-/** Nobody has refused: the same request may succeed in a moment. */
+/** Whether there was no readable response. The same request may succeed later. */
 export const isNetworkError = (error: HttpErrorModel) => error === NO_CONNECTION || error === UNREADABLE;
 
-/** A busy service has done nothing, so that it can be asked once more without harm. */
+/** Whether the request can be repeated safely. A busy service hasn't done anything yet. */
 export const isRetryable = (error: HttpErrorModel) =>
   isNetworkError(error) || isResult(error, ResultCode.busy);
 
-/** A failure as notices show it. A number alone tells people nothing. */
+/** Formats an error for a notice, for example 303001,会议不存在. Without a message it is 操作失败. */
 export const failureText = ({ result, msg }: HttpErrorModel) =>
   msg ? [result, msg].filter(Boolean).join(',') : '操作失败';
 
-/** What has failed, and why as far as the service has said: 操作失败，对方不在会议中,303404 */
-export const failureOf = (what: string, { msg, result }: HttpErrorModel) =>
-  [what, [msg, result].filter(Boolean).join(',')].filter(Boolean).join('，');
+/** Formats an error with the action that has failed, for example 操作失败，对方不在会议中,303404. */
+export const failureOf = (action: string, { msg, result }: HttpErrorModel) =>
+  [action, [msg, result].filter(Boolean).join(',')].filter(Boolean).join('，');

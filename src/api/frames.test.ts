@@ -253,7 +253,7 @@ const frames: [() => unknown, string][] = [
       '&fields=userid,username,mem_type,role,join_time,left_time,mem_type&nopage=Y',
   ],
   [
-    () => recordings.searchHistroyMeeting({ userid: '7', page: 1, theme: '"周会"' }),
+    () => recordings.searchHistoryMeeting({ userid: '7', page: 1, theme: '"周会"' }),
     'GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","cloudrecord":"1","userid":"7",' +
       '"theme":"\\"周会\\""}]}&pageindex=1&rowcount=30',
   ],

@@ -6,7 +6,7 @@ import { MemberDataModel } from './records/member';
 import { rows } from './reply';
 import { del, get, path, post, put } from './transport';
 
-/** In these operations `uuid` is the main meeting's, also when the own member sits in a group. */
+/** In all operations on groups, `uuid` is that of the main meeting, even if the user is in a group. */
 export const httpCreateAndStartGroup = operation(
   ({ uuid, ...body }: MeetingActor & { state: GroupAction; mode?: GroupMode; group_num?: number }) =>
     post(path`/cc/v1/conferences/group/${uuid}/set`, body),
@@ -21,7 +21,7 @@ export const httpMeetingGroupSendBroadcast = operation(
 
 type OnGroup = MeetingActor & { group_uuid: string | undefined };
 
-/** Asks the host to come into the own group. */
+/** Asks the host to join the group in which the user is. */
 export const httpMeetingGroupInviteHost = operation(
   ({ uuid, ...body }: OnGroup) => post(path`/cc/v1/conferences/group/${uuid}/request_host_join`, body),
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_uuid') },
@@ -44,7 +44,7 @@ export const httpDeleteMeetingGroup = operation(
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'group_uuid') },
 );
 
-/** Moves members between the main meeting and its groups, each named by its uuid. */
+/** Moves members between the main meeting and its groups. `from` and `to` are uuids. */
 export const httpMoveMeetingGroupMember = operation(
   ({
     uuid,
@@ -55,7 +55,7 @@ export const httpMoveMeetingGroupMember = operation(
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'mems', 'from', 'to'), isHurried: true },
 );
 
-/** Everybody in the main meeting and its groups. */
+/** Loads the members of the main meeting and of all groups. */
 export const httpGetGroupMeetingAllMember = operation(
   ({ uuid, operator }: MeetingActor) => get(path`/cc/v1/conferences/group/info/${uuid}/get`, { operator }),
   { check: needs(BAD_REPLY, 'uuid', 'operator'), read: rows(MemberDataModel) },

@@ -4,18 +4,18 @@ import { operation } from './operation';
 import { MeetingHistoryMemberResultModel, MeetingHistoryResultModel } from './records/history';
 import { get } from './transport';
 
-interface Wanted {
+interface Search {
   page: number;
   theme?: string;
   /** The host's name. */
   createuname?: string;
-  /** Also in the groups in which people read it. */
+  /** May contain the separators of a displayed number, as in 1234-5678. */
   confid?: string;
 }
 
-/** A page of the user's past meetings, the newest first: all of them, or those that match. */
+/** Loads one page of the user's past meetings that match the search, newest first. */
 export const httpGetMeetingHistory = operation(
-  ({ page, theme, createuname, confid }: Wanted) =>
+  ({ page, theme, createuname, confid }: Search) =>
     get('/psc/v1/query/meeting/history', {
       theme,
       creatorName: createuname,
@@ -32,7 +32,7 @@ export const httpGetMeetingHistory = operation(
   },
 );
 
-/** Who attended a past meeting, with every stay. */
+/** Loads the members of a past meeting, with one entry for each time that they joined. */
 export const httpGetMeetingHistoryMember = operation(
   (uuid: string | undefined) =>
     get('/psc/v1/query/meeting/history/member', {

@@ -12,13 +12,13 @@ export const isWebinar = ({ confidtype }: MeetingDataModel) => confidtype === '2
 export const numberOf = (meeting: MeetingDataModel) =>
   isWebinar(meeting) ? meeting.liveseqid : meeting.confid;
 
-/** The meetings of a number: one, or none when it has ended or never was. */
+/** Finds the meeting with this number. The list is empty if it doesn't exist or has ended. */
 export const getMeetingInfo = operation(
   (confid: string) => get('/mtc/v1/conferences', { filter: JSON.stringify({ and: [{ confid }] }) }),
   { read: rows(MeetingDataModel) },
 );
 
-/** The breakout groups of a meeting, if it has some. */
+/** Loads the breakout groups of a meeting. */
 export const getAllGroupInfoInMeeting = operation(
   (confid: string) => get('/mtc/v1/confgroupinfo', { confid, gtype: '1' }),
   { read: (reply): TemplateModel | undefined => rows(TemplateModel)(reply)[0] },
@@ -47,7 +47,7 @@ export const changeHost = rawOperation((member: { confid: string; memid: string 
   put('/mtc/v1/confmasters', member),
 );
 
-/** Reports that the host application has started a meeting. */
+/** Reports that the host app has started a meeting. */
 export const zoomConfStarted = operation((started: { [key: string]: unknown }) =>
   put('/mtc/v2/zoomconfstartednotifys', started),
 );
@@ -56,18 +56,18 @@ export interface Entry {
   meeting: MeetingDataModel;
   muted: boolean;
   cameraOff: boolean;
-  /** The stored name unless given. */
+  /** By default the user's own name. */
   username?: string;
 }
 
-/** The fields stand beside the reply's code, not in its data. */
+/** In this response, the fields are beside `result` instead of in `data`. */
 function readEntry(reply: Envelope): JoinMeetingNativeModel {
   const entry = JoinMeetingNativeModel.read(reply);
   if (entry.memtype !== '2') return entry;
   return { ...entry, memid: listOf(Meminfo).read(entry.memlist)[0]?.memid ?? '' };
 }
 
-/** Enters a meeting that the host application runs. */
+/** Joins a meeting that runs in the host app. */
 export const memberIncoming = operation(
   ({ meeting, muted, cameraOff, username }: Entry) =>
     put(

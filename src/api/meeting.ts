@@ -8,39 +8,43 @@ import { type JsonObject, object, readableOf } from './records/record';
 import { first, firstText, isTokenRejected, parseReply } from './reply';
 import { get, path, post, put } from './transport';
 
-/** The device that this client joins as. */
+/** The device type of this client. */
 export const DEVICE = 'Android';
 
-/** A meeting and the own member who acts in it. */
+/** The user's own member in a meeting. */
 export interface MeetingActor {
   uuid: string | undefined;
+  /** The `memid` of the member. */
   operator: string | undefined;
 }
 
-const joining = (username: string) => ({
+const joinFields = (username: string) => ({
   username,
   usertel: userDefault.userTel.value ?? '',
   userdevice: DEVICE,
   version: AppConfig.version,
 });
 
-const joined = { read: first(CreateMeetSucModel, BAD_REPLY) };
+const joinRules = { read: first(CreateMeetSucModel, BAD_REPLY) };
 
-/** Joins by number. */
+/** Joins a meeting by its number. */
 export const httpJoinMeeting = operation(
   ({ confid, password, username }: { confid: string; password: string; username: string }) =>
-    post('/cc/v1/conferences/join', { confid, password, ...joining(username) }),
-  joined,
+    post('/cc/v1/conferences/join', { confid, password, ...joinFields(username) }),
+  joinRules,
 );
 
-/** Joins a scheduled meeting that is running. */
+/** Joins a running meeting that was scheduled. */
 export const httpJoinBeHostMeeting = operation(
   ({ uuid, password, username }: { uuid: string; password: string; username: string }) =>
-    post('/cc/v1/conferences/join', { uuid, password, ...joining(username) }),
-  joined,
+    post('/cc/v1/conferences/join', { uuid, password, ...joinFields(username) }),
+  joinRules,
 );
 
-/** Goes into a breakout group, or back to the main meeting: nobody is a member there yet, so the person asks. */
+/**
+ * Joins a breakout group, or the main meeting again. The request has the token of the sign-in, because the meeting token
+ * is valid only in the previous room.
+ */
 export const httpJoinMeetingGroupDiscussion = operation(
   ({
     uuid,
@@ -51,24 +55,24 @@ export const httpJoinMeetingGroupDiscussion = operation(
     memid: string | undefined;
     username?: string;
   }) => ({
-    ...post('/cc/v1/conferences/join', { uuid, memid, ...joining(username) }),
+    ...post('/cc/v1/conferences/join', { uuid, memid, ...joinFields(username) }),
     isAsUser: true,
   }),
-  { ...joined, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
+  { ...joinRules, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
 );
 
 export const httpCreateMeeting = operation(
   (meeting: CreateMeetModel) => post('/cc/v1/conferences', CreateMeetModel.write(meeting)),
-  joined,
+  joinRules,
 );
 
 /** Starts a scheduled meeting. */
 export const httpStartOrderMeeting = operation(
   ({ reserve_id }: { reserve_id: string }) => post('/cc/v1/conferences/reserve', { reserve_id }),
-  joined,
+  joinRules,
 );
 
-/** What a join reply says of the zone server and the meeting that it is to run or runs. */
+/** The fields of a join response that identify a meeting on a zone server. */
 interface ZoneMeeting {
   zone_url: string | undefined;
   conf_type: number | undefined;
@@ -81,32 +85,32 @@ interface NewZoneMeeting extends ZoneMeeting {
   capacity: number | undefined;
 }
 
-const signallingAddress = firstText('wss_url', BAD_REPLY);
+const signallingUrl = firstText('wss_url', BAD_REPLY);
 
-/** Answers where the media room is signalled, for a meeting that its zone server runs already. */
+/** Returns the signalling URL of a meeting that its zone server is already running. */
 export const httpConnectionJoinZC = operation(
   ({ zone_url, ...meeting }: ZoneMeeting) => ({
     ...post('/zc/v1/join-conference', meeting),
     server: zone_url,
   }),
-  { check: needs(WRONG_INPUT, 'conf_type', 'memid', 'uuid'), read: signallingAddress, isHurried: true },
+  { check: needs(WRONG_INPUT, 'conf_type', 'memid', 'uuid'), read: signallingUrl, isHurried: true },
 );
 
-/** The same for a meeting that the zone server is to open. */
+/** Creates a meeting on its zone server and returns the signalling URL. */
 export const httpConnectionCreateZC = operation(
   ({ zone_url, ...meeting }: NewZoneMeeting) => ({
     ...post('/zc/v1/create-conference', meeting),
     server: zone_url,
   }),
   {
-    // an empty account is one as well
+    // `accid` may be an empty string
     check: ({ accid, ...room }) =>
       accid === undefined ? WRONG_INPUT : needs(WRONG_INPUT, 'capacity', 'conf_type', 'memid', 'uuid')(room),
-    read: signallingAddress,
+    read: signallingUrl,
   },
 );
 
-/** A meeting by its uuid or number. */
+/** Loads a meeting by its uuid or its number. */
 export const httpGetMeetingInfo = rawOperation(
   (id: string | undefined) => get(path`/cc/v1/conferences/${id}`),
   (body) => parseReply(body, first(CreateMeetModel, BAD_REPLY)),
@@ -120,7 +124,7 @@ export const httpGetAllMemberData = rawOperation(
   isTokenRejected,
 );
 
-/** The push messages of one channel after the number that was taken last, as they were pushed. */
+/** Loads the push messages after the sequence number `seq`, of the meeting or of its members. */
 export const httpGetMeetingLoseMessage = rawOperation(
   ({ isMember, seq, uuid }: { isMember: boolean; seq: number; uuid: string }) => {
     const field = isMember ? 'content.mem_seq' : 'content.seq';
@@ -135,19 +139,19 @@ export const httpGetMeetingLoseMessage = rawOperation(
     ),
 );
 
-/** Tells the service about the devices in use. */
+/** Reports the devices in use. */
 export const httpUpdateMediaDevice = operation((device: JsonObject) =>
   post('/cc/v1/running/report_device_info', device),
 );
 
-/** Ends a meeting, or with it all its groups, for everybody. */
+/** Ends a meeting and its groups for all members. */
 export const httpEndMeeting = operation(
   ({ uuid, operator }: MeetingActor) =>
     post(path`/cc/v1/conferences/${uuid}/dismiss`, { operator, reason_code: 0, reason_detail: '正常结束' }),
   { check: needs(WRONG_INPUT, 'uuid', 'operator'), read: () => '操作成功' },
 );
 
-/** Changes one setting or more. */
+/** Changes settings of the running meeting. */
 export const httpUpdateMeetingSet = operation(
   ({ uuid, operator, settings }: MeetingActor & { settings: Settings }) =>
     put(path`/cc/v1/conferences/${uuid}/settings`, { ...settings, operator }),

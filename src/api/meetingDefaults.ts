@@ -8,30 +8,30 @@ import type { Outcome } from './operation';
 import type { MeetSetUiModel } from './records/configuration';
 import { ConferenceType, type CreateMeetModel } from './records/meeting';
 
-/** The user's configuration items, as they were last fetched. */
+/** The user's default settings, as they were last loaded. */
 export const setModels = signal<MeetSetUiModel[]>([]);
-let isFetched = false;
-// nobody meets under the password of who was signed in before
+let isLoaded = false;
+// otherwise a meeting would get the password of the previous user
 userDefault.userid.subscribe(() => {
   setModels.value = [];
-  isFetched = false;
+  isLoaded = false;
 });
 
-/** Until they have come, nobody knows whether the user always wants a password. */
-export const areDefaultsKnown = () => isFetched;
+/** Whether the defaults were loaded. Before that, it is unknown whether the user's meetings need a password. */
+export const areDefaultsKnown = () => isLoaded;
 
-/** How often an item was saved. */
-let saved = 0;
+/** Increases each time that an item is saved. */
+let saveCount = 0;
 
-/** Fetches the items anew, and answers whether they came; else the old ones stay. */
+/** Reloads the defaults. Returns false if that failed, and then keeps the previous ones. */
 export async function updateSetModels(): Promise<boolean> {
-  const before = saved;
+  const countBefore = saveCount;
   const items = await httpGetMeetSettingUI();
-  // they may be as they were before that
-  if (saved !== before) return updateSetModels();
+  // an item was saved in the meantime, so the response may have its old value
+  if (saveCount !== countBefore) return updateSetModels();
   if (items.ok) {
     setModels.value = items.value;
-    isFetched = true;
+    isLoaded = true;
   }
   return items.ok;
 }
@@ -39,15 +39,15 @@ export async function updateSetModels(): Promise<boolean> {
 const item = (titlekey: string, id: number, userconfigvalue: string) => (): MeetSetUiModel =>
   setModels.value.find((model) => model.titlekey === titlekey) ?? { id, titlekey, userconfigvalue };
 
-/** The user's own value, else the service's default. */
+/** Returns the user's value of an item, or else the default of the service. */
 export const defaultOf = ({ userconfigvalue, defaultvalue = '' }: MeetSetUiModel) =>
   userconfigvalue || defaultvalue;
 
-/** Keeps a new value with the service. An item that was not fetched is there from then on. */
+/** Saves the user's value of an item. */
 export async function saveDefault(model: MeetSetUiModel, value: string): Promise<Outcome<unknown>> {
   const outcome = await httpUpdateMeetSettingUI({ items: [model], value });
   if (outcome.ok) {
-    saved++;
+    saveCount++;
     const others = setModels.value.filter(({ titlekey }) => titlekey !== model.titlekey);
     setModels.value = [...others, { ...model, userconfigvalue: value }];
   }
@@ -66,7 +66,7 @@ const SETTINGS = [
   'is_enable_waiting_room',
 ] as const;
 
-/** An instant meeting as the user's defaults want it; what is no number there is left to the service. */
+/** Creates the request body for an instant meeting from the user's defaults. Values that aren't numbers are left out. */
 export function createMeetBody(): CreateMeetModel {
   const values = new Map(setModels.value.map((model) => [model.titlekey, defaultOf(model) || undefined]));
   const settings = SETTINGS.filter((key) => values.has(key))

@@ -82,9 +82,9 @@ test.each([
 );
 
 test.each([
-  ['a 401', 401, {}],
+  ['status 401', 401, {}],
   ['a logout code', 200, { result: 711200 }],
-  ['a logout code in a failure', 500, { code: 711100 }],
+  ['a logout code with status 500', 500, { code: 711100 }],
 ])('%s ends the session once for all requests, and none of them returns', async (_, status, body) => {
   await rejectRenewal(3);
   await server.reply(ALL_DOWN, 200, { result: 0 }, 300);
@@ -135,9 +135,9 @@ test.each([
   vi.stubGlobal('fetch', (__: string, { signal }: { signal: AbortSignal }) =>
     respond(new Promise((___, fail) => signal.addEventListener('abort', fail))),
   );
-  const asked = httpGetRunningMeeting();
+  const result = httpGetRunningMeeting();
   await time.advance(30_000);
-  expect(await asked).toMatchObject({ ok: false, error: { result: '0000001' } });
+  expect(await result).toMatchObject({ ok: false, error: { result: '0000001' } });
   expect(time.waiting).toBe(0);
   clock.use();
   vi.unstubAllGlobals();
@@ -145,23 +145,23 @@ test.each([
 
 test('a slow upload or download may take longer than 30 s', async () => {
   const time = new TestTime();
-  const fetch = vi.fn((_: string, __: { signal: AbortSignal }) => answered);
-  let answer = (_: Response) => {};
-  const answered = new Promise<Response>((done) => {
-    answer = done;
+  const fetch = vi.fn((_: string, __: { signal: AbortSignal }) => response);
+  let respond = (_: Response) => {};
+  const response = new Promise<Response>((resolve) => {
+    respond = resolve;
   });
   vi.stubGlobal('fetch', fetch);
   const sent = send(post('/photographs', 'a'.repeat(1_000_000)));
   await time.advance(229_000);
-  const pieces = new TransformStream<Uint8Array, Uint8Array>();
-  answer(new Response(pieces.readable));
-  const out = pieces.writable.getWriter();
-  for (const piece of ['{"result"', ':0', '}']) {
+  const chunks = new TransformStream<Uint8Array, Uint8Array>();
+  respond(new Response(chunks.readable));
+  const body = chunks.writable.getWriter();
+  for (const chunk of ['{"result"', ':0', '}']) {
     await time.advance(29_000);
-    await out.write(new TextEncoder().encode(piece));
+    await body.write(new TextEncoder().encode(chunk));
   }
   expect(fetch.mock.lastCall![1].signal.aborted).toBe(false);
-  await out.close();
+  await body.close();
   expect(await sent).toEqual({ status: 200, body: { result: 0 } });
   expect(time.waiting).toBe(0);
   clock.use();
@@ -193,8 +193,8 @@ test('keeps the user signed in if the renewal fails for a moment', async () => {
 
 test('repeats requests with the token of the sign-in once the meeting token is rejected', async () => {
   session.meetingToken = 'ended';
-  const asked = [httpGetRunningMeeting(), httpGetRunningMeeting()];
-  expect(await Promise.all(asked)).toMatchObject([{ ok: true }, { ok: true }]);
+  const results = [httpGetRunningMeeting(), httpGetRunningMeeting()];
+  expect(await Promise.all(results)).toMatchObject([{ ok: true }, { ok: true }]);
   expect(alert).not.toHaveBeenCalled();
   await rejectRenewal();
   await server.reply(RUNNING, 401, {});
@@ -238,13 +238,13 @@ test('sends the token and device headers, and nothing to an unencrypted server',
   expect(sent.mock.lastCall?.[0]).toBe(`${AppConfig.api}/cc/v1/conferences/..%2Fusers%3Fx%3D1`);
 
   sent.mockClear();
-  const told = vi.spyOn(console, 'error').mockReturnValue();
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
   expect(await httpGetMeetingInfo('..')).toMatchObject({ ok: false, error: { result: '002' } });
   const meeting = { conf_type: 1, memid: '1', uuid: '1' };
   expect(await httpConnectionJoinZC({ zone_url: 'http://zone.example', ...meeting })).toMatchObject({
     ok: false,
   });
   expect(sent).not.toHaveBeenCalled();
-  expect(told).toHaveBeenCalledWith(expect.stringMatching(/^http:\/\/zone.example .*https:$/));
+  expect(logged).toHaveBeenCalledWith(expect.stringMatching(/http:\/\/zone.example .*https:$/));
   sent.mockRestore();
 });

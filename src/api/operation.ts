@@ -13,7 +13,7 @@ import {
 } from './failures';
 import { renewSignIn } from './renewal';
 import { type Envelope, hasSucceeded, isTokenRejected, parseReply } from './reply';
-import { noteFailure, type Reply, type Request, send, tokenOf } from './transport';
+import { logFailure, type Reply, type Request, send, tokenOf } from './transport';
 
 /** The time between the response to a POST, PUT or DELETE and the result of its operation. */
 export const WRITE_REPLY_DELAY = 500;
@@ -38,8 +38,8 @@ export const needs =
   (args: { [key in Key]: unknown }) =>
     keys.some((key) => isEmpty(args[key])) ? failure : undefined;
 
-function noted<T>(request: Request, outcome: Outcome<T>): Outcome<T> {
-  if (!outcome.ok) noteFailure(request, outcome.error.result);
+function logged<T>(request: Request, outcome: Outcome<T>): Outcome<T> {
+  if (!outcome.ok) logFailure(request, outcome.error.result);
   return outcome;
 }
 
@@ -103,7 +103,7 @@ export function operation<Args = void, T = Envelope>(
     if (body.ok && request.method !== 'GET' && !isHurried)
       await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
     if (signal.aborted) return new Promise(() => {});
-    return body.ok ? noted(request, parseReply(body.value, read)) : body;
+    return body.ok ? logged(request, parseReply(body.value, read)) : body;
   };
 }
 
@@ -119,6 +119,6 @@ export function rawOperation<Args, T = unknown>(
   return async (args) => {
     const request = requestOf(args);
     const body = await exchange(request, session.signal, isRejected);
-    return body.ok ? noted(request, read(body.value)) : body;
+    return body.ok ? logged(request, read(body.value)) : body;
   };
 }

@@ -6,7 +6,6 @@ import { parseReply } from './reply';
 import { path, post, put } from './transport';
 
 type OnMember = MeetingActor & { memid: string | undefined };
-/** A member and the kind of membership that the record has. */
 type OnMemberOfType = OnMember & { mem_type: number | undefined };
 
 export const httpSetupMemberAudioStatus = operation(
@@ -24,7 +23,7 @@ export const httpSetupMemberVideoStatus = operation(
     put(path`/cc/v1/conferences/${uuid}/video`, { operator, video_off: Number(off), mems: [{ memid }] }),
 );
 
-/** Hands the host's role over. */
+/** Makes a member the host. */
 export const httpSetupHost = operation(({ uuid, operator, memid }: OnMember) =>
   put(path`/cc/v1/conferences/${uuid}/host`, { operator, mem: { memid } }),
 );
@@ -47,7 +46,7 @@ export const httpSetUpSpotlightVideo = operation(
     }),
 );
 
-/** Raises or lowers the own hand. */
+/** Raises or lowers the user's hand. */
 export const httpHandleUp = operation(
   ({ uuid, operator, isUp, reason }: MeetingActor & { isUp: boolean; reason: string }) =>
     put(path`/cc/v1/conferences/${uuid}/participants/handsup`, {
@@ -106,7 +105,7 @@ export const httpTransferRoom = operation(
   { check: needs(WRONG_INPUT, 'uuid', 'operator', 'memids') },
 );
 
-/** Lets the viewers of a share draw on it, or not. */
+/** Allows or forbids viewers to draw on a share. */
 export const httpMeetingShareViewersEditAnnotation = operation(
   ({ uuid, operator, isAllowed }: MeetingActor & { isAllowed: boolean }) =>
     post(path`/cc/v1/conferences/${uuid}/participants/settings_change`, {
@@ -116,7 +115,10 @@ export const httpMeetingShareViewersEditAnnotation = operation(
     }),
 );
 
-/** Relays a drawing to who shares, or back to who drew it. The next one waits for the answer, so that comes at once. */
+/**
+ * Sends a drawing to the member who shares, or a reply back. It is a raw operation, because the next drawing waits for the
+ * result, and other operations return 500 ms later.
+ */
 export const httpMeetingSharePainting = rawOperation(
   ({ uuid, ...body }: MeetingActor & { target_memid: string; data: string }) =>
     post(path`/cc/v1/conferences/${uuid}/participants/whiteboard_change`, body),
@@ -128,7 +130,7 @@ export const httpSendChatMsg = operation(
     post(path`/cc/v1/conferences/${uuid}/chat`, ChatDataModel.write(message)),
 );
 
-/** Calls a room system, or pairs with one by the code that it shows. */
+/** Calls a room system by its address, or connects to one that shows a pairing code. */
 export const httpInviteSip = operation(
   (call: MeetingActor & { mem_device_type: number; target: string; pairing_code: string }) =>
     post('/cc/v1/conferences/invite-mtc', { ...call }),
@@ -141,7 +143,7 @@ export const httpCancelSipInvite = operation(
   { check: needs(BAD_REPLY, 'uuid', 'operator', 'invite_id') },
 );
 
-/** Calls people by phone. */
+/** Invites people by phone call. */
 export const httpInvite5GVolte = operation(
   ({ uuid, operator, invitees }: MeetingActor & { invitees: InviteMemberModel[] }) =>
     post('/cc/v1/conferences/invite-tel', { operator, uuid, data: invitees.map(InviteMemberModel.write) }),

@@ -2,13 +2,13 @@ import { operation } from './operation';
 import { UploadQosBodyModel, type UploadQosModel } from './records/qos';
 import { post } from './transport';
 
-/** Sound has neither frames nor a resolution. */
-function sound(sample: UploadQosModel | undefined): UploadQosModel {
+/** Removes the video fields from a measurement of audio. */
+function audioOnly(sample: UploadQosModel | undefined): UploadQosModel {
   const { frame_rate, resolution, ...measured } = sample ?? {};
   return measured;
 }
 
-/** Uploads how well the meeting runs here. */
+/** Uploads statistics about the quality of the connection. */
 export const httpUploadUserQos = operation((body: UploadQosBodyModel) => {
   const { user_qos, ...rest } = UploadQosBodyModel.write(body);
   return post('/psc/v1/createqos', {
@@ -17,8 +17,8 @@ export const httpUploadUserQos = operation((body: UploadQosBodyModel) => {
       const { memoryInUseByApp, allMemory, ...usage } = cpu_usage ?? {};
       return {
         ...sample,
-        audio_input: sound(sample.audio_input),
-        audio_output: sound(sample.audio_output),
+        audio_input: audioOnly(sample.audio_input),
+        audio_output: audioOnly(sample.audio_output),
         cpu_usage: usage,
       };
     }),

@@ -5,7 +5,7 @@ import { get, put } from './transport';
 
 const RECORDED = { dataset: 'row', details: 'all', cloudrecord: '1' };
 
-/** The user's recorded meetings. */
+/** Loads the user's recorded meetings. */
 export const getMeetingRecordHistory = operation(
   (userid: string) =>
     get('/mtc/v1/conflogs', {
@@ -16,8 +16,8 @@ export const getMeetingRecordHistory = operation(
   { read: HistoryResultModel.read },
 );
 
-/** A page of the recorded meetings that match. */
-export const searchHistroyMeeting = operation(
+/** Loads one page of the recorded meetings that match the search. */
+export const searchHistoryMeeting = operation(
   ({ userid, page, ...terms }: { userid: string; page: number; theme?: string; createuname?: string }) =>
     get('/mtc/v1/conflogs', {
       filter: JSON.stringify({ and: [{ ...RECORDED, userid, ...terms }] }),
@@ -27,7 +27,7 @@ export const searchHistroyMeeting = operation(
   { read: HistoryResultModel.read },
 );
 
-/** One past meeting, or a list that has it. */
+/** Loads a past meeting. The service may return others as well. */
 export const getPastMeeting = operation(
   ({ userid, seqid }: { userid: string; seqid: string }) =>
     get('/mtc/v1/conflogs', {
@@ -36,7 +36,7 @@ export const getPastMeeting = operation(
   { read: HistoryResultModel.read },
 );
 
-/** The files of one recorded meeting. */
+/** Loads the list of a meeting's recorded files. */
 export const getMeetingRecordContent = operation(
   (confseqid: string) =>
     get('/mtc/v1/confreocordlogs', {

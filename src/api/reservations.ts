@@ -8,14 +8,14 @@ import { OrderMeetRequestModel, OrderModel } from './records/reservation';
 import { first, rows } from './reply';
 import { del, get, path, post, put } from './transport';
 
-/** A page of the user's scheduled meetings; pages count from 1. */
+/** Loads one page of the user's scheduled meetings. The first page is 1. */
 export const httpGetOrderMeetList = operation(
   (page: number) =>
     get('/cc/v1/reserve/list', { operator: userDefault.userid.value, page_size: 50, page_index: page }),
   { read: OrderMeetRequestModel.read },
 );
 
-/** A page of the coming occurrences of a recurring meeting. */
+/** Loads one page of the remaining meetings of a series. */
 export const httpGetCycleMeetList = operation(
   ({ cycle_id, page }: { cycle_id: string | undefined; page: number }) =>
     get(path`/cc/v1/reserve/cycle/${cycle_id}/${userDefault.userid.value}`, {
@@ -26,7 +26,7 @@ export const httpGetCycleMeetList = operation(
   { read: rows(OrderModel, []) },
 );
 
-/** The running meetings that the user takes part in. */
+/** Loads the running meetings of which the user is a member. */
 export const httpGetRunningMeeting = operation(() => get('/cc/v1/conferences/participants/runing-conf'), {
   read: rows(CreateMeetModel, []),
 });
@@ -42,7 +42,7 @@ export const editorOrderMeeting = operation(
   { read: first(OrderModel) },
 );
 
-/** Deletes one scheduled meeting, or with `cycle_id` all its recurrences. */
+/** Cancels a scheduled meeting, or its whole series if `cycle_id` is given. */
 export const httpDeleteOrderMeeting = operation(
   ({ reserve_id, cycle_id }: { reserve_id?: string; cycle_id?: string }) =>
     del(path`/cc/v1/reserve/${reserve_id}`, {
@@ -51,7 +51,7 @@ export const httpDeleteOrderMeeting = operation(
     }),
 );
 
-/** A reservation as the scheduling page begins with it. */
+/** Returns a new reservation with default values. */
 export const newReservation = (): OrderModel => ({
   settings: {
     is_enable_waiting_room: 0,
@@ -68,12 +68,12 @@ export const newReservation = (): OrderModel => ({
   accid: accountId(),
 });
 
-const HALF_AN_HOUR = 1800;
+const DEFAULT_DURATION_S = 1800;
 
-/** A meeting as a reservation, to be kept for later. */
+/** Converts a meeting to a reservation, so that the home page can list it. */
 export function getOrderModel(meeting: CreateMeetModel): OrderModel {
   const { theme, username, confid, share_text, uuid, password, start_time, end_time = 0 } = meeting;
-  const lasts = start_time && end_time > start_time;
+  const hasDuration = start_time && end_time > start_time;
   return {
     theme,
     username,
@@ -83,6 +83,6 @@ export function getOrderModel(meeting: CreateMeetModel): OrderModel {
     password,
     // a meeting without a start time may begin at any time, so it is listed for today
     start_time: toWire(new Date(start_time ? start_time * 1000 : clock.now())),
-    duration: lasts ? end_time - start_time : HALF_AN_HOUR,
+    duration: hasDuration ? end_time - start_time : DEFAULT_DURATION_S,
   };
 }

@@ -1,4 +1,4 @@
-/** Why the service refused. docs/real-servers.md tells which codes are the local service's own. */
+/** Error codes of the service. docs/real-servers.md lists those that only the local service uses. */
 export enum ResultCode {
   busy = 500,
   badParameters = 100400,

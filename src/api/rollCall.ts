@@ -3,7 +3,7 @@ import { SignInMemberListModel, SignInModel } from './records/rollCall';
 import { firstText } from './reply';
 import { get, path, post, put } from './transport';
 
-/** Whom a sign-in task asks. */
+/** Who is asked to answer a roll call. */
 export enum SignInRange {
   participants = 0,
   audience = 1,
@@ -13,45 +13,48 @@ export enum SignInRange {
 interface Task {
   userid: string;
   ctype: SignInRange;
-  /** Seconds until it ends by itself; 0 for no limit. */
+  /** The roll call ends after this number of seconds. 0 is no limit. */
   timing: number;
-  /** The labels of the fields that people fill in. */
+  /** The labels of the fields that members fill in. */
   names: string[];
 }
 
-/** The service reads the limit as a fraction only: 300.0. */
-const write = (body: { timing?: number; [key: string]: unknown }) =>
+/** The service accepts the time limit only with a decimal point, as in 300.0. */
+const stringify = (body: { timing?: number; [key: string]: unknown }) =>
   JSON.stringify(body).replace(/"timing":(\d+)(?=[,}])/, '"timing":$1.0');
 
-const form = (names: string[]) => names.map((name) => ({ text: name, value: '' }));
+const emptyFields = (names: string[]) => names.map((name) => ({ text: name, value: '' }));
 
-const taskId = { read: firstText('id') };
+const readId = { read: firstText('id') };
 
-/** Answers the new task's id. */
+/** Starts a roll call and returns its id. */
 export const createSignIn = operation(
   ({ userid, ctype, timing, names }: Task) =>
-    post('/khm/v1/signm/', write({ userid, ctype, timing: timing || undefined, extends: form(names) })),
-  taskId,
+    post(
+      '/khm/v1/signm/',
+      stringify({ userid, ctype, timing: timing || undefined, extends: emptyFields(names) }),
+    ),
+  readId,
 );
 
 export const updateSignIn = operation(
   ({ id, userid, ctype, timing, names }: Task & { id: string }) =>
-    put('/khm/v1/signm/', write({ mid: id, userid, ctype, timing, extends: form(names) })),
-  taskId,
+    put('/khm/v1/signm/', stringify({ mid: id, userid, ctype, timing, extends: emptyFields(names) })),
+  readId,
 );
 
 export const querySignIn = operation((id: string) => get(path`/khm/v1/signm/${id}`), {
   read: SignInModel.read,
 });
 
-/** A task as it is for one user, who may have signed in already. */
+/** Loads a roll call together with the answer of one user. */
 export const queryUserSignIn = operation(
   ({ id, userid }: { id: string; userid: string | undefined }) =>
     get('/khm/v1/signm', { filter: JSON.stringify({ and: [{ mid: id }, { userid }] }) }),
   { read: SignInModel.read },
 );
 
-/** Who has signed in. */
+/** Loads the answers to a roll call. */
 export const querySignInMemberList = operation(
   (id: string) => get('/khm/v1/signresult', { filter: JSON.stringify({ and: [{ mid: id }] }) }),
   { read: SignInMemberListModel.read },

@@ -362,7 +362,7 @@ test('what is over can be looked up, and its minutes published', async () => {
   const { data: recorded } = await value(recordings.getMeetingRecordHistory(userid));
   expect(recorded).toEqual([expect.objectContaining({ theme: '只此一次' })]);
   const confseqid = recorded![0]!.seqid!;
-  expect((await value(recordings.searchHistroyMeeting({ userid, page: 1, theme: 'x' }))).data).toEqual([]);
+  expect((await value(recordings.searchHistoryMeeting({ userid, page: 1, theme: 'x' }))).data).toEqual([]);
   expect(await value(recordings.getMeetingRecordContent(confseqid))).toContainEqual(
     expect.objectContaining({ filepath: expect.any(String) }),
   );

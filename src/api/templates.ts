@@ -4,10 +4,10 @@ import { TDetails, TemplateHttpModel, type TemplateModel } from './records/templ
 import { rows } from './reply';
 import { get } from './transport';
 
-const ROWS = { rowcount: '5000' };
+const ALL_ROWS = { rowcount: '5000' };
 
 const templatesOf = operation(
-  (userid: string) => get('/sso/v1/rule', { filter: JSON.stringify({ and: [{ userid }] }), ...ROWS }),
+  (userid: string) => get('/sso/v1/rule', { filter: JSON.stringify({ and: [{ userid }] }), ...ALL_ROWS }),
   { read: rows(TemplateHttpModel) },
 );
 
@@ -15,12 +15,12 @@ const groupsOf = operation(
   (templates: TemplateHttpModel[]) =>
     get('/sso/v1/ruledetails', {
       filter: JSON.stringify({ or: templates.map(({ id }) => ({ ruleid: String(id) })) }),
-      ...ROWS,
+      ...ALL_ROWS,
     }),
   { read: rows(TDetails) },
 );
 
-/** The user's templates with their groups. */
+/** Loads the user's templates for breakout groups. */
 export async function getAllTemplate(userid: string): Promise<Outcome<TemplateModel[]>> {
   const templates = await templatesOf(userid);
   if (!templates.ok) return templates;

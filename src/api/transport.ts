@@ -10,22 +10,22 @@ import type { JsonObject } from './records/record';
 
 const log = logger('Request');
 
-/** A line that says nothing for so long is dead. */
+/** The longest time without received data. */
 const IDLE_TIMEOUT_MS = 30_000;
-/** In bytes a millisecond. Nobody can see how much of a body has left: so long even a slow line may take for it. */
-const MIN_BYTES_PER_MS = 5;
+/** The slowest upload, because the progress of an upload is unknown. A body of 1 MB may take 200 s. */
+const MIN_UPLOAD_BYTES_PER_MS = 5;
 
 type Query = { [key: string]: string | number | undefined };
 
 export interface Request {
   method: 'GET' | 'POST' | 'PUT' | 'DELETE';
-  /** Nothing when one of its segments can't stand in a path. */
+  /** `undefined` if it would have an invalid segment. Then nothing is sent. */
   path: string | undefined;
-  /** In the order in which it is sent; what is undefined is left out. */
+  /** Sent in this order, without `undefined` values. */
   query?: Query;
-  /** A text is sent as it is. */
+  /** An object is sent as JSON, a string unchanged. */
   body?: JsonObject | string;
-  /** Another server than the API's. */
+  /** The origin of the server, by default `AppConfig.api`. */
   server?: string;
   /** Sent with the token of the sign-in, also while the user is in a meeting. */
   isAsUser?: boolean;
@@ -33,17 +33,20 @@ export interface Request {
 
 export interface Reply {
   status: number;
-  /** The decoded JSON, or nothing when it was none. */
+  /** The parsed JSON, or `undefined` if it was invalid. */
   body: unknown;
 }
 
-/** A path whose segments are encoded; nothing when one is empty or would climb. */
-export function path(texts: TemplateStringsArray, ...segments: (string | undefined)[]): string | undefined {
+/** Encodes the segments of a path. Returns `undefined` if one is empty, "." or "..". */
+export function path(
+  literals: TemplateStringsArray,
+  ...segments: (string | undefined)[]
+): string | undefined {
   if (segments.some((segment) => !segment || segment === '.' || segment === '..')) {
-    log.warning(`${texts.join('…')} lacks a part and is not sent`);
+    log.warning(`${literals.join('…')} not sent: a segment of its path is invalid`);
     return undefined;
   }
-  return texts.map((text, i) => text + encodeURIComponent(segments[i] ?? '')).join('');
+  return literals.map((literal, i) => literal + encodeURIComponent(segments[i] ?? '')).join('');
 }
 
 export const get = (path: string | undefined, query?: Query): Request => ({ method: 'GET', path, query });
@@ -64,7 +67,7 @@ export const del = (path: string | undefined, body: JsonObject): Request => ({
   body,
 });
 
-function addressOf({ server, path, query = {} }: Request): URL {
+function urlOf({ server, path, query = {} }: Request): URL {
   const base = (server || AppConfig.api || location.origin).replace(/\/+$/, '');
   const pairs = Object.entries(query)
     .filter(([, value]) => value !== undefined)
@@ -72,8 +75,8 @@ function addressOf({ server, path, query = {} }: Request): URL {
   return new URL(`${base}${path}${pairs.length ? `?${pairs.join('&')}` : ''}`);
 }
 
-/** Tokens travel encrypted, or inside this machine. */
-const isTrusted = ({ protocol, hostname }: URL) =>
+/** Whether a token can be sent there: only encrypted, or to this machine. */
+const isSecure = ({ protocol, hostname }: URL) =>
   protocol === 'https:' || (protocol === 'http:' && /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname));
 
 /** The token that a request is sent with at this moment, or an empty string. */
@@ -91,58 +94,59 @@ function headersOf(request: Request): Record<string, string> {
   };
 }
 
-/** One line for a request that failed: its status, the service's result code, or what else went wrong. */
-export const noteFailure = ({ method, path }: Request, why: string | number) =>
-  log.warning(`${method} ${path}: ${why}`);
+/** Logs a failed request with its HTTP status, the result code of the service, or another reason. */
+export const logFailure = ({ method, path }: Request, reason: string | number) =>
+  log.warning(`${method} ${path}: ${reason}`);
 
-/** Whoever sets up the servers finds the reason in the browser's console, as for all that a browser refuses. */
-function refuse(request: Request, { origin }: URL) {
-  console.error(`${origin} is not asked: its address has to begin with https:`);
-  noteFailure(request, 'not sent unencrypted');
+/** Reports the reason in the browser's console, because that is where operators look for rejected requests. */
+function reportInsecure(request: Request, { origin }: URL) {
+  console.error(`Requests to ${origin} are blocked: the URL must begin with https:`);
+  logFailure(request, 'blocked, not encrypted');
 }
 
-/** What an answer holds; `heard` is called with each piece of it that comes. */
-function textOf(answer: Response, heard: () => void): Promise<string> {
-  if (!answer.body) return answer.text();
-  const pieces = new TransformStream({
-    transform(piece, out) {
-      heard();
-      out.enqueue(piece);
+/** Reads the body of a response. Calls `onData` for each received chunk. */
+function readText(response: Response, onData: () => void): Promise<string> {
+  if (!response.body) return response.text();
+  const chunks = new TransformStream({
+    transform(chunk, controller) {
+      onData();
+      controller.enqueue(chunk);
     },
   });
-  return new Response(answer.body.pipeThrough(pieces)).text();
+  return new Response(response.body.pipeThrough(chunks)).text();
 }
 
-/** Sends one request; without an answer, or when `abortSignal` ends first, there is no reply. */
+/** Sends a request. Returns `undefined` without a response in time, or if `abortSignal` was aborted. */
 export async function send(request: Request, abortSignal?: AbortSignal): Promise<Reply | undefined> {
-  const over = new AbortController();
-  const waits = new Attempts();
-  const wait = (sending = 0) => void clock.after(sending + IDLE_TIMEOUT_MS, () => over.abort(), waits.next());
+  const timeout = new AbortController();
+  const timers = new Attempts();
+  const restartTimer = (uploadMs = 0) =>
+    void clock.after(uploadMs + IDLE_TIMEOUT_MS, () => timeout.abort(), timers.next());
   try {
-    const address = addressOf(request);
-    if (!isTrusted(address)) return void refuse(request, address);
+    const url = urlOf(request);
+    if (!isSecure(url)) return void reportInsecure(request, url);
     const body = typeof request.body === 'object' ? JSON.stringify(request.body) : request.body;
-    wait(new Blob([body ?? '']).size / MIN_BYTES_PER_MS);
-    const response = await fetch(address.href, {
+    restartTimer(new Blob([body ?? '']).size / MIN_UPLOAD_BYTES_PER_MS);
+    const response = await fetch(url.href, {
       method: request.method,
       headers: {
         ...headersOf(request),
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
       body,
-      signal: anySignal(abortSignal, over.signal),
-      // the others are never answered from a cache, and would cost one request more each on another origin
+      signal: anySignal(abortSignal, timeout.signal),
+      // Only GET responses are cached. With "no-store", the browser would repeat the preflight of other requests.
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
-    wait();
-    if (!response.ok) noteFailure(request, response.status);
-    return { status: response.status, body: readJson(await textOf(response, wait)) };
+    restartTimer();
+    if (!response.ok) logFailure(request, response.status);
+    return { status: response.status, body: readJson(await readText(response, restartTimer)) };
   } catch (error) {
-    const why = over.signal.aborted ? 'no answer in time' : (error as Error).message;
-    if (!abortSignal?.aborted) noteFailure(request, why);
+    const reason = timeout.signal.aborted ? 'timeout' : (error as Error).message;
+    if (!abortSignal?.aborted) logFailure(request, reason);
     return undefined;
   } finally {
-    waits.end();
-    over.abort();
+    timers.end();
+    timeout.abort();
   }
 }

@@ -6,9 +6,9 @@ interface Viewer {
   memid: string;
 }
 
-const AUDIENCE = { memtype: '2' };
+const VIEWER = { memtype: '2' };
 
-/** Enters the audience. */
+/** Joins a webinar as a viewer. */
 export const liveServerMemberIncomings = rawOperation(({ confid, memid }: Viewer) =>
   put('/mta/v1/liveservermemberincomings', { confid, memid }),
 );
@@ -17,24 +17,24 @@ export const liveServerMemberLeaves = rawOperation(({ confid, memid }: Viewer) =
   put('/mta/v1/liveservermemberleaves', { confid, memid }),
 );
 
-/** Keeps a viewer in the audience. */
+/** Tells the service that the viewer is still there. */
 export const liveServerMemberHealthCheck = rawOperation(({ confid, memid }: Viewer) =>
   put('/mta/v1/livememberhealthcheck', { confid, memid }),
 );
 
 export const liveMemberHandUp = rawOperation(({ confid, memid }: Viewer) =>
-  put('/mta/v1/handsup', { confid, memid, reason: '', ...AUDIENCE }),
+  put('/mta/v1/handsup', { confid, memid, reason: '', ...VIEWER }),
 );
 
 export const liveMemberHandDown = rawOperation(({ confid, memid }: Viewer) =>
-  put('/mta/v1/handsdown', { confid, memid, ...AUDIENCE }),
+  put('/mta/v1/handsdown', { confid, memid, ...VIEWER }),
 );
 
 export const liveMemberHandAllDown = operation((confid: string) =>
-  put('/mta/v1/handsdownall', { confid, ...AUDIENCE }),
+  put('/mta/v1/handsdownall', { confid, ...VIEWER }),
 );
 
-/** A text for everybody in the webinar, or an expression. */
+/** Sends a chat message or an emoji to everyone in a webinar. */
 export const sendLiveChatMessage = rawOperation(
   (chat: {
     content: string;

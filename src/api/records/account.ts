@@ -13,12 +13,12 @@ export const LoginDataModel = record({
   regionid: integer,
   ...all(text, 'deletedat', 'webpage', 'company', 'mnumber', 'passmodifyat'),
   meetingid: integer,
-  /** When the session ends, as a date-time text. */
+  /** The date and time at which the sign-in expires. */
   activitytimeout: text,
 });
 export type LoginDataModel = TypeOf<typeof LoginDataModel>;
 
-/** The account package: what its owner may use. */
+/** The account package, with the services and limits that it includes. */
 export const AccountModel = record({
   ability_s: integer,
   ...all(text, 'ability_s_not_used', 'ability_s_total', 'ability_s_used'),

@@ -1,6 +1,6 @@
 import { all, integer, record, type TypeOf, text } from './record';
 
-/** One configuration item of the user: the service's default and the user's own value. */
+/** One default setting: the default of the service and the user's own value. */
 export const MeetSetUiModel = record({
   ...all(integer, 'id', 'pid', 'topid'),
   ...all(text, 'type', 'title', 'titletip', 'desc', 'desctip', 'onoff', 'uitype', 'uitext', 'uivalue'),

@@ -1,25 +1,25 @@
 import { clock } from '../../core/clock';
 import { type CreateMeetModel, JoinBeforeHost, type Settings } from './meeting';
 
-/** How long before its start a planned meeting may be entered. */
+/** Members can join a scheduled meeting this many minutes before its start. */
 export const MINUTES_AHEAD = 30;
 
-/** Whether a meeting with this start, in milliseconds since 1970, may be entered. */
+/** Whether the time has come at which members can join. `start` is in milliseconds since 1970. */
 export const isNear = (start: number) => start - clock.now() <= MINUTES_AHEAD * 60_000;
 
 type Rules = Pick<Settings, 'is_allow_join_before_host'>;
 
-/** Whether nobody but its creator may enter a meeting without its host. */
+/** Whether only the creator can join while the host isn't in the meeting. */
 export const needsHost = (settings?: Rules) => settings?.is_allow_join_before_host === JoinBeforeHost.refused;
 
-/** Whether somebody who may not enter yet waits for the time, and not for the host. */
+/** Whether a user who can't join yet has to wait for the start time instead of the host. */
 export const waitsForTime = (settings?: Rules) =>
   settings?.is_allow_join_before_host === JoinBeforeHost.allowed;
 
-/** Whether those who are in a meeting without its host are told to wait for them. */
+/** Whether members see a message to wait while the host isn't in the meeting. */
 export const announcesHost = (settings: Rules) =>
   settings.is_allow_join_before_host !== JoinBeforeHost.allowedQuietly;
 
-/** Whether the service would let somebody in who has the meeting's number. */
+/** Whether a user with the meeting's number can join now. */
 export const mayJoin = ({ status, settings, start_time = Number.POSITIVE_INFINITY }: CreateMeetModel) =>
   !needsHost(settings) && (status === 1 || isNear(start_time * 1000));

@@ -8,7 +8,7 @@ const pageOf = <T>(row: Kind<T>) =>
     ...all(integer, 'pageindex', 'rowcount', 'totalelements', 'totalpages'),
   });
 
-/** A past meeting as the recordings list it: numbers, times and flags are texts here. */
+/** A past meeting in the list of recordings, in which numbers, times and flags are strings. */
 export const HistoryDetailModel = record({
   ...all(text, 'accid', 'accname', 'agenda', 'allnum', 'confid', 'confidtype', 'conftype'),
   ...all(text, 'createuavatar', 'createuid'),
@@ -26,7 +26,7 @@ export type HistoryDetailModel = TypeOf<typeof HistoryDetailModel>;
 export const HistoryResultModel = pageOf(HistoryDetailModel);
 export type HistoryResultModel = TypeOf<typeof HistoryResultModel>;
 
-/** A past meeting of the user's history; times are seconds since 1970. */
+/** A past meeting in the user's history. Times are in seconds since 1970. */
 export const MeetHistoryModel = record({
   accid: text,
   capacity: integer,
@@ -55,7 +55,7 @@ export type MeetHistoryModel = TypeOf<typeof MeetHistoryModel>;
 export const MeetingHistoryResultModel = pageOf(MeetHistoryModel);
 export type MeetingHistoryResultModel = TypeOf<typeof MeetingHistoryResultModel>;
 
-/** Who attended a past meeting. */
+/** The members of a past meeting. */
 export const MeetingHistoryMemberResultModel = pageOf(MemberDataModel);
 export type MeetingHistoryMemberResultModel = TypeOf<typeof MeetingHistoryMemberResultModel>;
 

@@ -2,7 +2,7 @@ import { all, anything, listOf, orElse, record, required, type TypeOf, text, tru
 
 const Spnumber = record(all(required(text), 'country', 'country_en'));
 
-/** A meeting that the host application runs; `confidtype` "2" is a webinar. */
+/** A meeting that runs in the host app. `confidtype` "2" is a webinar. */
 export const MeetingDataModel = record({
   isstart: truth,
   ...all(text, 'confid', 'seqid', 'liveseqid', 'password', 'timestamp', 'starttime', 'accid', 'theme'),
@@ -25,9 +25,9 @@ export const Meminfo = record(all(text, 'memid', 'usertel', 'pullurl', 'imagenam
 export type Meminfo = TypeOf<typeof Meminfo>;
 
 /**
- * What the host application needs to join a meeting in its own screen; the fields that begin with `zoom`, `zaktoken` and
- * `hostkey` are for its meeting engine. With "1" in `isoffaudio` and `isoffvideo` people come unheard and unseen, with
- * "1" in `iscreater` to their own meeting, with "2" in `memtype` as viewers of a webinar.
+ * The data with which the host app joins a meeting on its own screen. Fields that begin with `zoom`, `zaktoken` and
+ * `hostkey` are for its meeting engine. "1" in `isoffaudio` and `isoffvideo` joins with microphone and camera off, "1" in
+ * `iscreater` means that the user has created the meeting, and "2" in `memtype` joins as a viewer of a webinar.
  */
 export const JoinMeetingNativeModel = record({
   ...all(text, 'theme', 'unmute', 'seqid', 'zoomuseremail', 'zoomconfpwd', 'zoomuserpwd', 'zoomconfid'),
@@ -44,7 +44,7 @@ export type JoinMeetingNativeModel = TypeOf<typeof JoinMeetingNativeModel>;
 export const MeetingMemberModel = record(all(text, 'useravatar', 'username', 'userid', 'usertel'));
 export type MeetingMemberModel = TypeOf<typeof MeetingMemberModel>;
 
-/** Asks to enter a meeting that the host application runs; in both flags "0" is off. */
+/** The request to join a meeting that runs in the host app. "0" in `isoffvideodevice` or `islisten` is off. */
 export const AddMemberModel = record({
   ...all(text, 'confid', 'isoffvideodevice'),
   memlist: listOf(MeetingMemberModel),

@@ -1,10 +1,11 @@
 import { MemberDataModel } from './member';
 import { all, anyList, integer, listOf, name, record, sparseRecord, type TypeOf, text } from './record';
 
-/** Whom attendees may write to: `chat_priviledge_type`. */
+/** `chat_priviledge_type`: to whom attendees may send chat messages. */
 export enum MeetChatSetType {
+  /** To everyone and to single members. */
   allPrivateChat = 1,
-  /** To everybody at once. */
+  /** Only to everyone. */
   allMember = 2,
   hostOrSpeaker = 3,
   none = 4,
@@ -15,7 +16,7 @@ export enum ConferenceType {
   video = 1,
   audio = 2,
   webinar = 4,
-  /** A breakout group is a meeting of its own. */
+  /** A breakout group, which the service treats as a meeting. */
   group = 5,
 }
 
@@ -25,20 +26,20 @@ const CONFERENCE_NAMES: { [conf_type: number]: string } = {
 };
 export const conferenceName = (conf_type = 0) => CONFERENCE_NAMES[conf_type] ?? '视频会议';
 
-/** `share_priviledge_type`. */
+/** `share_priviledge_type`: who may share. */
 export enum SharePrivilege {
   free = 0,
   onlyHost = 1,
-  /** Everybody; while somebody shares, only the host may take over. */
+  /** Everyone may share, but only the host may replace a running share. */
   hostTakesOver = 2,
   allTakeOver = 3,
 }
 
-/** `is_allow_join_before_host`. */
+/** `is_allow_join_before_host`: whether members can join while the host isn't in the meeting. */
 export enum JoinBeforeHost {
   refused = 0,
   allowed = 1,
-  /** Nobody is told to wait for the host. */
+  /** Allowed, without a message to wait for the host. */
   allowedQuietly = 2,
 }
 
@@ -49,7 +50,7 @@ export enum RecordingState {
   paused = 2,
 }
 
-/** What the cloud recording is told to do. */
+/** An action of the cloud recording. */
 export enum CloudRecord {
   start = 1,
   pause = 2,
@@ -57,7 +58,7 @@ export enum CloudRecord {
   stop = 4,
 }
 
-/** The settings of a meeting; an `is_...` is a switch, 1 on and 0 off. */
+/** The settings of a meeting. Fields that begin with `is_` are 1 for on and 0 for off. */
 export const Settings = sparseRecord({
   ...all(integer, 'participant_join_mute_type', 'is_open_participant_video_when_join'),
   ...all(integer, 'is_allow_unmute_self', 'is_allow_open_video_self', 'is_mute_all'),
@@ -81,7 +82,7 @@ export enum GroupState {
   running = 3,
 }
 
-/** What a discussion in groups is told to do. */
+/** An action on all breakout groups. */
 export enum GroupAction {
   end = 1,
   create = 2,
@@ -104,7 +105,7 @@ export const MeetGroup = sparseRecord({
 });
 export type MeetGroup = TypeOf<typeof MeetGroup>;
 
-/** A meeting; times are seconds since 1970. */
+/** A meeting. Times are in seconds since 1970. */
 export const CreateMeetModel = sparseRecord({
   schedule_type: integer,
   ...all(text, 'uuid', 'accid', 'confid'),
@@ -118,7 +119,7 @@ export const CreateMeetModel = sparseRecord({
   ...all(text, 'userdevice', 'version', 'username', 'usertel'),
   ...all(integer, 'status', 'capacity', 'live_capacity'),
   creator: text,
-  /** The number of the last push message that this record includes. */
+  /** The sequence number of the last push message that this record includes. */
   conf_seq: integer,
   ...all(text, 'errmsg', 'share_text', 'hasFocus'),
   ...all(integer, 'cloud_recording_status', 'local_recording_num'),
@@ -131,14 +132,14 @@ export enum JoinType {
   waitingRoom = 2,
 }
 
-/** How to reach the media room. Anything but 0 in the flags keeps the microphone or camera off. */
+/** How to connect to the SFU. If a flag isn't 0, the microphone or the camera stays off. */
 export const JoinParam = record({
   ...all(integer, 'join_type', 'is_audio_off', 'is_video_off'),
   ...all(text, 'zone_url', 'live_url'),
 });
 export type JoinParam = TypeOf<typeof JoinParam>;
 
-/** The answer to who joins, creates or starts a meeting. */
+/** The response to a request that joins, creates or starts a meeting. */
 export const CreateMeetSucModel = record({
   conf: CreateMeetModel,
   mem: MemberDataModel,

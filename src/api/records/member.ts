@@ -6,21 +6,20 @@ export enum Role {
   attendee = 3,
 }
 
-/** Where somebody is: `mem_type`. */
+/** `mem_type`: whether a member is in the meeting, in its waiting room or a viewer of a webinar. */
 export enum MemType {
   meeting = 1,
-  /** Of a webinar. */
   viewer = 2,
   waiting = 3,
 }
 
-/** Where members are moved to. */
+/** The target of a move between the meeting and its waiting room. */
 export enum Transfer {
   intoMeeting = 1,
   intoWaitingRoom = 2,
 }
 
-/** What somebody takes part with: `mem_device_type`. */
+/** `mem_device_type`: the device with which a member has joined. */
 export enum DeviceType {
   application = 1,
   phone = 2,
@@ -29,20 +28,20 @@ export enum DeviceType {
   h323 = 5,
 }
 
-/** Whether a microphone or a camera is on: `audio_status`, `video_status`. 0 is neither so far. */
+/** `audio_status` and `video_status`. 0 means that the device was neither on nor off yet. */
 export enum DeviceStatus {
   on = 1,
   off = 2,
 }
 
-/** One participant of a meeting as the service knows it. */
+/** A member of a meeting. */
 export const MemberDataModel = sparseRecord({
   ...all(text, 'userid', 'memid'),
   username: name,
   usertel: text,
   ...all(integer, 'mem_type', 'mem_device_type', 'role', 'audio_status', 'audio_type', 'video_status'),
   ...all(integer, 'video_type', 'share_type', 'share_status', 'is_allow_whiteboard_change'),
-  /** Without content so far. */
+  /** The service doesn't use its fields yet. */
   share_settings: { read: () => ({}), write: () => ({}) },
   is_handsup: integer,
   handsup_reason: text,
@@ -53,14 +52,14 @@ export const MemberDataModel = sparseRecord({
 });
 export type MemberDataModel = TypeOf<typeof MemberDataModel>;
 
-/** Everyone in a meeting, with the number of the last push message that this list includes. */
+/** The members of a meeting. `mem_seq` is the sequence number of the last push message that the list includes. */
 export const MemberList = record({
   mem_seq: integer,
   memlist: required(readableOf(MemberDataModel)),
 });
 export type MemberList = TypeOf<typeof MemberList>;
 
-/** Somebody to call by phone. */
+/** A person who is invited by phone call. */
 export const InviteMemberModel = record({ username: name, usertel: text });
 export type InviteMemberModel = TypeOf<typeof InviteMemberModel>;
 
@@ -79,7 +78,7 @@ export const ChatDataModel = record({
 });
 export type ChatDataModel = TypeOf<typeof ChatDataModel>;
 
-/** A message among the audience of a webinar. */
+/** A chat message between the viewers of a webinar. */
 export const LiveChatModel = record({
   content: text,
   fromusername: name,

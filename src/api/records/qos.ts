@@ -1,15 +1,15 @@
 import { all, listOf, number, orElse, record, type TypeOf, text } from './record';
 
-const measured = orElse(text, '-');
+const measurement = orElse(text, '-');
 
-/** One direction of one medium; "-" is not measured. */
+/** Statistics of one kind of media in one direction. "-" means not measured. */
 export const UploadQosModel = record(
-  all(measured, 'avg_loss', 'bitrate', 'jitter', 'latency', 'max_loss', 'frame_rate', 'resolution'),
+  all(measurement, 'avg_loss', 'bitrate', 'jitter', 'latency', 'max_loss', 'frame_rate', 'resolution'),
 );
 export type UploadQosModel = TypeOf<typeof UploadQosModel>;
 
 export const CpuUsage = record({
-  ...all(measured, 'system_max_usage', 'meeting_avg_usage', 'meeting_max_usage', 'meeting_min_usage'),
+  ...all(measurement, 'system_max_usage', 'meeting_avg_usage', 'meeting_max_usage', 'meeting_min_usage'),
   ...all(number, 'memoryInUseByApp', 'allMemory'),
 });
 export type CpuUsage = TypeOf<typeof CpuUsage>;
@@ -18,7 +18,7 @@ export const UserQos = record({
   ...all(UploadQosModel, 'screen_share_input', 'screen_share_output', 'audio_input', 'audio_output'),
   cpu_usage: CpuUsage,
   ...all(UploadQosModel, 'video_input', 'video_output'),
-  /** Milliseconds since 1970, as text. */
+  /** Milliseconds since 1970, as a string. */
   update_time: text,
 });
 export type UserQos = TypeOf<typeof UserQos>;

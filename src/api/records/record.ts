@@ -1,18 +1,20 @@
 import { logger } from '../../core/log';
 import { personName } from '../../core/personName';
 
-/** A value of the service that has another type than agreed, or lacks what must be there. */
+/** Thrown for a value of the wrong type, or if a required field is absent. */
 export class Unreadable extends Error {
   override name = 'Unreadable';
 }
 
 export type JsonObject = { [key: string]: unknown };
 
-/** One type of value on the wire. Nothing is converted: a number where text belongs is unreadable. */
+/**
+ * Reads and writes one type of JSON value. A value of another type is an error, for example a number instead of a string.
+ */
 export interface Kind<T> {
   read(json: unknown): T;
   write(value: T): unknown;
-  /** What an absent field reads and is written as. */
+  /** Returns the value of an absent field. */
   absent?(): T;
 }
 
@@ -21,7 +23,7 @@ export type TypeOf<K> = K extends Kind<infer T> ? T : never;
 type Fields = { [key: string]: Kind<unknown> };
 type RecordOf<F extends Fields> = { [Key in keyof F]?: TypeOf<F[Key]> };
 
-/** A record as it is written: what was absent may be null. */
+/** The written JSON object, in which absent fields may be null. */
 type Written<T> = { [Key in keyof T]?: T[Key] | null };
 
 export interface RecordKind<T> extends Kind<T> {
@@ -31,7 +33,7 @@ export interface RecordKind<T> extends Kind<T> {
 const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
   read(json) {
     if (fits(json)) return json as T;
-    throw new Unreadable(`${json === null ? 'null' : typeof json} where ${name} belongs`);
+    throw new Unreadable(`expected ${name}, got ${json === null ? 'null' : typeof json}`);
   },
   write: (value) => value,
 });
@@ -39,34 +41,34 @@ const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
 export const isObject = (json: unknown): json is JsonObject =>
   typeof json === 'object' && json !== null && !Array.isArray(json);
 
-export const text = plain<string>('text', (json) => typeof json === 'string');
+export const text = plain<string>('a string', (json) => typeof json === 'string');
 /** The name of a person, a meeting or a group. */
 export const name: Kind<string> = { ...text, read: (json) => personName(text.read(json)) };
 export const integer = plain<number>('an integer', Number.isInteger);
 export const number = plain<number>('a number', (json) => typeof json === 'number');
-export const truth = plain<boolean>('a truth value', (json) => typeof json === 'boolean');
+export const truth = plain<boolean>('a boolean', (json) => typeof json === 'boolean');
 export const object = plain<JsonObject>('an object', isObject);
 export const anything = plain<unknown>('anything', () => true);
-/** A list that is carried through unchanged. */
-export const anyList = plain<unknown[]>('a list', Array.isArray);
+/** An array whose elements are neither checked nor converted. */
+export const anyList = plain<unknown[]>('an array', Array.isArray);
 
 export const listOf = <T>(kind: Kind<T>): Kind<T[]> => ({
   read: (json) => anyList.read(json).map((item) => kind.read(item)),
   write: (items) => items.map((item) => kind.write(item)),
 });
 
-/** The same without what can't be read: one bad item must not cost the others. */
+/** Like `listOf`, but skips invalid elements, so that one of them doesn't make the whole list invalid. */
 export const readableOf = <T>(kind: Kind<T>): Kind<T[]> => ({
   ...listOf(kind),
   read: (json) =>
     anyList.read(json).flatMap((item, at) => {
       const read = readable(kind, item);
-      if (read === undefined) logger('Records').warning(`item ${at} can't be read and was skipped`);
+      if (read === undefined) logger('Records').warning(`skipped the invalid element ${at} of a list`);
       return read ?? [];
     }),
 });
 
-/** The same kind for several keys. */
+/** Assigns one type to several keys. Example: `all(text, 'id', 'theme')`. */
 export const all = <T, Key extends string>(kind: Kind<T>, ...keys: Key[]) =>
   Object.fromEntries(keys.map((key) => [key, kind])) as { [K in Key]: Kind<T> };
 
@@ -81,13 +83,13 @@ export const required = <T>(kind: Kind<T>): Kind<T> => ({
 
 function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordKind<RecordOf<F>> {
   const rows = Object.entries(fields);
-  const convert = (from: JsonObject, way: 'read' | 'write') => {
+  const convert = (from: JsonObject, method: 'read' | 'write') => {
     const to: JsonObject = {};
     for (const [key, kind] of rows) {
       const value = from[key] ?? undefined;
-      const converted = value === undefined ? kind.absent?.() : kind[way](value);
+      const converted = value === undefined ? kind.absent?.() : kind[method](value);
       if (converted !== undefined) to[key] = converted;
-      else if (way === 'write' && writesNulls) to[key] = null;
+      else if (method === 'write' && writesNulls) to[key] = null;
     }
     return to;
   };
@@ -98,15 +100,15 @@ function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordKind
 }
 
 /**
- * A record of the service: every field may be absent, a JSON null means the same, other keys are ignored.
- * Written in the order of its fields, absent ones as null.
+ * Defines a JSON object of the service. Every field may be absent or null, and unknown keys are ignored. Writing it keeps
+ * the order of the fields and writes absent ones as null.
  */
 export const record = <F extends Fields>(fields: F) => recordOf(fields, true);
 
-/** The same, with absent fields left out when it is written. */
+/** Like `record`, but writing it leaves out absent fields. */
 export const sparseRecord = <F extends Fields>(fields: F) => recordOf(fields, false);
 
-/** Reads what may be unreadable, such as something that was stored long ago. */
+/** Reads a value, or returns `undefined` if it is invalid. Used for stored data, which may have an older format. */
 export function readable<T>(kind: Kind<T>, json: unknown): T | undefined {
   try {
     return kind.read(json);

@@ -20,7 +20,7 @@ export const ReservationSettings = record({
 });
 export type ReservationSettings = TypeOf<typeof ReservationSettings>;
 
-/** A recurrence of one's own making. */
+/** The rule of a recurring meeting. The options are used by custom rules. */
 export const CycleInfo = record({
   cycle_end: anyList,
   cycle_interval: orElse(integer, 1),
@@ -29,16 +29,16 @@ export const CycleInfo = record({
 });
 export type CycleInfo = TypeOf<typeof CycleInfo>;
 
-/** The status of a scheduled meeting that runs. */
+/** The `status` of a scheduled meeting that is running. */
 export const RUNNING = 2;
 
 /** A scheduled meeting. */
 export const OrderModel = sparseRecord({
   ...all(text, 'reserve_id', 'operator'),
   theme: name,
-  /** Local date and time. */
+  /** Date and time in UTC+8, for example 2024-03-05 09:07:03. */
   start_time: text,
-  /** Seconds. */
+  /** In seconds. */
   duration: integer,
   ...all(text, 'timezone', 'password', 'confid'),
   settings: ReservationSettings,

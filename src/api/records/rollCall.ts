@@ -1,6 +1,6 @@
 import { all, integer, listOf, name, record, type TypeOf, text } from './record';
 
-/** A field of a sign-in form: its label and what was filled in. */
+/** A field of a roll call: its label and the entered value. */
 export const Extends = record(all(text, 'text', 'value'));
 export type Extends = TypeOf<typeof Extends>;
 
@@ -11,11 +11,11 @@ export const SignInData = record({
 });
 export type SignInData = TypeOf<typeof SignInData>;
 
-/** One sign-in task: `data` is an object here, no list. */
+/** The response for one roll call. Unlike in other responses, `data` is an object. */
 export const SignInModel = record({ result: integer, data: SignInData });
 export type SignInModel = TypeOf<typeof SignInModel>;
 
-/** Somebody who signed in. */
+/** The answer of one member. */
 export const SignInMember = record({
   ...all(text, 'id', 'ctype', 'dt_ctime'),
   extends: listOf(Extends),

@@ -1,7 +1,7 @@
 import { MemberDataModel } from './member';
 import { all, integer, listOf, record, type TypeOf, text } from './record';
 
-/** A group of a template as the account service keeps it. */
+/** A group of a template in the format of the account service. */
 export const TDetails = record({
   ...all(integer, 'id', 'ruleid'),
   ...all(text, 'groupname', 'groupvalue'),
@@ -9,7 +9,7 @@ export const TDetails = record({
 });
 export type TDetails = TypeOf<typeof TDetails>;
 
-/** A template as the account service keeps it. */
+/** A template in the format of the account service. */
 export const TemplateHttpModel = record({
   ...all(integer, 'id', 'userid'),
   rulename: text,
@@ -27,10 +27,10 @@ export const TGroupinfo = record({
 });
 export type TGroupinfo = TypeOf<typeof TGroupinfo>;
 
-/** A set of breakout groups that a user keeps for later meetings. */
+/** A saved set of breakout groups for later meetings. */
 export const TemplateModel = record({
   ...all(text, 'tid', 'tname', 'seq'),
-  /** "1": members choose their group. */
+  /** "1" if members can choose their group. */
   isallowfreejoingroup: text,
   groupinfo: listOf(TGroupinfo),
 });

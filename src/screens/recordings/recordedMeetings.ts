@@ -1,4 +1,4 @@
-import { getMeetingRecordContent, getMeetingRecordHistory, searchHistroyMeeting } from '../../api/recordings';
+import { getMeetingRecordContent, getMeetingRecordHistory, searchHistoryMeeting } from '../../api/recordings';
 import type { HistoryDetailModel, HistoryResultModel } from '../../api/records/history';
 import { formatToNormal2, fromWire } from '../../core/dates';
 import { themeOrNumber } from '../../core/meetingNumber';
@@ -32,7 +32,7 @@ export const allRecordings = () =>
 
 export const recordingsBy = (term: 'theme' | 'createuname', searched: () => string) =>
   new PagedList({
-    load: (page) => searchHistroyMeeting({ userid: userid(), page, [term]: searched() }),
+    load: (page) => searchHistoryMeeting({ userid: userid(), page, [term]: searched() }),
     rowsOf: meetingsIn,
     pagesOf: ({ totalpages }) => totalpages,
     keyOf,
