@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { changedSeries, keptCycle, occurrences } from '../../src/api/records/recurrence';
+import { occurrences, rescheduleSeries, ruleToStore } from '../../src/api/records/recurrence';
 import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/records/reservation';
 import { ResultCode } from '../../src/api/resultCodes';
 import { clock } from '../../src/core/clock';
@@ -105,9 +105,9 @@ export function plan(
   const [first] = before;
   requireOwnNumber(store, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
-  const { meetings, leftOut } = first
-    ? changedSeries(given, before, store.leftOut.get(cycle_id) ?? [])
-    : { meetings: occurrences(given), leftOut: [] };
+  const { meetings, excludedDays } = first
+    ? rescheduleSeries(given, before, store.leftOut.get(cycle_id) ?? [])
+    : { meetings: occurrences(given), excludedDays: [] };
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
   const meetingNumber = confid || first?.confid || freeNumber(store);
   const planned = meetings.map(
@@ -121,14 +121,14 @@ export function plan(
       settings: { ...usualSettings, ...given.settings },
       confid: meetingNumber,
       cycle_id,
-      cycle_info: keptCycle(given),
+      cycle_info: ruleToStore(given),
       // whoever has kept one of them finds it there
       reserve_id: before[index]?.reserve_id ?? randomUUID(),
       uuid: before[index]?.uuid ?? randomUUID(),
     }),
   );
   if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
-  store.leftOut.set(cycle_id, leftOut);
+  store.leftOut.set(cycle_id, excludedDays);
   for (const reservation of planned) store.reservations.set(reservation.reserve_id, reservation);
   return planned[0]!;
 }

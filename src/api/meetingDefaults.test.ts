@@ -22,15 +22,15 @@ const VIDEO = 'is_open_participant_video_when_join';
 const VIDEO_ITEM = { titlekey: VIDEO, userconfigvalue: '', defaultvalue: '' };
 
 test.each([
-  ['nothing', [], {}],
-  ['the default', [{ ...VIDEO_ITEM, defaultvalue: '1' }], { settings: { [VIDEO]: 1 } }],
-  ['no value', [VIDEO_ITEM], { settings: { [VIDEO]: 0 } }],
-  ['an unreadable value', [{ ...VIDEO_ITEM, userconfigvalue: 'x' }], {}],
+  ['no items', [], {}],
+  ['a default value', [{ ...VIDEO_ITEM, defaultvalue: '1' }], { settings: { [VIDEO]: 1 } }],
+  ['an item without a value', [VIDEO_ITEM], { settings: { [VIDEO]: 0 } }],
+  ['a value that is no number', [{ ...VIDEO_ITEM, userconfigvalue: 'x' }], {}],
   ['a password', [{ titlekey: 'pmi_password', userconfigvalue: '12' }], { password: '12' }],
-  ['no personal number', [{ titlekey: 'is_enable_pmi', defaultvalue: '0' }], { confid: '' }],
-])('an instant meeting follows %s', (_, items, body) => {
+  ['the personal number off', [{ titlekey: 'is_enable_pmi', defaultvalue: '0' }], { confid: '' }],
+])('creates the request for an instant meeting from %s', (_, items, body) => {
   setModels.value = items;
-  const without = {
+  const withoutDefaults = {
     accid: '-1',
     conf_type: 1,
     userdevice: 'Android',
@@ -38,40 +38,40 @@ test.each([
     confid: '600',
     settings: {},
   };
-  expect(createMeetBody()).toEqual({ ...without, ...body });
+  expect(createMeetBody()).toEqual({ ...withoutDefaults, ...body });
 });
 
-test('nobody meets with the defaults of who was signed in before', () => {
+test('forgets the defaults of the previous user', () => {
   userDefault.userid.value = '1';
   setModels.value = [{ titlekey: 'pmi_password', userconfigvalue: '12' }];
   userDefault.saveLoginInfo({ id: 2 });
   expect(createMeetBody().password).toBeUndefined();
 });
 
-test('items that were asked for before one was saved take nothing back', async () => {
+test('a slow response with an old value doesn’t replace a saved one', async () => {
   const list = (userconfigvalue: string) =>
     Response.json({ result: 0, data: [{ cc: [{ id: 20, titlekey: VIDEO, userconfigvalue }] }] });
-  let answer = (_: Response) => {};
-  const late = new Promise<Response>((done) => {
-    answer = done;
+  let respond = (_: Response) => {};
+  const slowResponse = new Promise<Response>((resolve) => {
+    respond = resolve;
   });
   vi.spyOn(AppConfig, 'api', 'get').mockReturnValue('http://localhost');
   vi.spyOn(globalThis, 'fetch')
-    .mockReturnValueOnce(late)
+    .mockReturnValueOnce(slowResponse)
     .mockResolvedValueOnce(Response.json({ result: 0 }))
     .mockResolvedValueOnce(list('0'));
   const loading = updateSetModels();
   await saveDefault(joinMeetOpenVideo(), '0');
-  answer(list('1'));
+  respond(list('1'));
   await loading;
   expect(defaultOf(joinMeetOpenVideo())).toBe('0');
 });
 
-test('an item that the service does not have has a value all the same', () => {
+test('an item that the service doesn’t return has a default value', () => {
   expect(joinMeetOpenVideo()).toMatchObject({ id: 20, userconfigvalue: '1' });
 });
 
-test('a meeting becomes a reservation, half an hour long unless it says otherwise', () => {
+test('converts a meeting to a reservation, which lasts half an hour without an end time', () => {
   userDefault.userSelectAccount.value = JSON.stringify({ id: 50 });
   expect(newReservation()).toMatchObject({ accid: '50', theme: '的会议', confid: '600' });
   const lasting = (start_time?: number, end_time?: number) =>

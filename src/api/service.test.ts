@@ -24,7 +24,7 @@ import * as webinar from './webinar';
 
 const server = useService();
 
-/** Nobody here waits half a second for every answer. */
+/** Returns the results of write operations at once, instead of after 500 ms. */
 beforeAll(() => {
   clock.use({
     now: () => Date.now(),
@@ -35,15 +35,16 @@ beforeAll(() => {
 });
 afterAll(() => clock.use());
 
-/** The value, or the code of the refusal. */
-const outcome = async <T>(asked: Promise<Outcome<T>>): Promise<T | string> => {
-  const answer = await asked;
-  return answer.ok ? answer.value : answer.error.result;
+/** Returns the value of an operation, or its error code. */
+const outcome = async <T>(operation: Promise<Outcome<T>>): Promise<T | string> => {
+  const result = await operation;
+  return result.ok ? result.value : result.error.result;
 };
-async function value<T>(asked: Promise<Outcome<T>>): Promise<T> {
-  const answer = await asked;
-  if (!answer.ok) throw new Error(`${answer.error.result}: ${answer.error.msg}`);
-  return answer.value;
+/** Returns the value of an operation that must succeed. */
+async function value<T>(operation: Promise<Outcome<T>>): Promise<T> {
+  const result = await operation;
+  if (!result.ok) throw new Error(`${result.error.result}: ${result.error.msg}`);
+  return result.value;
 }
 
 interface Member extends meeting.MeetingActor {
@@ -56,10 +57,10 @@ interface Member extends meeting.MeetingActor {
 
 const JOIN = (confid: string) => meeting.httpJoinMeeting({ confid, password: '', username: '' });
 
-/** Sample user `as` enters a meeting, and is who acts from now on. */
-async function enter(as: number, how: () => Promise<Outcome<CreateMeetSucModel>>): Promise<Member> {
+/** Signs in sample user `as` and joins a meeting. The following requests are sent as this member. */
+async function enter(as: number, join: () => Promise<Outcome<CreateMeetSucModel>>): Promise<Member> {
   await server.signIn(as);
-  const joined = await value(how());
+  const joined = await value(join());
   session.meetingToken = joined.token!;
   return {
     uuid: joined.conf!.uuid!,
@@ -75,7 +76,7 @@ const actAs = ({ token, userid }: Member) => {
   userDefault.userid.value = userid;
 };
 
-test('a sign-in goes through password and code, and the session can be renewed and ended', async () => {
+test('signs in with a password and a code, renews the sign-in and signs out', async () => {
   const [name, password] = ['13800000004', 'meeting_1'];
   expect(await outcome(account.passwordLogin({ name, password: 'wrong' }))).toBe('702501');
   expect(await value(account.passwordLogin({ name, password }))).toMatchObject({ username: '赵敏' });
@@ -117,7 +118,7 @@ test('a sign-in goes through password and code, and the session can be renewed a
     .toBe('401');
 });
 
-test('an account is registered, gets another number, and closes with a fresh code', async () => {
+test('registers an account, changes its phone number and closes it', async () => {
   const code = async (tel: string) => {
     await value(account.getVerificationCode({ tel, byMessage: false, validate: 'passed' }));
     return (await server.dev(`sms?utel=${tel}`)).code;
@@ -138,7 +139,7 @@ test('an account is registered, gets another number, and closes with a fresh cod
   expect(await outcome(meeting.httpGetMeetingInfo('10000001'))).toBe('401');
 });
 
-test('meetings are joined, created and found, and their room is signalled somewhere', async () => {
+test('joins a meeting and loads its signalling URL, its members and its push messages', async () => {
   await server.signIn(2);
   const username = '李四';
   expect(await outcome(meeting.httpJoinMeeting({ confid: '1', password: '', username }))).toBe('303001');
@@ -181,15 +182,15 @@ test('meetings are joined, created and found, and their room is signalled somewh
   await value(httpUploadUserQos({ memid: mem!.memid, user_qos: [{}] }));
 });
 
-type Act = (own: Member, other: string) => Promise<Outcome<unknown>>;
+type HostOperation = (own: Member, other: string) => Promise<Outcome<unknown>>;
 
-/** What only hosts may do, in an order in which one follows from the other. */
-const FOR_HOSTS: { [name: string]: Act } = {
+/** Operations that only a host may use, in an order in which each one is possible. */
+const HOST_OPERATIONS: { [name: string]: HostOperation } = {
   mute: (own, memid) => participants.httpSetupMemberAudioStatus({ ...own, memid, mute: true }),
   'mute all': (own) => participants.httpSetupAllMute({ ...own, mute: true, is_allow_unmute_self: 1 }),
   'camera off': (own, memid) => participants.httpSetupMemberVideoStatus({ ...own, memid, off: true }),
   'make co-host': (own, memid) => participants.httpSetupCoHost({ ...own, memid, isCoHost: true }),
-  'take it back': (own, memid) => participants.httpSetupCoHost({ ...own, memid, isCoHost: false }),
+  'remove co-host': (own, memid) => participants.httpSetupCoHost({ ...own, memid, isCoHost: false }),
   spotlight: (own, memid) => participants.httpSetUpSpotlightVideo({ ...own, memid, isSpotlight: true }),
   'lower a hand': (own, memid) => participants.httpSetMemberHandleDown({ ...own, memid }),
   'lower all hands': (own) => participants.httpAllMemberHandleDown(own),
@@ -208,15 +209,14 @@ const FOR_HOSTS: { [name: string]: Act } = {
     participants.httpTransferRoom({ ...own, action: Transfer.intoWaitingRoom, memids: [memid] }),
   admit: (own, memid) =>
     participants.httpTransferRoom({ ...own, action: Transfer.intoMeeting, memids: [memid] }),
-  'hand the host over': (own, memid) => participants.httpSetupHost({ ...own, memid }),
+  'make host': (own, memid) => participants.httpSetupHost({ ...own, memid }),
 };
 
-test('hosts may do what others are refused', async () => {
+test('the service accepts host operations only from the host', async () => {
   const host = await enter(1, () => JOIN('10000001'));
   const attendee = await enter(3, () => JOIN('10000001'));
-  for (const [name, act] of Object.entries(FOR_HOSTS)) {
+  for (const [name, act] of Object.entries(HOST_OPERATIONS)) {
     actAs(attendee);
-    // whoever is in no room of the meeting is refused as well
     expect([name, await outcome(act(attendee, host.operator))]).toEqual([name, '303403']);
     actAs(host);
     expect([name, await act(host, attendee.operator)]).toMatchObject([name, { ok: true }]);
@@ -236,7 +236,7 @@ test('hosts may do what others are refused', async () => {
   );
 });
 
-test('everybody takes part', async () => {
+test('every member can raise a hand, rename themselves, chat and invite', async () => {
   const host = await enter(4, () => meeting.httpCreateMeeting({ conf_type: 1 }));
   const own = await enter(5, () => JOIN(host.confid));
   const chat = (msg: string) =>
@@ -266,7 +266,7 @@ test('everybody takes part', async () => {
   expect(await outcome(participants.httpMeetingSharePainting(painting))).toBe('303403');
 });
 
-test('members find their group, and the host is asked into it', async () => {
+test('creates groups, moves a member and asks the host to join the group', async () => {
   const host = await enter(6, () => meeting.httpCreateMeeting({ conf_type: 1 }));
   const own = await enter(7, () => JOIN(host.confid));
   actAs(host);
@@ -307,7 +307,7 @@ test('members find their group, and the host is asked into it', async () => {
   );
 });
 
-test('meetings are planned, changed, started and deleted', async () => {
+test('schedules, changes, starts and cancels meetings', async () => {
   await server.signIn(8);
   const start_time = toWire(new Date(Date.now() + 3600_000));
   const order = { ...reservations.newReservation(), start_time, duration: 1800 };
@@ -344,7 +344,7 @@ test('meetings are planned, changed, started and deleted', async () => {
   await value(meeting.httpJoinBeHostMeeting({ uuid: once.uuid!, password: '', username: '' }));
 });
 
-test('what is over can be looked up, and its minutes published', async () => {
+test('finds a past meeting and its recording, and publishes its minutes', async () => {
   const host = await enter(10, () => meeting.httpCreateMeeting({ conf_type: 1, theme: '只此一次' }));
   await value(meeting.httpMeetingCloudRecord({ ...host, action: CloudRecord.start }));
   expect(await outcome(meeting.httpEndMeeting({ ...host, operator: undefined }))).toBe('002');
@@ -374,7 +374,7 @@ test('what is over can be looked up, and its minutes published', async () => {
   expect(found).toEqual([expect.objectContaining({ summary: expect.stringContaining('好') })]);
 });
 
-test('sign-in tasks, defaults and templates are kept', async () => {
+test('saves roll calls and default settings, and loads templates', async () => {
   await server.signIn(11);
   const userid = userDefault.userid.value!;
   const task = { userid, ctype: signIn.SignInRange.both, timing: 300, names: ['姓名'] };
@@ -400,7 +400,7 @@ test('sign-in tasks, defaults and templates are kept', async () => {
   expect(await value(getAllTemplate(userDefault.userid.value!))).toEqual(expect.any(Array));
 });
 
-test('meetings of the host application have their groups and their audience', async () => {
+test('changes groups and viewers of meetings in the host app', async () => {
   await server.signIn(1);
   const [withGroups, live] = ['20000001', '20000002'];
   expect(await value(host.getMeetingInfo('1'))).toEqual([]);

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest';
 import { toWire } from '../../core/dates';
-import { CustomCycle, changedSeries, keptCycle, movedCycle, occurrences } from './recurrence';
+import { CustomCycle, moveRule, occurrences, rescheduleSeries, ruleToStore } from './recurrence';
 import {
   customCycleText,
   cycleNames,
@@ -27,19 +27,19 @@ const custom = (type: number, interval: number, options: number[], end?: CycleIn
 });
 
 interface Change {
-  /** Days whose meetings were cancelled or changed alone. */
-  leftOut?: string[];
-  /** How many meetings are over; the next one is the start. */
+  /** The days on which a meeting was cancelled or changed alone. */
+  excludedDays?: string[];
+  /** The number of past meetings. The next one is the start of the series. */
   over?: number;
-  /** Where the start is moved to. */
+  /** The day to which the series is moved. */
   to?: string;
-  /** And where in the end. */
+  /** The day to which it is moved after that. */
   last?: string;
-  /** Where the device is. */
+  /** The time zone of the device. */
   zone?: string;
 }
 
-// 2026-03-04 is a Wednesday; half past midnight there is the evening before in most of the world.
+// 2026-03-04 is a Wednesday. All meetings begin at 00:30 in UTC+8, which is the previous day in most time zones.
 it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>([
   ['once', '2026-03-04', 0, undefined, {}, '03-04', ''],
   ['every day', '2026-03-04', 1, times(3), {}, '03-04 03-05 03-06', '每天一场'],
@@ -187,13 +187,13 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '每1月的最后一个周二开会',
   ],
 
-  ['cancelled', '2026-03-04', 1, times(4), { leftOut: ['2026-03-06'] }, '03-04 03-05 03-07', '每天一场'],
+  ['cancelled', '2026-03-04', 1, times(4), { excludedDays: ['2026-03-06'] }, '03-04 03-05 03-07', '每天一场'],
   [
     'cancelled, and then moved within its days',
     '2026-03-04',
     1,
     times(4),
-    { leftOut: ['2026-03-06'], to: '2026-03-05' },
+    { excludedDays: ['2026-03-06'], to: '2026-03-05' },
     '03-05 03-07 03-08',
     '每天一场',
   ],
@@ -202,7 +202,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-04',
     3,
     times(4),
-    { leftOut: ['2026-03-11'], to: '2026-03-05' },
+    { excludedDays: ['2026-03-11'], to: '2026-03-05' },
     '03-05 03-19 03-26',
     '每周周四一场',
   ],
@@ -211,7 +211,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-31',
     4,
     times(4),
-    { leftOut: ['2026-05-31'], to: '2026-03-17' },
+    { excludedDays: ['2026-05-31'], to: '2026-03-17' },
     '03-17 04-17 06-17',
     '每月17号一场',
   ],
@@ -220,7 +220,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-02',
     5,
     custom(2, 1, [1, 4], times(6)),
-    { leftOut: ['2026-03-05', '2026-03-09'], to: '2026-03-06' },
+    { excludedDays: ['2026-03-05', '2026-03-09'], to: '2026-03-06' },
     '03-06 03-12 03-19 03-20',
     '每1周的周四、周五开会',
   ],
@@ -229,7 +229,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-04',
     1,
     times(3),
-    { leftOut: ['2026-03-05'], to: '2026-03-05' },
+    { excludedDays: ['2026-03-05'], to: '2026-03-05' },
     '03-05 03-06',
     '每天一场',
   ],
@@ -238,7 +238,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-04',
     1,
     until('2026-03-07'),
-    { leftOut: ['2026-03-05'], to: '2026-03-06', last: '2026-03-04' },
+    { excludedDays: ['2026-03-05'], to: '2026-03-06', last: '2026-03-04' },
     '03-04 03-06 03-07',
     '每天一场',
   ],
@@ -247,7 +247,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-04',
     3,
     times(4),
-    { leftOut: ['2026-03-11'], to: '2026-03-11', last: '2026-03-04' },
+    { excludedDays: ['2026-03-11'], to: '2026-03-11', last: '2026-03-04' },
     '03-04 03-18 03-25',
     '每周周三一场',
   ],
@@ -256,7 +256,7 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '2026-03-02',
     5,
     custom(2, 1, [1, 4], times(5)),
-    { leftOut: ['2026-03-05', '2026-03-09'], to: '2026-03-04', last: '2026-03-02' },
+    { excludedDays: ['2026-03-05', '2026-03-09'], to: '2026-03-04', last: '2026-03-02' },
     '03-02 03-12 03-16',
     '每1周的周四、周一开会',
   ],
@@ -280,39 +280,44 @@ it.each<[string, string, number, CycleInfo | undefined, Change, string, string]>
     '03-01',
     '每月31号一场',
   ],
-])('finds and names the meetings of a series: %s', (_, start, cycle_type, cycle_info, change, days, text) => {
-  const { leftOut = [], over = 0, to = start, last = to, zone = 'Asia/Shanghai' } = change;
-  process.env.TZ = zone;
-  const at = (day: string) => new Date(`${day}T00:30:00+08:00`);
-  const planned = { start_time: toWire(at(start)), cycle_type, cycle_info };
-  let series = { ...planned, cycle_info: keptCycle(planned) };
-  const all = occurrences(series);
-  const meetings = all.slice(0, all.length - over).filter((one) => !leftOut.includes(one.slice(0, 10)));
-  let now = { meetings, leftOut };
-  let from = start;
-  for (const day of [to, last]) {
-    const before = now.meetings.map((start_time) => ({ ...series, start_time }));
-    series = { ...series, start_time: toWire(at(day)), cycle_info: movedCycle(series, at(from), at(day)) };
-    now = changedSeries(series, before, now.leftOut);
-    from = day;
-  }
-  expect(now.meetings.map((start_time) => start_time.slice(5))).toEqual(
-    days.split(' ').map((day) => `${day} 00:30:00`),
-  );
-  expect(ruleText(series)).toBe(text);
-});
+])(
+  'calculates the dates of a series and describes its rule: %s',
+  (_, start, cycle_type, cycle_info, change, days, text) => {
+    const { excludedDays = [], over = 0, to = start, last = to, zone = 'Asia/Shanghai' } = change;
+    process.env.TZ = zone;
+    const at = (day: string) => new Date(`${day}T00:30:00+08:00`);
+    const planned = { start_time: toWire(at(start)), cycle_type, cycle_info };
+    let series = { ...planned, cycle_info: ruleToStore(planned) };
+    const all = occurrences(series);
+    const meetings = all
+      .slice(0, all.length - over)
+      .filter((one) => !excludedDays.includes(one.slice(0, 10)));
+    let current = { meetings, excludedDays };
+    let from = start;
+    for (const day of [to, last]) {
+      const before = current.meetings.map((start_time) => ({ ...series, start_time }));
+      series = { ...series, start_time: toWire(at(day)), cycle_info: moveRule(series, at(from), at(day)) };
+      current = rescheduleSeries(series, before, current.excludedDays);
+      from = day;
+    }
+    expect(current.meetings.map((start_time) => start_time.slice(5))).toEqual(
+      days.split(' ').map((day) => `${day} 00:30:00`),
+    );
+    expect(ruleText(series)).toBe(text);
+  },
+);
 
-it('ends a series where it is told to, without what was cancelled', () => {
+it('a series with a changed end keeps its excluded days', () => {
   const series = (count: number) => ({
     start_time: '2026-03-04 09:00:00',
     cycle_type: 1,
     cycle_info: times(count),
   });
-  const { meetings } = changedSeries(series(4), [series(3), {}], ['2026-03-05']);
+  const { meetings } = rescheduleSeries(series(4), [series(3), {}], ['2026-03-05']);
   expect(meetings).toEqual(['2026-03-04 09:00:00', '2026-03-06 09:00:00', '2026-03-07 09:00:00']);
 });
 
-it('offers what a start can recur by', () => {
+it('names the possible recurrences for a start time', () => {
   const start = new Date(2026, 4, 15);
   expect(cycleNames(start).slice(3)).toEqual(['每周周五', '每月15日', '自定义']);
   expect(weekdayText(firstOptions(CustomCycle.monthsByWeekday, start))).toBe('第三个 周五');

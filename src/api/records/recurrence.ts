@@ -1,7 +1,7 @@
 import { fromWire, toWire } from '../../core/dates';
 import type { CycleInfo, OrderModel } from './reservation';
 
-/** How a planned meeting comes again: `cycle_type`. */
+/** `cycle_type`: how a scheduled meeting recurs. */
 export enum CycleType {
   once = 0,
   daily = 1,
@@ -14,42 +14,42 @@ export enum CycleType {
   custom = 5,
 }
 
-/** A rule of one's own making, `cycle_custom_type`; the comments say what `cycle_custom_options` are. */
+/** `cycle_custom_type`: the kind of a custom rule. The comments describe its `cycle_custom_options`. */
 export enum CustomCycle {
   days = 1,
-  /** Weekdays, Monday is 1. */
+  /** The weekdays. Monday is 1. */
   weeks = 2,
-  /** Days of the month. */
+  /** The days of the month. */
   months = 3,
-  /** Which one in the month, 6 is the last, and its weekday. */
+  /** The week of the month, where 6 is the last one, and the weekday. Example: [6, 5] is the last Friday. */
   monthsByWeekday = 4,
 }
 
-/** What `cycle_end` begins with. */
+/** The first element of `cycle_end`. */
 export enum CycleEnd {
-  /** The last day's last second follows, in seconds since 1970. */
+  /** The second element is the last second of the last day, in seconds since 1970. */
   day = 0,
-  /** The number of meetings follows. */
+  /** The second element is the number of meetings. */
   count = 1,
 }
 
-const dayLength = 24 * 3600_000;
-const zone = 8 * 3600_000;
-/** No rule reaches further: 20 meetings, one a year. */
-const furthest = 21 * 366;
-const mostMeetings = 367;
+const DAY_MS = 24 * 3600_000;
+const UTC_OFFSET_MS = 8 * 3600_000;
+/** The longest series has 20 meetings, one per year. */
+const MAX_DAYS = 21 * 366;
+const MAX_MEETINGS = 367;
 
-/** The service's calendar is that of UTC+8: its days, counted from 1970. */
-export const dayNumber = (at: Date) => Math.floor((at.getTime() + zone) / dayLength);
-/** The last second of a moment's day, in seconds since 1970. */
-const lastSecond = (at: Date) => ((dayNumber(at) + 1) * dayLength - zone) / 1000 - 1;
+/** The number of days since 1970 in UTC+8, the time zone of the service. */
+export const dayNumber = (at: Date) => Math.floor((at.getTime() + UTC_OFFSET_MS) / DAY_MS);
+/** The last second of the day, in seconds since 1970. */
+const endOfDay = (at: Date) => ((dayNumber(at) + 1) * DAY_MS - UTC_OFFSET_MS) / 1000 - 1;
 
-/** A day of the service's calendar: the start's, or some days later. */
+/** The date in UTC+8 that is `days` days after `start`. */
 function dayAfter(start: Date, days = 0) {
-  const date = new Date(start.getTime() + days * dayLength + zone);
+  const date = new Date(start.getTime() + days * DAY_MS + UTC_OFFSET_MS);
   const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth(), date.getUTCDate()];
   return {
-    number: days,
+    daysAfterStart: days,
     /** Monday is 1. */
     weekday: date.getUTCDay() || 7,
     date: day,
@@ -60,27 +60,28 @@ function dayAfter(start: Date, days = 0) {
 type Day = ReturnType<typeof dayAfter>;
 type Rule = (day: Day, first: Day, info: CycleInfo) => boolean;
 
-/** Stands for the last one of a weekday in a month, which may be its fourth or fifth. */
-const LAST = 6;
+/** The last week of a month, which may be the fourth or the fifth. */
+const LAST_WEEK = 6;
 const isInLastWeek = ({ date, daysInMonth }: Day) => date + 7 > daysInMonth;
-export const placeInMonth = (date: number) => Math.ceil(date / 7);
+export const weekOfMonth = (date: number) => Math.ceil(date / 7);
 
 export const optionsOf = ({ cycle_custom_options }: CycleInfo) => (cycle_custom_options ?? []) as number[];
 export const intervalOf = ({ cycle_interval }: CycleInfo) => Math.max(1, cycle_interval ?? 1);
 
 const always: Rule = () => true;
-const every = (passed: number, info: CycleInfo) => passed % intervalOf(info) === 0;
+const isInInterval = (count: number, info: CycleInfo) => count % intervalOf(info) === 0;
 
 const customRules: Record<number, Rule> = {
-  [CustomCycle.days]: (day, _, info) => every(day.number, info),
+  [CustomCycle.days]: (day, _, info) => isInInterval(day.daysAfterStart, info),
   [CustomCycle.weeks]: (day, first, info) =>
-    every(Math.floor((day.number + first.weekday - 1) / 7), info) && optionsOf(info).includes(day.weekday),
+    isInInterval(Math.floor((day.daysAfterStart + first.weekday - 1) / 7), info) &&
+    optionsOf(info).includes(day.weekday),
   [CustomCycle.months]: (day, first, info) =>
-    every(day.month - first.month, info) && optionsOf(info).includes(day.date),
+    isInInterval(day.month - first.month, info) && optionsOf(info).includes(day.date),
   [CustomCycle.monthsByWeekday]: (day, first, info) => {
-    const [ordinal, weekday] = optionsOf(info);
-    const fits = ordinal === LAST ? isInLastWeek(day) : placeInMonth(day.date) === ordinal;
-    return every(day.month - first.month, info) && day.weekday === weekday && fits;
+    const [week, weekday] = optionsOf(info);
+    const isInWeek = week === LAST_WEEK ? isInLastWeek(day) : weekOfMonth(day.date) === week;
+    return isInInterval(day.month - first.month, info) && day.weekday === weekday && isInWeek;
   },
 };
 
@@ -94,26 +95,29 @@ const rules: Record<number, Rule> = {
     (customRules[info.cycle_custom_type ?? CustomCycle.days] ?? always)(day, first, info),
 };
 
-/** When the meetings of a series start, from the first on; without a recurrence just the one. */
+/** Returns the start times of all meetings of a series, or one start time without a recurrence. */
 export function occurrences({ start_time = '', cycle_type = 0, cycle_info = {} }: OrderModel): string[] {
   const start = fromWire(start_time);
   const rule = rules[cycle_type];
   if (!start || !rule) return [start_time];
   const [endsByCount, end] = (cycle_info.cycle_end ?? [CycleEnd.count, 7]) as number[];
-  const most = endsByCount ? Math.min(end ?? 1, mostMeetings) : mostMeetings;
+  const maxCount = endsByCount ? Math.min(end ?? 1, MAX_MEETINGS) : MAX_MEETINGS;
   const until = endsByCount ? Number.POSITIVE_INFINITY : (end ?? 0) * 1000;
   const first = dayAfter(start);
   const found: string[] = [];
-  for (let days = 0; days < furthest && found.length < most; days++) {
-    const at = start.getTime() + days * dayLength;
+  for (let days = 0; days < MAX_DAYS && found.length < maxCount; days++) {
+    const at = start.getTime() + days * DAY_MS;
     if (at > until) break;
     if (rule(dayAfter(start, days), first, cycle_info)) found.push(toWire(new Date(at)));
   }
   return found;
 }
 
-/** The rule of a series as it is kept, a monthly one with its day: the next start may be the last of a shorter month. */
-export function keptCycle({ start_time, cycle_type, cycle_info }: OrderModel): CycleInfo | undefined {
+/**
+ * Adds the day of the month to a monthly rule before it is stored, because the next meeting may be on an earlier day.
+ * Example: a series on the 31st has a meeting on 28 February, and then on 31 March again.
+ */
+export function ruleToStore({ start_time, cycle_type, cycle_info }: OrderModel): CycleInfo | undefined {
   const start = fromWire(start_time);
   if (cycle_type !== CycleType.monthly || !start || optionsOf(cycle_info ?? {}).length) return cycle_info;
   return { ...cycle_info, cycle_custom_options: [dayAfter(start).date] };
@@ -121,33 +125,34 @@ export function keptCycle({ start_time, cycle_type, cycle_info }: OrderModel): C
 
 type Series = Pick<OrderModel, 'cycle_type' | 'cycle_info'>;
 
-/** The options of a rule once the series starts on another day: unless they have that, it takes the old one's place. */
-function movedOptions({ cycle_type = 0, cycle_info = {} }: Series, before: Day, now: Day) {
+/** Returns the options of a rule for a series that now starts on another day. The new day replaces the previous one. */
+function movedOptions({ cycle_type = 0, cycle_info = {} }: Series, before: Day, after: Day) {
   const options = optionsOf(cycle_info);
-  if (!options.length || rules[cycle_type]?.(now, now, cycle_info)) return cycle_info.cycle_custom_options;
-  if (cycle_type === CycleType.monthly) return [now.date];
-  const swap = (part: 'weekday' | 'date') => [
+  if (!options.length || rules[cycle_type]?.(after, after, cycle_info))
+    return cycle_info.cycle_custom_options;
+  if (cycle_type === CycleType.monthly) return [after.date];
+  const replace = (part: 'weekday' | 'date') => [
     ...options.filter((option) => option !== before[part]),
-    now[part],
+    after[part],
   ];
   switch (cycle_info.cycle_custom_type) {
     case CustomCycle.weeks:
-      return swap('weekday');
+      return replace('weekday');
     case CustomCycle.months:
-      return swap('date');
+      return replace('date');
     case CustomCycle.monthsByWeekday: {
-      const place = placeInMonth(now.date);
-      // few months have a fifth one
-      const isLast = options[0] === LAST ? isInLastWeek(now) : place === 5 && options[0] !== 5;
-      return [isLast ? LAST : place, now.weekday];
+      const week = weekOfMonth(after.date);
+      // few months have a fifth one of a weekday
+      const isLast = options[0] === LAST_WEEK ? isInLastWeek(after) : week === 5 && options[0] !== 5;
+      return [isLast ? LAST_WEEK : week, after.weekday];
     }
     default:
       return options;
   }
 }
 
-/** A series that starts on another day: its rule follows, and it has as many meetings as before. */
-export function movedCycle(series: Series, from: Date, to: Date): CycleInfo | undefined {
+/** Adjusts the rule of a series that now starts on another day. The number of meetings stays the same. */
+export function moveRule(series: Series, from: Date, to: Date): CycleInfo | undefined {
   const { cycle_type, cycle_info } = series;
   const days = dayNumber(to) - dayNumber(from);
   if (!cycle_type || !cycle_info || !days) return cycle_info;
@@ -158,39 +163,46 @@ export function movedCycle(series: Series, from: Date, to: Date): CycleInfo | un
   const meetings = occurrences({ ...series, start_time: toWire(from) }).length;
   const byCount = { ...moved, cycle_end: [CycleEnd.count, meetings] };
   const last = fromWire(occurrences({ start_time: toWire(to), cycle_type, cycle_info: byCount }).pop());
-  return { ...moved, cycle_end: [CycleEnd.day, last ? lastSecond(last) : end + (days * dayLength) / 1000] };
+  return { ...moved, cycle_end: [CycleEnd.day, last ? endOfDay(last) : end + (days * DAY_MS) / 1000] };
 }
 
-const endless = ({ cycle_info, ...series }: OrderModel) =>
-  occurrences({ ...series, cycle_info: { ...cycle_info, cycle_end: [CycleEnd.count, mostMeetings] } });
+/** Returns more start times than the series has, to replace those that are excluded. */
+const startsWithoutEnd = ({ cycle_info, ...series }: OrderModel) =>
+  occurrences({ ...series, cycle_info: { ...cycle_info, cycle_end: [CycleEnd.count, MAX_MEETINGS] } });
 
-/** The day of a date-time on the service's calendar. */
+/** The date of a start time, for example 2024-03-05. */
 const dateOf = (start_time: string) => start_time.slice(0, 10);
 
 /**
- * The days that a changed series leaves out. None is forgotten, since it may be moved back. Where its third meeting was
- * cancelled and the third comes to a new day, that is left out too.
+ * Returns the excluded days of a series that was moved. Those of the previous dates are kept, because the series may be
+ * moved back. Example: if the third meeting was cancelled, the new date of the third meeting is excluded as well.
  */
-function movedDays(leftOut: readonly string[], series: OrderModel, before: OrderModel): string[] {
-  const [now, old] = [series, before].map((one) => endless(one).map(dateOf)) as [string[], string[]];
+function moveExcludedDays(excluded: readonly string[], series: OrderModel, before: OrderModel): string[] {
+  const [now, old] = [series, before].map((one) => startsWithoutEnd(one).map(dateOf)) as [string[], string[]];
   const moved = now.filter((day, at) => {
-    const formerly = old[at] ?? day;
-    return leftOut.includes(formerly) && !now.includes(formerly) && !old.includes(day);
+    const previousDay = old[at] ?? day;
+    return excluded.includes(previousDay) && !now.includes(previousDay) && !old.includes(day);
   });
-  return [...leftOut, ...moved];
+  return [...excluded, ...moved];
 }
 
 /**
- * The meetings of a changed series, and the days that it leaves out, unless one is chosen for its start. There are as many
- * as `before`, or what its end says if that was changed too.
+ * Returns the start times of a changed series and its excluded days, on which a meeting was cancelled or changed alone. The
+ * series can start on an excluded day. It has as many meetings as `before`, unless its end was changed too.
  */
-export function changedSeries(series: OrderModel, before: readonly OrderModel[], leftOut: readonly string[]) {
+export function rescheduleSeries(
+  series: OrderModel,
+  before: readonly OrderModel[],
+  excludedBefore: readonly string[],
+) {
   const [first = series] = before;
-  const days = movedDays(leftOut, series, first);
+  const excludedDays = moveExcludedDays(excludedBefore, series, first);
   const isHeld = (start_time: string) =>
-    start_time === series.start_time || !days.includes(dateOf(start_time));
+    start_time === series.start_time || !excludedDays.includes(dateOf(start_time));
   const all = occurrences(series);
   const hasSameEnd = all.length === occurrences(first).length;
-  const meetings = hasSameEnd ? endless(series).filter(isHeld).slice(0, before.length) : all.filter(isHeld);
-  return { meetings, leftOut: days };
+  const meetings = hasSameEnd
+    ? startsWithoutEnd(series).filter(isHeld).slice(0, before.length)
+    : all.filter(isHeld);
+  return { meetings, excludedDays };
 }

@@ -1,31 +1,31 @@
 import { fromWire, getCurrentWeek, ORDINALS, WEEKDAYS } from '../../core/dates';
-import { CustomCycle, CycleType, dayNumber, intervalOf, optionsOf, placeInMonth } from './recurrence';
+import { CustomCycle, CycleType, dayNumber, intervalOf, optionsOf, weekOfMonth } from './recurrence';
 import type { CycleInfo, OrderModel } from './reservation';
 
-/** How many days later than the service's the device's calendar is at a moment: -1, 0 or 1. */
-const daysAhead = (at: Date) =>
+/** The difference in days between the device's date and the date in UTC+8: -1, 0 or 1. */
+const dayOffset = (at: Date) =>
   Date.UTC(at.getFullYear(), at.getMonth(), at.getDate()) / 86_400_000 - dayNumber(at);
 
-/** A rule's weekdays or days of the month, some days later; after the last one comes the first. */
-function laterOptions(type: number | undefined, options: readonly number[], days: number): number[] {
-  const later = (day: number, last: number) => ((day - 1 + days + last) % last) + 1;
-  if (type === CustomCycle.weeks) return options.map((weekday) => later(weekday, 7));
-  if (type === CustomCycle.months) return options.map((date) => later(date, 31));
+/** Moves the weekdays or days of the month in a rule by some days. The first day follows the last one. */
+function shiftOptions(type: number | undefined, options: readonly number[], days: number): number[] {
+  const shift = (day: number, last: number) => ((day - 1 + days + last) % last) + 1;
+  if (type === CustomCycle.weeks) return options.map((weekday) => shift(weekday, 7));
+  if (type === CustomCycle.months) return options.map((date) => shift(date, 31));
   if (type !== CustomCycle.monthsByWeekday) return [...options];
-  const [ordinal = 1, weekday = 1] = options;
-  return [ordinal, later(weekday, 7)];
+  const [week = 1, weekday = 1] = options;
+  return [week, shift(weekday, 7)];
 }
 
-/** The options with which a rule of one's own begins: the start's own day, where the device is. */
+/** The initial options of a custom rule, which contain the day of the start in the device's time zone. */
 export const firstOptions = (type: CustomCycle, start: Date): number[] =>
   ({
     [CustomCycle.days]: [],
     [CustomCycle.weeks]: [start.getDay() || 7],
     [CustomCycle.months]: [start.getDate()],
-    [CustomCycle.monthsByWeekday]: [placeInMonth(start.getDate()), start.getDay() || 7],
+    [CustomCycle.monthsByWeekday]: [weekOfMonth(start.getDate()), start.getDay() || 7],
   })[type];
 
-/** What the types are called for a meeting with this start, by `CycleType`. */
+/** The names of the recurrence types for a meeting with this start, indexed by `CycleType`. */
 export const cycleNames = (start: Date): string[] => [
   '不重复',
   '每天',
@@ -39,7 +39,7 @@ export const cycleNames = (start: Date): string[] => [
 export function cycleText({ start_time, cycle_type = CycleType.once, cycle_info = {} }: OrderModel): string {
   const start = fromWire(start_time);
   if (!start) return '';
-  const [date] = laterOptions(CustomCycle.months, optionsOf(cycle_info), daysAhead(start));
+  const [date] = shiftOptions(CustomCycle.months, optionsOf(cycle_info), dayOffset(start));
   const monthly = `每月${date ?? start.getDate()}号一场`;
   const weekly = `每周${getCurrentWeek(start)}一场`;
   return ['', '每天一场', '每个工作日一场', weekly, monthly, '自定义'][cycle_type] ?? '';
@@ -50,8 +50,8 @@ export const frequencyText = (info: CycleInfo) =>
   `每${intervalOf(info)}${['天', '周'][(info.cycle_custom_type ?? CustomCycle.days) - 1] ?? '月'}`;
 
 /** 第三个 周五 */
-export const weekdayText = ([ordinal = 1, weekday = 1]: readonly number[]) =>
-  `${ORDINALS[ordinal - 1]} ${WEEKDAYS[weekday - 1]}`;
+export const weekdayText = ([week = 1, weekday = 1]: readonly number[]) =>
+  `${ORDINALS[week - 1]} ${WEEKDAYS[weekday - 1]}`;
 
 /** 每2周的周一、周三开会 */
 export function customCycleText(info: CycleInfo): string {
@@ -66,12 +66,12 @@ export function customCycleText(info: CycleInfo): string {
   return days === undefined ? '' : `${frequencyText(info)}${days}开会`;
 }
 
-/** How a series comes again, whatever its type. */
+/** Describes the recurrence of a series of any type. */
 export function ruleText(series: OrderModel): string {
   const { cycle_type, cycle_info = {}, start_time } = series;
   if (cycle_type !== CycleType.custom) return cycleText(series);
   const start = fromWire(start_time);
-  const ahead = start ? daysAhead(start) : 0;
-  const options = laterOptions(cycle_info.cycle_custom_type, optionsOf(cycle_info), ahead);
+  const offset = start ? dayOffset(start) : 0;
+  const options = shiftOptions(cycle_info.cycle_custom_type, optionsOf(cycle_info), offset);
   return customCycleText({ ...cycle_info, cycle_custom_options: options });
 }

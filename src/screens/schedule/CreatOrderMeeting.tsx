@@ -17,7 +17,7 @@ import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
 import { startText } from './times';
 
-/** Plans a meeting, or changes one. */
+/** The form for a new meeting, or for changing a scheduled one. */
 export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMeeting'> }) {
   const [model] = useState(() => new CreatOrderMeetingViewModel(page));
   const [cancel] = useState(() => confirmDiscard(page, model.hasChanges));
@@ -44,7 +44,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
           class={styles.theme}
           text={model.theme}
           label="会议主题"
-          hintText={model.usualTheme.value}
+          hintText={model.defaultTheme.value}
           maxL={30}
           isShowClear
         />

@@ -18,7 +18,7 @@ const modelOf = (args?: ArgsOf<'/CreatOrderMeeting'>) =>
   new CreatOrderMeetingViewModel(new Page('/CreatOrderMeeting', args, 'up', false));
 const edit = (orderModel: OrderModel, canCycle = true) => modelOf({ orderModel, canCycle });
 
-test('an untouched form plans half an hour under the own number', () => {
+test('a new meeting lasts 30 minutes and has the personal meeting number', () => {
   expect(modelOf().order.value).toMatchObject({
     operator: '7',
     theme: '张三的会议',
@@ -47,12 +47,16 @@ const given: OrderModel = {
 type Model = CreatOrderMeetingViewModel;
 
 test.each<[string, (model: Model) => void, OrderModel]>([
-  ['as it was, in whole minutes', () => {}, { ...given, duration: 5400 }],
-  ['with its old theme in place of none', (model) => (model.theme.value = '  '), { theme: '周会' }],
+  ['unchanged, in whole minutes', () => {}, { ...given, duration: 5400 }],
+  ['with its previous theme if the field is empty', (model) => (model.theme.value = '  '), { theme: '周会' }],
   ['without a password', (model) => (model.password.isOn.value = false), { password: '' }],
-  ['under its number, or the own one', (model) => (model.isRandomMeetingId.value = false), { confid: '600' }],
   [
-    'at another time of the same days',
+    'with the personal number if the random number is off',
+    (model) => (model.isRandomMeetingId.value = false),
+    { confid: '600' },
+  ],
+  [
+    'at another time of day',
     (model) => (model.start.value = new Date('2026-03-04T16:00:00+08:00')),
     { start_time: '2026-03-04 16:00:00', cycle_info: given.cycle_info },
   ],
@@ -61,13 +65,13 @@ test.each<[string, (model: Model) => void, OrderModel]>([
     (model) => (model.start.value = new Date('2026-03-05T15:00:00+08:00')),
     { cycle_info: { ...given.cycle_info, cycle_custom_options: [5, 4], cycle_end: [0, 1e9 + 86_400] } },
   ],
-])('a series is sent back %s', (_, change, sent) => {
+])('a changed series is sent %s', (_, change, expected) => {
   const model = edit(given);
   change(model);
-  expect(model.order.value).toMatchObject(sent);
+  expect(model.order.value).toMatchObject(expected);
   expect(given.theme).toBe('周会');
 });
 
-test('a changed occurrence leaves its series', () => {
+test('a meeting that is changed alone leaves its series', () => {
   expect(edit(given, false).order.value).toMatchObject({ reserve_id: 'R1', cycle_id: '' });
 });

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { movedCycle } from '../../api/records/recurrence';
+import { moveRule } from '../../api/records/recurrence';
 import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
 import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
 import { clock } from '../../core/clock';
@@ -23,7 +23,7 @@ import { newLiveOptions } from './webinar/liveOptions';
 
 const MINUTE_MS = 60_000;
 
-/** The names of the form's rows, by the fields that they change. */
+/** The titles of the form's rows, by the field that each of them changes. */
 const FIELD_NAMES: { [field: string]: string } = {
   theme: '会议主题',
   start_time: '开始时间',
@@ -54,7 +54,7 @@ export class CreatOrderMeetingViewModel {
   readonly isRandomMeetingId = signal(false);
   readonly password = new Protection();
   readonly settings = signal<ReservationSettings>({});
-  /** The version of the meeting that the user is changing, always with a start time. */
+  /** The meeting before the user's changes. It always has a start time. */
   readonly #original = signal<OrderModel>({});
   /** False if only one meeting of a series is changed. */
   readonly #isWhole: boolean;
@@ -77,8 +77,8 @@ export class CreatOrderMeetingViewModel {
     );
   }
 
-  /** Used if the theme is left empty. */
-  readonly usualTheme = computed(
+  /** The theme that is used if the field is empty. */
+  readonly defaultTheme = computed(
     () => this.#original.value.theme || `${userDefault.userName.value ?? ''}的会议`,
   );
 
@@ -88,14 +88,14 @@ export class CreatOrderMeetingViewModel {
     const unknownNumber = this.isEdit ? original.confid : '';
     return {
       ...original,
-      theme: this.theme.value.trim() ? this.theme.value : this.usualTheme.value,
+      theme: this.theme.value.trim() ? this.theme.value : this.defaultTheme.value,
       start_time: toWire(this.start.value),
       duration: this.minutes.value * 60,
       password: this.password.value ?? '',
       confid: this.isRandomMeetingId.value ? unknownNumber : userDefault.userMeetingid.value,
       settings: this.settings.value,
       cycle_type: original.cycle_type ?? 0,
-      cycle_info: movedCycle(original, fromWire(original.start_time)!, this.start.value),
+      cycle_info: moveRule(original, fromWire(original.start_time)!, this.start.value),
       cycle_id: this.#isWhole ? original.cycle_id : '',
     };
   });
@@ -106,17 +106,17 @@ export class CreatOrderMeetingViewModel {
 
   readonly hasChanges = () => this.#content !== this.#initialContent;
 
-  /** Fills the form with `content`, which may already differ from `original`. */
+  /** Fills the form with `content`, which may already have changes to `original`. */
   #edit(original: OrderModel, content = original) {
     const minutesAhead = this.isEdit ? 30 : 45;
-    const usualStart = new Date(clock.now() + minutesAhead * MINUTE_MS);
-    this.#original.value = { ...original, start_time: toWire(fromWire(original.start_time) ?? usualStart) };
+    const defaultStart = new Date(clock.now() + minutesAhead * MINUTE_MS);
+    this.#original.value = { ...original, start_time: toWire(fromWire(original.start_time) ?? defaultStart) };
     const { theme = '', duration = 1800, password = '', confid, settings } = content;
     this.theme.value = this.isEdit ? theme : '';
-    this.start.value = fromWire(content.start_time) ?? usualStart;
+    this.start.value = fromWire(content.start_time) ?? defaultStart;
     this.minutes.value = Math.floor(duration / 60);
     this.isRandomMeetingId.value = Boolean(confid) && confid !== userDefault.userMeetingid.value;
-    // a switch that is on without a password stays on
+    // if the switch is on without a password, it stays on
     if (password !== (this.password.value ?? '')) this.password.take(password);
     this.settings.value = { water_mark_mode: 0, ...settings };
   }

@@ -33,7 +33,7 @@ const cell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
   );
 };
 
-/** The meetings of a series, by month. */
+/** Lists the meetings of a series by month. */
 export default function CycleMeetListPage({ page }: { page: Page<'/CycleMeetList'> }) {
   const [model] = useState(() => new CycleMeetListViewModel(page));
   const [CycleMeetListCell] = useState(() => cell(model.show));

@@ -11,16 +11,16 @@ import { deleteCycleMeeting } from './cancelling';
 import { loadLatest, updatedSeries } from './latest';
 import { meetingsOfSeries, nextOfSeries } from './planned';
 
-/** Consecutive meetings of one month. */
+/** Consecutive meetings in one month. */
 export interface Month {
   title: string;
-  /** The year. */
+  /** The year, shown beside the title. */
   note: string;
   key: string;
   items: OrderModel[];
 }
 
-/** The meetings in the service's order: a month that comes again stands there again. */
+/** Groups meetings by month, in the order of the service. A month that appears twice in the list has two groups. */
 export function byMonth(orders: readonly OrderModel[]): Month[] {
   const months: Month[] = [];
   for (const order of orders) {
@@ -34,16 +34,16 @@ export function byMonth(orders: readonly OrderModel[]): Month[] {
   return months;
 }
 
-/** 每周周三一场，结束于2024年06月26日 剩余8场 */
+/** Describes a series, for example 每周周三一场，结束于2024年06月26日 剩余8场. */
 export function headerTitle(series: OrderModel): string {
   const end = fromWire(series.cycle_end);
   return `${ruleText(series)}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${series.cycle_count ?? 0}场`;
 }
 
-/** Home, from wherever a series was shown that has no meetings any more. */
-const leave = () => navigation.popUntil('/bottomTabbar');
+/** Closes all pages above the home page, because the series has no meetings left. */
+const goHome = () => navigation.popUntil('/bottomTabbar');
 
-/** The meetings of a series that are still to come. */
+/** The list of the remaining meetings of a series. */
 export class CycleMeetListViewModel {
   readonly meetings;
   readonly months = computed(() => byMonth(this.meetings.rows.value));
@@ -60,8 +60,9 @@ export class CycleMeetListViewModel {
       (orderModel) => navigation.open('/CreatOrderMeeting', { orderModel, canCycle: true }),
     );
     const isOver = computed(() => !cycle_id || (meetings.page.value > 0 && !meetings.rows.value.length));
-    onAbort(page.signal, whileTrue(isOver, leave));
+    onAbort(page.signal, whileTrue(isOver, goHome));
     const { page: loadedPages, hasMore, loading, failure } = meetings;
+    // the next meeting may be on a later page
     const isNextMissing = computed(() => {
       const canLoadMore = loadedPages.value > 0 && hasMore.value && !loading.value && !failure.value;
       return canLoadMore && !nextOfSeries(meetings);
@@ -85,6 +86,6 @@ export class CycleMeetListViewModel {
     ]);
 
   readonly #cancel = ignoreWhileBusy(async () => {
-    if (await deleteCycleMeeting(this.series.value)) leave();
+    if (await deleteCycleMeeting(this.series.value)) goHome();
   });
 }

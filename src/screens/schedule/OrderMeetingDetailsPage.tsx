@@ -24,7 +24,7 @@ const Moment = ({ at }: { at: Date | undefined }) => (
   </div>
 );
 
-/** A planned meeting, and what can be done with it. */
+/** Shows a scheduled meeting, which can be started, joined, changed or cancelled here. */
 export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMeetingDetails'> }) {
   const [model] = useState(() => new OrderMeetingDetailsViewModel(page));
   usePreparedMeeting();

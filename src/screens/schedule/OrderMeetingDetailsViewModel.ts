@@ -14,7 +14,7 @@ import { copyText } from '../textActions';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
 import { loadLatest } from './latest';
 
-/** A meeting that the person has planned, or one of somebody else that was kept to join later. */
+/** A meeting that the user has scheduled, or one of another user that was added to the list to join later. */
 export class OrderMeetingDetailsViewModel {
   readonly order;
   readonly isOwn: boolean;
@@ -53,7 +53,7 @@ export class OrderMeetingDetailsViewModel {
       color: 'var(--kblue)',
       run: () => this.#edit(canCycle),
     });
-    if (!this.isOwn) return showPopMenu(button, [this.#forget]);
+    if (!this.isOwn) return showPopMenu(button, [this.#removeItem]);
     const actions = this.isCycle.value
       ? [
           edit('修改本轮周期会议', true),
@@ -67,7 +67,7 @@ export class OrderMeetingDetailsViewModel {
     return showActionSheet('选择操作', actions);
   };
 
-  /** The first of the series may be another one now. */
+  /** Opens the series. After that, its next meeting may be another one. */
   readonly showSeries = async () => {
     const next = await navigation.open('/CycleMeetList', this.order.value);
     if (next) this.order.value = next;
@@ -83,7 +83,7 @@ export class OrderMeetingDetailsViewModel {
     if (await ask(this.order.value)) this.page.close();
   });
 
-  readonly #forget = {
+  readonly #removeItem = {
     title: '从会议列表删除',
     color: 'var(--kredText)',
     rightIcon: Trash2,

@@ -41,26 +41,26 @@ const shown = () =>
     .map((wheel) => wheel.getAttribute('aria-valuetext'))
     .join(' ');
 
-/** Opens the page and goes on to the time of the day that it shows. */
+/** Opens the page and confirms the day, so that the wheels for the time appear. */
 async function openTime(start?: string) {
-  const answer = navigation.open('/TvSelectCalendar', start);
+  const result = navigation.open('/TvSelectCalendar', start);
   await expect.poll(() => button('确定')).toBeDefined();
   button('确定').click();
   await expect.poll(shown).not.toBe('');
-  return answer;
+  return result;
 }
 
-test('the first possible minute is offered, and goes on with the clock', async () => {
-  const answer = openTime();
+test('the default is the earliest possible time, and follows the clock', async () => {
+  const result = openTime();
   await expect.poll(shown).toBe('12 16 下午');
   await time.advance(60_000);
   await expect.poll(shown).toBe('12 17 下午');
   button('确定').click();
-  expect(await answer).toBe('2026-03-20 12:17:00');
+  expect(await result).toBe('2026-03-20 12:17:00');
 });
 
-test('another day and half of the day keep the rest', async () => {
-  const answer = navigation.open('/TvSelectCalendar', '2026-03-20 12:40:00');
+test('changing the day or 上午/下午 keeps the time', async () => {
+  const result = navigation.open('/TvSelectCalendar', '2026-03-20 12:40:00');
   await expect.poll(() => button('21')).toBeDefined();
   button('21').click();
   button('确定').click();
@@ -69,10 +69,10 @@ test('another day and half of the day keep the rest', async () => {
   await userEvent.keyboard('{ArrowUp}');
   expect(shown()).toBe('12 40 上午');
   button('确定').click();
-  expect(await answer).toBe('2026-03-21 00:40:00');
+  expect(await result).toBe('2026-03-21 00:40:00');
 });
 
-test('what is too early is refused and stays to be changed', async () => {
+test('rejects a time that is too early, and stays open', async () => {
   openTime('2026-03-20 12:15:00');
   await expect.poll(shown).toBe('12 15 下午');
   button('确定').click();

@@ -26,35 +26,35 @@ const at = (day: Date, hour: number, minute: number) =>
 function TvSelectTime({ chosen, onChange }: Props) {
   const [hour, minute] = [chosen.getHours(), chosen.getMinutes()];
   const isPm = hour >= 12;
-  const turn = (hour: number, minute: number) => onChange(at(chosen, hour, minute));
+  const changeTime = (hour: number, minute: number) => onChange(at(chosen, hour, minute));
   return (
     <Wheels>
       <Wheel
         label="时"
         items={HOURS}
         index={toHour12(hour) - 1}
-        onChange={(index) => turn(toHour24(index + 1, isPm), minute)}
+        onChange={(index) => changeTime(toHour24(index + 1, isPm), minute)}
       />
-      <Wheel label="分" items={MINUTES} index={minute} onChange={(index) => turn(hour, index)} />
+      <Wheel label="分" items={MINUTES} index={minute} onChange={(index) => changeTime(hour, index)} />
       <Wheel
         label="上午或下午"
         items={['上午', '下午']}
         index={isPm ? 1 : 0}
-        onChange={(index) => turn(toHour24(toHour12(hour), index === 1), minute)}
+        onChange={(index) => changeTime(toHour24(toHour12(hour), index === 1), minute)}
       />
     </Wheels>
   );
 }
 
-/** The start of a meeting, more than half an hour from now: first its day, then its time. */
+/** Selects the start time of a meeting, first the day and then the time. It must be more than 30 minutes from now. */
 export default function TvSelectCalendar({ page }: { page: Page<'/TvSelectCalendar'> }) {
   const now = useSignal(clock.now());
   useEffect(() => {
     clock.every(1000, () => (now.value = clock.now()), page.signal);
   }, []);
-  const asked = useSignal(fromNormal(page.args));
-  // Until something is chosen, the first possible moment goes on with the clock.
-  const chosen = asked.value ?? firstAllowedStart(now.value);
+  const selected = useSignal(fromNormal(page.args));
+  // The default is the earliest possible time, which follows the clock.
+  const chosen = selected.value ?? firstAllowedStart(now.value);
   const isDateStep = useSignal(true);
   const confirm = () => {
     if (isDateStep.value) isDateStep.value = false;
@@ -62,7 +62,7 @@ export default function TvSelectCalendar({ page }: { page: Page<'/TvSelectCalend
     else showNotice('请选择大于当前30分钟的时间');
   };
   const choose = (date: Date) => {
-    asked.value = date;
+    selected.value = date;
   };
   return (
     <PickerSheet

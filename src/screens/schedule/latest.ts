@@ -3,7 +3,7 @@ import type { PagedList } from '../../core/PagedList';
 import { failed, ok, type Result } from '../../core/result';
 import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
 
-/** Updates a series from its next meeting. The service may return that without the recurrence rule. */
+/** Updates the data of a series from its next meeting, which the service may return without the recurrence rule. */
 export function updatedSeries(opened: OrderModel = {}, next: OrderModel = {}): OrderModel {
   const { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count } = opened;
   const rule = { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count };
@@ -12,10 +12,10 @@ export function updatedSeries(opened: OrderModel = {}, next: OrderModel = {}): O
 
 type Found = Result<OrderModel, { msg: string }>;
 
-/** The meeting is neither in the list of scheduled meetings nor in its series. */
+/** The error if a meeting is neither in the list of scheduled meetings nor in its series. */
 export const GONE = { msg: '会议已取消或已结束' };
 
-/** Loads pages until `find` returns a meeting of the list. */
+/** Loads the pages of a list until `find` returns a meeting. */
 async function load(
   list: Pick<PagedList<OrderModel>, 'rows' | 'hasMore' | 'failure' | 'nextPage'>,
   find: () => OrderModel | undefined,

@@ -26,7 +26,7 @@ test.each<[string, own: OrderModel, service: OrderModel, merged: OrderModel, con
   expect(result).toEqual({ order: { ...before, ...merged }, conflicts });
 });
 
-test('keeps the own value of a field that both have changed if the user wants that', () => {
+test('prefers the own value of a field that both devices have changed if the user confirms it', () => {
   const own = { ...before, duration: 3600 };
   expect(mergeChanges(before, own, { ...before, duration: 900 }, true).order.duration).toBe(3600);
 });

@@ -1,12 +1,12 @@
 import { isObject, type JsonObject } from '../../api/records/record';
 import type { OrderModel } from '../../api/records/reservation';
 
-/** An absent field and an empty one mean the same. */
+/** Compares the values of a field. An absent field equals an empty one. */
 const isEqual = (one: unknown, other: unknown) => JSON.stringify(one ?? '') === JSON.stringify(other ?? '');
 
 interface Merged {
   order: OrderModel;
-  /** The fields that were changed to different values on both sides. */
+  /** The fields that both devices have changed to different values. */
   conflicts: string[];
 }
 

@@ -5,7 +5,7 @@ import { EventBus } from '../../core/EventBus';
 import { userDefault } from '../../core/UserDefault';
 import { mergeChanges } from './mergeChanges';
 
-/** The service's lists may be this much out of date. */
+/** The lists of the service may be outdated by this time. */
 const MAX_LIST_DELAY_MS = 30_000;
 
 /** A scheduled meeting, or its whole series, that was saved or cancelled on this device. */
@@ -29,7 +29,7 @@ export function addOwnChange(change: OwnChange) {
   clock.after(MAX_LIST_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
 }
 
-/** Moves a meeting of a series to the day of another one. */
+/** Returns `order` on the day of another meeting of its series. */
 const onDayOf = ({ start_time = '' }: OrderModel, order: OrderModel): OrderModel => ({
   ...order,
   start_time: start_time.slice(0, 10) + (order.start_time ?? '').slice(10),
@@ -39,7 +39,7 @@ function applyTo(order: OrderModel, { before, after, isSeries }: OwnChange): Ord
   if (!before) return order;
   const isSameMeeting = order.reserve_id === before.reserve_id;
   if (isSeries && before.cycle_id ? order.cycle_id !== before.cycle_id : !isSameMeeting) return order;
-  // the next meeting of a series may have taken over the id of the cancelled one
+  // the following meeting of a series may have the id of the cancelled one now
   if (!after) return isSeries || order.start_time === before.start_time ? undefined : order;
   if (isSameMeeting) return mergeChanges(before, after, order).order;
   return mergeChanges(onDayOf(order, before), onDayOf(order, after), order).order;

@@ -44,7 +44,7 @@ async function cancel(before: OrderModel, isSeries = false) {
   addOwnChange({ before, isSeries });
 }
 
-/** The meetings of 2099 in a list, as theme and start. */
+/** Returns the theme and the start of the listed meetings in 2099. */
 async function listed(list: Pick<PagedList<OrderModel>, 'rows' | 'reload'> = plannedMeetings()) {
   await list.reload();
   return list.rows.value
@@ -95,7 +95,7 @@ test.each(cases)('shows the changes to a series and to one of its meetings, with
   open.abort();
 });
 
-test('the lists of the service count again after 30 s', () => {
+test('ignores changes on this device after 30 s', () => {
   const order = { ...plan, reserve_id: 'R' };
   let now = 0;
   const time = { now: () => now, elapsed: () => now, setTimer: () => 0, clearTimer: () => {} };

@@ -9,7 +9,7 @@ import { timesOf } from './times';
 
 type Rows = Pick<PagedList<OrderModel>, 'rows'>;
 
-/** Shows what is saved or cancelled on this device in an open list at once. */
+/** Updates an open list at once when a meeting is saved or cancelled on this device. */
 function followOwnChanges(
   { rows }: Rows,
   abortSignal?: AbortSignal,
@@ -22,7 +22,7 @@ function followOwnChanges(
   onAbort(abortSignal, effect(update));
 }
 
-/** The user's scheduled meetings; of a series only the next one. An open page passes its `abortSignal`. */
+/** Creates the list of the user's scheduled meetings, with only the next one of each series. An open page passes its `abortSignal`. */
 export function plannedMeetings(abortSignal?: AbortSignal) {
   const list = new PagedList({
     load: httpGetOrderMeetList,
@@ -34,7 +34,7 @@ export function plannedMeetings(abortSignal?: AbortSignal) {
   return list;
 }
 
-/** The remaining meetings of a series. An open page passes its `abortSignal`. */
+/** Creates the list of the remaining meetings of a series. An open page passes its `abortSignal`. */
 export function meetingsOfSeries(cycle_id: string | undefined, abortSignal?: AbortSignal) {
   const isListed = (order: OrderModel) => order.cycle_id === cycle_id;
   const list = new PagedList({
@@ -53,8 +53,8 @@ const isOver = (order: OrderModel) => {
 };
 
 /**
- * The earliest meeting of a series that isn't over. The service may return them in any order, so the result is undefined
- * until the loaded pages are known to have it.
+ * Returns the earliest meeting of a series that isn't over. The service may list them in any order. If they aren't sorted,
+ * the result is `undefined` until all pages are loaded.
  */
 export function nextOfSeries({ rows, hasMore }: Pick<PagedList<OrderModel>, 'rows' | 'hasMore'>) {
   const orders = rows.value;

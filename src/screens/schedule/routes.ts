@@ -3,16 +3,19 @@ import { route } from '../../core/navigation';
 
 declare module '../../core/navigation' {
   interface Routes {
-    /** Plans a meeting, or changes one; answers it when only this occurrence is changed. */
+    /**
+     * The form for a new meeting, or for changing `orderModel`. Without `canCycle`, only one meeting of a series is changed,
+     * and returned. The name is misspelt, but host apps may open it.
+     */
     '/CreatOrderMeeting': {
       args: { orderModel: OrderModel; canCycle: boolean } | undefined;
       result: OrderModel;
     };
-    /** Shows a planned meeting; with `needHiddenTop` as one for itself, also when it belongs to a series. */
+    /** Shows a scheduled meeting. With `needHiddenTop`, a meeting of a series is shown like a single one. */
     '/OrderMeetingDetails': { args: { orderModel: OrderModel; needHiddenTop?: boolean } };
-    /** The meetings of a series; answers the next one, as it is now. Without a series it leads home. */
+    /** Lists the meetings of a series and returns the next one. Without a series, it closes all pages above the home page. */
     '/CycleMeetList': { args: OrderModel | undefined; result: OrderModel };
-    /** For the host application: chooses the start of a meeting on a TV. Takes and answers a text of `formatToNormal`. */
+    /** Opened by the host app to select a start time on a TV. Takes and returns a time as in `formatToNormal`. */
     '/TvSelectCalendar': { args: string | undefined; result: string };
   }
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { byMonth, headerTitle } from './CycleMeetListViewModel';
 import { updatedSeries } from './latest';
 
-test('a series stands in the order of the service, by month', () => {
+test('groups the meetings of a series by month, in the order of the service', () => {
   const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19', '2027-01-04'];
   const orders = starts.map((day) => ({ reserve_id: day, start_time: `${day} 09:00:00` }));
   const months = byMonth(orders).map(({ title, note, items }) => [title, note, items.length]);
@@ -14,7 +14,7 @@ test('a series stands in the order of the service, by month', () => {
   ]);
 });
 
-test('a series keeps its rule, unless its next meeting brings another', () => {
+test('a series keeps its rule if the next meeting has none', () => {
   const opened = {
     theme: '例会',
     cycle_id: 'C',
@@ -32,7 +32,7 @@ test('a series keeps its rule, unless its next meeting brings another', () => {
   });
 });
 
-test('a series is described', () => {
+test('describes the rule and the end of a series', () => {
   const series = { start_time: '2024-05-08 09:00:00', cycle_end: '2024-06-26 09:00:00', cycle_count: 8 };
   const rule = { cycle_interval: 1, cycle_custom_type: 4, cycle_custom_options: [6, 5] };
   expect(headerTitle({ ...series, cycle_type: 3 })).toBe('每周周三一场，结束于2024年06月26日 剩余8场');

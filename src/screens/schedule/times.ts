@@ -2,15 +2,15 @@ import type { OrderModel } from '../../api/records/reservation';
 import { clock } from '../../core/clock';
 import { formatToNormal4, formatToNormal5, fromNormal, fromWire, isCurrentDay } from '../../core/dates';
 
-/** When a planned meeting begins and ends, if the service tells. */
+/** Returns the start and the end of a scheduled meeting, or `undefined` if its start is unknown. */
 export function timesOf({ start_time, duration = 0 }: OrderModel) {
   const start = fromWire(start_time);
   return start && { start, end: new Date(start.getTime() + duration * 1000) };
 }
 
-/** 今天 09:05, 2026年01月05日 09:05 */
+/** Formats a start time: 今天 09:05 or 2026年01月05日 09:05. */
 export const startText = (start: Date) =>
   `${isCurrentDay(start) ? '今天' : formatToNormal4(start)} ${formatToNormal5(start)}`;
 
-/** A moment that the host application may have given as a text, else now. */
+/** Parses a time that the host app may have passed. The default is the current time. */
 export const givenOrNow = (text?: string) => fromNormal(text) ?? new Date(clock.now());

@@ -4,12 +4,12 @@ import { userDefault } from '../../../core/UserDefault';
 import { mediaDevices } from '../../../platform/web/devices';
 import { previewCamera } from '../../../platform/web/preview';
 
-/** The person's own picture before a meeting, on as long as the camera is wanted for joining. */
+/** The video of the user's camera before a meeting. It is on if the camera will be on in the meeting. */
 export class CameraPreview {
   readonly track = signal<MediaStreamTrack>();
-  /** How many there are, once that is known. */
-  readonly #cameras = signal<number>();
-  readonly hasSeveral = computed(() => (this.#cameras.value ?? 0) > 1);
+  /** The number of cameras, or `undefined` until it is known. */
+  readonly #cameraCount = signal<number>();
+  readonly hasSeveralCameras = computed(() => (this.#cameraCount.value ?? 0) > 1);
   readonly #attempts: Attempts;
   #front = true;
 
@@ -18,26 +18,26 @@ export class CameraPreview {
     onAbort(abortSignal, () => {
       this.track.value = undefined;
     });
-    void this.#begin();
+    void this.#start();
   }
 
-  async #begin() {
+  async #start() {
     const wasWanted = userDefault.joinMeetVideoOpen.value;
-    await this.#count();
-    if (this.#cameras.value === 0) userDefault.joinMeetVideoOpen.value = false;
-    else if (wasWanted && userDefault.joinMeetVideoOpen.value && !this.track.value) void this.take();
+    await this.#countCameras();
+    if (this.#cameraCount.value === 0) userDefault.joinMeetVideoOpen.value = false;
+    else if (wasWanted && userDefault.joinMeetVideoOpen.value && !this.track.value) void this.open();
   }
 
-  async #count() {
+  async #countCameras() {
     const devices = await unlessAborted(
       this.abortSignal,
       mediaDevices.enumerateDevices().catch(() => []),
     );
-    if (devices) this.#cameras.value = devices.filter(({ kind }) => kind === 'videoinput').length;
+    if (devices) this.#cameraCount.value = devices.filter(({ kind }) => kind === 'videoinput').length;
   }
 
-  /** The camera is wanted for joining at once, whoever is faster than its picture; one that can't be had is not. */
-  take = async () => {
+  /** Opens the camera. If the user joins before its video appears, the camera is on in the meeting all the same. */
+  open = async () => {
     const wanted = this.#attempts.next();
     userDefault.joinMeetVideoOpen.value = true;
     const track = await previewCamera(this.#front, wanted);
@@ -46,27 +46,26 @@ export class CameraPreview {
     userDefault.joinMeetVideoOpen.value = track !== undefined;
   };
 
-  #giveBack() {
+  #close() {
     this.#attempts.end();
     this.track.value = undefined;
   }
 
-  /** Leaves the camera to a meeting; whoever does not get in sees themselves again. */
-  lendTo = async (enter: () => Promise<unknown>) => {
-    this.#giveBack();
-    if (!(await enter()) && !this.abortSignal.aborted && userDefault.joinMeetVideoOpen.value)
-      void this.take();
+  /** Closes the camera so that the meeting can open it. Opens it again if joining fails. */
+  releaseFor = async (join: () => Promise<unknown>) => {
+    this.#close();
+    if (!(await join()) && !this.abortSignal.aborted && userDefault.joinMeetVideoOpen.value) void this.open();
   };
 
   clickCamera = () => {
-    if (this.#cameras.value === 0) return;
-    if (!userDefault.joinMeetVideoOpen.value) return void this.take();
+    if (this.#cameraCount.value === 0) return;
+    if (!userDefault.joinMeetVideoOpen.value) return void this.open();
     userDefault.joinMeetVideoOpen.value = false;
-    this.#giveBack();
+    this.#close();
   };
 
   updateCamera = () => {
     this.#front = !this.#front;
-    void this.take();
+    void this.open();
   };
 }

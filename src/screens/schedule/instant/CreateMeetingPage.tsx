@@ -15,7 +15,7 @@ function Bar({ model }: { model: CreateMeetingViewModel }) {
       {userDefault.createMeetType.value && (
         <MyOnlyIconButton icon={Radio} size={24} label="研讨会选项" onClick={model.clickLiveSet} />
       )}
-      {preview.track.value && preview.hasSeveral.value && (
+      {preview.track.value && preview.hasSeveralCameras.value && (
         <MyOnlyIconButton icon={SwitchCamera} size={24} label="切换摄像头" onClick={preview.updateCamera} />
       )}
       <MyOnlyIconButton icon={Settings} size={24} label="会议设置" onClick={model.gotoSettings} />
@@ -23,7 +23,7 @@ function Bar({ model }: { model: CreateMeetingViewModel }) {
   );
 }
 
-/** Starts a meeting at once, after a look at oneself. */
+/** Starts an instant meeting. Shows the user's camera before that. */
 export default function CreateMeetingPage({ page }: { page: Page<'/CreateMeeting'> }) {
   const [model] = useState(() => new CreateMeetingViewModel(page.signal));
   const { joinMeetSpeakerOpen } = userDefault;

@@ -16,7 +16,6 @@ import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
 import { InstantMeeting } from './InstantMeeting';
 
-/** So long people wait for their defaults, in milliseconds. */
 const DEFAULTS_TIMEOUT_MS = 5000;
 
 const NO_DEFAULTS = { result: 'defaults', msg: '' };
@@ -43,9 +42,9 @@ export class CreateMeetingViewModel {
     this.preview = new CameraPreview(abortSignal);
   }
 
-  /** Whether the person's defaults are there, from now or earlier. While they are not, each try asks anew. */
-  async #haveDefaults(wanted: AbortSignal): Promise<boolean> {
-    this.#defaults = this.#defaults.then((areThere) => areThere || updateSetModels());
+  /** Waits for the user's defaults. Returns false if they couldn't be loaded, and then the next call tries again. */
+  async #loadDefaults(wanted: AbortSignal): Promise<boolean> {
+    this.#defaults = this.#defaults.then((isLoaded) => isLoaded || updateSetModels());
     await Promise.race([this.#defaults, clock.sleep(DEFAULTS_TIMEOUT_MS, wanted)]);
     if (!areDefaultsKnown()) this.#defaults = Promise.resolve(false);
     return areDefaultsKnown();
@@ -54,11 +53,11 @@ export class CreateMeetingViewModel {
   gotoSettings = ignoreWhileBusy(async () => {
     const attempt = new Attempts(this.abortSignal);
     const wanted = attempt.next();
-    const asked = this.#haveDefaults(wanted);
-    await ifSlow(asked, () => attempt.end());
+    const loading = this.#loadDefaults(wanted);
+    await ifSlow(loading, () => attempt.end());
     if (wanted.aborted) return;
-    if (!(await asked)) return void showNotice('暂时无法获取会议设置', 'fail');
-    this.#meeting.settle();
+    if (!(await loading)) return void showNotice('暂时无法获取会议设置', 'fail');
+    this.#meeting.applyDefaults();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
     const missing = this.#meeting.missingPasswords;
     if (missing.length) void showNotice(`${missing.join('和')}为空，未设密码`, 'warning');
@@ -71,15 +70,15 @@ export class CreateMeetingViewModel {
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
     const create: JoinCall = async (manager, wanted) =>
       manager.createMeeting(this.#meeting.body(theme), wanted);
-    /** Nobody meets without the password that they always want, however fast they are. */
+    // otherwise a user who is fast would start a meeting without the usual password
     const createProtected: JoinCall = async (manager, wanted) => {
-      const areThere = await this.#haveDefaults(wanted);
+      const isLoaded = await this.#loadDefaults(wanted);
       if (wanted.aborted) return undefined;
-      return areThere ? create(manager, wanted) : failed(NO_DEFAULTS);
+      return isLoaded ? create(manager, wanted) : failed(NO_DEFAULTS);
     };
     const ask = async () =>
       (await showAlert(UNPROTECTED, this.abortSignal)) ? enterMeeting(create, this.abortSignal) : undefined;
-    await this.preview.lendTo(() =>
+    await this.preview.releaseFor(() =>
       beginMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: ask }),
     );
   });

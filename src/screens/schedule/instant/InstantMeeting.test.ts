@@ -27,18 +27,18 @@ test('protects a meeting with its own settings, or else with the current default
   const meeting = new InstantMeeting();
   defaults('1', '0');
   expect(protectionOf(meeting)).toEqual(['1', 0]);
-  meeting.settle();
+  meeting.applyDefaults();
   meeting.password.isOn.value = false;
   meeting.waitingRoom.value = true;
   defaults('654321', '0');
-  meeting.settle();
+  meeting.applyDefaults();
   expect(protectionOf(meeting)).toEqual([undefined, 1]);
 });
 
 test('uses the password that the user has entered, and names those that are missing', () => {
   setModels.value = [];
   const meeting = new InstantMeeting();
-  meeting.settle();
+  meeting.applyDefaults();
   meeting.password.isOn.value = true;
   meeting.livePassword.isOn.value = true;
   expect(meeting.missingPasswords).toEqual(['会议密码']);

@@ -4,17 +4,17 @@ import type { CreateMeetModel } from '../../../api/records/meeting';
 import { userDefault } from '../../../core/UserDefault';
 import { Protection } from '../../preferences/Protection';
 
-/** A meeting that is about to start. What was settled for it holds, also when the person's defaults arrive later. */
+/** The settings of an instant meeting that hasn't started yet. */
 export class InstantMeeting {
   readonly password = new Protection();
   readonly livePassword = new Protection();
   readonly waitingRoom = signal(false);
-  #isSettled = false;
+  #hasOwnSettings = false;
 
-  /** From now on the person decides. */
-  settle() {
-    if (this.#isSettled) return;
-    this.#isSettled = true;
+  /** Copies the user's defaults before they can be changed for this meeting. Later changes of the defaults have no effect. */
+  applyDefaults() {
+    if (this.#hasOwnSettings) return;
+    this.#hasOwnSettings = true;
     this.password.take(defaultOf(meetPassWord()));
     this.waitingRoom.value = defaultOf(waitRoomEnable()) === '1';
   }
@@ -28,7 +28,7 @@ export class InstantMeeting {
   body(theme: string): CreateMeetModel {
     const body = createMeetBody();
     const settings = { ...body.settings, water_mark_mode: 0 };
-    if (this.#isSettled) {
+    if (this.#hasOwnSettings) {
       body.password = this.password.value;
       settings.is_enable_waiting_room = Number(this.waitingRoom.value);
     }

@@ -8,14 +8,14 @@ import { CameraPreview } from './CameraPreview';
 import { Preview } from './Preview';
 import styles from './Preview.module.css';
 
-/** Tries out a video meeting with the customer service, where the build knows its number. */
+/** Joins the meeting of the customer service. Its number is a build setting, without which there is no button. */
 export default function JoinCustomerServicePage({ page }: { page: Page<'/JoinCustomerServiceMeeting'> }) {
   const [preview] = useState(() => new CameraPreview(page.signal));
   const { customerServiceMeeting: confid } = AppConfig;
   const [join] = useState(() =>
     ignoreWhileBusy(() => {
-      const who = { confid, username: userDefault.userName.value ?? '' };
-      return preview.lendTo(() => joinByNumber(who, page.signal));
+      const participant = { confid, username: userDefault.userName.value ?? '' };
+      return preview.releaseFor(() => joinByNumber(participant, page.signal));
     }),
   );
   return (

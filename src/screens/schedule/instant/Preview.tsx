@@ -30,16 +30,16 @@ export const Option = ({ label, isOn, icons: [on, off], onClick }: OptionProps) 
 interface Props {
   page: Pick<Page, 'close'>;
   preview: CameraPreview;
-  /** Controls of the bar, besides the way back. */
+  /** Buttons of the top bar, in addition to 返回. */
   bar?: ComponentChildren;
-  /** What the meeting is about. */
+  /** The title, or the field for it. */
   theme: ComponentChildren;
-  /** Options besides microphone and camera. */
+  /** Buttons in addition to 麦克风 and 摄像头. */
   options?: ComponentChildren;
   start?: { title: string; run: () => void };
 }
 
-/** The person's own picture, and what is settled before a meeting. */
+/** The page before a meeting, with the user's camera and the options for joining. */
 export function Preview({ page, preview, bar, theme, options, start }: Props) {
   const { joinMeetMute, joinMeetVideoOpen } = userDefault;
   const track = preview.track.value;

@@ -18,7 +18,7 @@ import { givenOrNow } from '../times';
 
 const NO_RULE: CustomRule = { cycleInterval: 1, cycleCustomType: CustomCycle.days, cycleCustomOption: [] };
 
-/** Makes a rule of one's own for how a meeting comes again. The start's own day always belongs to it. */
+/** Edits a custom recurrence rule. The day of the start time can't be removed from it. */
 export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }) {
   const [start] = useState(() => givenOrNow(page.args?.startTime));
   const rule = useSignal({ ...NO_RULE, ...page.args?.cycleInfo });
@@ -35,18 +35,18 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
     if (chosen !== type) change({ cycleCustomType: chosen, cycleCustomOption: firstOptions(chosen, start) });
   };
   const setOptions = (chosen: number[]) => change({ cycleCustomOption: chosen });
-  /** Both kinds of months are months on the wheel. */
+  /** The unit on the wheel: days, weeks or months. Both monthly rules have the last one. */
   const unit = Math.min(type, CustomCycle.months);
-  const turn = ([interval, chosen = unit]: number[]) => {
+  const selectFrequency = ([interval, chosen = unit]: number[]) => {
     change({ cycleInterval: interval });
     if (chosen !== unit) choose(chosen);
   };
-  const tick = (pressed: number) => {
+  const toggleWeekday = (pressed: number) => {
     if (!options.includes(pressed)) setOptions([...options, pressed]);
     else if (pressed !== weekday) setOptions(options.filter((other) => other !== pressed));
   };
-  /** A way to choose the days of a month: pressing the row chooses it, its value opens what changes it. */
-  const way = (kind: CustomCycle) => ({
+  /** The common part of the two rows for days of the month. Pressing the row selects it, and pressing its value edits it. */
+  const monthRow = (kind: CustomCycle) => ({
     checked: type === kind,
     onOpen: () => choose(kind),
     onPressed: () => {
@@ -64,7 +64,11 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
             title: '频率',
             value: frequencyText(info),
             below: () => (
-              <CycleTimeSelectTool type="frequency" values={[cycleInterval, unit]} onChange={turn} />
+              <CycleTimeSelectTool
+                type="frequency"
+                values={[cycleInterval, unit]}
+                onChange={selectFrequency}
+              />
             ),
           },
         ]}
@@ -74,7 +78,7 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
           rows={WEEKDAYS.map((title, at) => ({
             title,
             checked: options.includes(at + 1),
-            onPressed: () => tick(at + 1),
+            onPressed: () => toggleWeekday(at + 1),
           }))}
         />
       )}
@@ -85,7 +89,7 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
             {
               title: '日期',
               value: `${day}日`,
-              ...way(CustomCycle.months),
+              ...monthRow(CustomCycle.months),
               below: () => <CalendarSelect days={options} locked={day} onChange={setOptions} />,
             },
             {
@@ -95,7 +99,7 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
                   ? options
                   : firstOptions(CustomCycle.monthsByWeekday, start),
               ),
-              ...way(CustomCycle.monthsByWeekday),
+              ...monthRow(CustomCycle.monthsByWeekday),
               below: () => <CycleTimeSelectTool type="week" values={options} onChange={setOptions} />,
             },
           ]}

@@ -9,9 +9,9 @@ import { CycleTimeSelectTool } from '../../../ui/pickers/CycleTimeSelectTool';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { givenOrNow } from '../times';
 
-const LONGEST = 366 * 24 * 3600_000;
+const MAX_LENGTH_MS = 366 * 24 * 3600_000;
 
-/** Chooses when a meeting stops coming again: after a day, or after so many times. */
+/** Selects the end of a series: a last day, or a number of meetings. */
 export default function CycleEndTimePage({ page }: { page: Page<'/CycleEndTime'> }) {
   const { defaultEndTime, startTime, cycleEnd } = page.args ?? {};
   const [givenKind, value] = cycleEnd ?? [CycleEnd.day, givenOrNow(defaultEndTime).getTime()];
@@ -41,7 +41,7 @@ export default function CycleEndTimePage({ page }: { page: Page<'/CycleEndTime'>
             below: () => (
               <CustomCalendar
                 first={start}
-                last={new Date(start.getTime() + LONGEST)}
+                last={new Date(start.getTime() + MAX_LENGTH_MS)}
                 chosen={day.value}
                 onChange={(chosen) => {
                   day.value = chosen;

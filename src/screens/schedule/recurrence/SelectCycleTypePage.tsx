@@ -6,7 +6,7 @@ import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { givenOrNow } from '../times';
 
-/** Chooses how a meeting comes again. */
+/** Selects how a meeting recurs. */
 export default function SelectCycleTypePage({ page }: { page: Page<'/SelectCycleType'> }) {
   const { startTime, cycleType = CycleType.once, cycleInfo = null } = page.args ?? {};
   const type = useSignal<number>(cycleType);

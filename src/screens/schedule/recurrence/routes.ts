@@ -2,12 +2,12 @@ import { route } from '../../../core/navigation';
 import type { CustomRule, CycleEndPair } from '../../../host/protocol';
 
 /**
- * Made for the host application: a date is a text of `formatToNormal`, and where none is given it is now. A step back
- * answers nothing.
+ * The host app opens these pages. Dates are strings as in `formatToNormal`, by default the current time. Going back returns
+ * `undefined`.
  */
 declare module '../../../core/navigation' {
   interface Routes {
-    /** How a meeting comes again, as a `CycleType`. */
+    /** Selects how a meeting recurs, as a `CycleType`. */
     '/SelectCycleType': {
       args: { cycleType: number; cycleInfo?: CustomRule | null; startTime?: string } | undefined;
       result: { cycleType: number; cycleInfo: CustomRule | null };
@@ -16,7 +16,7 @@ declare module '../../../core/navigation' {
       args: { cycleInfo?: CustomRule | null; startTime?: string } | undefined;
       result: CustomRule;
     };
-    /** When that ends. */
+    /** Selects when the recurrence ends. */
     '/CycleEndTime': {
       args: { defaultEndTime?: string; startTime?: string; cycleEnd?: CycleEndPair } | undefined;
       result: CycleEndPair;
@@ -24,10 +24,10 @@ declare module '../../../core/navigation' {
   }
 }
 
-const look = { transition: 'panel', overlay: true } as const;
+const panel = { transition: 'panel', overlay: true } as const;
 
 export default [
-  route('/SelectCycleType', () => import('./SelectCycleTypePage'), look),
-  route('/CustomCycle', () => import('./CustomCyclePage'), look),
-  route('/CycleEndTime', () => import('./CycleEndTimePage'), look),
+  route('/SelectCycleType', () => import('./SelectCycleTypePage'), panel),
+  route('/CustomCycle', () => import('./CustomCyclePage'), panel),
+  route('/CycleEndTime', () => import('./CycleEndTimePage'), panel),
 ];

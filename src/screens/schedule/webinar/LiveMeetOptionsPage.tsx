@@ -5,7 +5,7 @@ import { MyOnlyTextButton } from '../../../ui/small/buttons';
 import { countText, FIELDS, introductionOf } from './liveOptions';
 import styles from './webinar.module.css';
 
-/** The options of a webinar that is being prepared. */
+/** Shows the options of a new webinar. */
 export default function LiveMeetOptionsPage({ page }: { page: Page<'/LiveMeetOptions'> }) {
   const options = page.args.value;
   const edit = async () => {

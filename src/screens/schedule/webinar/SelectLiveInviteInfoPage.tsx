@@ -4,7 +4,7 @@ import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { COUNTS } from './liveOptions';
 
-/** Chooses what a webinar tells of its viewers' number. */
+/** Selects which number of viewers a webinar displays. */
 export default function SelectLiveInviteInfoPage({ page }: { page: Page<'/SelectLiveInviteInfo'> }) {
   const chosen = useSignal(page.args);
   const leave = () => {

@@ -1,11 +1,11 @@
-/** What a webinar asks its viewers for, and tells them. */
+/** The options of a webinar: what viewers have to enter, and what they see. */
 export interface MeetingLiveOptionsModel {
-  /** What they fill in on entering: letters of `FIELDS`. */
+  /** The fields that viewers fill in when they join, as letters of `FIELDS`. */
   needFillIn: string;
   introduction: string;
-  /** "1" tells nobody how many watch. */
+  /** "1" hides the number of viewers. */
   hideCount: string;
-  /** "0" counts who is online, "1" everybody who has come. */
+  /** "0" shows the present viewers, "1" all who have joined so far. */
   countType: string;
 }
 
@@ -20,7 +20,7 @@ export const newLiveOptions = (): MeetingLiveOptionsModel => ({
 
 export const FIELDS = Object.entries({ n: '姓名', c: '单位', t: '手机号' });
 
-/** What can be told of the viewers' number. */
+/** The choices for the displayed number of viewers. */
 export const COUNTS = [
   { id: '0', title: '实际人数', subTitle: '显示实际在线观看人数', text: '显示实际人数' },
   { id: '1', title: '累计人数', subTitle: '不同时段观看人数的总和', text: '显示累计人数' },
@@ -33,7 +33,7 @@ export const countOf = ({ hideCount, countType }: MeetingLiveOptionsModel) =>
 export const countText = (options: MeetingLiveOptionsModel) =>
   COUNTS.find(({ id }) => id === countOf(options))?.text ?? '';
 
-/** While it is hidden, the kind of number is remembered. */
+/** Sets the displayed number. Hiding it keeps `countType` for later. */
 export const withCount = (options: MeetingLiveOptionsModel, id: string): MeetingLiveOptionsModel =>
   id === '2' ? { ...options, hideCount: '1' } : { ...options, hideCount: '0', countType: id };
 

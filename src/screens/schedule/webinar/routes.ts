@@ -4,11 +4,11 @@ import type { MeetingLiveOptionsModel } from './liveOptions';
 
 declare module '../../../core/navigation' {
   interface Routes {
-    /** Shows the options of a webinar that is being prepared; whoever prepares it keeps them. */
+    /** Shows the options of a new webinar and changes them in the passed signal. */
     '/LiveMeetOptions': { args: Signal<MeetingLiveOptionsModel> };
-    /** Answers the changed options. */
+    /** Returns the changed options. */
     '/LiveMeetInviteEdit': { args: MeetingLiveOptionsModel; result: MeetingLiveOptionsModel };
-    /** Takes and answers an id of `COUNTS`. */
+    /** Takes and returns an id of `COUNTS`. */
     '/SelectLiveInviteInfo': { args: string; result: string };
   }
 }

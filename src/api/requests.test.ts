@@ -41,7 +41,8 @@ const joining = '"username":"张三","usertel":"138","userdevice":"Android","ver
 const md5 = '5f4dcc3b5aa765d61d8327deb882cf99';
 const measured = '"avg_loss":"1","bitrate":"-","jitter":"-","latency":"-","max_loss":"-"';
 
-const frames: [() => unknown, string][] = [
+/** Calls of operations, and the HTTP requests that they send. */
+const requests: [call: () => unknown, request: string][] = [
   [
     () => meeting.httpJoinMeeting({ confid: '1', password: '2', username: '张三' }),
     `POST ${C}/join {"confid":"1","password":"2",${joining}}`,
@@ -237,7 +238,7 @@ const frames: [() => unknown, string][] = [
     'POST /psc/v1/createqos {"memid":"me","conf_uuid":null,"user_device":null,"ip_address":null,' +
       '"location":null,"userid":null,"username":null,"version":null,"user_qos":[{' +
       `"screen_share_input":null,"screen_share_output":null,"audio_input":{${measured}},"audio_output":{${measured}},` +
-      `"video_input":{${measured},"frame_rate":"25","resolution":"-"},"video_output":null,"update_time":"5",` +
+      `"video_input":{${measured},"request_rate":"25","resolution":"-"},"video_output":null,"update_time":"5",` +
       '"cpu_usage":{"system_max_usage":"9","meeting_avg_usage":"-","meeting_max_usage":"-","meeting_min_usage":"-"}}]}',
   ],
 
@@ -305,14 +306,14 @@ const frames: [() => unknown, string][] = [
 ];
 
 const qosSample: UserQos = {
-  audio_input: { avg_loss: '1', frame_rate: '25', resolution: '1x1' },
+  audio_input: { avg_loss: '1', request_rate: '25', resolution: '1x1' },
   audio_output: { avg_loss: '1' },
-  video_input: { avg_loss: '1', frame_rate: '25' },
+  video_input: { avg_loss: '1', request_rate: '25' },
   cpu_usage: { system_max_usage: '9', memoryInUseByApp: 1, allMemory: 2 },
   update_time: '5',
 };
 
-test.each(frames.map(([call, frame]) => ({ call, frame })))('sends $frame', ({ call, frame }) => {
+test.each(requests.map(([call, request]) => ({ call, request })))('sends $request', ({ call, request }) => {
   call();
-  expect(sent.mock.calls).toEqual([[frame]]);
+  expect(sent.mock.calls).toEqual([[request]]);
 });
