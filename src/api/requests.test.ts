@@ -238,7 +238,7 @@ const requests: [call: () => unknown, request: string][] = [
     'POST /psc/v1/createqos {"memid":"me","conf_uuid":null,"user_device":null,"ip_address":null,' +
       '"location":null,"userid":null,"username":null,"version":null,"user_qos":[{' +
       `"screen_share_input":null,"screen_share_output":null,"audio_input":{${measured}},"audio_output":{${measured}},` +
-      `"video_input":{${measured},"request_rate":"25","resolution":"-"},"video_output":null,"update_time":"5",` +
+      `"video_input":{${measured},"frame_rate":"25","resolution":"-"},"video_output":null,"update_time":"5",` +
       '"cpu_usage":{"system_max_usage":"9","meeting_avg_usage":"-","meeting_max_usage":"-","meeting_min_usage":"-"}}]}',
   ],
 
@@ -306,9 +306,9 @@ const requests: [call: () => unknown, request: string][] = [
 ];
 
 const qosSample: UserQos = {
-  audio_input: { avg_loss: '1', request_rate: '25', resolution: '1x1' },
+  audio_input: { avg_loss: '1', frame_rate: '25', resolution: '1x1' },
   audio_output: { avg_loss: '1' },
-  video_input: { avg_loss: '1', request_rate: '25' },
+  video_input: { avg_loss: '1', frame_rate: '25' },
   cpu_usage: { system_max_usage: '9', memoryInUseByApp: 1, allMemory: 2 },
   update_time: '5',
 };
