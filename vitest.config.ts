@@ -69,9 +69,18 @@ export default defineConfig({
         test: {
           name: 'system',
           ...patient,
-          include: ['tests/**/*.test.ts'],
+          include: ['tests/*.test.ts'],
           globalSetup: 'tests/support/build.ts',
           isolate: false,
+        },
+      },
+      {
+        // a simulation replaces the clock and the random numbers of its process
+        test: {
+          name: 'simulation',
+          testTimeout: 900_000,
+          include: ['tests/simulation/*.test.ts'],
+          isolate: true,
         },
       },
     ],

@@ -2,6 +2,8 @@ import { clock } from '../../core/clock';
 import { keepFocus } from './scopes';
 
 const DOUBLE_CLICK_MS = 350;
+/** A worn key or a trembling finger presses a second time within this time. Later, the user means to turn the switch back. */
+const BOUNCE_MS = 150;
 /** In pixels. */
 const DOUBLE_TAP_DISTANCE = 50;
 
@@ -37,21 +39,21 @@ interface Click {
 }
 let lastClick: Click | undefined;
 
-const isSoonAfter = (event: PointerEvent, before: PointerEvent) =>
-  event.timeStamp - before.timeStamp < clock.pause(DOUBLE_CLICK_MS);
+const isWithin = (ms: number, event: PointerEvent, before: PointerEvent) =>
+  event.timeStamp - before.timeStamp < clock.pause(ms);
 
 /** The browser counts the clicks of a mouse in `detail`. On a phone, each tap has 1. A click by a key has 0. */
 function isSecondOfDouble(event: PointerEvent, before: PointerEvent): boolean {
   if (event.detail !== 1 || event.pointerType === 'mouse') return event.detail > 1;
   const distance = Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY);
-  return distance < DOUBLE_TAP_DISTANCE && isSoonAfter(event, before);
+  return distance < DOUBLE_TAP_DISTANCE && isWithin(DOUBLE_CLICK_MS, event, before);
 }
 
 /** Whether the first click of a double click has opened or closed a layer, or has turned the switch that both hit. */
 function isUnintended({ event, layer, control, state }: Click, before: Click): boolean {
   if (layer !== before.layer) return isSecondOfDouble(event, before.event);
   const isTurned = control !== null && control === before.control && state !== before.state;
-  return isTurned && isSoonAfter(event, before.event);
+  return isTurned && isWithin(BOUNCE_MS, event, before.event);
 }
 
 /**
