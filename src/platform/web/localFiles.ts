@@ -5,7 +5,7 @@ let openInput: HTMLInputElement | undefined;
 
 /**
  * Lets the user choose files. Large files, and those from a cloud, may arrive long after the dialog has closed. Returns no
- * files if the user cancels. Browsers without a `cancel` event never tell that, and then the promise stays pending.
+ * files if the user cancels. In browsers without a `cancel` event, the promise stays pending then.
  */
 export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple });
@@ -21,7 +21,7 @@ export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
   });
 }
 
-/** What a file holds, as an address of its own. */
+/** Reads a file as a data URL. */
 export const dataUrl = (file: Blob) =>
   new Promise<string>((done, failed) => {
     const reader = new FileReader();
@@ -30,7 +30,7 @@ export const dataUrl = (file: Blob) =>
     reader.readAsDataURL(file);
   });
 
-/** Puts a file among the browser's downloads. */
+/** Saves a file as a download of the browser. */
 export function download(name: string, file: Blob) {
   const href = URL.createObjectURL(file);
   Object.assign(document.createElement('a'), { href, download: name }).click();

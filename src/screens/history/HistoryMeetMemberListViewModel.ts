@@ -27,7 +27,7 @@ export class HistoryMeetMemberListViewModel {
   );
 
   constructor(userList: readonly MemberDataModel[]) {
-    // visits that are equal in another order keep this one
+    // visits that are equal in the selected order stay in the order of joining
     this.#visits = sorted(visitsOf(userList), '入会时间');
   }
 

@@ -1,7 +1,7 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 
-/** The first sign-in page. It depends on whether this device knows the user's phone number. */
-export const welcome = () => (userDefault.userTel.value ? '/welcomeLogin' : '/login');
+/** The page depends on whether this device knows the user's phone number. */
+export const firstSignInPage = () => (userDefault.userTel.value ? '/welcomeLogin' : '/login');
 
-export const pushToWelcomeLogin = () => void navigation.replaceAll(welcome());
+export const pushToWelcomeLogin = () => void navigation.replaceAll(firstSignInPage());

@@ -29,7 +29,7 @@ const DRAFT_OR_PUBLISHED = {
   cancel: '已发布',
 };
 
-/** Gives equal minutes the same text, whether the service or the host app wrote them. */
+/** Returns the same text for equal minutes, because the service and the host app may format their JSON differently. */
 const normalized = (summary = '') => JSON.stringify(readMinutes(summary) ?? '');
 
 /** The minutes of a meeting while the user edits them. */
@@ -52,7 +52,7 @@ export class CreateMeetingSummaryViewModel {
   readonly #seqid: string;
   readonly #drafts = draftsOfSession();
   #overwriteCheck: OverwriteCheck;
-  /** The published minutes as the editor writes them. Empty while it shows a draft, because that is never published. */
+  /** The minutes as they are published, as JSON. Empty while the editor shows a draft. */
   #published: string | undefined;
 
   constructor(private readonly page: Page<'/CreateMeetingSummary'>) {
@@ -101,7 +101,7 @@ export class CreateMeetingSummaryViewModel {
     JSON.stringify(this.#minutes) !== this.#published &&
     this.#drafts.get(this.#seqid) !== this.#readDraft;
 
-  /** Called with the text as the editor shows it, and after each change. */
+  /** The editor calls it with its text when it opens, and after each change. */
   readonly changeContent = (html: string, text: string) => {
     this.content.value = html;
     this.plainText.value = text;
@@ -125,7 +125,7 @@ export class CreateMeetingSummaryViewModel {
     this.page.close();
   });
 
-  /** The minutes that others read now. `undefined` if there are none, or the service doesn't respond. */
+  /** The minutes that the service has now. `undefined` if there are none, or the service doesn't respond. */
   async #fetchPublished(): Promise<string | undefined> {
     const reply = await getPastMeeting({ userid: userDefault.userid.value ?? '', seqid: this.#seqid });
     const summary = reply.ok && reply.value.data?.find(({ seqid }) => seqid === this.#seqid)?.summary;

@@ -21,7 +21,7 @@ const EMPTY_IMAGE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEAAAAALAAAAAABA
 async function renderAsPng(sheet: HTMLElement): Promise<Blob> {
   const { domToBlob } = await import('modern-screenshot');
   await showEmbeddedImages(sheet);
-  // a wide table overflows the sheet on the screen, but belongs into the file
+  // on the screen, a wide table overflows the sheet; the exported image shows it completely
   sheet.style.minWidth = 'min-content';
   return domToBlob(sheet, {
     scale: Math.max(2, devicePixelRatio),

@@ -5,8 +5,8 @@ import { addReadableColours } from './colours';
 import { showEmbeddedImages } from './images';
 import styles from './minutesText.module.css';
 
-/** Offers actions for a link in the minutes, so that it can't navigate the application's own window. */
-function followLink(event: MouseEvent) {
+/** Shows actions for a tapped link. Otherwise the link would replace the application in its window. */
+function showLinkActions(event: MouseEvent) {
   const link = (event.target as Element).closest('a');
   if (!link) return;
   event.preventDefault();
@@ -24,7 +24,7 @@ export function MinutesText({ html }: { html: string }) {
     element.innerHTML = cleanHtml(html);
     addReadableColours(element);
     void showEmbeddedImages(element);
-    element.addEventListener('click', followLink);
+    element.addEventListener('click', showLinkActions);
   }, [html]);
   return <div ref={body} class={`${styles.text} ${styles.sheet}`} data-zoomed />;
 }

@@ -104,7 +104,7 @@ export class RichText {
     this.format.value = { ...this.format.value, size };
   };
 
-  /** Runs an editing command at the caret. If a key pressed the toolbar's button, the focus returns to the text. */
+  /** Runs an editing command at the caret. If the toolbar has the focus, returns it to the text. */
   #run(command: string, value?: string) {
     const selection = getSelection();
     const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
@@ -158,7 +158,7 @@ export class RichText {
     for (const image of images) if (image.src) void this.#convert(image);
   }
 
-  /** The user sees a pasted image at once. Readers get a smaller one, which is made meanwhile. */
+  /** The user sees a pasted image at once. Meanwhile it is converted to a smaller one, which is published. */
   async #convert(image: HTMLImageElement) {
     const { src } = image;
     const converted = await toReadableDataUrl(image).catch(() => undefined);

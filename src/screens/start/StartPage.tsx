@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { welcome } from '../login/pushToWelcomeLogin';
+import { firstSignInPage } from '../login/pushToWelcomeLogin';
 
 const SHOWN = 1000;
 
@@ -14,7 +14,7 @@ function seen() {
 
 function next() {
   if (userDefault.isFirstStart.value) return '/firstPreview';
-  return userDefault.loginState.value ? '/bottomTabbar' : welcome();
+  return userDefault.loginState.value ? '/bottomTabbar' : firstSignInPage();
 }
 
 /**
