@@ -154,10 +154,11 @@ export class RoomSwitcher {
 
   #switchTo(reply: CreateMeetSucModel, options: JoinOptions): Meeting {
     if (reply.token) session.meetingToken = reply.token;
-    const before = this.#room.peek();
+    const previous = this.#room.peek();
+    // first, because the next one may be the same room, and continues with its last push message
+    previous?.close();
     const meeting = new Meeting(reply, options, this.meetingSession, this.createRoomClient());
-    if (before && before.isInWaitingRoom !== meeting.isInWaitingRoom) this.meetingSession.clearChats();
-    before?.close();
+    if (previous && previous.isInWaitingRoom !== meeting.isInWaitingRoom) this.meetingSession.clearChats();
     this.#room.value = meeting;
     return meeting;
   }

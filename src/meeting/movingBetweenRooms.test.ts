@@ -337,6 +337,26 @@ test('shows the notice of a recording that began while the user was in a group',
   expect([uuidAndStage(), currentRoom().recording.isNoticeOpen.value]).toEqual([['U', IN_MEETING], true]);
 });
 
+test('shows the notice of a recording that began during a failed move', async () => {
+  await joinUntil('inMeeting', { ...USER_INSIDE, '/U': success({ ...MEETING, conf_seq: 1 }) });
+  currentRoom().recording.cloudStarted('B');
+  currentRoom().recording.closeNotice();
+  const events = ['conf.cloud_recording_stoped', 'conf.cloud_recording_started'];
+  const missed = events.map((event, index) => ({
+    content: { event, uuid: 'U', seq: index + 2, payload: {} },
+  }));
+  respond({
+    ...OTHER_RESPONSES,
+    ...USER_INSIDE,
+    '/msg': ({ sort }: Input) => success(...(sort === 'content.seq' ? missed : [])),
+    '/U': success({ ...MEETING, cloud_recording_status: 1, conf_seq: 3 }),
+    '/conferences/join': ({ uuid }: Input) => (uuid === 'U' ? joinResponse('U') : OTHER_GROUP),
+  });
+  void currentRoom().joinMeetingGroupDiscussion(GROUP);
+  await time.advance(1000);
+  expect([uuidAndStage(), currentRoom().recording.isNoticeOpen.value]).toEqual([['U', IN_MEETING], true]);
+});
+
 test('ends the whole meeting from inside a group, unless the service rejects that', async () => {
   await joinUntilInGroup({ '/G/dismiss': success() });
   const end = () => {
