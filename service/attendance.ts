@@ -61,7 +61,8 @@ export function removeFromRoom(server: MeetingServer, room: Meeting, members: Me
 function endMedia(server: MeetingServer, room: Meeting, member: Member) {
   Object.assign(member, { audio_status: 0, video_status: 0, share_status: 0 });
   const presence = server.store.presence.get(member.memid);
-  if (presence) presence.media = false;
+  // in the next room, they have to arrive again
+  if (presence) Object.assign(presence, { media: false, arrived: false });
   const media = server.sfu.peersOf(room.uuid, member.memid);
   const leave = () => {
     for (const peer of media) peer.end();
