@@ -1,4 +1,4 @@
-import { isNear, needsHost } from '../src/api/records/entry';
+import { isJoinTime, needsHost } from '../src/api/records/entry';
 import { JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
@@ -48,7 +48,7 @@ export function checkEntry(request: ApiRequest<unknown>, meeting: Meeting, passw
     throw new Refusal(ResultCode.full, '会议人数已满');
   const mustWait = needsHost(meeting.settings)
     ? !hostOf(store, meeting)
-    : !isRunning && !isNear(meeting.start_time * 1000);
+    : !isRunning && !isJoinTime(meeting.start_time * 1000);
   if (!mustWait) return;
   const { start_time, ...conf } = meetingRecord(server, meeting);
   const hasStartTime = !server.variants.has('noStartTime');

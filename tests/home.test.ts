@@ -8,7 +8,7 @@ import { focused, inRoom, isOn, join, keys, leave, onPage, pages, press } from '
 
 const app = useApp();
 
-test('two people meet by number, the second after typing the password until it is right', async () => {
+test('joins a meeting by number, and asks for the password until it is correct', async () => {
   const [zhang, li] = await Promise.all([app.signIn(1), app.signIn(2)]);
   await Promise.all([join(zhang), join(li)]);
   await zhang.getByText('李四').first().waitFor();
@@ -35,7 +35,7 @@ test('two people meet by number, the second after typing the password until it i
   await inRoom(li, '1000-0002');
 });
 
-test('a refusal keeps what was typed, and a meeting without its host is kept and joined later', async () => {
+test('keeps the entered number after an error, and adds a meeting without its host to the list to join later', async () => {
   const zhang = await Person.signIn(app, 1);
   const soon = toWire(new Date(Date.now() + 60_000));
   const order = {
@@ -68,7 +68,7 @@ test('a refusal keeps what was typed, and a meeting without its host is kept and
   expect(await page.getByText('待加入').count()).toBe(0);
 });
 
-test('who waits reads what the host writes, and is let in, sent back and removed', async () => {
+test('in the waiting room, the user reads messages of the host, is admitted, moved back and removed', async () => {
   const host = await Person.signIn(app, 1);
   const [{ conf }] = (await host.create({ theme: '设计评审', settings: { is_enable_waiting_room: 1 } })).data;
   const page = await app.signIn(2);
@@ -83,31 +83,31 @@ test('who waits reads what the host writes, and is let in, sent back and removed
   await host.act('PUT transfer-room', { action: 2, mems });
   await page.getByText('主持人将您移至等待室').waitFor();
   await onPage(page, '/WaitingRoom');
-  await page.keyboard.press('Escape'); // meant for the room
+  await page.keyboard.press('Escape'); // meant for the previous page
   await host.act('PUT kickout', { persistent: 0, mems });
   await page.getByText('主持人将您移出会议').waitFor();
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('the way into a group says where it leads', async () => {
+test('shows that the user is joining a group', async () => {
   const host = await Person.signIn(app, 1);
   const [{ conf }] = (await host.create()).data;
   const page = await app.signIn(2);
   await join(page, conf.confid);
   await inRoom(page, conf.confid.slice(0, 4));
   await host.groups('POST set', { state: GroupAction.createAndStart });
-  const asked = new Promise<Route>(
+  const request = new Promise<Route>(
     (hold) => void page.route('**/cc/v1/conferences/join', hold, { times: 1 }),
   );
   await press(page, '加入');
   await page.getByRole('status').getByText('正在加入讨论组中...').waitFor();
-  await (await asked).continue();
+  await (await request).continue();
   await inRoom(page, '讨论组1');
   expect(await page.getByText('请等待主持人进入会议').count()).toBe(0);
   expect(await pages(page)).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
 });
 
-test('an invitation is found in the address, in a later link and on the clipboard, and comes as a call', async () => {
+test('handles invitations from the URL, from a link, from the clipboard and from a call', async () => {
   const arg = btoa('10000002|123456');
   const page = await app.signIn(3, { query: { arg } });
   const card = page.getByRole('dialog', { name: '会议邀请' });
@@ -115,16 +115,16 @@ test('an invitation is found in the address, in a later link and on the clipboar
   await press(page, '取消');
 
   const returnToApp = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  const asked: Route[] = [];
-  await page.route('**/cc/v1/conferences/10000001', (route) => void asked.push(route));
+  const requests: Route[] = [];
+  await page.route('**/cc/v1/conferences/10000001', (route) => void requests.push(route));
   await page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa('10000001')}`);
-  await expect.poll(() => asked.length).toBe(1);
+  await expect.poll(() => requests.length).toBe(1);
   await Promise.all([page.waitForResponse('**/reserve/list*'), returnToApp()]);
-  for (const route of asked) await route.continue();
+  for (const route of requests) await route.continue();
   await card.getByText('会议号码 1000-0001').waitFor();
-  expect(asked).toHaveLength(1);
+  expect(requests).toHaveLength(1);
 
-  // the newer one takes its place, and only it leaves the clipboard
+  // a newer invitation replaces the previous one, and only the newer one is removed from the clipboard
   const copy = (text: string) => page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
   const copied = () => page.evaluate(() => navigator.clipboard.readText());
   await copy(`看看 ${app.url}/webmeeting/?uuid=${arg}`);
@@ -138,26 +138,29 @@ test('an invitation is found in the address, in a later link and on the clipboar
   expect(await isOn(page, '麦克风')).toBe(false);
   await leave(page);
 
-  // what was copied meanwhile stays, and so does what leads to an own meeting, which is not shown
-  const questions: Route[] = [];
-  await page.route('**/cc/v1/conferences/*', (route) => void questions.push(route));
+  // text that was copied in the meantime stays on the clipboard, and so does an invitation to the user's own meeting
+  const meetingRequests: Route[] = [];
+  await page.route('**/cc/v1/conferences/*', (route) => void meetingRequests.push(route));
   await copy(`${app.url}/webmeeting/?uuid=${arg}`);
   await returnToApp();
-  await expect.poll(() => questions.length).toBe(1);
+  await expect.poll(() => meetingRequests.length).toBe(1);
   const owner = await Person.signIn(app, 3);
   const order = { start_time: toWire(new Date(Date.now() + 60_000)), duration: 3600 };
   const [{ confid }] = (await owner.call('POST /cc/v1/reserve', order)).data;
   const own = `${app.url}/webmeeting/?uuid=${btoa(confid)}`;
   await copy(own);
-  await questions[0]!.continue();
+  await meetingRequests[0]!.continue();
   await press(page, '取消');
-  for (const known of [1, 2]) {
+  for (const handled of [1, 2]) {
     await returnToApp();
-    await expect.poll(() => questions.length).toBe(known + 1);
-    await Promise.all([page.waitForResponse(`**/conferences/${confid}`), questions[known]!.continue()]);
+    await expect.poll(() => meetingRequests.length).toBe(handled + 1);
+    await Promise.all([
+      page.waitForResponse(`**/conferences/${confid}`),
+      meetingRequests[handled]!.continue(),
+    ]);
   }
   expect(await copied()).toBe(own);
-  await copy(''); // all visitors have the same
+  await copy(''); // the clipboard is shared by all tests
   await page.unroute('**/cc/v1/conferences/*');
 
   for (const createuname of ['李四', '张三']) {
@@ -170,7 +173,7 @@ test('an invitation is found in the address, in a later link and on the clipboar
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
-test('a call lies over an invitation, and over a meeting that begins and ends, until it is answered', async () => {
+test('a call stays above an invitation and above a meeting that begins and ends', async () => {
   const page = await app.signIn(2);
   const owner = await Person.signIn(app, 3);
   const [{ conf }] = (await owner.create()).data;
@@ -183,25 +186,25 @@ test('a call lies over an invitation, and over a meeting that begins and ends, u
   await press(page, '拒绝');
   await card.getByRole('button', { name: '取消' }).click();
 
-  const asked: Route[] = [];
-  await page.route('**/cc/v1/conferences/join', (route) => void asked.push(route), { times: 1 });
+  const requests: Route[] = [];
+  await page.route('**/cc/v1/conferences/join', (route) => void requests.push(route), { times: 1 });
   await join(page, conf.confid);
-  await expect.poll(() => asked.length).toBe(1);
+  await expect.poll(() => requests.length).toBe(1);
   await call('张三');
-  await asked[0]!.continue();
-  const below = async () => (await pages(page)).slice(0, -1);
-  await expect.poll(below).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
+  await requests[0]!.continue();
+  const pagesBelowCall = async () => (await pages(page)).slice(0, -1);
+  await expect.poll(pagesBelowCall).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
   await owner.act('POST dismiss');
-  await expect.poll(below).toEqual(['/bottomTabbar']);
+  await expect.poll(pagesBelowCall).toEqual(['/bottomTabbar']);
   await press(page, '接听');
   await inRoom(page);
 });
 
-test('meetings that start and end come and go on the home page, and a call waits for it', async () => {
+test('the home page shows a call that came before it, and updates the running meetings', async () => {
   const page = await app.signIn(8);
   const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
   await page.clock.install();
-  const asked = page.waitForResponse('**/cc/v1/conferences/99887766');
+  const response = page.waitForResponse('**/cc/v1/conferences/99887766');
   await page.evaluate(
     async ([kept, copied]) => {
       await navigator.clipboard.writeText(copied);
@@ -210,7 +213,7 @@ test('meetings that start and end come and go on the home page, and a call waits
     },
     [JSON.stringify(call), `${app.url}/webmeeting/?uuid=${btoa('99887766')}`] as const,
   );
-  await asked;
+  await response;
   await press(page, '拒绝');
   await page.getByText('会议不存在或已结束').first().waitFor();
   await press(page, '确定');
@@ -231,7 +234,7 @@ test('meetings that start and end come and go on the home page, and a call waits
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('a meeting that is not reached says why, and hanging up ends the attempt', async () => {
+test('shows why joining has failed, and hanging up cancels it', async () => {
   const page = await app.signIn(5);
   const running = page.getByRole('button', { name: /产品周会/ });
   const refuse = (route: Route) => route.fulfill({ json: { result: 303500, msg: '会议服务器繁忙' } });
@@ -240,35 +243,35 @@ test('a meeting that is not reached says why, and hanging up ends the attempt', 
   await page.getByText('连接会议失败,303500,会议服务器繁忙').waitFor();
   await press(page, '退出');
 
-  const asked = new Promise<Route>((hold) => void page.route('**/zc/v1/**', hold));
+  const request = new Promise<Route>((hold) => void page.route('**/zc/v1/**', hold));
   await running.click();
-  const late = await asked;
+  const heldRequest = await request;
   await press(page, '挂断');
   await page.getByText('离开会议').waitFor();
-  await refuse(late);
+  await refuse(heldRequest);
   await page.getByText('离开会议').waitFor({ state: 'detached' });
   expect(await page.getByText('会议服务器繁忙').count()).toBe(0);
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('who steps back while joining has not joined', async () => {
+test('going back while joining leaves the meeting', async () => {
   const page = await app.signIn(5);
-  const left = new Promise<void>((done) => {
+  const hasLeft = new Promise<void>((done) => {
     page.on('websocket', (socket) =>
       socket.on('framesent', ({ payload }) => String(payload).includes('"leave"') && done()),
     );
   });
   await page.reload();
-  const asked = new Promise<Route>((hold) => void page.route('**/cc/v1/conferences/join', hold));
+  const request = new Promise<Route>((hold) => void page.route('**/cc/v1/conferences/join', hold));
   await page.getByRole('button', { name: /产品周会/ }).click();
-  const late = await asked;
+  const heldRequest = await request;
   await page.keyboard.press('Escape');
-  await late.continue();
-  await left;
+  await heldRequest.continue();
+  await hasLeft;
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('who stays without the push channel in a meeting is offered to reconnect', async () => {
+test('offers to reconnect if the push channel is lost during a meeting', async () => {
   const page = await app.signIn(9);
   let isCut = false;
   const sockets: WebSocketRoute[] = [];
@@ -297,7 +300,7 @@ test('who stays without the push channel in a meeting is offered to reconnect', 
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
-test('a sign-in that the host calls off ends as soon as home is in sight', async () => {
+test('a sign-in that the host app reports as expired ends when the home page is visible', async () => {
   const page = await app.enter(8);
   await page.evaluate(() => window.host!.call('pushTokenExpired'));
   expect(await pages(page)).toContain('/InMeeting');
@@ -307,7 +310,7 @@ test('a sign-in that the host calls off ends as soon as home is in sight', async
   await onPage(page, '/welcomeLogin');
 });
 
-test('the host application shows pages over its own, each once, and is in front again afterwards', async () => {
+test('the host app opens a page above its own, and returns to the front when it closes', async () => {
   const page = await app.signIn(6, { device: 'pad' });
   await page.evaluate(async () => {
     void window.host!.open('/MeetingPadTransition');
@@ -323,7 +326,7 @@ test('the host application shows pages over its own, each once, and is in front 
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('a call is answered here where the host application runs no meetings of its own', async () => {
+test('answers a call itself if the host app has no meetings of its own', async () => {
   const page = await app.signIn(3);
   await page.addInitScript(() => {
     for (const [key, value] of Object.entries(localStorage))
@@ -347,7 +350,7 @@ test('a call is answered here where the host application runs no meetings of its
   await inRoom(page, '1000-0001');
 });
 
-test('on a TV the remote alone joins a meeting and leaves it', async () => {
+test('joins and leaves a meeting with a remote control', async () => {
   const page = await app.signIn(4, { device: 'tv' });
   await expect.poll(() => focused(page)).toBe('加入会议');
   await keys(page, 'Enter');

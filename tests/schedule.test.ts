@@ -20,7 +20,7 @@ import {
 const app = useApp();
 
 test.each([{ variants: [] }, { variants: ['lateLists', 'newReserveId'] }])(
-  'a meeting is scheduled, copied, changed and cancelled, also in the calendar of the device, with %o',
+  'schedules, changes and cancels a meeting, also in the device calendar, with %o',
   async ({ variants }) => {
     await app.dev('variants', { variants });
     const page = await app.signIn(3);
@@ -48,7 +48,7 @@ test.each([{ variants: [] }, { variants: ['lateLists', 'newReserveId'] }])(
     await press(page, '分享');
     await page.getByText('已成功复制到剪切板').waitFor();
     const copied = await page.evaluate(() => navigator.clipboard.readText());
-    await page.evaluate(() => navigator.clipboard.writeText('')); // all visitors have the same
+    await page.evaluate(() => navigator.clipboard.writeText('')); // the clipboard is shared by all tests
     expect(copied).toMatch(/^王五邀请您参加会议\n会议主题：设计评审\n会议号码：6000-0003\n会议密码：8866/);
 
     await press(page, '更多');
@@ -61,7 +61,7 @@ test.each([{ variants: [] }, { variants: ['lateLists', 'newReserveId'] }])(
 
     await press(page, '更多');
     await press(page, '删除');
-    await page.route('**/cc/v1/reserve/list?*', () => {}); // gone before the new list is there
+    await page.route('**/cc/v1/reserve/list?*', () => {}); // the meeting disappears before the new list arrives
     await press(page, '删除');
     await onPage(page, '/bottomTabbar');
     await expect.poll(() => row('方案评审').count()).toBe(0);
@@ -69,7 +69,7 @@ test.each([{ variants: [] }, { variants: ['lateLists', 'newReserveId'] }])(
   },
 );
 
-test('a planned meeting is started, or joined where it runs already', async () => {
+test('starts a scheduled meeting, or joins it if it is already running', async () => {
   const page = await app.signIn(3);
   const meeting = page.getByRole('button', { name: /候选人面试/ });
   await meeting.click();
@@ -88,7 +88,7 @@ test('a planned meeting is started, or joined where it runs already', async () =
 });
 
 test.each([{ variants: [] }, { variants: ['reversedSeries', 'reusedReserveId'] }])(
-  'one meeting of a series is changed and cancelled, then all of them, with %o',
+  'changes and cancels one meeting of a series, then all of them, with %o',
   async ({ variants }) => {
     await app.dev('variants', { variants });
     const page = await app.signIn(4);
@@ -125,7 +125,7 @@ test.each([{ variants: [] }, { variants: ['reversedSeries', 'reusedReserveId'] }
     await press(page, '取消会议');
     await page.getByRole('button', { name: /晨会/ }).click();
     await left(12);
-    // its next meeting leaves it on another device
+    // another device changes the next meeting alone, so that it leaves the series
     const elsewhere = await Person.signIn(app, 4);
     const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
     const next = days.flatMap(({ list }) => list).find(({ theme }) => theme === '晨会');
@@ -143,7 +143,7 @@ test.each([{ variants: [] }, { variants: ['reversedSeries', 'reusedReserveId'] }
   },
 );
 
-test('what another device of the same person has planned, changed and cancelled is there', async () => {
+test('shows what the user has scheduled, changed and cancelled on another device', async () => {
   const page = await app.signIn(3);
   await page.clock.install();
   await page.reload();
@@ -193,7 +193,7 @@ test('what another device of the same person has planned, changed and cancelled 
   await page.getByRole('button', { name: /另一台设备/ }).waitFor();
 });
 
-test('a changed meeting is merged with the changes of another device', async () => {
+test('merges the changes of two devices, and asks if both have changed the same field', async () => {
   const page = await app.signIn(3);
   const elsewhere = await Person.signIn(app, 3);
   const scheduled = async () => {
@@ -243,7 +243,7 @@ test('a changed meeting is merged with the changes of another device', async () 
   expect((await interview()).theme).toBe('初试');
 });
 
-test('a form with changes asks before it discards them', async () => {
+test('asks before it discards the changes in the form', async () => {
   const page = await app.signIn(3);
   await press(page, '预定会议');
   await press(page, '取消');
@@ -258,7 +258,7 @@ test('a form with changes asks before it discards them', async () => {
   await closed(page, '/CreatOrderMeeting');
 });
 
-test('a meeting of which the service tells neither time nor theme is shown, and can be cancelled', async () => {
+test('a meeting without a start time and a theme can be opened and cancelled', async () => {
   const page = await app.signIn(4);
   const faults: string[] = [];
   page.on('pageerror', ({ message }) => faults.push(message));
@@ -282,7 +282,7 @@ test('a meeting of which the service tells neither time nor theme is shown, and 
   expect(faults).toEqual([]);
 });
 
-test('a series that did not come is asked for again, and one that is over leads home', async () => {
+test('loads a series again after a failure, and returns to the home page when it is cancelled elsewhere', async () => {
   const page = await app.signIn(4);
   const list = '**/cc/v1/reserve/cycle/**';
   await page.route(list, (route) => route.abort());
@@ -300,11 +300,11 @@ test('a series that did not come is asked for again, and one that is over leads 
   await press(page, '返回');
   await onPage(page, '/bottomTabbar');
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
-  await page.evaluate(() => window.host!.open('/CycleMeetList')); // of no series; answers once it has closed
+  await page.evaluate(() => window.host!.open('/CycleMeetList')); // without a series the page closes at once
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('who has looked at a meeting far down a series goes on from there', async () => {
+test('keeps the focus in a long series after one of its meetings was opened', async () => {
   const page = await app.signIn(4, { device: 'tv' });
   await steer(page, 'ArrowDown', /每日站会/);
   await keys(page, 'Enter');
@@ -316,13 +316,13 @@ test('who has looked at a meeting far down a series goes on from there', async (
   const day = await focused(page);
   await keys(page, 'Enter');
   await control(page, '开始会议').waitFor();
-  const looksAgain = page.waitForResponse(/cycle.*page_index=2/);
+  const reloaded = page.waitForResponse(/cycle.*page_index=2/);
   await keys(page, 'Escape');
-  await looksAgain;
+  await reloaded;
   expect(await focused(page)).toBe(day);
 });
 
-test('a remote control plans a meeting', async () => {
+test('schedules a meeting with a remote control', async () => {
   const page = await app.signIn(5, { device: 'tv' });
   const choose = async (key: string, name: string) => {
     await steer(page, key, name);

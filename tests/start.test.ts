@@ -6,7 +6,7 @@ const app = useApp();
 const crashes = () =>
   window.host!.calls.filter(({ method }) => method === 'postCatchedException').map((call) => call.arguments);
 
-test('a first start asks for the privacy terms, twice, and sends nothing before', async () => {
+test('asks twice for the privacy terms at the first start, and sends nothing before the user agrees', async () => {
   const page = await app.visit();
   const sent: string[] = [];
   page.on('request', (request) => request.url().includes('/assets/') || sent.push(request.resourceType()));
@@ -23,14 +23,14 @@ test('a first start asks for the privacy terms, twice, and sends nothing before'
   await press(page, '不同意并退出');
   await page.waitForURL('about:blank');
 
-  const again = await app.visit({ context: page.context() });
-  await press(again, '同意');
-  await again.getByRole('alertdialog').waitFor({ state: 'detached' });
-  const later = await app.visit({ context: page.context() });
-  await onPage(later, '/login');
+  const secondVisit = await app.visit({ context: page.context() });
+  await press(secondVisit, '同意');
+  await secondVisit.getByRole('alertdialog').waitFor({ state: 'detached' });
+  const thirdVisit = await app.visit({ context: page.context() });
+  await onPage(thirdVisit, '/login');
 });
 
-test('on a TV the remote alone goes through the introduction', async () => {
+test('the introduction works with a remote control', async () => {
   const page = await app.visit({ device: 'tv' });
   await expect.poll(() => focused(page)).toBe('同意');
   await keys(page, 'Escape');
@@ -51,7 +51,7 @@ test('on a TV the remote alone goes through the introduction', async () => {
   await onPage(page, '/login');
 });
 
-test('after the consent every uncaught error is reported once, without secrets, and the application goes on', async () => {
+test('reports each uncaught error once, without secrets', async () => {
   const page = await app.signIn(1);
   await page.evaluate(() => {
     setTimeout(() => {
@@ -67,7 +67,7 @@ test('after the consent every uncaught error is reported once, without secrets, 
   expect(sent).not.toMatch(/abc|123456/);
 });
 
-test('every file of the application is sent once', async () => {
+test('loads each file of the application once', async () => {
   const page = await app.signIn(1);
   const sent = await page.evaluate(() =>
     (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
@@ -78,7 +78,7 @@ test('every file of the application is sent once', async () => {
   expect(sent).toHaveLength(new Set(sent).size);
 });
 
-test('Back never leaves the application, nor the wrong page open', async () => {
+test('the Back button of the browser closes one page, but never leaves the application', async () => {
   const page = await app.signIn(1);
   await page.locator('[data-page="/bottomTabbar"]').click({ position: { x: 2, y: 2 } });
   await open(page, '/EnterMeeting');
@@ -91,14 +91,14 @@ test('Back never leaves the application, nor the wrong page open', async () => {
   expect(page.url()).toContain(app.url);
 });
 
-test('a page that the host opens without what it needs is reported and changes nothing', async () => {
+test('reports an error if the host app opens a page without the required arguments', async () => {
   const page = await app.signIn(1);
   expect(await page.evaluate(() => window.host!.open('/passwordLogin'))).toBeUndefined();
   expect(await pages(page)).toHaveLength(1);
   expect(await page.evaluate(crashes)).toHaveLength(1);
 });
 
-test('the on-screen keyboard makes nothing smaller, also when the device is turned', async () => {
+test('the on-screen keyboard doesn’t change the size of the page, also after a rotation', async () => {
   const page = await app.visit();
   await press(page, '同意');
   await press(page, '立即体验');
@@ -117,7 +117,7 @@ test('the on-screen keyboard makes nothing smaller, also when the device is turn
   expect(sizes).toEqual(['1px', '1px', '1px']);
 });
 
-test('an invitation link waits for its user, and its password leaves the address', async () => {
+test('removes the password of an invitation from the URL', async () => {
   const arg = btoa('10000002|123456');
   const page = await app.visit({ query: { arg } });
   await page.getByRole('button', { name: '同意', exact: true }).waitFor();
@@ -126,7 +126,7 @@ test('an invitation link waits for its user, and its password leaves the address
   await broken.getByRole('button', { name: '同意', exact: true }).waitFor();
 });
 
-test('code that is gone with an older build brings the newer one, once nothing is open that people would lose', async () => {
+test('reloads when a newer build has replaced missing code, but not during a meeting', async () => {
   const page = await app.signIn(1);
   await page.route(/(HistoryHome|MeetingManager|WelcomeLogin).*js/, (route) =>
     route.fulfill({ status: 404 }),
@@ -147,32 +147,32 @@ test('code that is gone with an older build brings the newer one, once nothing i
   await onPage(page, '/bottomTabbar');
 });
 
-test('a newer build comes by itself to a TV that nobody has used for an hour', async () => {
+test('a TV loads a newer build after an hour without key presses', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   await page.clock.install();
   await page.reload();
   await onPage(page, '/bottomTabbar');
-  const looks: string[] = [];
-  page.on('request', (request) => request.url() === `${app.url}/` && looks.push(request.url()));
+  const updateChecks: string[] = [];
+  page.on('request', (request) => request.url() === `${app.url}/` && updateChecks.push(request.url()));
   for (let turn = 0; turn < 2; turn++) {
     await page.clock.fastForward('59:00');
     await keys(page, 'ArrowDown');
   }
-  expect(looks).toEqual([]);
+  expect(updateChecks).toEqual([]);
   const body = '<script src="/assets/newer.js"></script><main id="launch">';
   await page.route(`${app.url}/`, (route) => route.fulfill({ body }));
   await Promise.all([page.waitForEvent('load'), page.clock.fastForward('01:00:00')]);
   await onPage(page, '/bottomTabbar');
 });
 
-test('where nothing can be stored, the launch page says what is missing', async () => {
+test('the launch page says that storage is blocked', async () => {
   const page = await app.visit();
   await page.addInitScript(() => Object.defineProperty(window, 'localStorage', { value: null }));
   await page.reload();
   await page.getByText('请允许本应用在此设备上保存数据').waitFor();
 });
 
-test('the launch page is painted in the chosen theme before any script or style sheet has come', async () => {
+test('the launch page has the selected theme before scripts and style sheets are loaded', async () => {
   const page = await app.visit();
   await page.evaluate(() => localStorage.setItem('tarsel..isDarkTheme', 'true'));
   let load = () => {};

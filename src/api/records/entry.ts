@@ -2,10 +2,10 @@ import { clock } from '../../core/clock';
 import { type CreateMeetModel, JoinBeforeHost, type Settings } from './meeting';
 
 /** Members can join a scheduled meeting this many minutes before its start. */
-export const MINUTES_AHEAD = 30;
+export const EARLY_JOIN_MINUTES = 30;
 
 /** Whether the time has come at which members can join. `start` is in milliseconds since 1970. */
-export const isNear = (start: number) => start - clock.now() <= MINUTES_AHEAD * 60_000;
+export const isJoinTime = (start: number) => start - clock.now() <= EARLY_JOIN_MINUTES * 60_000;
 
 type Rules = Pick<Settings, 'is_allow_join_before_host'>;
 
@@ -22,4 +22,4 @@ export const announcesHost = (settings: Rules) =>
 
 /** Whether a user with the meeting's number can join now. */
 export const mayJoin = ({ status, settings, start_time = Number.POSITIVE_INFINITY }: CreateMeetModel) =>
-  !needsHost(settings) && (status === 1 || isNear(start_time * 1000));
+  !needsHost(settings) && (status === 1 || isJoinTime(start_time * 1000));

@@ -7,7 +7,7 @@ import { LeftDrawer } from '../account/LeftDrawer';
 import styles from './BottomTabbar.module.css';
 import { MeetingHome } from './MeetingHome';
 
-/** Where a signed-in user lives: the home page, and beside it the drawer with the own account. */
+/** The main page after signing in: the home page, and a drawer with the user's account. */
 export default function BottomTabbar({ page }: { page: Page<'/bottomTabbar'> }) {
   const drawer = useSignal(false);
   const show = (open: boolean) => () => {

@@ -9,7 +9,7 @@ interface Props {
   showAddMenu: (button: Element) => void;
 }
 
-/** The home page's bar: who is signed in, and a menu of ways into a meeting. */
+/** The top bar of the home page, with the user's name and a menu for joining and creating meetings. */
 export const HomeNavigation = ({ showDrawer, showAddMenu }: Props) => (
   <div class={styles.bar}>
     <button type="button" class={styles.user} onClick={showDrawer}>

@@ -23,7 +23,7 @@ interface Props {
 
 const gotoCreatOrderMeeting = () => void navigation.open('/CreatOrderMeeting');
 
-const WAYS: { title: string; icon: IconNode; run: () => void }[] = [
+const ACTIONS: { title: string; icon: IconNode; run: () => void }[] = [
   { title: '加入会议', icon: LogIn, run: () => void navigation.open('/EnterMeeting') },
   { title: '快速会议', icon: Video, run: () => void navigation.open('/CreateMeeting') },
   { title: '预定会议', icon: CalendarPlus, run: gotoCreatOrderMeeting },
@@ -33,7 +33,7 @@ const WAYS: { title: string; icon: IconNode; run: () => void }[] = [
 const showAddMenu = (button: Element) =>
   void showPopMenu(
     button,
-    WAYS.map(({ icon, ...way }) => ({ ...way, rightIcon: icon })),
+    ACTIONS.map(({ icon, ...action }) => ({ ...action, rightIcon: icon })),
   );
 
 const PromptWidget = ({ close }: { close: () => void }) => (
@@ -45,7 +45,7 @@ const PromptWidget = ({ close }: { close: () => void }) => (
 
 const Tiles = () => (
   <div class={styles.tiles}>
-    {WAYS.map(({ title, icon, run }) => (
+    {ACTIONS.map(({ title, icon, run }) => (
       <ImageButton
         key={title}
         class={styles.tile}
@@ -86,11 +86,11 @@ function Meetings({ model }: { model: MeetingHomeViewModel }) {
   );
 }
 
-/** The first page of who is signed in: ways into a meeting, what runs and what comes next. */
+/** The home page: buttons for joining and creating meetings, and the lists of running and scheduled meetings. */
 export function MeetingHome({ page, showDrawer }: Props) {
   const [model] = useState(() => new MeetingHomeViewModel(page.signal));
   useEffect(() => {
-    if (startHome(page.signal)) model.follow();
+    if (startHome(page.signal)) model.startReloading();
   }, [model, page]);
   return (
     <BaseScaffold>

@@ -14,7 +14,7 @@ const page = (...uuids: string[]) => ({
   result: 0,
   data: [{ date: '2026-03-05', list: uuids.map((uuid) => ({ uuid, start_time: '2026-03-05 09:00:00' })) }],
 });
-/** Orders the service's next reply to a path. */
+/** Sets the next response of the service to this path. */
 const reply = (body: object, { status = 200, path = LIST } = {}) =>
   fetch(`${AppConfig.api}/dev/reply`, {
     method: 'POST',
@@ -32,7 +32,7 @@ afterAll(async () => {
   AppConfig.api = api;
 });
 
-test('the scheduled meetings go on after a page that failed', async () => {
+test('loads the next page of scheduled meetings again after a failure', async () => {
   const model = new MeetingHomeViewModel(new AbortController().signal);
   const { orders } = model;
   const uuids = () => orders.rows.value.map(({ uuid }) => uuid).join(' ');
@@ -52,7 +52,7 @@ test('the scheduled meetings go on after a page that failed', async () => {
 });
 
 test.each([LIST, RUNNING])(
-  'what %s did not bring at first comes soon, and anew with the next day',
+  'repeats a failed request to %s after 3 s, and reloads every minute',
   async (path) => {
     const time = new TestTime(new Date(2026, 2, 5, 23, 59, 30).getTime());
     const abortController = new AbortController();
@@ -60,7 +60,7 @@ test.each([LIST, RUNNING])(
     const model = new MeetingHomeViewModel(abortController.signal);
     const { orders, runningMeetingList } = model;
     await reply({}, { status: 503, path });
-    model.follow();
+    model.startReloading();
     await expect
       .poll(() => runningMeetingList.value && (orders.page.value || orders.failure.value))
       .toBeTruthy();

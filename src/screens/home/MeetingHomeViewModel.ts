@@ -7,46 +7,48 @@ import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
-import { joinQuietly } from '../joining/waysToJoin';
+import { joinMuted } from '../joining/waysToJoin';
 import { plannedMeetings } from '../schedule/planned';
-import { byDay, forgetPastOrders } from './orders';
+import { byDay, removePastOrders } from './orders';
 import { openPushChannel } from './startHome';
 
-/** Nobody outside a meeting is told what starts or ends, or was planned on another device: they ask. */
+/** Outside a meeting, there are no push messages about meetings that start, end or are scheduled on another device. */
 const RELOAD_INTERVAL_MS = 60_000;
-/** What did not come is asked for so soon, and then later and later. */
-const RELOAD_SOON_MS = 3000;
-/** What is planned waits no longer for what runs. */
+/** The delay before a failed request is repeated. It doubles each time. */
+const RETRY_DELAY_MS = 3000;
+/** After this time, the scheduled meetings are shown without the running ones. */
 const RUNNING_TIMEOUT_MS = 2000;
 
-/** What runs and what comes next for who is signed in. */
+/** The user's running and scheduled meetings. */
 export class MeetingHomeViewModel {
-  /** Stands above the others, which wait for it: undefined until it has come or failed, or takes too long. */
+  /** Undefined until the request has finished or takes too long. The scheduled meetings below it are shown after that. */
   readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
   readonly orders;
   readonly orderDateList = computed(() => byDay(this.orders.rows.value));
   readonly isShowPrompt = signal(true);
-  readonly #isMissingRunning = signal(false);
-  readonly #looks: Attempts;
+  readonly #hasRunningFailed = signal(false);
+  readonly #attempts: Attempts;
 
   constructor(private readonly abortSignal: AbortSignal) {
-    this.#looks = new Attempts(abortSignal);
+    this.#attempts = new Attempts(abortSignal);
     this.orders = plannedMeetings(abortSignal);
   }
 
-  /** Loads anew whenever the page comes in sight, and looks again every minute. */
-  follow() {
-    const isSeen = computed(() => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value);
-    const ifSeen = (look: () => Promise<unknown>) => () => void (isSeen.value && look());
-    onAbort(this.abortSignal, whileTrue(isSeen, this.reload));
-    EventBus.on('resumed', ifSeen(this.reload), this.abortSignal);
-    EventBus.on('reload_meeting_data', ifSeen(this.#lookAgain), this.abortSignal);
-    clock.every(RELOAD_INTERVAL_MS, ifSeen(this.#lookAgain), this.abortSignal);
-    const isMissing = computed(() => {
+  /** Reloads the lists whenever the page becomes visible, and every minute. */
+  startReloading() {
+    const isVisible = computed(
+      () => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value,
+    );
+    const ifVisible = (load: () => Promise<unknown>) => () => void (isVisible.value && load());
+    onAbort(this.abortSignal, whileTrue(isVisible, this.reload));
+    EventBus.on('resumed', ifVisible(this.reload), this.abortSignal);
+    EventBus.on('reload_meeting_data', ifVisible(this.#refresh), this.abortSignal);
+    clock.every(RELOAD_INTERVAL_MS, ifVisible(this.#refresh), this.abortSignal);
+    const isIncomplete = computed(() => {
       const { failure, page } = this.orders;
-      return isSeen.value && (this.#isMissingRunning.value || (!!failure.value && !page.value));
+      return isVisible.value && (this.#hasRunningFailed.value || (!!failure.value && !page.value));
     });
-    onAbort(this.abortSignal, whileTrue(isMissing, this.#lookSoon));
+    onAbort(this.abortSignal, whileTrue(isIncomplete, this.#retry));
     clock.after(
       RUNNING_TIMEOUT_MS,
       () => {
@@ -60,37 +62,37 @@ export class MeetingHomeViewModel {
     this.isShowPrompt.value = false;
   };
 
-  /** Answers `false` when it failed. */
+  /** Returns false if that failed. */
   readonly reload = () => this.#load(this.orders.reload);
 
-  /** Joins a running meeting; one that can't be joined may have ended. */
+  /** Joins a running meeting. If that fails, it may have ended, so the lists are reloaded. */
   readonly join = async ({ confid, password }: CreateMeetModel) => {
-    if (!(await joinQuietly(confid, password, this.abortSignal))) await this.#lookAgain();
+    if (!(await joinMuted(confid, password, this.abortSignal))) await this.#refresh();
   };
 
-  /** What was planned, started or ended elsewhere comes and goes by itself: a TV shows this page for days. */
-  readonly #lookAgain = () => this.#load(this.orders.refresh);
+  /** Updates the lists without a visible loading state. */
+  readonly #refresh = () => this.#load(this.orders.refresh);
 
-  readonly #lookSoon = async (meanwhile: AbortSignal) => {
+  readonly #retry = async (meanwhile: AbortSignal) => {
     for (
-      let pause = RELOAD_SOON_MS;
-      pause < RELOAD_INTERVAL_MS && (await clock.sleep(pause, meanwhile));
-      pause *= 2
+      let delay = RETRY_DELAY_MS;
+      delay < RELOAD_INTERVAL_MS && (await clock.sleep(delay, meanwhile));
+      delay *= 2
     )
-      await this.#lookAgain();
+      await this.#refresh();
   };
 
   async #load<T>(loadOrders: () => Promise<T>): Promise<T> {
-    forgetPastOrders();
+    removePastOrders();
     await updateSession();
     const [loaded] = await Promise.all([loadOrders(), this.#loadRunning()]);
     return loaded;
   }
 
   async #loadRunning() {
-    const running = await unlessAborted(this.#looks.next(), httpGetRunningMeeting());
+    const running = await unlessAborted(this.#attempts.next(), httpGetRunningMeeting());
     if (!running) return;
-    this.#isMissingRunning.value = !running.ok;
+    this.#hasRunningFailed.value = !running.ok;
     this.runningMeetingList.value = running.ok ? running.value : (this.runningMeetingList.value ?? []);
     if (running.ok) openPushChannel();
   }

@@ -4,7 +4,7 @@ import '../../ui/focus/focus.css';
 import '../../ui/theme.css';
 import { RunningMeetings } from './MeetingRows';
 
-test('a meeting that has only just moved under the finger is not joined', () => {
+test('ignores a tap on a meeting that has just moved there', () => {
   const root = document.body.appendChild(document.createElement('div'));
   const show = (...themes: string[]) =>
     render(

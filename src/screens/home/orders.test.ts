@@ -5,9 +5,9 @@ import { clock } from '../../core/clock';
 import { addBeJoinMeeting, getBeJoinMeeting } from '../../core/localLists';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
-import { badgesOf, byDay, forgetPastOrders, timeAndNumber } from './orders';
+import { badgesOf, byDay, removePastOrders, timeAndNumber } from './orders';
 
-/** Times are shown where the device is. */
+/** Times are displayed in the device's time zone. */
 process.env.TZ = 'Asia/Shanghai';
 
 const order = (uuid: string, start_time: string, more: OrderModel = {}): OrderModel => ({
@@ -16,7 +16,7 @@ const order = (uuid: string, start_time: string, more: OrderModel = {}): OrderMo
   reserve_id: uuid,
   ...more,
 });
-const keep = (uuid: string, start_time: string) =>
+const add = (uuid: string, start_time: string) =>
   addBeJoinMeeting(JSON.stringify({ uuid, start_time, reserve_id: '' }), uuid);
 
 beforeEach(() => {
@@ -25,9 +25,9 @@ beforeEach(() => {
 });
 afterEach(() => clock.use());
 
-test('kept and scheduled meetings stand once each under their day, and say how they are', () => {
-  keep('kept', '2026-03-05 08:00:00');
-  keep('both', '2026-03-05 10:00:00');
+test('groups scheduled and added meetings by day, and names their state', () => {
+  add('added', '2026-03-05 08:00:00');
+  add('both', '2026-03-05 10:00:00');
   addBeJoinMeeting('{"uuid":', 'broken');
   const days = byDay([
     order('tomorrow', '2026-03-06 08:00:00'),
@@ -38,7 +38,7 @@ test('kept and scheduled meetings stand once each under their day, and say how t
   const badges = days.map((day) => day.orders.map((one) => [one.uuid, badgesOf(day)(one)]));
   expect(badges).toEqual([
     [
-      ['kept', '待加入'],
+      ['added', '待加入'],
       ['both', '待开始'],
       ['running', '已开始'],
       ['later', undefined],
@@ -47,11 +47,11 @@ test('kept and scheduled meetings stand once each under their day, and say how t
   ]);
 });
 
-test('a kept meeting is forgotten after its day', () => {
-  keep('yesterday', '2026-03-04 23:59:59');
-  keep('today', '2026-03-05 00:00:00');
-  keep('undated', '');
-  forgetPastOrders();
+test('removes an added meeting after its day', () => {
+  add('yesterday', '2026-03-04 23:59:59');
+  add('today', '2026-03-05 00:00:00');
+  add('undated', '');
+  removePastOrders();
   expect(Object.keys(getBeJoinMeeting())).toEqual(['today', 'undated']);
 });
 
@@ -59,6 +59,6 @@ test.each([
   ['12345678', '09:07 - 10:37  1234-5678'],
   ['123456789', '09:07 - 10:37  1234-5678-9'],
   ['12345678901', '09:07 - 10:37  1234-5678-901'],
-])('the number %s is shown whole', (confid, shown) => {
+])('displays the time and all digits of the number %s', (confid, shown) => {
   expect(timeAndNumber(order('1', '2026-03-05 09:07:00', { duration: 5400, confid }))).toBe(shown);
 });

@@ -7,30 +7,30 @@ import { deleteBeJoinMeeting, getBeJoinMeeting } from '../../core/localLists';
 import { formatMeetingNumber } from '../../core/meetingNumber';
 import { timesOf } from '../schedule/times';
 
-/** The scheduled meetings of one day, in the order of their beginning. */
+/** The scheduled meetings of one day, sorted by start time. */
 export interface Day {
   date: Date;
   orders: OrderModel[];
 }
 
-const keptOrder = (json: string) => readable(OrderModel, readJson(json));
+const parseOrder = (json: string) => readable(OrderModel, readJson(json));
 
-/** The meetings that were kept on this device to be joined later. */
-const keptOrders = () => Object.values(getBeJoinMeeting()).flatMap((json) => keptOrder(json) ?? []);
+/** The meetings that the user has added to the list to join later. They are stored on this device. */
+const addedOrders = () => Object.values(getBeJoinMeeting()).flatMap((json) => parseOrder(json) ?? []);
 
-/** Nobody joins a kept meeting after its day. */
-export function forgetPastOrders() {
+/** Removes meetings of past days from the list to join later. */
+export function removePastOrders() {
   const today = formatToNormal3(new Date(clock.now()));
   for (const [uuid, json] of Object.entries(getBeJoinMeeting())) {
-    const start = fromWire(keptOrder(json)?.start_time);
+    const start = fromWire(parseOrder(json)?.start_time);
     if (start && formatToNormal3(start) < today) deleteBeJoinMeeting(uuid);
   }
 }
 
-/** The service's scheduled meetings and the kept ones, each once, by day. */
-export function byDay(orders: readonly OrderModel[], kept: readonly OrderModel[] = keptOrders()): Day[] {
+/** Groups the user's scheduled meetings and those of the list to join later by day, without duplicates. */
+export function byDay(orders: readonly OrderModel[], added: readonly OrderModel[] = addedOrders()): Day[] {
   const known = new Set(orders.map(({ uuid }) => uuid));
-  const all = [...kept.filter(({ uuid }) => !known.has(uuid)), ...orders].flatMap((order) => {
+  const all = [...added.filter(({ uuid }) => !known.has(uuid)), ...orders].flatMap((order) => {
     const start = fromWire(order.start_time);
     return start ? { order, start } : [];
   });
@@ -44,7 +44,7 @@ export function byDay(orders: readonly OrderModel[], kept: readonly OrderModel[]
   return [...days.values()];
 }
 
-/** Says how each meeting of a day stands; the next one scheduled for today is marked. */
+/** Returns a function that names the state of a meeting. Only the next meeting of today is 待开始. */
 export function badgesOf({ date, orders }: Day): (order: OrderModel) => string | undefined {
   const next = isCurrentDay(date) ? orders.find(({ reserve_id }) => reserve_id) : undefined;
   return (order) => {
@@ -54,7 +54,7 @@ export function badgesOf({ date, orders }: Day): (order: OrderModel) => string |
   };
 }
 
-/** 09:00 - 09:30  1234-5678 */
+/** Formats the time and the number, for example 09:00 - 09:30  1234-5678. */
 export function timeAndNumber(order: OrderModel): string {
   const times = timesOf(order);
   const hours = times ? `${formatToNormal5(times.start)} - ${formatToNormal5(times.end)}` : '时间未知';

@@ -11,20 +11,20 @@ import { session, sessionExpired } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { followInvitations } from '../joining/invitations';
 
-/** An invitation that was pushed before there was a home page. */
-function openKeptInvitation() {
+/** Shows a call that the host app has passed before the home page was open. */
+function openPendingCall() {
   const { notificationData } = userDefault;
   if (!notificationData.value) return;
-  const kept = readJson(notificationData.value);
+  const call = readJson(notificationData.value);
   notificationData.value = '';
-  if (isObject(kept)) void navigation.open('/InvitedJoinMeeting', kept);
+  if (isObject(call)) void navigation.open('/InvitedJoinMeeting', call);
 }
 
-/** Also after it was lost for good. */
+/** Opens the push channel if it isn't open. */
 export const openPushChannel = () =>
   void import('../../meeting/push/WebSocketManager').then(
     ({ webSocketManager }) => webSocketManager.openSocket(),
-    () => {}, // again when there is a network
+    () => {}, // tried again when the network returns
   );
 
 /** By then the home page has loaded what it shows. */
@@ -36,22 +36,22 @@ function preloadPages() {
     navigation.prepare(name);
 }
 
-/** Begins what lasts as long as somebody is signed in. Answers whether the sign-in still holds. */
+/** Starts everything that runs while the user is signed in. Returns false if the sign-in has expired. */
 export function startHome(abortSignal: AbortSignal): boolean {
   userDefault.isInBackground.value = false;
-  const isOver = computed(
+  const isExpired = computed(
     () => session.isPushTokenExpired.value && navigation.current.value === '/bottomTabbar',
   );
   onAbort(
     abortSignal,
-    whileTrue(isOver, () => void sessionExpired()),
+    whileTrue(isExpired, () => void sessionExpired()),
   );
-  if (isOver.value) return false;
-  openKeptInvitation();
-  // While its page loaded, a step back would refuse a call.
+  if (isExpired.value) return false;
+  openPendingCall();
+  // Otherwise going back while the page loads would decline the call.
   navigation.prepare('/InvitedJoinMeeting');
   clock.after(PRELOAD_DELAY_MS, preloadPages, abortSignal);
-  // Nothing is asked with a session that is to be renewed: the service may refuse that.
+  // The service may reject requests with an expired token.
   void updateSession().then(() => {
     if (abortSignal.aborted) return;
     void httpGetAccInfo();

@@ -4,7 +4,7 @@ import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import styles from './AllJoinMeetingHistory.module.css';
 
-/** The meetings joined from this device, to choose a number from. */
+/** Lists the meetings that were joined on this device, to select a number. */
 export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJoinHistory'> }) {
   const clear = () => {
     removeAllMeetingHistory();

@@ -13,9 +13,9 @@ import { CancelButton, MyOnlyIconButton, MyTextButton } from '../../ui/small/but
 import { PrivacyPolicy } from '../login/privacyPolicy';
 import styles from './EnterMeetingPage.module.css';
 import { EnterMeetingViewModel } from './EnterMeetingViewModel';
-import { usePreparedMeeting } from './usePreparedMeeting';
+import { usePreloadedMeeting } from './usePreloadedMeeting';
 
-/** Remembered at once, for every way into a meeting. */
+/** A switch that is saved at once and applies to all meetings that the user joins. */
 const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => ({
   title,
   switchOn: option.value === whenOn,
@@ -28,15 +28,15 @@ const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => 
 export default function EnterMeetingPage({ page }: { page: Page<'/EnterMeeting'> }) {
   const [model] = useState(() => new EnterMeetingViewModel(page.signal));
   const { joinMeetVideoOpen, joinMeetMute, meetingHistory } = userDefault;
-  usePreparedMeeting();
+  usePreloadedMeeting();
   const hasHistory = meetingHistory.value.length > 0;
   const joinButton = useRef<HTMLButtonElement>(null);
-  /** On a TV the keyboard's Enter leads on, and stays where that can't be pressed. */
-  const field = (leadOn: () => void) =>
+  /** On a TV, Enter moves the focus to the next control. On other devices it joins. */
+  const field = (moveOn: () => void) =>
     ({
       class: styles.field,
       isShowClear: isTv.value ? false : 'always',
-      onSubmit: isTv.value ? leadOn : model.join,
+      onSubmit: isTv.value ? moveOn : model.join,
     }) as const;
   return (
     <TitledPage title="加入会议" back={false} left={<CancelButton onClick={() => page.close()} />}>

@@ -6,7 +6,7 @@ import { joinByNumber } from './waysToJoin';
 const MIN_DIGITS = 8;
 
 export class EnterMeetingViewModel {
-  /** Digits alone. */
+  /** The meeting number, only digits. */
   readonly confid = signal('');
   readonly screenName = signal(userDefault.userName.value ?? '');
   readonly isCanTouchJoin = computed(
@@ -16,8 +16,8 @@ export class EnterMeetingViewModel {
   constructor(private readonly abortSignal: AbortSignal) {}
 
   readonly join = () => {
-    const who = { confid: this.confid.value, username: this.screenName.value };
-    if (this.isCanTouchJoin.value) void joinByNumber(who, this.abortSignal);
+    const participant = { confid: this.confid.value, username: this.screenName.value };
+    if (this.isCanTouchJoin.value) void joinByNumber(participant, this.abortSignal);
   };
 
   readonly showHistory = async () => {

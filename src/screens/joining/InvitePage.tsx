@@ -8,7 +8,7 @@ import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 import styles from './InvitePage.module.css';
 
-/** The card of an invitation, above whatever page is open. Answers true to join. */
+/** Shows an invitation above the open page. Returns true if the user wants to join. */
 export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, abortSignal: AbortSignal) =>
   openLayer<boolean>(
     (close) => (

@@ -5,7 +5,7 @@ import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { Spinner } from '../../ui/small/Spinner';
 import styles from './MeetingConnectingPage.module.css';
 
-/** On the way into a meeting, or between its groups. */
+/** Shown while the user joins a meeting or moves between its groups. */
 export default function MeetingConnectingPage({ page }: { page: Page<'/MeetingConnecting'> }) {
   if (page.args.to === 'meeting')
     return (

@@ -1,7 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 
-/** Has nothing to show: a host may open it before it asks for other pages, and nobody is left on it. */
+/** An empty page that closes at once. The host app may open it before other pages. */
 export default function MeetingPadTransitionPage({ page }: { page: Page<'/MeetingPadTransition'> }) {
   useEffect(() => page.close(), [page]);
   return null;

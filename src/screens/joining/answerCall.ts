@@ -4,35 +4,35 @@ import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { joinInHostApp } from '../hostCalls/joinInHostApp';
 import { showFailureWithCode } from './enterMeeting';
-import { joinByNumber, sayThatHostIsAway } from './waysToJoin';
+import { joinByNumber, showHostIsAway } from './waysToJoin';
 
 /**
- * Takes people into the meeting from which somebody calls: a host application may run it in a screen of its own, all
- * others are in ours. Answers whether the call is dealt with.
+ * Joins the meeting from which a member has called. It runs in the host app if that has its own meetings. Returns whether
+ * the page of the call can close.
  */
 export async function answerCall(
   { confid = '', username }: { confid?: string; username?: string },
   abortSignal: AbortSignal,
 ): Promise<boolean> {
-  const inHost = application.answers('joinmeeting')
+  const answeredByHostApp = application.answers('joinmeeting')
     ? await joinInHostApp(confid, username, abortSignal)
     : undefined;
-  if (inHost !== undefined) return inHost;
+  if (answeredByHostApp !== undefined) return answeredByHostApp;
 
-  let isOver = false;
+  let isHandled = false;
   const giveUp = async (error: HttpErrorModel) => {
     showFailureWithCode(error);
-    isOver = true;
+    isHandled = true;
     return undefined;
   };
-  const later = async (error: HttpErrorModel) => {
-    isOver = await sayThatHostIsAway(error, abortSignal);
+  const joinLater = async (error: HttpErrorModel) => {
+    isHandled = await showHostIsAway(error, abortSignal);
     return undefined;
   };
-  const who = { confid, username: username || (userDefault.userName.value ?? '') };
-  const entered = await joinByNumber(who, abortSignal, {
+  const participant = { confid, username: username || (userDefault.userName.value ?? '') };
+  const entered = await joinByNumber(participant, abortSignal, {
     [ResultCode.noSuchMeeting]: giveUp,
-    [ResultCode.hostIsAway]: later,
+    [ResultCode.hostIsAway]: joinLater,
   });
-  return entered !== undefined || isOver;
+  return entered !== undefined || isHandled;
 }

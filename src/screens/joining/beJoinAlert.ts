@@ -1,4 +1,4 @@
-import { MINUTES_AHEAD, waitsForTime } from '../../api/records/entry';
+import { EARLY_JOIN_MINUTES, waitsForTime } from '../../api/records/entry';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { OrderModel } from '../../api/records/reservation';
 import { getOrderModel } from '../../api/reservations';
@@ -7,22 +7,25 @@ import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/overlays/alerts';
 import { showNotice } from '../../ui/overlays/notice';
 
-const TOO_EARLY = { title: '未到会议开始时间', content: `您可以在会议开始前${MINUTES_AHEAD}分钟\n进入会议` };
+const TOO_EARLY = {
+  title: '未到会议开始时间',
+  content: `您可以在会议开始前${EARLY_JOIN_MINUTES}分钟\n进入会议`,
+};
 const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议需要主持人先进入会议\n才可以加入。' };
 
-let shown = 0;
+let shownCount = 0;
 
-/** Remembers that an invitation, or what became of it, is on the screen until it is answered. */
+/** Sets `isShowInviteAlert` while an alert about an invitation is open. */
 export async function whileShown<T>(answer: Promise<T>): Promise<T> {
-  const count = (more: number) => {
-    shown += more;
-    userDefault.isShowInviteAlert.value = shown > 0;
+  const count = (change: number) => {
+    shownCount += change;
+    userDefault.isShowInviteAlert.value = shownCount > 0;
   };
   count(1);
   return answer.finally(() => count(-1));
 }
 
-/** Says that a meeting can't be entered yet, and keeps it in the list of those to join later. Answers whether it did. */
+/** Tells the user that they can't join yet. Returns whether the meeting was added to the list to join later. */
 export async function showBeJoinAlert(
   meeting: CreateMeetModel,
   abortSignal: AbortSignal,

@@ -11,15 +11,15 @@ import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 
-/** One of the manager's ways into a meeting, as long as it is wanted. */
+/** Joins, starts or creates a meeting with the manager, until `abortSignal` is aborted. */
 export type JoinCall = (
   manager: typeof meetingManager,
   abortSignal: AbortSignal,
 ) => ReturnType<typeof manager.joinMeeting>;
 export type JoinResult = CreateMeetSucModel | undefined;
 
-/** What follows refusals that need more than a notice, by result code: perhaps another try, which then answers. */
-export type Refusals = Partial<Record<string, (error: HttpErrorModel) => Promise<JoinResult>>>;
+/** Handles errors that need more than a notice, by result code. A handler may try again and return the new result. */
+export type ErrorHandlers = Partial<Record<string, (error: HttpErrorModel) => Promise<JoinResult>>>;
 
 export const showFailureWithCode = (error: HttpErrorModel) => void showNotice(failureText(error), 'fail');
 
@@ -27,42 +27,42 @@ export const showFailureWithCode = (error: HttpErrorModel) => void showNotice(fa
 export const loadManager = lazily(() => import('../meeting/stage'));
 const loadPushChannel = lazily(() => import('../../meeting/push/WebSocketManager'));
 
-/** Loads what runs a meeting and shows it: at the latest when somebody enters the first. */
-export function prepareMeeting() {
+/** Preloads the code and the pages of a running meeting. */
+export function preloadMeeting() {
   for (const load of [loadManager, loadPushChannel]) void load().catch(() => {});
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
 
 async function loadAndJoin(join: JoinCall, abortSignal: AbortSignal) {
-  prepareMeeting();
+  preloadMeeting();
   const loaded = await loadManager().catch(() => undefined);
   if (!loaded) return failed(NO_CONNECTION);
   if (abortSignal.aborted) return undefined;
   const reply = await join(loaded.meetingManager, abortSignal);
-  // The meeting goes first; then the page that has asked is drawn anew.
+  // the pages of the meeting are rendered before the page from which the user joins
   await clock.sleep(0);
   return reply;
 }
 
 /**
- * Takes a way into a meeting; its pages come by themselves. Answers the service's reply, or nothing when it refused,
- * which the person is told, or when it is no longer wanted: `abortSignal` has ended, or the person has stepped back.
+ * Joins a meeting and returns the response. `screens/meeting/stage.ts` then opens the pages of the meeting. Returns
+ * `undefined` after an error, which a notice shows, or if the user has gone back or `abortSignal` was aborted.
  */
 export async function enterMeeting(
   join: JoinCall,
   abortSignal: AbortSignal,
-  refusals: Refusals = {},
+  errorHandlers: ErrorHandlers = {},
 ): Promise<JoinResult> {
   const attempt = new Attempts(abortSignal);
   const reply = await whileBusy(loadAndJoin(join, attempt.next()), undefined, () => attempt.end());
   if (!reply || reply.ok) return reply?.value;
-  const goOn = refusals[reply.error.result];
-  if (goOn) return goOn(reply.error);
+  const handle = errorHandlers[reply.error.result];
+  if (handle) return handle(reply.error);
   showFailureWithCode(reply.error);
   return undefined;
 }
 
-/** A way into a meeting that was there already: it is kept in the join history. */
+/** Adds the meeting to the join history after joining it. */
 export const withHistory =
   (join: JoinCall): JoinCall =>
   async (manager, abortSignal) => {
@@ -78,7 +78,7 @@ const CHANNEL_LOST = {
   cancel: '稍后',
 };
 
-/** Without the push channel no meeting goes well. While it is lost, offers to open it again. */
+/** Returns whether the push channel is lost, without which the user can't join. If so, offers to reconnect. */
 export async function isPushChannelLost(abortSignal: AbortSignal): Promise<boolean> {
   const loaded = await loadPushChannel().catch(() => undefined);
   if (!loaded?.webSocketManager.isLost.value) return false;

@@ -17,9 +17,9 @@ import { showAlert } from '../../ui/overlays/alerts';
 import { showBeJoinAlert, whileShown } from './beJoinAlert';
 import { showFailureWithCode } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
-import { joinQuietly } from './waysToJoin';
+import { joinMuted } from './waysToJoin';
 
-/** The invitation in a copied text: the last line that begins with the service's meeting link. */
+/** Finds an invitation in a copied text: the last line that begins with a meeting URL of the service. */
 export function copiedInvitation(text: string): Invitation | undefined {
   const { origin, hostname, protocol } = new URL(AppConfig.web || location.origin);
   const links = [`${origin}/webmeeting/`, `${protocol}//${hostname}:9990/webmeeting/`];
@@ -30,43 +30,46 @@ export function copiedInvitation(text: string): Invitation | undefined {
   return line ? readInvitation(line.split('uuid=').pop() ?? '') : undefined;
 }
 
-/** The latest invitation, with what it shows, takes the place of the one before. */
-const latest = new Attempts();
+/** A new invitation closes the alerts of the previous one. */
+const attempts = new Attempts();
 
-/** Nothing lies over a call that waits for its answer, and nothing over a meeting that begins. */
+/** No invitation is shown during a call or while the user joins a meeting. */
 const isBusy = computed(() => ['/InvitedJoinMeeting', '/MeetingConnecting'].some(navigation.has));
-const isQuiet = computed(() => !isBusy.value);
-const untilQuiet = (abortSignal: AbortSignal) =>
-  new Promise<void>((done) => onAbort(abortWhen(isQuiet, abortSignal), done));
+const isIdle = computed(() => !isBusy.value);
+const untilIdle = (abortSignal: AbortSignal) =>
+  new Promise<void>((done) => onAbort(abortWhen(isIdle, abortSignal), done));
 
-/** Shows something as long as it is quiet, and again after a call that was refused. */
-async function show<T>(draw: (abortSignal: AbortSignal) => Promise<T>): Promise<T | undefined> {
-  const wanted = latest.next();
+/** Opens an alert. A call closes it, and it opens again after the call was declined. */
+async function show<T>(open: (abortSignal: AbortSignal) => Promise<T>): Promise<T | undefined> {
+  const wanted = attempts.next();
   while (!wanted.aborted && !session.meetingToken) {
     const abortSignal = abortWhen(isBusy, wanted);
-    const answer = await whileShown(draw(abortSignal));
+    const answer = await whileShown(open(abortSignal));
     if (answer || !abortSignal.aborted) return answer;
-    await untilQuiet(wanted);
+    await untilIdle(wanted);
   }
   return undefined;
 }
 
-/** Shows what an invitation leads to. Answers whether the service knew, and whether there was something to show. */
+/**
+ * Loads the meeting of an invitation and shows the invitation, or why the user can't join. Returns an error if there was no
+ * response, and otherwise whether something was shown.
+ */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, abortSignal: AbortSignal) {
   const found = await unlessAborted(abortSignal, httpGetMeetingInfo(confid));
-  if (found) await untilQuiet(abortSignal);
+  if (found) await untilIdle(abortSignal);
   if (!found || abortSignal.aborted) return undefined;
   if (!found.ok && (isNetworkError(found.error) || found.error === SESSION_EXPIRED))
     return { error: found.error };
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
   if (isOwn || session.meetingToken) return { isShown: false };
-  if (!found.ok) void sayThatItEnded(found.error);
+  if (!found.ok) void showThatItEnded(found.error);
   else if (mayJoin(found.value)) void offer(found.value, password, abortSignal);
   else void show((shown) => showBeJoinAlert(found.value, shown));
   return { isShown: true };
 }
 
-async function sayThatItEnded(error: HttpErrorModel) {
+async function showThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
   const title = `会议不存在或已结束,${failureText(error)}`;
   await show((abortSignal) => showAlert({ title, confirm: '确定' }, abortSignal));
@@ -74,48 +77,48 @@ async function sayThatItEnded(error: HttpErrorModel) {
 
 async function offer(meeting: CreateMeetModel, password: string, abortSignal: AbortSignal) {
   if (await show((shown) => showInvitePage(meeting, shown)))
-    await joinQuietly(meeting.confid, password, abortSignal);
+    await joinMuted(meeting.confid, password, abortSignal);
 }
 
 /**
- * A link waits until the service has said what became of its meeting. One that brings the application back to the front
- * is asked about once.
+ * Handles an opened link. It is kept until the service responds. If opening it also brings the application to the front, it
+ * is still handled only once.
  */
-const answerLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
+const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
   const answer = await inviteJoinMeetAlert(link, abortSignal);
   if (answer?.error) showFailureWithCode(answer.error);
   else if (answer && invitation.value === link) invitation.value = undefined;
 });
 
-const reads = new Attempts();
+const clipboardReads = new Attempts();
 
-/** A copied invitation is taken off the clipboard once it was shown; anything else stays there. */
+/** Handles a copied invitation, and removes it from the clipboard after it was shown. */
 async function clipboardhandle(abortSignal: AbortSignal) {
   if (session.meetingToken) return;
-  const text = await unlessAborted(reads.next(), readClipboard());
+  const text = await unlessAborted(clipboardReads.next(), readClipboard());
   const copied = text && copiedInvitation(text);
   if (!copied) return;
   const answer = await inviteJoinMeetAlert(copied, abortSignal);
   if (answer?.isShown && (await readClipboard()) === text) await saveClipboardContent('');
 }
 
-/** Takes invitations by link and from the clipboard, as long as somebody is signed in. */
+/** Handles invitations from links and from the clipboard while the user is signed in. */
 export function followInvitations(abortSignal: AbortSignal) {
-  const answer = () => {
+  const checkLink = () => {
     const link = invitation.value;
-    if (link && isNetworkAvailable.value) untracked(() => void answerLink(link, abortSignal));
+    if (link && isNetworkAvailable.value) untracked(() => void handleLink(link, abortSignal));
   };
-  const look = () => {
+  const checkClipboard = () => {
     if (!invitation.value) void clipboardhandle(abortSignal);
   };
-  onAbort(abortSignal, () => latest.end());
-  onAbort(abortSignal, effect(answer));
-  look();
+  onAbort(abortSignal, () => attempts.end());
+  onAbort(abortSignal, effect(checkLink));
+  checkClipboard();
   EventBus.on(
     'resumed',
     () => {
-      answer();
-      look();
+      checkLink();
+      checkClipboard();
     },
     abortSignal,
   );

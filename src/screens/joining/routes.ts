@@ -1,18 +1,18 @@
 import { route } from '../../core/navigation';
 import type { Goal } from '../../meeting/stage';
 
-/** An invitation as the host application hands it over. */
+/** The data of a call that the host app passes. */
 export interface PushedInvitation {
   createuname?: string;
   confid?: string;
-  /** The name to join with, when not the own. */
+  /** The name to join with. The default is the user's name. */
   username?: string;
 }
 
 declare module '../../core/navigation' {
   interface Routes {
     '/EnterMeeting': object;
-    /** Answers the chosen number, or true when all were cleared. */
+    /** Returns the selected number, or `true` if the history was cleared. */
     '/MeetingJoinHistory': { result: string | true };
     '/MeetingConnecting': { args: Goal & { hangUp: () => void } };
     '/InvitedJoinMeeting': { args: PushedInvitation };

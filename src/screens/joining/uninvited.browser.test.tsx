@@ -26,7 +26,7 @@ const meeting = { theme: '周会', confid: '10000001' };
 test.each([
   ['加入会议', () => showInvitePage(meeting, abortController.signal)],
   ['接听', () => navigation.open('/InvitedJoinMeeting', { createuname: '李四', ...meeting })],
-])('%s is not pressed, nor passed over, by what was meant for the page below', async (name, come) => {
+])('keys and taps meant for the previous page don’t press or dismiss a new %s button', async (name, open) => {
   abortController = new AbortController();
   const time = new TestTime();
   vi.spyOn(clock, 'pause').mockReturnValue(60_000);
@@ -48,7 +48,7 @@ test.each([
   await expect.poll(focused).toBe('首页');
 
   let isOver = false;
-  void come().then(() => {
+  void open().then(() => {
     isOver = true;
   });
   await expect.poll(() => time.advance(100).then(focused)).toBe(name);

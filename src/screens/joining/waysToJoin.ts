@@ -10,83 +10,83 @@ import { MASKS } from '../../ui/fields/mask';
 import { showAlert } from '../../ui/overlays/alerts';
 import { showBeJoinAlert } from './beJoinAlert';
 import {
+  type ErrorHandlers,
   enterMeeting,
   isPushChannelLost,
   type JoinCall,
   type JoinResult,
-  type Refusals,
   showFailureWithCode,
   withHistory,
 } from './enterMeeting';
 
-interface Who {
+interface Participant {
   confid: string;
   username: string;
   password?: string;
 }
 
-/** With the microphone and camera that the person has chosen for joining. */
-const asChosen = () => ({
+/** The user's options for joining with microphone and camera. */
+const chosenDevices = () => ({
   muteOnJoin: userDefault.joinMeetMute.value,
   videoOffOnJoin: !userDefault.joinMeetVideoOpen.value,
 });
 
-/** Joins, asking for the password as long as it takes. */
+/** Joins a meeting. Asks for the password until it is correct or the user cancels. */
 async function joinWith(
   password: string,
   join: (password: string) => JoinCall,
   abortSignal: AbortSignal,
-  refusals: Refusals = {},
+  errorHandlers: ErrorHandlers = {},
 ): Promise<JoinResult> {
   if ((await isPushChannelLost(abortSignal)) || abortSignal.aborted) return undefined;
-  const tryPassword = (content: string) => async () => {
-    const typed = await inputPassword(content, abortSignal);
-    return typed ? joinWith(typed, join, abortSignal, refusals) : undefined;
+  const askPassword = (content: string) => async () => {
+    const entered = await inputPassword(content, abortSignal);
+    return entered ? joinWith(entered, join, abortSignal, errorHandlers) : undefined;
   };
   return enterMeeting(withHistory(join(password)), abortSignal, {
-    [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, abortSignal)),
-    [ResultCode.passwordNeeded]: tryPassword('加入本场会议需要密码\n(1-10位数字密码)'),
-    [ResultCode.wrongPassword]: tryPassword('密码错误\n请重新输入密码'),
-    ...refusals,
+    [ResultCode.hostIsAway]: async (error) => void (await showHostIsAway(error, abortSignal)),
+    [ResultCode.passwordNeeded]: askPassword('加入本场会议需要密码\n(1-10位数字密码)'),
+    [ResultCode.wrongPassword]: askPassword('密码错误\n请重新输入密码'),
+    ...errorHandlers,
   });
 }
 
-/** Joins by number. `abortSignal` ends with the page. */
+/** Joins a meeting by its number. `abortSignal` is that of the page. */
 export const joinByNumber = (
-  { password = '', ...who }: Who,
+  { password = '', ...participant }: Participant,
   abortSignal: AbortSignal,
-  refusals?: Refusals,
-  media = asChosen(),
+  errorHandlers?: ErrorHandlers,
+  media = chosenDevices(),
 ): Promise<JoinResult> =>
   joinWith(
     password,
-    (password) => (manager, wanted) => manager.joinMeeting({ ...who, password }, media, wanted),
+    (password) => (manager, wanted) => manager.joinMeeting({ ...participant, password }, media, wanted),
     abortSignal,
-    refusals,
+    errorHandlers,
   );
 
-/** Joins as oneself, unheard and unseen at first: from home, a link or a copied invitation. */
-export const joinQuietly = (confid = '', password = '', abortSignal: AbortSignal) =>
+/** Joins under the user's name with microphone and camera off, from the home page or an invitation. */
+export const joinMuted = (confid = '', password = '', abortSignal: AbortSignal) =>
   joinByNumber({ confid, password, username: userDefault.userName.value ?? '' }, abortSignal, undefined, {
     muteOnJoin: true,
     videoOffOnJoin: true,
   });
 
-/** Joins one's own meeting, which asks its creator for no password. */
-export const joinOwn = (confid: string, abortSignal: AbortSignal) =>
+/** Joins a meeting that the user has created. It needs no password. */
+export const joinOwnMeeting = (confid: string, abortSignal: AbortSignal) =>
   joinByNumber({ confid, username: userDefault.userName.value ?? '' }, abortSignal);
 
-/** Joins a meeting that was kept for later; one that is over is kept no longer. */
-export const joinKept = ({ uuid = '', password = '' }: OrderModel, abortSignal: AbortSignal) =>
+/** Joins a meeting that was added to the list to join later. If it has ended, it is removed from the list. */
+export const joinFromList = ({ uuid = '', password = '' }: OrderModel, abortSignal: AbortSignal) =>
   joinWith(
     password,
     (password) => (manager, wanted) => {
-      const who = { uuid, password, username: userDefault.userName.value ?? '' };
-      return manager.joinBeHostMeeting(who, asChosen(), wanted);
+      const participant = { uuid, password, username: userDefault.userName.value ?? '' };
+      return manager.joinBeHostMeeting(participant, chosenDevices(), wanted);
     },
     abortSignal,
     {
-      [ResultCode.hostIsAway]: async (error) => void (await sayThatHostIsAway(error, abortSignal, true)),
+      [ResultCode.hostIsAway]: async (error) => void (await showHostIsAway(error, abortSignal, true)),
       [ResultCode.noSuchMeeting]: async (error) => {
         deleteBeJoinMeeting(uuid);
         showFailureWithCode(error);
@@ -95,20 +95,20 @@ export const joinKept = ({ uuid = '', password = '' }: OrderModel, abortSignal: 
     },
   );
 
-/** Begins a meeting of one's own, new or planned. One that runs already is offered to join. */
-export async function beginMeeting(
+/** Starts a new or scheduled meeting of the user. If it is already running, asks whether to join it. */
+export async function startMeeting(
   join: JoinCall,
   abortSignal: AbortSignal,
-  refusals?: Refusals,
+  errorHandlers?: ErrorHandlers,
 ): Promise<JoinResult> {
   if ((await isPushChannelLost(abortSignal)) || abortSignal.aborted) return undefined;
-  const begun = await enterMeeting(join, abortSignal, refusals);
-  if (!begun?.confid) return begun;
+  const started = await enterMeeting(join, abortSignal, errorHandlers);
+  if (!started?.confid) return started;
   const joins = await showAlert(
     { title: '提示', content: '会议已存在，是否直接加入会议', confirm: '加入', cancel: '取消' },
     abortSignal,
   );
-  return joins ? joinOwn(begun.confid, abortSignal) : undefined;
+  return joins ? joinOwnMeeting(started.confid, abortSignal) : undefined;
 }
 
 async function inputPassword(content: string, abortSignal: AbortSignal) {
@@ -117,8 +117,11 @@ async function inputPassword(content: string, abortSignal: AbortSignal) {
   return showTextAlert({ ...question, mask: MASKS.meetingPassword, isPassword: true }, abortSignal);
 }
 
-/** Answers whether the meeting was kept for later; `isExist` when it is already. */
-export async function sayThatHostIsAway(
+/**
+ * Tells the user to wait for the host. Returns whether the meeting was added to the list to join later. `isExist` means that
+ * it is already there.
+ */
+export async function showHostIsAway(
   error: HttpErrorModel,
   abortSignal: AbortSignal,
   isExist = false,

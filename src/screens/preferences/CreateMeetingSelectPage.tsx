@@ -9,11 +9,11 @@ const saveMeetType = (id: string) => {
   userDefault.createMeetType.value = id === '1';
 };
 
-/** Chooses the value of one setting, and leaves it to who asked how that is saved. */
+/** Selects the value of one setting. The page that has opened it saves the value. */
 export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateMeetingSelect'> }) {
   const { showType = 'meetType', selectId, save = showType === 'meetType' && saveMeetType } = page.args ?? {};
   const selected = typeof selectId === 'function' ? selectId() : selectId;
-  const { title, caption, options, otherwise = -1 }: List = LISTS[showType];
+  const { title, caption, options, fallback = -1 }: List = LISTS[showType];
   return (
     <ChoicePanel
       page={page}
@@ -21,7 +21,7 @@ export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateM
       sections={[{ title: caption, items: options }]}
       empty={<EmptyView icon={IdCard} text="暂无可使用的账户" />}
       chosen={selected === undefined ? [] : [selected]}
-      note={selected === undefined ? undefined : options[otherwise]?.note}
+      note={selected === undefined ? undefined : options[fallback]?.note}
       choose={({ id }) => !save || save(id)}
       onDone={([option]) => page.close(option)}
     />

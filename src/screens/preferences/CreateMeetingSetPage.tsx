@@ -20,15 +20,15 @@ import type { InstantMeeting } from '../schedule/instant/InstantMeeting';
 import { choiceRow, passwordRows, toggle, WAITING_ROOM } from './commonRows';
 import { localRows } from './localRows';
 
-const sayFailed = () => void showNotice('操作失败', 'fail');
+const showFailed = () => void showNotice('操作失败', 'fail');
 
 async function save(
   model: MeetSetUiModel,
   value: string,
-  explain: (error: HttpErrorModel) => void = sayFailed,
+  showError: (error: HttpErrorModel) => void = showFailed,
 ) {
   const outcome = await saveDefault(model, value);
-  if (!outcome.ok) explain(outcome.error);
+  if (!outcome.ok) showError(outcome.error);
   return outcome;
 }
 
@@ -46,7 +46,7 @@ const videoRow = () => ({
   switchChange: (on: boolean) => save(joinMeetOpenVideo(), on ? '1' : '0'),
 });
 
-/** The meeting's own default, and what this device does. */
+/** Changes the default for new meetings and the setting of this device. */
 const promptRow = () => ({
   title: '成员进入时播放提示音',
   switchOn: defaultOf(joinPromptOn()) === '1',
@@ -87,7 +87,7 @@ const ForOneMeeting = ({ meeting }: { meeting: InstantMeeting }) => (
   </>
 );
 
-/** What the person wants of every meeting, or of the one that is about to start. */
+/** The default settings for all meetings, or the settings of one instant meeting. */
 export default function CreateMeetingSetPage({ page }: { page: Page<'/CreateMeetingSet'> }) {
   const { meeting } = page.args ?? {};
   useEffect(() => {

@@ -7,8 +7,8 @@ export interface List {
   title: string;
   caption: string;
   options: readonly Choice[];
-  /** What is noted of a value that is none of the options. */
-  otherwise?: number;
+  /** The index of the option that stands for any other value. */
+  fallback?: number;
 }
 
 const numbered = (first: number, titles: string[], notes = titles.map((title) => `已选择 ${title}`)) =>
@@ -19,20 +19,20 @@ export const LISTS = {
     title: '类型',
     caption: '选择召开的会议类型',
     options: numbered(0, [ConferenceType.video, ConferenceType.webinar].map(conferenceName)),
-    otherwise: 1,
+    fallback: 1,
   },
   meetAccont: { title: '账户', caption: '选择开始使用的账户', options: [] },
   muteType: {
     title: '成员静音',
     caption: '选择成员静音类型',
     options: numbered(0, ['不静音', '全体静音', '多于6人静音']),
-    otherwise: 0,
+    fallback: 0,
   },
   recordType: {
     title: '云录制',
     caption: '选择云录制类型',
     options: numbered(1, ['演讲者模式', '画廊模式']),
-    otherwise: 1,
+    fallback: 1,
   },
   groupAllot: {
     title: '分配方式',
@@ -47,7 +47,7 @@ export const LISTS = {
       ['分组显示', '分组讨论'],
       ['创建时仅分组，不开始分组讨论', '创建分组并开始分组讨论'],
     ),
-    otherwise: 0,
+    fallback: 0,
   },
 } satisfies Record<string, List>;
 

@@ -2,12 +2,12 @@ import type { Signal } from '@preact/signals';
 import { navigation } from '../../core/navigation';
 import { MASKS } from '../../ui/fields/mask';
 import { LISTS, type List, type SetSelectShowType } from './choices';
-import type { Protection } from './Protection';
+import type { PasswordSetting } from './PasswordSetting';
 
-/** What the switch is called, and what it does. */
+/** The title and the description of the switch. */
 export const WAITING_ROOM = ['使用等待室', '只有主持人批准的用户可以加入会议'] as const;
 
-/** What makes a row a switch of this signal. */
+/** The properties of a row that switches this signal. */
 export const toggle = (value: Signal<boolean>) => ({
   switchOn: value.value,
   switchChange: (on: boolean) => {
@@ -15,21 +15,21 @@ export const toggle = (value: Signal<boolean>) => ({
   },
 });
 
-/** Shows the chosen one of a list and opens that, which follows the value too; `save` may refuse another. */
+/** A row with the selected option of a list. Pressing it opens the list. `save` may reject the new value. */
 export function choiceRow(
   title: string,
   showType: SetSelectShowType,
   value: () => string | number | undefined,
   save: (id: string) => unknown,
 ) {
-  const { options, otherwise = 0 }: List = LISTS[showType];
-  const chosen = () => options.find(({ id }) => id === String(value())) ?? options[otherwise];
-  const choose = () =>
-    navigation.open('/CreateMeetingSelect', { showType, selectId: () => chosen()?.id, save });
-  return { title, rightTitle: chosen()?.title, onPressed: () => void choose() };
+  const { options, fallback = 0 }: List = LISTS[showType];
+  const selected = () => options.find(({ id }) => id === String(value())) ?? options[fallback];
+  const openList = () =>
+    navigation.open('/CreateMeetingSelect', { showType, selectId: () => selected()?.id, save });
+  return { title, rightTitle: selected()?.title, onPressed: () => void openList() };
 }
 
-export const passwordRows = (title: string, subTitle: string, { isOn, text }: Protection) => [
+export const passwordRows = (title: string, subTitle: string, { isOn, text }: PasswordSetting) => [
   {
     title,
     subTitle,

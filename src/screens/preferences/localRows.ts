@@ -2,13 +2,13 @@ import type { Setting } from '../../core/Setting';
 import { userDefault } from '../../core/UserDefault';
 import { showNotice } from '../../ui/overlays/notice';
 
-/** A switch that is remembered on this device alone, and holds at once. */
+/** A switch for a setting that is stored only on this device. */
 const row = (title: string, setting: Setting<boolean>, failure = '操作失败') => ({
   title,
   switchOn: setting.value,
   switchChange: (on: boolean) => {
     if (setting.save(on)) return true;
-    setting.value = !on; // what is stored holds
+    setting.value = !on; // not stored, so the previous value is still valid
     void showNotice(failure, 'fail');
     return false;
   },

@@ -5,16 +5,16 @@ import type { SetSelectShowType } from './choices';
 
 declare module '../../core/navigation' {
   interface Routes {
-    /** The defaults for joining, or the settings of the `meeting` that is about to start. */
+    /** The default settings for all meetings, or those of one instant `meeting`. */
     '/CreateMeetingSet': { args: { meeting: InstantMeeting } | undefined };
-    /** Chooses the value of a setting; answers the chosen option, whose id is the value. */
+    /** Selects the value of a setting. Returns the selected option, whose id is the value. */
     '/CreateMeetingSelect': {
       args:
         | {
             showType: SetSelectShowType;
-            /** The value as it is now, or what tells it as long as the page is open. */
+            /** The current value, or a function that returns it while the page is open. */
             selectId?: string | (() => string | undefined);
-            /** Saves a choice before its tick moves, or refuses it, as a switch does. */
+            /** Saves the selected value. If it returns false or a failed result, the selection stays as it was. */
             save?: (id: string) => unknown;
           }
         | undefined;

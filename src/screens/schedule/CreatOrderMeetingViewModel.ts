@@ -13,7 +13,7 @@ import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
-import { Protection } from '../preferences/Protection';
+import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
 import { loadLatest } from './latest';
 import { mergeChanges } from './mergeChanges';
@@ -52,7 +52,7 @@ export class CreatOrderMeetingViewModel {
   readonly minutes = signal(0);
   readonly isSaveCalendar;
   readonly isRandomMeetingId = signal(false);
-  readonly password = new Protection();
+  readonly password = new PasswordSetting();
   readonly settings = signal<ReservationSettings>({});
   /** The meeting before the user's changes. It always has a start time. */
   readonly #original = signal<OrderModel>({});
@@ -117,7 +117,7 @@ export class CreatOrderMeetingViewModel {
     this.minutes.value = Math.floor(duration / 60);
     this.isRandomMeetingId.value = Boolean(confid) && confid !== userDefault.userMeetingid.value;
     // if the switch is on without a password, it stays on
-    if (password !== (this.password.value ?? '')) this.password.take(password);
+    if (password !== (this.password.value ?? '')) this.password.set(password);
     this.settings.value = { water_mark_mode: 0, ...settings };
   }
 

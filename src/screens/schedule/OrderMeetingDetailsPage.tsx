@@ -1,6 +1,6 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
-import { isNear } from '../../api/records/entry';
+import { isJoinTime } from '../../api/records/entry';
 import { cycleText } from '../../api/records/recurrenceText';
 import { formatToNormal2, formatToNormal4, formatToNormal5, timeZoneText } from '../../core/dates';
 import { convertToShortTime } from '../../core/durations';
@@ -10,7 +10,7 @@ import { userDefault } from '../../core/UserDefault';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyIconButton, MyTextButton } from '../../ui/small/buttons';
-import { usePreparedMeeting } from '../joining/usePreparedMeeting';
+import { usePreloadedMeeting } from '../joining/usePreloadedMeeting';
 import { PrivacyPolicy } from '../login/privacyPolicy';
 import { copyText } from '../textActions';
 import styles from './OrderMeetingDetailsPage.module.css';
@@ -27,13 +27,13 @@ const Moment = ({ at }: { at: Date | undefined }) => (
 /** Shows a scheduled meeting, which can be started, joined, changed or cancelled here. */
 export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMeetingDetails'> }) {
   const [model] = useState(() => new OrderMeetingDetailsViewModel(page));
-  usePreparedMeeting();
+  usePreloadedMeeting();
   const order = model.order.value;
   const { theme, confid = '', duration = 0 } = order;
   const { start, end } = timesOf(order) ?? {};
   const number = formatMeetingNumber(confid);
   const isRunning = model.isRunning.value;
-  const isDue = isRunning || (start !== undefined && isNear(start.getTime()));
+  const isDue = isRunning || (start !== undefined && isJoinTime(start.getTime()));
   const verb = isRunning || !model.isOwn ? '加入' : '开始';
   const actions = (
     <>

@@ -8,7 +8,7 @@ import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/overlays/actionSheet';
 import { showNotice } from '../../ui/overlays/notice';
 import { showPopMenu } from '../../ui/overlays/popMenu';
-import { beginMeeting, joinKept, joinOwn } from '../joining/waysToJoin';
+import { joinFromList, joinOwnMeeting, startMeeting } from '../joining/waysToJoin';
 import { request } from '../request';
 import { copyText } from '../textActions';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
@@ -36,9 +36,9 @@ export class OrderMeetingDetailsViewModel {
   readonly start = () => {
     const { reserve_id = '', confid = '' } = this.order.value;
     const { signal } = this.page;
-    if (!this.isOwn) return joinKept(this.order.value, signal);
-    if (this.isRunning.value) return joinOwn(confid, signal);
-    return beginMeeting((manager, wanted) => manager.startOrderMeeting(reserve_id, wanted), signal);
+    if (!this.isOwn) return joinFromList(this.order.value, signal);
+    if (this.isRunning.value) return joinOwnMeeting(confid, signal);
+    return startMeeting((manager, wanted) => manager.startOrderMeeting(reserve_id, wanted), signal);
   };
 
   readonly invite = () => {

@@ -5,11 +5,10 @@ import { Alert } from '../../ui/overlays/Alert';
 import { PrivacyPolicy } from '../login/privacyPolicy';
 import { startServices } from './startUp';
 
-/** Asks for the privacy terms, twice; whoever refuses both times leaves. */
+/** Asks the user to agree to the privacy terms. Declining them twice exits the application. */
 export function Consent() {
   const [refused, setRefused] = useState(false);
 
-  /** What the consent allows begins by itself, as soon as network and host let it. */
   const agree = () => {
     userDefault.isFirstStart.value = false;
     void startServices();

@@ -17,7 +17,7 @@ const SLIDES = [
   { title: '信息分享', subtitle: '文件消息一键分享', picture: startpage3 },
 ];
 
-/** The introduction of a first start, with the privacy terms over it until they are agreed to. */
+/** The introduction at the first start. The privacy terms cover it until the user agrees. */
 export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
   const current = useSignal(0);
   const slides = useRef<HTMLDivElement>(null);

@@ -4,27 +4,31 @@ import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { firstSignInPage } from '../login/pushToWelcomeLogin';
 
-const SHOWN = 1000;
+const MIN_VISIBLE_MS = 1000;
 
-/** How long people have seen it. */
-function seen() {
+/** The time since the page became visible, in milliseconds. */
+function visibleTime() {
   const [paint] = performance.getEntriesByName('first-contentful-paint');
   return paint ? clock.elapsed() - paint.startTime : 0;
 }
 
-function next() {
+function nextRoute() {
   if (userDefault.isFirstStart.value) return '/firstPreview';
   return userDefault.loginState.value ? '/bottomTabbar' : firstSignInPage();
 }
 
 /**
- * The launch page, which `index.html` has painted; after a second it makes way for the introduction, the home page or
- * the sign-in. What the host has opened meanwhile stays.
+ * The launch page. `index.html` has already painted it. After a second, the introduction, the home page or the sign-in page
+ * replaces it. Pages that the host app has opened above it stay open.
  */
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {
-    navigation.prepare(next());
-    clock.after(clock.pause(SHOWN - seen()), () => navigation.replace(page, next()), page.signal);
+    navigation.prepare(nextRoute());
+    clock.after(
+      clock.pause(MIN_VISIBLE_MS - visibleTime()),
+      () => navigation.replace(page, nextRoute()),
+      page.signal,
+    );
   }, [page]);
   return null;
 }

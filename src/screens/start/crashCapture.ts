@@ -19,7 +19,7 @@ function uploadException(error: unknown) {
   });
 }
 
-/** Sends every error that nobody handled to the crash-report service, and tells it who is signed in. */
+/** Reports unhandled errors to the crash-report service, with the id and phone number of the user. */
 export function captureCrashes() {
   window.addEventListener('error', ({ error, message }) => uploadException(error ?? message));
   window.addEventListener('unhandledrejection', ({ reason }) => uploadException(reason));

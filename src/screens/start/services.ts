@@ -6,7 +6,7 @@ import { endMeetingServices } from '../../platform/endMeetingServices';
 import { logThis } from '../../platform/fileLog';
 import { captureCrashes } from './crashCapture';
 
-/** What waits until the privacy terms were agreed to. */
+/** Starts the services that need the user's consent to the privacy terms. */
 export async function start() {
   captureCrashes();
   logTo(logThis);
@@ -16,6 +16,6 @@ export async function start() {
   try {
     systemInfoModel.value = getSystemInfoModel(await getDeviceInfo());
   } catch (error) {
-    logger('Services').warning(`the host says nothing of the device: ${error}`);
+    logger('Services').warning(`the host app didn't return device information: ${error}`);
   }
 }

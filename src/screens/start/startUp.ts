@@ -15,28 +15,28 @@ import { watchTheme } from '../../platform/theme';
 import { start } from './services';
 
 const STEP_TIMEOUT_MS = 2000;
-/** A host that does not answer keeps nobody from the first page; what it says later still counts. */
-const inTime = (answered: Promise<void>) => Promise.race([answered, clock.sleep(STEP_TIMEOUT_MS)]);
+/** Waits for a step at most 2 s, in case the host app doesn't respond. The step still finishes later. */
+const inTime = (step: Promise<void>) => Promise.race([step, clock.sleep(STEP_TIMEOUT_MS)]);
 
-/** Asks the host what kind of device this is; without a sensible answer the last one holds. */
-async function resetDevice() {
+/** Updates the device class from the host app. Without a valid response, the stored one is used. */
+async function updateDeviceClass() {
   const answer = await application.call('checkDevice').catch(() => undefined);
   if (Object.values(DeviceClass).includes(answer as DeviceClass))
     userDefault.deviceType.value = answer as number;
-  else logger('StartUp').warning('the host did not say what kind of device this is');
+  else logger('StartUp').warning('the host app returned no valid device class');
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
   allowOrientation({ landscape: !isPhone.value, portrait: isPhone.value });
 }
 
-/** Everything that the first page stands on. What needs the consent is started by `startServices`. */
+/** Prepares everything that the first page needs. */
 export async function startUp(store: KeyValueStore) {
   userDefault.open(store);
   userDefault.isShowInviteAlert.value = false;
   userDefault.isInMeetingHttp.value = false;
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
-  await inTime(resetDevice());
+  await inTime(updateDeviceClass());
   watchScreen(() => {
-    if (!navigation.has('/InMeeting')) void resetDevice();
+    if (!navigation.has('/InMeeting')) void updateDeviceClass();
   });
   watchTheme();
   watchSession();
@@ -52,7 +52,7 @@ export async function startUp(store: KeyValueStore) {
 
 let started: Promise<void> | undefined;
 
-/** Once the privacy terms were agreed to: crash reports, the log, the captcha, what the service asks of a device. */
+/** Starts crash reports, the log file, the captcha and device information once, after the user has agreed to the privacy terms. */
 export function startServices(): Promise<void> {
   started ??= start();
   return started;

@@ -11,7 +11,7 @@ import { showAlert } from '../../../ui/overlays/alerts';
 import { ifSlow } from '../../../ui/overlays/busy';
 import { showNotice } from '../../../ui/overlays/notice';
 import { enterMeeting, type JoinCall } from '../../joining/enterMeeting';
-import { beginMeeting } from '../../joining/waysToJoin';
+import { startMeeting } from '../../joining/waysToJoin';
 import { newLiveOptions } from '../webinar/liveOptions';
 import { CameraPreview } from './CameraPreview';
 import { InstantMeeting } from './InstantMeeting';
@@ -79,7 +79,7 @@ export class CreateMeetingViewModel {
     const ask = async () =>
       (await showAlert(UNPROTECTED, this.abortSignal)) ? enterMeeting(create, this.abortSignal) : undefined;
     await this.preview.releaseFor(() =>
-      beginMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: ask }),
+      startMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: ask }),
     );
   });
 }

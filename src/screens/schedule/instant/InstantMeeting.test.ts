@@ -18,7 +18,7 @@ beforeEach(() => {
   userDefault.open(memoryStore());
 });
 
-const protectionOf = (meeting: InstantMeeting) => {
+const securityOf = (meeting: InstantMeeting) => {
   const { password, settings } = meeting.body('例会');
   return [password, settings?.is_enable_waiting_room];
 };
@@ -26,13 +26,13 @@ const protectionOf = (meeting: InstantMeeting) => {
 test('protects a meeting with its own settings, or else with the current defaults', () => {
   const meeting = new InstantMeeting();
   defaults('1', '0');
-  expect(protectionOf(meeting)).toEqual(['1', 0]);
+  expect(securityOf(meeting)).toEqual(['1', 0]);
   meeting.applyDefaults();
   meeting.password.isOn.value = false;
   meeting.waitingRoom.value = true;
   defaults('654321', '0');
   meeting.applyDefaults();
-  expect(protectionOf(meeting)).toEqual([undefined, 1]);
+  expect(securityOf(meeting)).toEqual([undefined, 1]);
 });
 
 test('uses the password that the user has entered, and names those that are missing', () => {
@@ -46,5 +46,5 @@ test('uses the password that the user has entered, and names those that are miss
   expect(meeting.missingPasswords).toEqual(['会议密码', '直播会议密码']);
   meeting.password.text.value = '42';
   expect(meeting.missingPasswords).toEqual(['直播会议密码']);
-  expect(protectionOf(meeting)).toEqual(['42', 0]);
+  expect(securityOf(meeting)).toEqual(['42', 0]);
 });

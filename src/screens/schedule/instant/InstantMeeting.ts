@@ -2,12 +2,12 @@ import { signal } from '@preact/signals';
 import { createMeetBody, defaultOf, meetPassWord, waitRoomEnable } from '../../../api/meetingDefaults';
 import type { CreateMeetModel } from '../../../api/records/meeting';
 import { userDefault } from '../../../core/UserDefault';
-import { Protection } from '../../preferences/Protection';
+import { PasswordSetting } from '../../preferences/PasswordSetting';
 
 /** The settings of an instant meeting that hasn't started yet. */
 export class InstantMeeting {
-  readonly password = new Protection();
-  readonly livePassword = new Protection();
+  readonly password = new PasswordSetting();
+  readonly livePassword = new PasswordSetting();
   readonly waitingRoom = signal(false);
   #hasOwnSettings = false;
 
@@ -15,7 +15,7 @@ export class InstantMeeting {
   applyDefaults() {
     if (this.#hasOwnSettings) return;
     this.#hasOwnSettings = true;
-    this.password.take(defaultOf(meetPassWord()));
+    this.password.set(defaultOf(meetPassWord()));
     this.waitingRoom.value = defaultOf(waitRoomEnable()) === '1';
   }
 

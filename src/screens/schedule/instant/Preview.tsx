@@ -5,7 +5,7 @@ import { userDefault } from '../../../core/UserDefault';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { ImageButton, MyOnlyIconButton, MyTextButton } from '../../../ui/small/buttons';
 import { Icon, type IconNode } from '../../../ui/small/Icon';
-import { usePreparedMeeting } from '../../joining/usePreparedMeeting';
+import { usePreloadedMeeting } from '../../joining/usePreloadedMeeting';
 import { VideoSurface } from '../../meeting/room/pictures/VideoSurface';
 import type { CameraPreview } from './CameraPreview';
 import styles from './Preview.module.css';
@@ -43,7 +43,7 @@ interface Props {
 export function Preview({ page, preview, bar, theme, options, start }: Props) {
   const { joinMeetMute, joinMeetVideoOpen } = userDefault;
   const track = preview.track.value;
-  usePreparedMeeting();
+  usePreloadedMeeting();
   return (
     <BaseScaffold>
       <main class={styles.page}>

@@ -1,11 +1,11 @@
 import { signal } from '@preact/signals';
 
-/** A password that can be switched off. */
-export class Protection {
+/** The setting for a password, with a switch and a text field. */
+export class PasswordSetting {
   readonly isOn = signal(false);
   readonly text = signal('');
 
-  take(password: string) {
+  set(password: string) {
     this.isOn.value = password !== '';
     this.text.value = password;
   }
@@ -14,7 +14,7 @@ export class Protection {
     return (this.isOn.value && this.text.value) || undefined;
   }
 
-  /** It was wanted and is missing. */
+  /** Whether the switch is on, but the password is empty. */
   get isMissing() {
     return this.isOn.value && !this.text.value;
   }
