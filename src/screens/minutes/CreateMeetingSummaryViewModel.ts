@@ -8,7 +8,6 @@ import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { confirmDiscard } from '../confirmDiscard';
-import { OverwriteCheck } from '../OverwriteCheck';
 import { showFailure } from '../request';
 import { htmlToPublish } from './cleanHtml';
 import { draftsOfSession } from './drafts';
@@ -21,6 +20,8 @@ const BUSY = '发布中...';
 const NEWER_VERSION = {
   title: '其他设备已发布新的会议纪要',
   content: '替换：以您现在的内容取代它\n返回：保留它，您的内容存为草稿',
+  confirm: '替换',
+  cancel: '返回',
 };
 const DRAFT_OR_PUBLISHED = {
   title: '您有未发布的会议纪要',
@@ -51,14 +52,15 @@ export class CreateMeetingSummaryViewModel {
   readonly cancel: () => void;
   readonly #seqid: string;
   readonly #drafts = draftsOfSession();
-  #overwriteCheck: OverwriteCheck;
-  /** The minutes as they are published, as JSON. Empty while the editor shows a draft. */
+  /** The versions that may be replaced without a question, because the user has seen or written them. */
+  readonly #knownVersions = new Set<string>();
+  /** The minutes without unpublished changes, as JSON. Empty while the editor shows a draft. */
   #published: string | undefined;
 
   constructor(private readonly page: Page<'/CreateMeetingSummary'>) {
     const { seqid = '', summary } = page.args.detailModel;
     this.#seqid = seqid;
-    this.#overwriteCheck = new OverwriteCheck(normalized(summary));
+    this.#knownVersions.add(normalized(summary));
     const draft = this.#drafts.get(seqid);
     if (draft) void this.#chooseVersion(draft());
     else this.#open(readMinutes(summary));
@@ -70,7 +72,7 @@ export class CreateMeetingSummaryViewModel {
       (await whileBusy(this.#fetchPublished())) ?? normalized(this.page.args.detailModel.summary);
     const wantsDraft = await showAlert(DRAFT_OR_PUBLISHED, this.page.signal);
     if (wantsDraft === undefined) return this.page.close();
-    this.#overwriteCheck = new OverwriteCheck(published);
+    this.#knownVersions.add(published);
     if (wantsDraft) {
       this.#drafts.delete(this.#seqid);
       this.#published = '';
@@ -114,9 +116,9 @@ export class CreateMeetingSummaryViewModel {
       return void showNotice(`会议纪要内容超出${MAX_LENGTH}字数限制，无法发布`, 'fail');
     const minutes = this.#minutes;
     const own = JSON.stringify(minutes);
-    const there = this.#fetchPublished();
-    if (!(await this.#overwriteCheck.mayOverwrite({ own, there, question: NEWER_VERSION, busy: BUSY })))
-      return void this.#drafts.set(this.#seqid, this.#readDraft);
+    if (!(await this.#mayReplacePublished())) return void this.#drafts.set(this.#seqid, this.#readDraft);
+    // the service may save the minutes, although its response gets lost
+    this.#knownVersions.add(own);
     const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), BUSY);
     if (!reply.ok) return showFailure(reply.error);
     this.#published = own;
@@ -124,6 +126,15 @@ export class CreateMeetingSummaryViewModel {
     await showNotice('发布成功', 'complete');
     this.page.close();
   });
+
+  /** Asks first if another device has published minutes that the user hasn't seen. */
+  async #mayReplacePublished(): Promise<boolean> {
+    const published = await whileBusy(this.#fetchPublished(), BUSY);
+    if (published === undefined || this.#knownVersions.has(published)) return true;
+    if (!(await showAlert(NEWER_VERSION))) return false;
+    this.#knownVersions.add(published);
+    return true;
+  }
 
   /** The minutes that the service has now. `undefined` if there are none, or the service doesn't respond. */
   async #fetchPublished(): Promise<string | undefined> {
