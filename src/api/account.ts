@@ -154,4 +154,8 @@ export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<L
  * Loads the profile, because the user may have changed it on another device. No request only reads it, but the service
  * responds to an update without fields with the whole profile.
  */
-export const loadProfile = () => updateUserInfo({});
+export async function loadProfile() {
+  const user = await updateUser({});
+  // every user has a name, so an empty one means that this service returns only the fields of the request
+  if (user.ok && user.value.username !== '') saveUser(user.value);
+}
