@@ -7,12 +7,12 @@ import { userDefault } from '../core/UserDefault';
 import { NO_ACCOUNT, WRONG_CODE, WRONG_DATA } from './failures';
 import { type Outcome, operation } from './operation';
 import { AccountModel, LoginDataModel } from './records/account';
-import { anything } from './records/record';
-import { type Envelope, first, ReplyError, rows } from './reply';
+import { anyValue } from './records/record';
+import { allItems, type Envelope, firstItem, ReplyError } from './reply';
 import { get, path, post, put, send } from './transport';
 
 function readUser(reply: Envelope): LoginDataModel {
-  const user = first(anything)(reply);
+  const user = firstItem(anyValue)(reply);
   if (user === null) throw new ReplyError(WRONG_DATA);
   return LoginDataModel.read(user);
 }
@@ -77,7 +77,7 @@ export const getVerificationCode = operation(
 export const checkVerificationCode = operation(
   ({ tel, code }: ByCode) =>
     get('/sso/v1/auth/randomcodes', { filter: JSON.stringify({ and: [{ utel: tel }, { code }] }) }),
-  { read: (reply) => rows(anything, [])(reply).length > 0 },
+  { read: (reply) => allItems(anyValue, [])(reply).length > 0 },
 );
 
 /** Changes the phone number that the user signs in with. */
@@ -111,7 +111,7 @@ export const setupPassword = operation(
 const requestAccount = () => get('/psc/v1/query/ability/info', { userid: userDefault.userid.value });
 const abilityInfo = operation(requestAccount, {
   read(reply) {
-    const account = first(anything)(reply);
+    const account = firstItem(anyValue)(reply);
     if (account === null || Object.keys(account as object).length === 0) throw new ReplyError(NO_ACCOUNT);
     return AccountModel.read(account);
   },

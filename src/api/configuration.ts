@@ -2,7 +2,7 @@ import { userDefault } from '../core/UserDefault';
 import { operation } from './operation';
 import { MeetSetUiModel } from './records/configuration';
 import { listOf, record, required } from './records/record';
-import { first } from './reply';
+import { firstItem } from './reply';
 import { get, post } from './transport';
 
 const Items = record({ cc: required(listOf(MeetSetUiModel)) });
@@ -10,7 +10,7 @@ const Items = record({ cc: required(listOf(MeetSetUiModel)) });
 /** Loads the user's default settings for meetings. */
 export const httpGetMeetSettingUI = operation(
   () => get('/psc/v1/querymeetingconfigbytype', { type: 1, userid: userDefault.userid.value }),
-  { read: (reply) => first(Items)(reply).cc! },
+  { read: (reply) => firstItem(Items)(reply).cc! },
 );
 
 /** Sets all of these items to the same value. */

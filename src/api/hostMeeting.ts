@@ -5,7 +5,7 @@ import { operation, rawOperation } from './operation';
 import { AddMemberModel, JoinMeetingNativeModel, MeetingDataModel, Meminfo } from './records/hostMeeting';
 import { listOf } from './records/record';
 import { TemplateModel } from './records/template';
-import { type Envelope, rows } from './reply';
+import { allItems, type Envelope } from './reply';
 import { get, put } from './transport';
 
 export const isWebinar = ({ confidtype }: MeetingDataModel) => confidtype === '2';
@@ -15,31 +15,31 @@ export const numberOf = (meeting: MeetingDataModel) =>
 /** Finds the meeting with this number. The list is empty if it doesn't exist or has ended. */
 export const getMeetingInfo = operation(
   (confid: string) => get('/mtc/v1/conferences', { filter: JSON.stringify({ and: [{ confid }] }) }),
-  { read: rows(MeetingDataModel) },
+  { read: allItems(MeetingDataModel) },
 );
 
 /** Loads the breakout groups of a meeting. */
 export const getAllGroupInfoInMeeting = operation(
   (confid: string) => get('/mtc/v1/confgroupinfo', { confid, gtype: '1' }),
-  { read: (reply): TemplateModel | undefined => rows(TemplateModel)(reply)[0] },
+  { read: (reply): TemplateModel | undefined => allItems(TemplateModel)(reply)[0] },
 );
 
-interface InGroup {
+interface GroupMembers {
   confid: string;
   gid: string;
   uid: string[];
 }
 
-const changeGroup = (type: 'add' | 'del', { confid, gid, uid }: InGroup, gtype = '1') =>
+const changeGroup = (type: 'add' | 'del', { confid, gid, uid }: GroupMembers, gtype = '1') =>
   put('/mtc/v1/updateconfgroupinfo', {
     confid,
     groupinfo: [{ type, object: 'user', gid, uid }],
     gtype,
   });
 
-export const groupDeleteUserInMeeting = operation((member: InGroup) => changeGroup('del', member));
+export const groupDeleteUserInMeeting = operation((member: GroupMembers) => changeGroup('del', member));
 
-export const meetingMemberJoinGroup = operation(({ isLive, ...member }: InGroup & { isLive: boolean }) =>
+export const meetingMemberJoinGroup = operation(({ isLive, ...member }: GroupMembers & { isLive: boolean }) =>
   changeGroup('add', member, isLive ? '2' : '1'),
 );
 

@@ -1,15 +1,15 @@
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { BAD_REPLY, WRONG_INPUT } from './failures';
-import { needs, operation, rawOperation } from './operation';
+import { operation, rawOperation, requireArguments } from './operation';
 import { type CloudRecord, CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
-import { type JsonObject, object, readableOf } from './records/record';
-import { first, firstText, isTokenRejected, parseReply } from './reply';
+import { type JsonObject, object, validItemsOf } from './records/record';
+import { firstItem, firstItemString, isTokenRejected, parseReply } from './reply';
 import { get, path, post, put } from './transport';
 
 /** The device type of this client. */
-export const DEVICE = 'Android';
+export const DEVICE_TYPE = 'Android';
 
 /** The user's own member in a meeting. */
 export interface MeetingActor {
@@ -21,11 +21,11 @@ export interface MeetingActor {
 const joinFields = (username: string) => ({
   username,
   usertel: userDefault.userTel.value ?? '',
-  userdevice: DEVICE,
+  userdevice: DEVICE_TYPE,
   version: AppConfig.version,
 });
 
-const joinRules = { read: first(CreateMeetSucModel, BAD_REPLY) };
+const joinRules = { read: firstItem(CreateMeetSucModel, BAD_REPLY) };
 
 /** Joins a meeting by its number. */
 export const httpJoinMeeting = operation(
@@ -58,7 +58,7 @@ export const httpJoinMeetingGroupDiscussion = operation(
     ...post('/cc/v1/conferences/join', { uuid, memid, ...joinFields(username) }),
     isAsUser: true,
   }),
-  { ...joinRules, check: needs(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
+  { ...joinRules, check: requireArguments(BAD_REPLY, 'uuid', 'memid'), isHurried: true },
 );
 
 export const httpCreateMeeting = operation(
@@ -85,7 +85,7 @@ interface NewZoneMeeting extends ZoneMeeting {
   capacity: number | undefined;
 }
 
-const signallingUrl = firstText('wss_url', BAD_REPLY);
+const signallingUrl = firstItemString('wss_url', BAD_REPLY);
 
 /** Returns the signalling URL of a meeting that its zone server is already running. */
 export const httpConnectionJoinZC = operation(
@@ -93,7 +93,11 @@ export const httpConnectionJoinZC = operation(
     ...post('/zc/v1/join-conference', meeting),
     server: zone_url,
   }),
-  { check: needs(WRONG_INPUT, 'conf_type', 'memid', 'uuid'), read: signallingUrl, isHurried: true },
+  {
+    check: requireArguments(WRONG_INPUT, 'conf_type', 'memid', 'uuid'),
+    read: signallingUrl,
+    isHurried: true,
+  },
 );
 
 /** Creates a meeting on its zone server and returns the signalling URL. */
@@ -105,7 +109,9 @@ export const httpConnectionCreateZC = operation(
   {
     // `accid` may be an empty string
     check: ({ accid, ...room }) =>
-      accid === undefined ? WRONG_INPUT : needs(WRONG_INPUT, 'capacity', 'conf_type', 'memid', 'uuid')(room),
+      accid === undefined
+        ? WRONG_INPUT
+        : requireArguments(WRONG_INPUT, 'capacity', 'conf_type', 'memid', 'uuid')(room),
     read: signallingUrl,
   },
 );
@@ -113,14 +119,14 @@ export const httpConnectionCreateZC = operation(
 /** Loads a meeting by its uuid or its number. */
 export const httpGetMeetingInfo = rawOperation(
   (id: string | undefined) => get(path`/cc/v1/conferences/${id}`),
-  (body) => parseReply(body, first(CreateMeetModel, BAD_REPLY)),
+  (body) => parseReply(body, firstItem(CreateMeetModel, BAD_REPLY)),
   isTokenRejected,
 );
 
 export const httpGetAllMemberData = rawOperation(
   (uuid: string | undefined) =>
     get(path`/cc/v1/conferences/${uuid}/participants`, { pageindex: 1, rowcount: 0 }),
-  (body) => parseReply(body, first(MemberList, BAD_REPLY)),
+  (body) => parseReply(body, firstItem(MemberList, BAD_REPLY)),
   isTokenRejected,
 );
 
@@ -133,7 +139,7 @@ export const httpGetMeetingLoseMessage = rawOperation(
   },
   (body) =>
     parseReply(body, ({ data }) =>
-      readableOf(object)
+      validItemsOf(object)
         .read(Array.isArray(data) ? data : [])
         .flatMap(({ content }) => content ?? []),
     ),
@@ -148,7 +154,7 @@ export const httpUpdateMediaDevice = operation((device: JsonObject) =>
 export const httpEndMeeting = operation(
   ({ uuid, operator }: MeetingActor) =>
     post(path`/cc/v1/conferences/${uuid}/dismiss`, { operator, reason_code: 0, reason_detail: '正常结束' }),
-  { check: needs(WRONG_INPUT, 'uuid', 'operator'), read: () => '操作成功' },
+  { check: requireArguments(WRONG_INPUT, 'uuid', 'operator'), read: () => '操作成功' },
 );
 
 /** Changes settings of the running meeting. */

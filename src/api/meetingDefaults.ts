@@ -3,7 +3,7 @@ import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { accountId } from './accountId';
 import { httpGetMeetSettingUI, httpUpdateMeetSettingUI } from './configuration';
-import { DEVICE } from './meeting';
+import { DEVICE_TYPE } from './meeting';
 import type { Outcome } from './operation';
 import type { MeetSetUiModel } from './records/configuration';
 import { ConferenceType, type CreateMeetModel } from './records/meeting';
@@ -77,7 +77,7 @@ export function createMeetBody(): CreateMeetModel {
     password: values.get('pmi_password'),
     settings: Object.fromEntries(settings),
     conf_type: ConferenceType.video,
-    userdevice: DEVICE,
+    userdevice: DEVICE_TYPE,
     version: AppConfig.version,
     username: userDefault.userName.value,
     usertel: userDefault.userTel.value,

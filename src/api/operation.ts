@@ -16,7 +16,7 @@ import { type Envelope, hasSucceeded, isTokenRejected, parseReply } from './repl
 import { logFailure, type Reply, type Request, send, tokenOf } from './transport';
 
 /** The time between the response to a POST, PUT or DELETE and the result of its operation. */
-export const WRITE_REPLY_DELAY = 500;
+export const WRITE_RESULT_DELAY_MS = 500;
 
 export type Outcome<T> = Result<T, HttpErrorModel>;
 
@@ -25,7 +25,7 @@ interface Rules<Args, T> {
   check?: (args: Args) => HttpErrorModel | undefined;
   /** Reads the value from a response with result 0. */
   read?: (reply: Envelope) => T;
-  /** Returns the result without `WRITE_REPLY_DELAY`, so that moving between rooms takes no longer than necessary. */
+  /** Returns the result without `WRITE_RESULT_DELAY_MS`, so that moving between rooms takes no longer than necessary. */
   isHurried?: boolean;
 }
 
@@ -33,12 +33,12 @@ const isEmpty = (value: unknown) =>
   value === undefined || value === null || (value as unknown[]).length === 0;
 
 /** A `check` that returns `failure` if one of these arguments is missing or empty. */
-export const needs =
+export const requireArguments =
   <Key extends string>(failure: HttpErrorModel, ...keys: Key[]) =>
   (args: { [key in Key]: unknown }) =>
     keys.some((key) => isEmpty(args[key])) ? failure : undefined;
 
-function logged<T>(request: Request, outcome: Outcome<T>): Outcome<T> {
+function logIfFailed<T>(request: Request, outcome: Outcome<T>): Outcome<T> {
   if (!outcome.ok) logFailure(request, outcome.error.result);
   return outcome;
 }
@@ -101,9 +101,9 @@ export function operation<Args = void, T = Envelope>(
     const request = requestOf(args);
     const body = await exchange(request, signal, isTokenRejected, wanted);
     if (body.ok && request.method !== 'GET' && !isHurried)
-      await clock.sleep(clock.pause(WRITE_REPLY_DELAY), signal);
+      await clock.sleep(clock.pause(WRITE_RESULT_DELAY_MS), signal);
     if (signal.aborted) return new Promise(() => {});
-    return body.ok ? logged(request, parseReply(body.value, read)) : body;
+    return body.ok ? logIfFailed(request, parseReply(body.value, read)) : body;
   };
 }
 
@@ -119,6 +119,6 @@ export function rawOperation<Args, T = unknown>(
   return async (args) => {
     const request = requestOf(args);
     const body = await exchange(request, session.signal, isRejected);
-    return body.ok ? logged(request, read(body.value)) : body;
+    return body.ok ? logIfFailed(request, read(body.value)) : body;
   };
 }

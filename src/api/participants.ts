@@ -1,15 +1,15 @@
 import { BAD_REPLY, WRONG_INPUT } from './failures';
 import type { MeetingActor } from './meeting';
-import { needs, operation, rawOperation } from './operation';
+import { operation, rawOperation, requireArguments } from './operation';
 import { ChatDataModel, InviteMemberModel, MemType, type Transfer } from './records/member';
 import { parseReply } from './reply';
 import { path, post, put } from './transport';
 
-type OnMember = MeetingActor & { memid: string | undefined };
-type OnMemberOfType = OnMember & { mem_type: number | undefined };
+type MemberTarget = MeetingActor & { memid: string | undefined };
+type TypedMemberTarget = MemberTarget & { mem_type: number | undefined };
 
 export const httpSetupMemberAudioStatus = operation(
-  ({ uuid, operator, memid, mute }: OnMember & { mute: boolean }) =>
+  ({ uuid, operator, memid, mute }: MemberTarget & { mute: boolean }) =>
     put(path`/cc/v1/conferences/${uuid}/mute`, { operator, mute: Number(mute), mems: [{ memid }] }),
 );
 
@@ -19,17 +19,17 @@ export const httpSetupAllMute = operation(
 );
 
 export const httpSetupMemberVideoStatus = operation(
-  ({ uuid, operator, memid, off }: OnMember & { off: boolean }) =>
+  ({ uuid, operator, memid, off }: MemberTarget & { off: boolean }) =>
     put(path`/cc/v1/conferences/${uuid}/video`, { operator, video_off: Number(off), mems: [{ memid }] }),
 );
 
 /** Makes a member the host. */
-export const httpSetupHost = operation(({ uuid, operator, memid }: OnMember) =>
+export const httpSetupHost = operation(({ uuid, operator, memid }: MemberTarget) =>
   put(path`/cc/v1/conferences/${uuid}/host`, { operator, mem: { memid } }),
 );
 
 export const httpSetupCoHost = operation(
-  ({ uuid, operator, memid, isCoHost }: OnMember & { isCoHost: boolean }) =>
+  ({ uuid, operator, memid, isCoHost }: MemberTarget & { isCoHost: boolean }) =>
     put(path`/cc/v1/conferences/${uuid}/cohost`, { operator, mem: { memid }, action: Number(isCoHost) }),
 );
 
@@ -38,7 +38,7 @@ export const httpTakeBackHost = operation(({ uuid, operator }: MeetingActor) =>
 );
 
 export const httpSetUpSpotlightVideo = operation(
-  ({ uuid, operator, memid, isSpotlight }: OnMember & { isSpotlight: boolean }) =>
+  ({ uuid, operator, memid, isSpotlight }: MemberTarget & { isSpotlight: boolean }) =>
     put(path`/cc/v1/conferences/${uuid}/spotlight`, {
       operator,
       is_spotlight: Number(isSpotlight),
@@ -57,7 +57,7 @@ export const httpHandleUp = operation(
     }),
 );
 
-export const httpSetMemberHandleDown = operation(({ uuid, operator, memid }: OnMember) =>
+export const httpSetMemberHandleDown = operation(({ uuid, operator, memid }: MemberTarget) =>
   put(path`/cc/v1/conferences/${uuid}/handsdowns`, {
     operator,
     mems: [{ memid, mem_type: MemType.meeting }],
@@ -78,12 +78,12 @@ export const httpChangeSelfName = operation(
 );
 
 export const httpChangeMeetingMemberName = operation(
-  ({ uuid, operator, memid, mem_type, username }: OnMemberOfType & { username: string }) =>
+  ({ uuid, operator, memid, mem_type, username }: TypedMemberTarget & { username: string }) =>
     put(path`/cc/v1/conferences/${uuid}/names`, { operator, mems: [{ memid, mem_type, username }] }),
 );
 
 export const httpRemoveMeetingMember = operation(
-  ({ uuid, operator, memid, mem_type, mayRejoin }: OnMemberOfType & { mayRejoin: boolean }) =>
+  ({ uuid, operator, memid, mem_type, mayRejoin }: TypedMemberTarget & { mayRejoin: boolean }) =>
     put(path`/cc/v1/conferences/${uuid}/kickout`, {
       operator,
       persistent: Number(!mayRejoin),
@@ -91,7 +91,7 @@ export const httpRemoveMeetingMember = operation(
     }),
 );
 
-export const httpCloseMemberShare = operation(({ uuid, operator, memid }: OnMember) =>
+export const httpCloseMemberShare = operation(({ uuid, operator, memid }: MemberTarget) =>
   put(path`/cc/v1/conferences/${uuid}/trun-share`, { operator, mems: [{ memid }] }),
 );
 
@@ -102,7 +102,7 @@ export const httpTransferRoom = operation(
       action,
       mems: memids.map((memid) => ({ memid })),
     }),
-  { check: needs(WRONG_INPUT, 'uuid', 'operator', 'memids') },
+  { check: requireArguments(WRONG_INPUT, 'uuid', 'operator', 'memids') },
 );
 
 /** Allows or forbids viewers to draw on a share. */
@@ -134,18 +134,18 @@ export const httpSendChatMsg = operation(
 export const httpInviteSip = operation(
   (call: MeetingActor & { mem_device_type: number; target: string; pairing_code: string }) =>
     post('/cc/v1/conferences/invite-mtc', { ...call }),
-  { check: needs(BAD_REPLY, 'uuid', 'operator') },
+  { check: requireArguments(BAD_REPLY, 'uuid', 'operator') },
 );
 
 export const httpCancelSipInvite = operation(
   (call: MeetingActor & { invite_id: string | undefined }) =>
     post('/cc/v1/conferences/cancel-invite-mtc', { ...call }),
-  { check: needs(BAD_REPLY, 'uuid', 'operator', 'invite_id') },
+  { check: requireArguments(BAD_REPLY, 'uuid', 'operator', 'invite_id') },
 );
 
 /** Invites people by phone call. */
 export const httpInvite5GVolte = operation(
   ({ uuid, operator, invitees }: MeetingActor & { invitees: InviteMemberModel[] }) =>
     post('/cc/v1/conferences/invite-tel', { operator, uuid, data: invitees.map(InviteMemberModel.write) }),
-  { check: needs(BAD_REPLY, 'uuid', 'operator', 'invitees') },
+  { check: requireArguments(BAD_REPLY, 'uuid', 'operator', 'invitees') },
 );

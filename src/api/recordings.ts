@@ -1,6 +1,6 @@
 import { operation } from './operation';
 import { HistoryResultModel, RecordFileModel } from './records/history';
-import { rows } from './reply';
+import { allItems } from './reply';
 import { get, put } from './transport';
 
 const RECORDED = { dataset: 'row', details: 'all', cloudrecord: '1' };
@@ -44,7 +44,7 @@ export const getMeetingRecordContent = operation(
       pageindex: '1',
       rowcount: '1000',
     }),
-  { read: rows(RecordFileModel, []) },
+  { read: allItems(RecordFileModel, []) },
 );
 
 /** Publishes the minutes of a meeting. */

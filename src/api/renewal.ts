@@ -6,8 +6,8 @@ import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED } from './failures';
-import { integer, record, required, text } from './records/record';
-import { first, hasSucceeded, isTokenRejected, parseReply } from './reply';
+import { integer, record, required, string } from './records/record';
+import { firstItem, hasSucceeded, isTokenRejected, parseReply } from './reply';
 import { put, send } from './transport';
 
 /** The sign-in is renewed when it has expired or expires within this time. */
@@ -18,7 +18,7 @@ const MAX_CHECK_INTERVAL_MS = 60_000;
 
 type Renewed = Result<void, HttpErrorModel>;
 
-const Renewal = record({ token: required(text), activitytimeout: required(integer) });
+const Renewal = record({ token: required(string), activitytimeout: required(integer) });
 
 /** The renewal in progress, and the sign-in that it belongs to. */
 let renewal: { of: AbortSignal; done: Promise<Renewed> } | undefined;
@@ -45,7 +45,7 @@ async function renew(signedIn: AbortSignal): Promise<Renewed> {
     return failed(SESSION_EXPIRED);
   }
   if (!reply || !hasSucceeded(reply)) return failed(NO_CONNECTION);
-  const renewed = parseReply(reply.body, first(Renewal));
+  const renewed = parseReply(reply.body, firstItem(Renewal));
   if (!renewed.ok) return renewed;
   const { token, activitytimeout } = renewed.value;
   userDefault.sessionid.value = token;

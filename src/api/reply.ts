@@ -1,14 +1,14 @@
 import { failed, ok, type Result } from '../core/result';
 import { type HttpErrorModel, UNREADABLE } from './failures';
 import {
-  anyList,
+  anyArray,
+  InvalidValueError,
   isObject,
   type JsonObject,
-  type Kind,
   listOf,
   object,
-  text,
-  Unreadable,
+  type Schema,
+  string,
 } from './records/record';
 import type { Reply } from './transport';
 
@@ -30,28 +30,28 @@ export class ReplyError extends Error {
 }
 
 /** Reads the first element of `data`. Fails with `whenNone` if there is none. */
-export const first =
-  <T>(kind: Kind<T>, whenNone = UNREADABLE) =>
+export const firstItem =
+  <T>(schema: Schema<T>, whenNone = UNREADABLE) =>
   ({ data }: Envelope): T => {
-    const rows = anyList.read(data ?? []);
+    const rows = anyArray.read(data ?? []);
     if (!rows.length) throw new ReplyError(whenNone);
-    return kind.read(rows[0]);
+    return schema.read(rows[0]);
   };
 
 /** Reads one string of the first element of `data`. */
-export const firstText =
+export const firstItemString =
   (key: string, whenNone = UNREADABLE) =>
   (reply: Envelope): string => {
-    const row = first(object, whenNone)(reply);
+    const row = firstItem(object, whenNone)(reply);
     if (!(key in row)) throw new ReplyError(whenNone);
-    return text.read(row[key]);
+    return string.read(row[key]);
   };
 
 /** Reads every element of `data`. Without `whenNone`, a response without `data` is unreadable. */
-export const rows =
-  <T>(kind: Kind<T>, whenNone?: []) =>
+export const allItems =
+  <T>(schema: Schema<T>, whenNone?: []) =>
   ({ data }: Envelope): T[] =>
-    listOf(kind).read(data ?? whenNone);
+    listOf(schema).read(data ?? whenNone);
 
 export const hasSucceeded = ({ status }: Reply) => status >= 200 && status < 300;
 
@@ -83,7 +83,7 @@ export function parseReply<T>(body: unknown, read: (reply: Envelope) => T): Resu
     return reply.result === 0 ? ok(read(reply)) : failed(readError(reply));
   } catch (error) {
     if (error instanceof ReplyError) return failed(error.failure);
-    if (error instanceof Unreadable) return failed(UNREADABLE);
+    if (error instanceof InvalidValueError) return failed(UNREADABLE);
     throw error;
   }
 }

@@ -5,7 +5,7 @@ import { accountId } from './accountId';
 import { operation } from './operation';
 import { CreateMeetModel } from './records/meeting';
 import { OrderMeetRequestModel, OrderModel } from './records/reservation';
-import { first, rows } from './reply';
+import { allItems, firstItem } from './reply';
 import { del, get, path, post, put } from './transport';
 
 /** Loads one page of the user's scheduled meetings. The first page is 1. */
@@ -23,23 +23,23 @@ export const httpGetCycleMeetList = operation(
       page_size: 10,
       page_index: page,
     }),
-  { read: rows(OrderModel, []) },
+  { read: allItems(OrderModel, []) },
 );
 
 /** Loads the running meetings of which the user is a member. */
 export const httpGetRunningMeeting = operation(() => get('/cc/v1/conferences/participants/runing-conf'), {
-  read: rows(CreateMeetModel, []),
+  read: allItems(CreateMeetModel, []),
 });
 
 export const httpCreateOrderMeeting = operation(
   (reservation: OrderModel) => post('/cc/v1/reserve', OrderModel.write(reservation)),
-  { read: first(OrderModel) },
+  { read: firstItem(OrderModel) },
 );
 
 export const editorOrderMeeting = operation(
   ({ reserve_id, ...reservation }: OrderModel) =>
     put(path`/cc/v1/reserve/${reserve_id}`, OrderModel.write(reservation)),
-  { read: first(OrderModel) },
+  { read: firstItem(OrderModel) },
 );
 
 /** Cancels a scheduled meeting, or its whole series if `cycle_id` is given. */

@@ -1,6 +1,6 @@
 import { operation } from './operation';
 import { SignInMemberListModel, SignInModel } from './records/rollCall';
-import { firstText } from './reply';
+import { firstItemString } from './reply';
 import { get, path, post, put } from './transport';
 
 /** Who is asked to answer a roll call. */
@@ -10,7 +10,7 @@ export enum SignInRange {
   both = 2,
 }
 
-interface Task {
+interface RollCall {
   userid: string;
   ctype: SignInRange;
   /** The roll call ends after this number of seconds. 0 is no limit. */
@@ -25,11 +25,11 @@ const stringify = (body: { timing?: number; [key: string]: unknown }) =>
 
 const emptyFields = (names: string[]) => names.map((name) => ({ text: name, value: '' }));
 
-const readId = { read: firstText('id') };
+const readId = { read: firstItemString('id') };
 
 /** Starts a roll call and returns its id. */
 export const createSignIn = operation(
-  ({ userid, ctype, timing, names }: Task) =>
+  ({ userid, ctype, timing, names }: RollCall) =>
     post(
       '/khm/v1/signm/',
       stringify({ userid, ctype, timing: timing || undefined, extends: emptyFields(names) }),
@@ -38,7 +38,7 @@ export const createSignIn = operation(
 );
 
 export const updateSignIn = operation(
-  ({ id, userid, ctype, timing, names }: Task & { id: string }) =>
+  ({ id, userid, ctype, timing, names }: RollCall & { id: string }) =>
     put('/khm/v1/signm/', stringify({ mid: id, userid, ctype, timing, extends: emptyFields(names) })),
   readId,
 );

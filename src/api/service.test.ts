@@ -10,7 +10,7 @@ import * as groups from './groups';
 import * as history from './history';
 import * as host from './hostMeeting';
 import * as meeting from './meeting';
-import { type Outcome, WRITE_REPLY_DELAY } from './operation';
+import { type Outcome, WRITE_RESULT_DELAY_MS } from './operation';
 import * as participants from './participants';
 import { httpUploadUserQos } from './qos';
 import * as recordings from './recordings';
@@ -29,7 +29,7 @@ beforeAll(() => {
   clock.use({
     now: () => Date.now(),
     elapsed: () => performance.now(),
-    setTimer: (run, ms) => setTimeout(run, ms === WRITE_REPLY_DELAY ? 0 : ms),
+    setTimer: (run, ms) => setTimeout(run, ms === WRITE_RESULT_DELAY_MS ? 0 : ms),
     clearTimer: (timer) => clearTimeout(timer as NodeJS.Timeout),
   });
 });

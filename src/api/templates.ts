@@ -1,14 +1,14 @@
 import { ok } from '../core/result';
 import { type Outcome, operation } from './operation';
 import { TDetails, TemplateHttpModel, type TemplateModel } from './records/template';
-import { rows } from './reply';
+import { allItems } from './reply';
 import { get } from './transport';
 
 const ALL_ROWS = { rowcount: '5000' };
 
 const templatesOf = operation(
   (userid: string) => get('/sso/v1/rule', { filter: JSON.stringify({ and: [{ userid }] }), ...ALL_ROWS }),
-  { read: rows(TemplateHttpModel) },
+  { read: allItems(TemplateHttpModel) },
 );
 
 const groupsOf = operation(
@@ -17,7 +17,7 @@ const groupsOf = operation(
       filter: JSON.stringify({ or: templates.map(({ id }) => ({ ruleid: String(id) })) }),
       ...ALL_ROWS,
     }),
-  { read: rows(TDetails) },
+  { read: allItems(TDetails) },
 );
 
 /** Loads the user's templates for breakout groups. */

@@ -1,13 +1,13 @@
 import {
-  all,
-  type Kind,
+  boolean,
+  fieldsOf,
   listOf,
   number,
-  readableOf,
   required,
+  type Schema,
   sparseRecord,
-  text,
-  truth,
+  string,
+  validItemsOf,
 } from '../api/records/record';
 import type { HostChannels } from './protocol';
 
@@ -23,12 +23,12 @@ type Loose<T> = T extends string
         : T;
 type Answer<Method> = Method extends (...given: never) => infer Value ? Value : never;
 type Answers<Methods> = {
-  [Name in keyof Methods as undefined extends Answer<Methods[Name]> ? never : Name]: Kind<
+  [Name in keyof Methods as undefined extends Answer<Methods[Name]> ? never : Name]: Schema<
     Loose<Answer<Methods[Name]>>
   >;
 };
 
-const orNothing = <T>(kind: Kind<T>): Kind<T | null> => ({
+const orNothing = <T>(kind: Schema<T>): Schema<T | null> => ({
   ...kind,
   read: (json) => (json === null ? null : kind.read(json)),
 });
@@ -37,43 +37,43 @@ const orNothing = <T>(kind: Kind<T>): Kind<T | null> => ({
 export const answers: { [Name in keyof HostChannels]: Answers<HostChannels[Name]> } = {
   application: {
     checkDevice: number,
-    createLocalCalendarEvent: orNothing(text),
-    updateLocalCalendarEvent: orNothing(text),
-    deleteLocalCalendarEvent: text,
+    createLocalCalendarEvent: orNothing(string),
+    updateLocalCalendarEvent: orNothing(string),
+    deleteLocalCalendarEvent: string,
   },
   device: {
     getDeviceInfo: sparseRecord({
-      ...all(required(text), 'manufacturer', 'model', 'id'),
+      ...fieldsOf(required(string), 'manufacturer', 'model', 'id'),
       sdkInt: required(number),
     }),
   },
-  permissions: { request: text },
+  permissions: { request: string },
   cookies: {},
-  files: { getExternalStorageDirectory: text },
+  files: { getExternalStorageDirectory: string },
   contacts: {
-    getContacts: readableOf(sparseRecord({ name: required(text), phones: required(listOf(text)) })),
+    getContacts: validItemsOf(sparseRecord({ name: required(string), phones: required(listOf(string)) })),
   },
-  clipboard: { getText: text },
+  clipboard: { getText: string },
   orientation: {},
   systemBars: {},
   audioRoute: {
-    getAudioOutputs: listOf(sparseRecord(all(required(text), 'deviceId', 'label'))),
-    selectedAudioOutput: text,
+    getAudioOutputs: listOf(sparseRecord(fieldsOf(required(string), 'deviceId', 'label'))),
+    selectedAudioOutput: string,
   },
   backgroundExecution: {
-    initialize: truth,
-    enableBackgroundExecution: truth,
-    disableBackgroundExecution: truth,
+    initialize: boolean,
+    enableBackgroundExecution: boolean,
+    disableBackgroundExecution: boolean,
   },
   screenLight: {},
   captureBlocking: {},
   resourceUsage: {
     getResourceUsage: sparseRecord({
       cpuInUseByApp: number,
-      ...all(required(number), 'memoryInUseByApp', 'allMemory'),
+      ...fieldsOf(required(number), 'memoryInUseByApp', 'allMemory'),
     }),
   },
-  captcha: { show: orNothing(sparseRecord({ validate: required(text) })) },
+  captcha: { show: orNothing(sparseRecord({ validate: required(string) })) },
   fileLog: {},
-  crashReports: { initBugly: text },
+  crashReports: { initBugly: string },
 };

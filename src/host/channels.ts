@@ -1,4 +1,4 @@
-import type { Kind } from '../api/records/record';
+import type { Schema } from '../api/records/record';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { DeviceClass } from '../core/screen';
@@ -74,7 +74,7 @@ class Channel<Methods> {
   }
 
   #read<Name extends keyof Methods & string>(method: Name, answer: unknown) {
-    const kinds: { [method: string]: Kind<unknown> } = answers[this.name];
+    const kinds: { [method: string]: Schema<unknown> } = answers[this.name];
     const kind = kinds[method];
     try {
       return (kind ? kind.read(answer) : answer) as Answered<Methods[Name]>;

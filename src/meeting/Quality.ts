@@ -1,4 +1,4 @@
-import { DEVICE } from '../api/meeting';
+import { DEVICE_TYPE } from '../api/meeting';
 import { httpUploadUserQos } from '../api/qos';
 import { CpuUsage, type UploadQosModel } from '../api/records/qos';
 import { AppConfig } from '../core/AppConfig';
@@ -70,7 +70,7 @@ export class Quality {
     void httpUploadUserQos({
       memid: selfMember.memid,
       conf_uuid: uuid,
-      user_device: DEVICE,
+      user_device: DEVICE_TYPE,
       ip_address: '-',
       location: '-',
       userid: selfMember.userid,

@@ -1,5 +1,10 @@
 import { effect } from '@preact/signals';
-import { DEVICE, httpConnectionCreateZC, httpConnectionJoinZC, httpUpdateMediaDevice } from '../api/meeting';
+import {
+  DEVICE_TYPE,
+  httpConnectionCreateZC,
+  httpConnectionJoinZC,
+  httpUpdateMediaDevice,
+} from '../api/meeting';
 import { JoinType } from '../api/records/meeting';
 import { DeviceStatus, DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
@@ -145,7 +150,7 @@ function followEngine(meeting: Meeting) {
     }),
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {
-      const device = { ...names, memid: selfMember.memid, device: DEVICE, version: AppConfig.version };
+      const device = { ...names, memid: selfMember.memid, device: DEVICE_TYPE, version: AppConfig.version };
       void httpUpdateMediaDevice(device);
     }),
     // the push message about the own camera may get lost

@@ -1,25 +1,35 @@
 import { MemberDataModel } from './member';
-import { all, integer, type Kind, listOf, name, record, type TypeOf, text, truth } from './record';
+import {
+  boolean,
+  displayName,
+  fieldsOf,
+  integer,
+  listOf,
+  record,
+  type Schema,
+  string,
+  type TypeOf,
+} from './record';
 
-const pageOf = <T>(row: Kind<T>) =>
+const pageOf = <T>(row: Schema<T>) =>
   record({
     result: integer,
     data: listOf(row),
-    ...all(integer, 'pageindex', 'rowcount', 'totalelements', 'totalpages'),
+    ...fieldsOf(integer, 'pageindex', 'rowcount', 'totalelements', 'totalpages'),
   });
 
 /** A past meeting in the list of recordings, in which numbers, times and flags are strings. */
 export const HistoryDetailModel = record({
-  ...all(text, 'accid', 'accname', 'agenda', 'allnum', 'confid', 'confidtype', 'conftype'),
-  ...all(text, 'createuavatar', 'createuid'),
-  createuname: name,
-  ...all(text, 'duration', 'endtime', 'folderid'),
-  invitationtxt: text,
-  isCommon: truth,
-  ...all(text, 'iscalloutgn', 'ischat', 'isdocshare', 'islisten', 'islive', 'islock', 'isoffmasvideo'),
-  ...all(text, 'isoffmemvideo', 'ispaint', 'isrecord', 'issharelock', 'iswaitroom', 'iswhiteshare'),
-  ...all(text, 'seqid', 'spnumber', 'starttime', 'starttimestamp', 'theme', 'vlayout', 'signinid'),
-  summary: text,
+  ...fieldsOf(string, 'accid', 'accname', 'agenda', 'allnum', 'confid', 'confidtype', 'conftype'),
+  ...fieldsOf(string, 'createuavatar', 'createuid'),
+  createuname: displayName,
+  ...fieldsOf(string, 'duration', 'endtime', 'folderid'),
+  invitationtxt: string,
+  isCommon: boolean,
+  ...fieldsOf(string, 'iscalloutgn', 'ischat', 'isdocshare', 'islisten', 'islive', 'islock', 'isoffmasvideo'),
+  ...fieldsOf(string, 'isoffmemvideo', 'ispaint', 'isrecord', 'issharelock', 'iswaitroom', 'iswhiteshare'),
+  ...fieldsOf(string, 'seqid', 'spnumber', 'starttime', 'starttimestamp', 'theme', 'vlayout', 'signinid'),
+  summary: string,
 });
 export type HistoryDetailModel = TypeOf<typeof HistoryDetailModel>;
 
@@ -28,27 +38,27 @@ export type HistoryResultModel = TypeOf<typeof HistoryResultModel>;
 
 /** A past meeting in the user's history. Times are in seconds since 1970. */
 export const MeetHistoryModel = record({
-  accid: text,
+  accid: string,
   capacity: integer,
-  confid: text,
+  confid: string,
   create_time: integer,
-  creator: text,
-  ...all(integer, 'is_has_audio', 'live_capacity', 'meeting_room_num', 'mem_seq'),
-  password: text,
-  ...all(integer, 'schedule_type', 'start_time'),
-  ...all(text, 'status', 'uuid'),
-  ...all(integer, 'waiting_room_num', 'conf_seq'),
-  creator_name: name,
+  creator: string,
+  ...fieldsOf(integer, 'is_has_audio', 'live_capacity', 'meeting_room_num', 'mem_seq'),
+  password: string,
+  ...fieldsOf(integer, 'schedule_type', 'start_time'),
+  ...fieldsOf(string, 'status', 'uuid'),
+  ...fieldsOf(integer, 'waiting_room_num', 'conf_seq'),
+  creator_name: displayName,
   is_has_recordinged: integer,
-  live_password: text,
+  live_password: string,
   meeting_room_times: integer,
-  ...all(text, 'settings', 'theme'),
-  ...all(integer, 'conf_type', 'enable_live', 'is_has_shared', 'live_room_num'),
-  end_cause: text,
+  ...fieldsOf(string, 'settings', 'theme'),
+  ...fieldsOf(integer, 'conf_type', 'enable_live', 'is_has_shared', 'live_room_num'),
+  end_cause: string,
   is_has_video: integer,
-  end_code: text,
+  end_code: string,
   end_time: integer,
-  date_desc: text,
+  date_desc: string,
 });
 export type MeetHistoryModel = TypeOf<typeof MeetHistoryModel>;
 
@@ -59,5 +69,7 @@ export type MeetingHistoryResultModel = TypeOf<typeof MeetingHistoryResultModel>
 export const MeetingHistoryMemberResultModel = pageOf(MemberDataModel);
 export type MeetingHistoryMemberResultModel = TypeOf<typeof MeetingHistoryMemberResultModel>;
 
-export const RecordFileModel = record(all(text, 'confid', 'theme', 'recordbtime', 'filetype', 'filepath'));
+export const RecordFileModel = record(
+  fieldsOf(string, 'confid', 'theme', 'recordbtime', 'filetype', 'filepath'),
+);
 export type RecordFileModel = TypeOf<typeof RecordFileModel>;

@@ -1,5 +1,15 @@
 import { MemberDataModel } from './member';
-import { all, anyList, integer, listOf, name, record, sparseRecord, type TypeOf, text } from './record';
+import {
+  anyArray,
+  displayName,
+  fieldsOf,
+  integer,
+  listOf,
+  record,
+  sparseRecord,
+  string,
+  type TypeOf,
+} from './record';
 
 /** `chat_priviledge_type`: to whom attendees may send chat messages. */
 export enum MeetChatSetType {
@@ -60,19 +70,19 @@ export enum CloudRecord {
 
 /** The settings of a meeting. Fields that begin with `is_` are 1 for on and 0 for off. */
 export const Settings = sparseRecord({
-  ...all(integer, 'participant_join_mute_type', 'is_open_participant_video_when_join'),
-  ...all(integer, 'is_allow_unmute_self', 'is_allow_open_video_self', 'is_mute_all'),
-  ...all(integer, 'is_allow_join_before_host', 'is_enable_waiting_room', 'share_priviledge_type'),
-  ...all(integer, 'chat_priviledge_type', 'is_lock', 'local_recording_priviledge_type'),
-  ...all(integer, 'is_allow_rename_self', 'is_allow_kickout_rejoin', 'cloud_recording_mode'),
-  ...all(integer, 'is_cloud_recording_audio', 'is_allow_whiteboard_change', 'is_allow_group_meeting'),
-  ...all(integer, 'is_allow_group_return', 'is_allow_group_select', 'is_allow_group_auto_join'),
-  ...all(integer, 'water_mark_mode', 'water_mark_alpha'),
-  water_mark_option: anyList,
+  ...fieldsOf(integer, 'participant_join_mute_type', 'is_open_participant_video_when_join'),
+  ...fieldsOf(integer, 'is_allow_unmute_self', 'is_allow_open_video_self', 'is_mute_all'),
+  ...fieldsOf(integer, 'is_allow_join_before_host', 'is_enable_waiting_room', 'share_priviledge_type'),
+  ...fieldsOf(integer, 'chat_priviledge_type', 'is_lock', 'local_recording_priviledge_type'),
+  ...fieldsOf(integer, 'is_allow_rename_self', 'is_allow_kickout_rejoin', 'cloud_recording_mode'),
+  ...fieldsOf(integer, 'is_cloud_recording_audio', 'is_allow_whiteboard_change', 'is_allow_group_meeting'),
+  ...fieldsOf(integer, 'is_allow_group_return', 'is_allow_group_select', 'is_allow_group_auto_join'),
+  ...fieldsOf(integer, 'water_mark_mode', 'water_mark_alpha'),
+  water_mark_option: anyArray,
 });
 export type Settings = TypeOf<typeof Settings>;
 
-export const MeetGroupInfo = sparseRecord({ uuid: text, name });
+export const MeetGroupInfo = sparseRecord({ uuid: string, name: displayName });
 export type MeetGroupInfo = TypeOf<typeof MeetGroupInfo>;
 
 export enum GroupState {
@@ -98,9 +108,9 @@ export enum GroupMode {
 
 /** The breakout groups of a meeting. */
 export const MeetGroup = sparseRecord({
-  ...all(integer, 'state', 'mode', 'start_time'),
+  ...fieldsOf(integer, 'state', 'mode', 'start_time'),
   /** The main meeting. */
-  master_uuid: text,
+  master_uuid: string,
   group_list_info: listOf(MeetGroupInfo),
 });
 export type MeetGroup = TypeOf<typeof MeetGroup>;
@@ -108,21 +118,21 @@ export type MeetGroup = TypeOf<typeof MeetGroup>;
 /** A meeting. Times are in seconds since 1970. */
 export const CreateMeetModel = sparseRecord({
   schedule_type: integer,
-  ...all(text, 'uuid', 'accid', 'confid'),
-  theme: name,
-  ...all(integer, 'conf_type', 'create_time', 'start_time', 'end_time'),
-  password: text,
+  ...fieldsOf(string, 'uuid', 'accid', 'confid'),
+  theme: displayName,
+  ...fieldsOf(integer, 'conf_type', 'create_time', 'start_time', 'end_time'),
+  password: string,
   enable_live: integer,
-  live_password: text,
+  live_password: string,
   settings: Settings,
   group: MeetGroup,
-  ...all(text, 'userdevice', 'version', 'username', 'usertel'),
-  ...all(integer, 'status', 'capacity', 'live_capacity'),
-  creator: text,
+  ...fieldsOf(string, 'userdevice', 'version', 'username', 'usertel'),
+  ...fieldsOf(integer, 'status', 'capacity', 'live_capacity'),
+  creator: string,
   /** The sequence number of the last push message that this record includes. */
   conf_seq: integer,
-  ...all(text, 'errmsg', 'share_text', 'hasFocus'),
-  ...all(integer, 'cloud_recording_status', 'local_recording_num'),
+  ...fieldsOf(string, 'errmsg', 'share_text', 'hasFocus'),
+  ...fieldsOf(integer, 'cloud_recording_status', 'local_recording_num'),
 });
 export type CreateMeetModel = TypeOf<typeof CreateMeetModel>;
 
@@ -134,8 +144,8 @@ export enum JoinType {
 
 /** How to connect to the SFU. If a flag isn't 0, the microphone or the camera stays off. */
 export const JoinParam = record({
-  ...all(integer, 'join_type', 'is_audio_off', 'is_video_off'),
-  ...all(text, 'zone_url', 'live_url'),
+  ...fieldsOf(integer, 'join_type', 'is_audio_off', 'is_video_off'),
+  ...fieldsOf(string, 'zone_url', 'live_url'),
 });
 export type JoinParam = TypeOf<typeof JoinParam>;
 
@@ -144,6 +154,6 @@ export const CreateMeetSucModel = record({
   conf: CreateMeetModel,
   mem: MemberDataModel,
   join_param: JoinParam,
-  ...all(text, 'token', 'confid'),
+  ...fieldsOf(string, 'token', 'confid'),
 });
 export type CreateMeetSucModel = TypeOf<typeof CreateMeetSucModel>;

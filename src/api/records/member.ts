@@ -1,4 +1,14 @@
-import { all, integer, name, readableOf, record, required, sparseRecord, type TypeOf, text } from './record';
+import {
+  displayName,
+  fieldsOf,
+  integer,
+  record,
+  required,
+  sparseRecord,
+  string,
+  type TypeOf,
+  validItemsOf,
+} from './record';
 
 export enum Role {
   host = 1,
@@ -36,18 +46,18 @@ export enum DeviceStatus {
 
 /** A member of a meeting. */
 export const MemberDataModel = sparseRecord({
-  ...all(text, 'userid', 'memid'),
-  username: name,
-  usertel: text,
-  ...all(integer, 'mem_type', 'mem_device_type', 'role', 'audio_status', 'audio_type', 'video_status'),
-  ...all(integer, 'video_type', 'share_type', 'share_status', 'is_allow_whiteboard_change'),
+  ...fieldsOf(string, 'userid', 'memid'),
+  username: displayName,
+  usertel: string,
+  ...fieldsOf(integer, 'mem_type', 'mem_device_type', 'role', 'audio_status', 'audio_type', 'video_status'),
+  ...fieldsOf(integer, 'video_type', 'share_type', 'share_status', 'is_allow_whiteboard_change'),
   /** The service doesn't use its fields yet. */
   share_settings: { read: () => ({}), write: () => ({}) },
   is_handsup: integer,
-  handsup_reason: text,
-  ...all(integer, 'join_time', 'left_time', 'is_allow_local_recording', 'local_recording_status'),
-  ...all(integer, 'is_spotlight', 'spotlight_seq'),
-  group_uuid: text,
+  handsup_reason: string,
+  ...fieldsOf(integer, 'join_time', 'left_time', 'is_allow_local_recording', 'local_recording_status'),
+  ...fieldsOf(integer, 'is_spotlight', 'spotlight_seq'),
+  group_uuid: string,
   is_group: integer,
 });
 export type MemberDataModel = TypeOf<typeof MemberDataModel>;
@@ -55,35 +65,35 @@ export type MemberDataModel = TypeOf<typeof MemberDataModel>;
 /** The members of a meeting. `mem_seq` is the sequence number of the last push message that the list includes. */
 export const MemberList = record({
   mem_seq: integer,
-  memlist: required(readableOf(MemberDataModel)),
+  memlist: required(validItemsOf(MemberDataModel)),
 });
 export type MemberList = TypeOf<typeof MemberList>;
 
 /** A person who is invited by phone call. */
-export const InviteMemberModel = record({ username: name, usertel: text });
+export const InviteMemberModel = record({ username: displayName, usertel: string });
 export type InviteMemberModel = TypeOf<typeof InviteMemberModel>;
 
-export const Content = record({ msg: text });
+export const Content = record({ msg: string });
 export type Content = TypeOf<typeof Content>;
 
 export const ChatDataModel = record({
   msg_to_type: integer,
-  sender: text,
-  sender_name: name,
+  sender: string,
+  sender_name: displayName,
   sender_type: integer,
-  receiver: text,
-  receiver_name: name,
-  ...all(integer, 'receiver_type', 'msg_type'),
+  receiver: string,
+  receiver_name: displayName,
+  ...fieldsOf(integer, 'receiver_type', 'msg_type'),
   content: Content,
 });
 export type ChatDataModel = TypeOf<typeof ChatDataModel>;
 
 /** A chat message between the viewers of a webinar. */
 export const LiveChatModel = record({
-  content: text,
-  fromusername: name,
-  frommemid: text,
-  tousername: name,
-  ...all(text, 'tomemid', 'tomeetingid'),
+  content: string,
+  fromusername: displayName,
+  frommemid: string,
+  tousername: displayName,
+  ...fieldsOf(string, 'tomemid', 'tomeetingid'),
 });
 export type LiveChatModel = TypeOf<typeof LiveChatModel>;

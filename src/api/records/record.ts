@@ -2,7 +2,7 @@ import { logger } from '../../core/log';
 import { personName } from '../../core/personName';
 
 /** Thrown for a value of the wrong type, or if a required field is absent. */
-export class Unreadable extends Error {
+export class InvalidValueError extends Error {
   override name = 'Unreadable';
 }
 
@@ -11,29 +11,29 @@ export type JsonObject = { [key: string]: unknown };
 /**
  * Reads and writes one type of JSON value. A value of another type is an error, for example a number instead of a string.
  */
-export interface Kind<T> {
+export interface Schema<T> {
   read(json: unknown): T;
   write(value: T): unknown;
   /** Returns the value of an absent field. */
   absent?(): T;
 }
 
-export type TypeOf<K> = K extends Kind<infer T> ? T : never;
+export type TypeOf<K> = K extends Schema<infer T> ? T : never;
 
-type Fields = { [key: string]: Kind<unknown> };
+type Fields = { [key: string]: Schema<unknown> };
 type RecordOf<F extends Fields> = { [Key in keyof F]?: TypeOf<F[Key]> };
 
 /** The written JSON object, in which absent fields may be null. */
 type Written<T> = { [Key in keyof T]?: T[Key] | null };
 
-export interface RecordKind<T> extends Kind<T> {
+export interface RecordSchema<T> extends Schema<T> {
   write(value: T): Written<T>;
 }
 
-const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
+const primitive = <T>(name: string, fits: (json: unknown) => boolean): Schema<T> => ({
   read(json) {
     if (fits(json)) return json as T;
-    throw new Unreadable(`expected ${name}, got ${json === null ? 'null' : typeof json}`);
+    throw new InvalidValueError(`expected ${name}, got ${json === null ? 'null' : typeof json}`);
   },
   write: (value) => value,
 });
@@ -41,53 +41,56 @@ const plain = <T>(name: string, fits: (json: unknown) => boolean): Kind<T> => ({
 export const isObject = (json: unknown): json is JsonObject =>
   typeof json === 'object' && json !== null && !Array.isArray(json);
 
-export const text = plain<string>('a string', (json) => typeof json === 'string');
+export const string = primitive<string>('a string', (json) => typeof json === 'string');
 /** The name of a person, a meeting or a group. */
-export const name: Kind<string> = { ...text, read: (json) => personName(text.read(json)) };
-export const integer = plain<number>('an integer', Number.isInteger);
-export const number = plain<number>('a number', (json) => typeof json === 'number');
-export const truth = plain<boolean>('a boolean', (json) => typeof json === 'boolean');
-export const object = plain<JsonObject>('an object', isObject);
-export const anything = plain<unknown>('anything', () => true);
+export const displayName: Schema<string> = { ...string, read: (json) => personName(string.read(json)) };
+export const integer = primitive<number>('an integer', Number.isInteger);
+export const number = primitive<number>('a number', (json) => typeof json === 'number');
+export const boolean = primitive<boolean>('a boolean', (json) => typeof json === 'boolean');
+export const object = primitive<JsonObject>('an object', isObject);
+export const anyValue = primitive<unknown>('anything', () => true);
 /** An array whose elements are neither checked nor converted. */
-export const anyList = plain<unknown[]>('an array', Array.isArray);
+export const anyArray = primitive<unknown[]>('an array', Array.isArray);
 
-export const listOf = <T>(kind: Kind<T>): Kind<T[]> => ({
-  read: (json) => anyList.read(json).map((item) => kind.read(item)),
-  write: (items) => items.map((item) => kind.write(item)),
+export const listOf = <T>(schema: Schema<T>): Schema<T[]> => ({
+  read: (json) => anyArray.read(json).map((item) => schema.read(item)),
+  write: (items) => items.map((item) => schema.write(item)),
 });
 
 /** Like `listOf`, but skips invalid elements, so that one of them doesn't make the whole list invalid. */
-export const readableOf = <T>(kind: Kind<T>): Kind<T[]> => ({
-  ...listOf(kind),
+export const validItemsOf = <T>(schema: Schema<T>): Schema<T[]> => ({
+  ...listOf(schema),
   read: (json) =>
-    anyList.read(json).flatMap((item, at) => {
-      const read = readable(kind, item);
+    anyArray.read(json).flatMap((item, at) => {
+      const read = tryRead(schema, item);
       if (read === undefined) logger('Records').warning(`skipped the invalid element ${at} of a list`);
       return read ?? [];
     }),
 });
 
-/** Assigns one type to several keys. Example: `all(text, 'id', 'theme')`. */
-export const all = <T, Key extends string>(kind: Kind<T>, ...keys: Key[]) =>
-  Object.fromEntries(keys.map((key) => [key, kind])) as { [K in Key]: Kind<T> };
+/** Assigns one type to several keys. Example: `fieldsOf(string, 'id', 'theme')`. */
+export const fieldsOf = <T, Key extends string>(schema: Schema<T>, ...keys: Key[]) =>
+  Object.fromEntries(keys.map((key) => [key, schema])) as { [K in Key]: Schema<T> };
 
-export const orElse = <T>(kind: Kind<T>, value: T): Kind<T> => ({ ...kind, absent: () => value });
+export const withDefault = <T>(schema: Schema<T>, value: T): Schema<T> => ({
+  ...schema,
+  absent: () => value,
+});
 
-export const required = <T>(kind: Kind<T>): Kind<T> => ({
-  ...kind,
+export const required = <T>(schema: Schema<T>): Schema<T> => ({
+  ...schema,
   absent() {
-    throw new Unreadable('a required field is absent');
+    throw new InvalidValueError('a required field is absent');
   },
 });
 
-function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordKind<RecordOf<F>> {
+function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordSchema<RecordOf<F>> {
   const rows = Object.entries(fields);
   const convert = (from: JsonObject, method: 'read' | 'write') => {
     const to: JsonObject = {};
-    for (const [key, kind] of rows) {
+    for (const [key, schema] of rows) {
       const value = from[key] ?? undefined;
-      const converted = value === undefined ? kind.absent?.() : kind[method](value);
+      const converted = value === undefined ? schema.absent?.() : schema[method](value);
       if (converted !== undefined) to[key] = converted;
       else if (method === 'write' && writesNulls) to[key] = null;
     }
@@ -109,11 +112,11 @@ export const record = <F extends Fields>(fields: F) => recordOf(fields, true);
 export const sparseRecord = <F extends Fields>(fields: F) => recordOf(fields, false);
 
 /** Reads a value, or returns `undefined` if it is invalid. Used for stored data, which may have an older format. */
-export function readable<T>(kind: Kind<T>, json: unknown): T | undefined {
+export function tryRead<T>(schema: Schema<T>, json: unknown): T | undefined {
   try {
-    return kind.read(json);
+    return schema.read(json);
   } catch (error) {
-    if (error instanceof Unreadable) return undefined;
+    if (error instanceof InvalidValueError) return undefined;
     throw error;
   }
 }

@@ -4,11 +4,12 @@ import { HistoryDetailModel, MeetHistoryModel } from './history';
 import { MeetingDataModel } from './hostMeeting';
 import { CreateMeetModel, CreateMeetSucModel } from './meeting';
 import { ChatDataModel, MemberDataModel } from './member';
-import { type Kind, Unreadable } from './record';
+import { InvalidValueError, type Schema } from './record';
 import { CycleInfo, OrderMeetRequestModel, OrderModel } from './reservation';
 import { SignInMemberListModel, SignInModel } from './rollCall';
 
-const readAndWrite = (kind: Kind<never>, json: unknown) => JSON.stringify(kind.write(kind.read(json)));
+const readAndWrite = (schema: Schema<never>, json: unknown) =>
+  JSON.stringify(schema.write(schema.read(json)));
 
 test.each([
   ['a member with few fields', MemberDataModel, { role: 1, memid: 'm', x: 1 }, '{"memid":"m","role":1}'],
@@ -39,12 +40,12 @@ test.each([
     '{"result":null,"data":{"id":"1","state":null,"dt_ctime":null,"timing":null,"ctype":null,"run_timing":null,' +
       '"extends":null,"issign":null}}',
   ],
-] as [string, Kind<never>, unknown, string][])('reads and writes %s', (_, kind, json, written) => {
-  expect(readAndWrite(kind, json)).toBe(written);
+] as [string, Schema<never>, unknown, string][])('reads and writes %s', (_, schema, json, written) => {
+  expect(readAndWrite(schema, json)).toBe(written);
 });
 
 test('writes all keys of a record', () => {
-  const keys = (kind: Kind<never>) => Object.keys(kind.write({} as never) as object).length;
+  const keys = (schema: Schema<never>) => Object.keys(schema.write({} as never) as object).length;
   const records = [
     LoginDataModel,
     AccountModel,
@@ -53,7 +54,7 @@ test('writes all keys of a record', () => {
     MeetHistoryModel,
     MeetingDataModel,
   ];
-  expect(records.map((kind) => keys(kind as Kind<never>))).toEqual([29, 12, 9, 36, 31, 66]);
+  expect(records.map((schema) => keys(schema as Schema<never>))).toEqual([29, 12, 9, 36, 31, 66]);
 });
 
 test.each([
@@ -64,6 +65,6 @@ test.each([
   ['an array instead of an object', SignInMemberListModel, { data: [] }],
   ['null in a list of objects', OrderMeetRequestModel, { data: [null] }],
   ['an absent required field', MeetingDataModel, { spnumber: [{ country: '中国' }] }],
-] as [string, Kind<unknown>, unknown][])('rejects %s', (_, kind, json) => {
-  expect(() => kind.read(json)).toThrow(Unreadable);
+] as [string, Schema<unknown>, unknown][])('rejects %s', (_, schema, json) => {
+  expect(() => schema.read(json)).toThrow(InvalidValueError);
 });

@@ -1,13 +1,13 @@
-import { all, integer, listOf, name, record, type TypeOf, text } from './record';
+import { displayName, fieldsOf, integer, listOf, record, string, type TypeOf } from './record';
 
 /** A field of a roll call: its label and the entered value. */
-export const Extends = record(all(text, 'text', 'value'));
+export const Extends = record(fieldsOf(string, 'text', 'value'));
 export type Extends = TypeOf<typeof Extends>;
 
 export const SignInData = record({
-  ...all(text, 'id', 'state', 'dt_ctime', 'timing', 'ctype', 'run_timing'),
+  ...fieldsOf(string, 'id', 'state', 'dt_ctime', 'timing', 'ctype', 'run_timing'),
   extends: listOf(Extends),
-  issign: text,
+  issign: string,
 });
 export type SignInData = TypeOf<typeof SignInData>;
 
@@ -17,11 +17,11 @@ export type SignInModel = TypeOf<typeof SignInModel>;
 
 /** The answer of one member. */
 export const SignInMember = record({
-  ...all(text, 'id', 'ctype', 'dt_ctime'),
+  ...fieldsOf(string, 'id', 'ctype', 'dt_ctime'),
   extends: listOf(Extends),
-  userid: text,
-  username: name,
-  ...all(text, 'mid', 'meetingno'),
+  userid: string,
+  username: displayName,
+  ...fieldsOf(string, 'mid', 'meetingno'),
 });
 export type SignInMember = TypeOf<typeof SignInMember>;
 
@@ -32,7 +32,7 @@ export const SignInMembersData = record({
 export type SignInMembersData = TypeOf<typeof SignInMembersData>;
 
 export const SignInMemberListModel = record({
-  ...all(integer, 'result', 'totalelements', 'totalpages', 'pageindex', 'rowcount'),
+  ...fieldsOf(integer, 'result', 'totalelements', 'totalpages', 'pageindex', 'rowcount'),
   data: SignInMembersData,
 });
 export type SignInMemberListModel = TypeOf<typeof SignInMemberListModel>;

@@ -1,27 +1,27 @@
 import { MemberDataModel } from './member';
-import { all, integer, listOf, record, type TypeOf, text } from './record';
+import { fieldsOf, integer, listOf, record, string, type TypeOf } from './record';
 
 /** A group of a template in the format of the account service. */
 export const TDetails = record({
-  ...all(integer, 'id', 'ruleid'),
-  ...all(text, 'groupname', 'groupvalue'),
+  ...fieldsOf(integer, 'id', 'ruleid'),
+  ...fieldsOf(string, 'groupname', 'groupvalue'),
   groupsort: integer,
 });
 export type TDetails = TypeOf<typeof TDetails>;
 
 /** A template in the format of the account service. */
 export const TemplateHttpModel = record({
-  ...all(integer, 'id', 'userid'),
-  rulename: text,
+  ...fieldsOf(integer, 'id', 'userid'),
+  rulename: string,
   shareuserid: integer,
   details: listOf(TDetails),
 });
 export type TemplateHttpModel = TypeOf<typeof TemplateHttpModel>;
 
 export const TGroupinfo = record({
-  ...all(text, 'tid', 'gid', 'gindex', 'gname'),
+  ...fieldsOf(string, 'tid', 'gid', 'gindex', 'gname'),
   /** User ids. */
-  uid: listOf(text),
+  uid: listOf(string),
   memberList: listOf(MemberDataModel),
   liveMemberList: listOf(MemberDataModel),
 });
@@ -29,9 +29,9 @@ export type TGroupinfo = TypeOf<typeof TGroupinfo>;
 
 /** A saved set of breakout groups for later meetings. */
 export const TemplateModel = record({
-  ...all(text, 'tid', 'tname', 'seq'),
+  ...fieldsOf(string, 'tid', 'tname', 'seq'),
   /** "1" if members can choose their group. */
-  isallowfreejoingroup: text,
+  isallowfreejoingroup: string,
   groupinfo: listOf(TGroupinfo),
 });
 export type TemplateModel = TypeOf<typeof TemplateModel>;

@@ -1,39 +1,39 @@
 import { CreateMeetModel, JoinParam, Settings } from '../../api/records/meeting';
 import { ChatDataModel, MemberDataModel } from '../../api/records/member';
 import {
-  all,
+  fieldsOf,
   integer,
   object,
-  readable,
-  readableOf,
   record,
+  string,
   type TypeOf,
-  text,
+  tryRead,
+  validItemsOf,
 } from '../../api/records/record';
 import { logger } from '../../core/log';
 
 /** A push message. Those of a meeting are numbered, see `Sequence`. */
 export const MessageDataModel = record({
-  ...all(text, 'event', 'sid'),
+  ...fieldsOf(string, 'event', 'sid'),
   payload: object,
-  ...all(integer, 'seq', 'mem_seq'),
-  uuid: text,
+  ...fieldsOf(integer, 'seq', 'mem_seq'),
+  uuid: string,
 });
 export type MessageDataModel = TypeOf<typeof MessageDataModel>;
 
 export const Payload = record({
-  data: text,
-  memlist: readableOf(MemberDataModel),
-  chat_msgs: readableOf(ChatDataModel),
+  data: string,
+  memlist: validItemsOf(MemberDataModel),
+  chat_msgs: validItemsOf(ChatDataModel),
   settings: Settings,
   conf: CreateMeetModel,
   mem: MemberDataModel,
   join_param: JoinParam,
-  ...all(text, 'callid', 'called'),
+  ...fieldsOf(string, 'callid', 'called'),
   fail_code: integer,
-  ...all(text, 'fail_reason', 'action', 'draw_info', 'memid', 'uuid', 'name'),
+  ...fieldsOf(string, 'fail_reason', 'action', 'draw_info', 'memid', 'uuid', 'name'),
   start_time: integer,
-  ...all(text, 'recordid', 'invite_id', 'invite_memid'),
+  ...fieldsOf(string, 'recordid', 'invite_id', 'invite_memid'),
 });
 export type Payload = TypeOf<typeof Payload>;
 
@@ -44,7 +44,7 @@ const log = logger('push');
 /** Parses messages. Invalid ones are logged and left out. */
 export function readMessages(list: readonly unknown[]): MessageDataModel[] {
   return list.flatMap((json) => {
-    const message = readable(MessageDataModel, json);
+    const message = tryRead(MessageDataModel, json);
     if (!message) log.error(`invalid push message ${(json as { event?: unknown } | null)?.event}`);
     return message ? { ...message, uuid: message.uuid || undefined } : [];
   });

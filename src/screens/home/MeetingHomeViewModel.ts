@@ -9,7 +9,7 @@ import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { joinMuted } from '../joining/waysToJoin';
 import { plannedMeetings } from '../schedule/planned';
-import { byDay, removePastOrders } from './orders';
+import { groupByDay, removePastOrders } from './orders';
 import { openPushChannel } from './startHome';
 
 /** Outside a meeting, there are no push messages about meetings that start, end or are scheduled on another device. */
@@ -24,7 +24,7 @@ export class MeetingHomeViewModel {
   /** Undefined until the request has finished or takes too long. The scheduled meetings below it are shown after that. */
   readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
   readonly orders;
-  readonly orderDateList = computed(() => byDay(this.orders.rows.value));
+  readonly orderDateList = computed(() => groupByDay(this.orders.rows.value));
   readonly isShowPrompt = signal(true);
   readonly #hasRunningFailed = signal(false);
   readonly #attempts: Attempts;

@@ -7,7 +7,7 @@ import { navigation } from '../../core/navigation';
 import { IgnoreEarlyTaps } from '../../ui/focus/IgnoreEarlyTaps';
 import { Icon } from '../../ui/small/Icon';
 import styles from './MeetingRows.module.css';
-import { badgesOf, type Day, timeAndNumber } from './orders';
+import { badgeFor, type Day, timeAndNumber } from './orders';
 
 interface RunningProps {
   meetings: readonly CreateMeetModel[];
@@ -35,7 +35,7 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
   </section>
 );
 
-const nameOf = (date: Date) => {
+const dayName = (date: Date) => {
   if (isCurrentDay(date)) return '今天';
   return isTomorrow(date) ? '明天' : getCurrentWeek(date);
 };
@@ -60,11 +60,11 @@ const OrderMeetCell = ({ order, badge }: { order: OrderModel; badge?: string }) 
 
 /** The scheduled meetings of one day. */
 export function OrderMeetDateSection({ day }: { day: Day }) {
-  const badgeOf = badgesOf(day);
+  const badgeOf = badgeFor(day);
   return (
     <section>
       <h2 class={styles.day}>
-        {nameOf(day.date)}
+        {dayName(day.date)}
         <small>{formatyueri(day.date)}</small>
       </h2>
       {day.orders.map((order) => (

@@ -5,7 +5,7 @@ import { clock } from '../../core/clock';
 import { addBeJoinMeeting, getBeJoinMeeting } from '../../core/localLists';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
-import { badgesOf, byDay, removePastOrders, timeAndNumber } from './orders';
+import { badgeFor, groupByDay, removePastOrders, timeAndNumber } from './orders';
 
 /** Times are displayed in the device's time zone. */
 process.env.TZ = 'Asia/Shanghai';
@@ -29,13 +29,13 @@ test('groups scheduled and added meetings by day, and names their state', () => 
   add('added', '2026-03-05 08:00:00');
   add('both', '2026-03-05 10:00:00');
   addBeJoinMeeting('{"uuid":', 'broken');
-  const days = byDay([
+  const days = groupByDay([
     order('tomorrow', '2026-03-06 08:00:00'),
     order('both', '2026-03-05 10:00:00'),
     order('later', '2026-03-05 12:00:00'),
     order('running', '2026-03-05 11:00:00', { status: 2 }),
   ]);
-  const badges = days.map((day) => day.orders.map((one) => [one.uuid, badgesOf(day)(one)]));
+  const badges = days.map((day) => day.orders.map((one) => [one.uuid, badgeFor(day)(one)]));
   expect(badges).toEqual([
     [
       ['added', '待加入'],

@@ -1,5 +1,5 @@
-import { readable } from '../../api/records/record';
-import { OrderModel, RUNNING } from '../../api/records/reservation';
+import { tryRead } from '../../api/records/record';
+import { OrderModel, STATUS_RUNNING } from '../../api/records/reservation';
 import { clock } from '../../core/clock';
 import { formatToNormal3, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
 import { readJson } from '../../core/json';
@@ -13,7 +13,7 @@ export interface Day {
   orders: OrderModel[];
 }
 
-const parseOrder = (json: string) => readable(OrderModel, readJson(json));
+const parseOrder = (json: string) => tryRead(OrderModel, readJson(json));
 
 /** The meetings that the user has added to the list to join later. They are stored on this device. */
 const addedOrders = () => Object.values(getBeJoinMeeting()).flatMap((json) => parseOrder(json) ?? []);
@@ -28,7 +28,10 @@ export function removePastOrders() {
 }
 
 /** Groups the user's scheduled meetings and those of the list to join later by day, without duplicates. */
-export function byDay(orders: readonly OrderModel[], added: readonly OrderModel[] = addedOrders()): Day[] {
+export function groupByDay(
+  orders: readonly OrderModel[],
+  added: readonly OrderModel[] = addedOrders(),
+): Day[] {
   const known = new Set(orders.map(({ uuid }) => uuid));
   const all = [...added.filter(({ uuid }) => !known.has(uuid)), ...orders].flatMap((order) => {
     const start = fromWire(order.start_time);
@@ -45,10 +48,10 @@ export function byDay(orders: readonly OrderModel[], added: readonly OrderModel[
 }
 
 /** Returns a function that names the state of a meeting. Only the next meeting of today is 待开始. */
-export function badgesOf({ date, orders }: Day): (order: OrderModel) => string | undefined {
+export function badgeFor({ date, orders }: Day): (order: OrderModel) => string | undefined {
   const next = isCurrentDay(date) ? orders.find(({ reserve_id }) => reserve_id) : undefined;
   return (order) => {
-    if (order.status === RUNNING) return '已开始';
+    if (order.status === STATUS_RUNNING) return '已开始';
     if (order === next) return '待开始';
     return order.reserve_id ? undefined : '待加入';
   };

@@ -6,7 +6,7 @@ import {
   zoomConfStarted,
 } from '../../api/hostMeeting';
 import type { Outcome } from '../../api/operation';
-import { isObject, type JsonObject, text } from '../../api/records/record';
+import { isObject, type JsonObject, string } from '../../api/records/record';
 import { SignInData } from '../../api/records/rollCall';
 import { isResult, ResultCode } from '../../api/resultCodes';
 import { queryUserSignIn, stopSignIn } from '../../api/rollCall';
@@ -47,8 +47,8 @@ async function passOn(reply: Promise<Outcome<unknown>>): Promise<unknown> {
 }
 
 const member = ({ meetingid, memid }: JsonObject) => ({
-  confid: text.read(meetingid),
-  memid: text.read(memid),
+  confid: string.read(meetingid),
+  memid: string.read(memid),
 });
 
 /** Answers why the query failed. */
@@ -109,16 +109,16 @@ export const hostMethods: OwnMethods = {
   ChangeHost: withMap((args) => passOn(changeHost(member(args)))),
 
   LiveMeetingAllHandDown: withMap(({ meetingid }) => {
-    liveMemberHandAllDown(text.read(meetingid));
+    liveMemberHandAllDown(string.read(meetingid));
   }),
 
   LiveMeetingExpression: withMap((args) =>
     passOn(
       sendLiveChatMessage({
-        content: text.read(args.content),
-        tomeetingid: text.read(args.tomeetingid),
-        frommemid: text.read(args.frommemid),
-        fromusername: text.read(args.fromusername),
+        content: string.read(args.content),
+        tomeetingid: string.read(args.tomeetingid),
+        frommemid: string.read(args.frommemid),
+        fromusername: string.read(args.fromusername),
         isExpression: true,
       }),
     ),
@@ -133,7 +133,7 @@ export const hostMethods: OwnMethods = {
   LeaveGroup: withMap(({ confid = '', zoomuid = '' }) => {
     const gid = hostAppMeeting.cachedGroupId;
     if (gid && confid && zoomuid)
-      groupDeleteUserInMeeting({ confid: text.read(confid), gid, uid: [text.read(zoomuid)] });
+      groupDeleteUserInMeeting({ confid: string.read(confid), gid, uid: [string.read(zoomuid)] });
   }),
 
   UpdateGid: withText((gid) => {
@@ -145,7 +145,7 @@ export const hostMethods: OwnMethods = {
   }),
 
   SigInStopHttpAction: withMap(({ confid = '', signinid = '' }) => {
-    stopRollCall({ confid: text.read(confid), signinid: text.read(signinid) });
+    stopRollCall({ confid: string.read(confid), signinid: string.read(signinid) });
   }),
 
   zoomFailure(reason: unknown) {
@@ -172,6 +172,6 @@ export const hostMethods: OwnMethods = {
 
   answerInvite: withMap(({ meetingId, createuname }) => {
     const name = typeof createuname === 'string' ? createuname : undefined;
-    void answerCall({ confid: text.read(meetingId), username: name }, session.signal);
+    void answerCall({ confid: string.read(meetingId), username: name }, session.signal);
   }),
 };

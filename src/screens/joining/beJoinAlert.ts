@@ -16,7 +16,7 @@ const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议�
 let shownCount = 0;
 
 /** Sets `isShowInviteAlert` while an alert about an invitation is open. */
-export async function whileShown<T>(answer: Promise<T>): Promise<T> {
+export async function markAsShown<T>(answer: Promise<T>): Promise<T> {
   const count = (change: number) => {
     shownCount += change;
     userDefault.isShowInviteAlert.value = shownCount > 0;
@@ -33,7 +33,7 @@ export async function showBeJoinAlert(
 ): Promise<boolean> {
   const reason = waitsForTime(meeting.settings) ? TOO_EARLY : NO_HOST;
   const confirm = isExist ? '知道了' : '离开并添加到会议列表';
-  const confirmed = await whileShown(showAlert({ ...reason, confirm }, abortSignal));
+  const confirmed = await markAsShown(showAlert({ ...reason, confirm }, abortSignal));
   if (!confirmed) return false;
   addBeJoinMeeting(JSON.stringify(OrderModel.write(getOrderModel(meeting))), meeting.uuid ?? '');
   if (!isExist && meeting.uuid) void showNotice('已添加到会议列表', 'complete');

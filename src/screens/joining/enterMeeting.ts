@@ -63,7 +63,7 @@ export async function enterMeeting(
 }
 
 /** Adds the meeting to the join history after joining it. */
-export const withHistory =
+export const joinAndRemember =
   (join: JoinCall): JoinCall =>
   async (manager, abortSignal) => {
     const reply = await join(manager, abortSignal);
@@ -71,7 +71,7 @@ export const withHistory =
     return reply;
   };
 
-const CHANNEL_LOST = {
+const RECONNECT_QUESTION = {
   title: '部分会议服务已断开',
   content: '暂时无法顺利加入 / 开始会议。点击“重试”，我们会尝试继续连接。',
   confirm: '重试',
@@ -82,7 +82,7 @@ const CHANNEL_LOST = {
 export async function isPushChannelLost(abortSignal: AbortSignal): Promise<boolean> {
   const loaded = await loadPushChannel().catch(() => undefined);
   if (!loaded?.webSocketManager.isLost.value) return false;
-  const again = await showAlert(CHANNEL_LOST, abortSignal);
+  const again = await showAlert(RECONNECT_QUESTION, abortSignal);
   if (again && !(await whileBusy(loaded.webSocketManager.reopen()))) {
     void showNotice('网络连接异常，请检查网络', 'fail');
   }

@@ -14,7 +14,7 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/overlays/alerts';
-import { showBeJoinAlert, whileShown } from './beJoinAlert';
+import { markAsShown, showBeJoinAlert } from './beJoinAlert';
 import { showFailureWithCode } from './enterMeeting';
 import { showInvitePage } from './InvitePage';
 import { joinMuted } from './waysToJoin';
@@ -40,11 +40,13 @@ const untilIdle = (abortSignal: AbortSignal) =>
   new Promise<void>((done) => onAbort(abortWhen(isIdle, abortSignal), done));
 
 /** Opens an alert. A call closes it, and it opens again after the call was declined. */
-async function show<T>(open: (abortSignal: AbortSignal) => Promise<T>): Promise<T | undefined> {
+async function showExceptDuringCalls<T>(
+  open: (abortSignal: AbortSignal) => Promise<T>,
+): Promise<T | undefined> {
   const wanted = attempts.next();
   while (!wanted.aborted && !session.meetingToken) {
     const abortSignal = abortWhen(isBusy, wanted);
-    const answer = await whileShown(open(abortSignal));
+    const answer = await markAsShown(open(abortSignal));
     if (answer || !abortSignal.aborted) return answer;
     await untilIdle(wanted);
   }
@@ -64,19 +66,19 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, abortSignal
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
   if (isOwn || session.meetingToken) return { isShown: false };
   if (!found.ok) void showThatItEnded(found.error);
-  else if (mayJoin(found.value)) void offer(found.value, password, abortSignal);
-  else void show((shown) => showBeJoinAlert(found.value, shown));
+  else if (mayJoin(found.value)) void showInvitation(found.value, password, abortSignal);
+  else void showExceptDuringCalls((shown) => showBeJoinAlert(found.value, shown));
   return { isShown: true };
 }
 
 async function showThatItEnded(error: HttpErrorModel) {
   if (userDefault.isShowInviteAlert.value) return;
   const title = `会议不存在或已结束,${failureText(error)}`;
-  await show((abortSignal) => showAlert({ title, confirm: '确定' }, abortSignal));
+  await showExceptDuringCalls((abortSignal) => showAlert({ title, confirm: '确定' }, abortSignal));
 }
 
-async function offer(meeting: CreateMeetModel, password: string, abortSignal: AbortSignal) {
-  if (await show((shown) => showInvitePage(meeting, shown)))
+async function showInvitation(meeting: CreateMeetModel, password: string, abortSignal: AbortSignal) {
+  if (await showExceptDuringCalls((shown) => showInvitePage(meeting, shown)))
     await joinMuted(meeting.confid, password, abortSignal);
 }
 

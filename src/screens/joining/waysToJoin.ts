@@ -1,6 +1,6 @@
 import type { HttpErrorModel } from '../../api/failures';
 import { CreateMeetModel } from '../../api/records/meeting';
-import { readable } from '../../api/records/record';
+import { tryRead } from '../../api/records/record';
 import type { OrderModel } from '../../api/records/reservation';
 import { ResultCode } from '../../api/resultCodes';
 import { loadWithRetry } from '../../core/loadWithRetry';
@@ -15,8 +15,8 @@ import {
   isPushChannelLost,
   type JoinCall,
   type JoinResult,
+  joinAndRemember,
   showFailureWithCode,
-  withHistory,
 } from './enterMeeting';
 
 interface Participant {
@@ -43,7 +43,7 @@ async function joinWith(
     const entered = await inputPassword(content, abortSignal);
     return entered ? joinWith(entered, join, abortSignal, errorHandlers) : undefined;
   };
-  return enterMeeting(withHistory(join(password)), abortSignal, {
+  return enterMeeting(joinAndRemember(join(password)), abortSignal, {
     [ResultCode.hostIsAway]: async (error) => void (await showHostIsAway(error, abortSignal)),
     [ResultCode.passwordNeeded]: askPassword('加入本场会议需要密码\n(1-10位数字密码)'),
     [ResultCode.wrongPassword]: askPassword('密码错误\n请重新输入密码'),
@@ -126,7 +126,7 @@ export async function showHostIsAway(
   abortSignal: AbortSignal,
   isExist = false,
 ): Promise<boolean> {
-  const meeting = readable(CreateMeetModel, error.data?.conf);
+  const meeting = tryRead(CreateMeetModel, error.data?.conf);
   if (meeting) return showBeJoinAlert(meeting, abortSignal, isExist);
   showFailureWithCode(error);
   return false;

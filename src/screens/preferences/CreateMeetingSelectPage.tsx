@@ -3,7 +3,7 @@ import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { ChoicePanel } from '../../ui/lists/ChoicePanel';
 import { EmptyView } from '../../ui/lists/EmptyView';
-import { LISTS, type List } from './choices';
+import { OPTION_LISTS, type OptionList } from './choices';
 
 const saveMeetType = (id: string) => {
   userDefault.createMeetType.value = id === '1';
@@ -13,7 +13,7 @@ const saveMeetType = (id: string) => {
 export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateMeetingSelect'> }) {
   const { showType = 'meetType', selectId, save = showType === 'meetType' && saveMeetType } = page.args ?? {};
   const selected = typeof selectId === 'function' ? selectId() : selectId;
-  const { title, caption, options, fallback = -1 }: List = LISTS[showType];
+  const { title, caption, options, fallback = -1 }: OptionList = OPTION_LISTS[showType];
   return (
     <ChoicePanel
       page={page}

@@ -17,7 +17,7 @@ import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { showFailure } from '../request';
 import type { InstantMeeting } from '../schedule/instant/InstantMeeting';
-import { choiceRow, passwordRows, toggle, WAITING_ROOM } from './commonRows';
+import { choiceRow, passwordRows, switchFor, WAITING_ROOM } from './commonRows';
 import { localRows } from './localRows';
 
 const showFailed = () => void showNotice('操作失败', 'fail');
@@ -80,7 +80,7 @@ const ForOneMeeting = ({ meeting }: { meeting: InstantMeeting }) => (
         ...(userDefault.createMeetType.value
           ? passwordRows('直播会议密码', '只有正确输入密码可以加入研讨会', meeting.livePassword)
           : []),
-        { title: WAITING_ROOM[0], subTitle: WAITING_ROOM[1], ...toggle(meeting.waitingRoom) },
+        { title: WAITING_ROOM[0], subTitle: WAITING_ROOM[1], ...switchFor(meeting.waitingRoom) },
       ]}
     />
     <RowSection title="入会选项" rows={[muteRow(), videoRow(), promptRow()]} />

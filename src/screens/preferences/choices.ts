@@ -3,7 +3,7 @@ import type { Option } from '../../ui/lists/ChoicePanel';
 
 type Choice = Option & { id: string };
 
-export interface List {
+export interface OptionList {
   title: string;
   caption: string;
   options: readonly Choice[];
@@ -11,44 +11,44 @@ export interface List {
   fallback?: number;
 }
 
-const numbered = (first: number, titles: string[], notes = titles.map((title) => `已选择 ${title}`)) =>
+const createOptions = (first: number, titles: string[], notes = titles.map((title) => `已选择 ${title}`)) =>
   titles.map((title, at): Choice => ({ id: `${first + at}`, title, note: notes[at] }));
 
-export const LISTS = {
+export const OPTION_LISTS = {
   meetType: {
     title: '类型',
     caption: '选择召开的会议类型',
-    options: numbered(0, [ConferenceType.video, ConferenceType.webinar].map(conferenceName)),
+    options: createOptions(0, [ConferenceType.video, ConferenceType.webinar].map(conferenceName)),
     fallback: 1,
   },
   meetAccont: { title: '账户', caption: '选择开始使用的账户', options: [] },
   muteType: {
     title: '成员静音',
     caption: '选择成员静音类型',
-    options: numbered(0, ['不静音', '全体静音', '多于6人静音']),
+    options: createOptions(0, ['不静音', '全体静音', '多于6人静音']),
     fallback: 0,
   },
   recordType: {
     title: '云录制',
     caption: '选择云录制类型',
-    options: numbered(1, ['演讲者模式', '画廊模式']),
+    options: createOptions(1, ['演讲者模式', '画廊模式']),
     fallback: 1,
   },
   groupAllot: {
     title: '分配方式',
     caption: '选择分组内成员的分配方式',
-    options: numbered(0, ['自动分配', '手动分配', '允许参会人选择讨论组'], []),
+    options: createOptions(0, ['自动分配', '手动分配', '允许参会人选择讨论组'], []),
   },
   groupCreate: {
     title: '创建',
     caption: '选择创建分组的类型',
-    options: numbered(
+    options: createOptions(
       0,
       ['分组显示', '分组讨论'],
       ['创建时仅分组，不开始分组讨论', '创建分组并开始分组讨论'],
     ),
     fallback: 0,
   },
-} satisfies Record<string, List>;
+} satisfies Record<string, OptionList>;
 
-export type SetSelectShowType = keyof typeof LISTS;
+export type SetSelectShowType = keyof typeof OPTION_LISTS;

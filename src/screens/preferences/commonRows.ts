@@ -1,14 +1,14 @@
 import type { Signal } from '@preact/signals';
 import { navigation } from '../../core/navigation';
 import { MASKS } from '../../ui/fields/mask';
-import { LISTS, type List, type SetSelectShowType } from './choices';
+import { OPTION_LISTS, type OptionList, type SetSelectShowType } from './choices';
 import type { PasswordSetting } from './PasswordSetting';
 
 /** The title and the description of the switch. */
 export const WAITING_ROOM = ['使用等待室', '只有主持人批准的用户可以加入会议'] as const;
 
 /** The properties of a row that switches this signal. */
-export const toggle = (value: Signal<boolean>) => ({
+export const switchFor = (value: Signal<boolean>) => ({
   switchOn: value.value,
   switchChange: (on: boolean) => {
     value.value = on;
@@ -22,7 +22,7 @@ export function choiceRow(
   value: () => string | number | undefined,
   save: (id: string) => unknown,
 ) {
-  const { options, fallback = 0 }: List = LISTS[showType];
+  const { options, fallback = 0 }: OptionList = OPTION_LISTS[showType];
   const selected = () => options.find(({ id }) => id === String(value())) ?? options[fallback];
   const openList = () =>
     navigation.open('/CreateMeetingSelect', { showType, selectId: () => selected()?.id, save });

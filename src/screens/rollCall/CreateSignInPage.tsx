@@ -12,7 +12,7 @@ import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyT
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
-import { toggle } from '../preferences/commonRows';
+import { switchFor } from '../preferences/commonRows';
 import styles from './CreateSignInPage.module.css';
 import { CreateSignInViewModel } from './CreateSignInViewModel';
 
@@ -76,7 +76,7 @@ function Settings({ model }: { model: Model }) {
     <RowSection
       title="设置"
       rows={[
-        { title: '指定签到结束时长', ...toggle(isLimited) },
+        { title: '指定签到结束时长', ...switchFor(isLimited) },
         isLimited.value &&
           (isTv.value
             ? { ...limit, onPressed: async () => setLimit(await showTvTimePick(minutes.value)) }

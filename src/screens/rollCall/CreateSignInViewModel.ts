@@ -1,5 +1,5 @@
 import { batch, computed, type Signal, signal } from '@preact/signals';
-import { all, readable, sparseRecord, text } from '../../api/records/record';
+import { fieldsOf, sparseRecord, string, tryRead } from '../../api/records/record';
 import type { SignInData } from '../../api/records/rollCall';
 import { createSignIn, querySignIn, updateSignIn } from '../../api/rollCall';
 import { Attempts, unlessAborted } from '../../core/abortSignals';
@@ -22,7 +22,7 @@ const STANDARD_FIELDS: ReadonlyMap<string, boolean> = new Map([
 const MAX_FIELDS = 6;
 const DEFAULT_MINUTES = 30;
 
-const GivenTask = sparseRecord(all(text, 'signinID', 'isLive', 'confid'));
+const GivenTask = sparseRecord(fieldsOf(string, 'signinID', 'isLive', 'confid'));
 
 /** A roll call while the host creates or edits it. */
 export class CreateSignInViewModel {
@@ -62,7 +62,7 @@ export class CreateSignInViewModel {
 
   /** The host app can pass another roll call at any time. Returns `false` if `given` is none. */
   readonly initSignIn = (given: unknown): boolean => {
-    const task = readable(GivenTask, given);
+    const task = tryRead(GivenTask, given);
     if (!task) return false;
     this.#id = task.signinID ?? '';
     this.isLive.value = task.isLive === '1';

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { all, readable, sparseRecord, type TypeOf, text } from '../../api/records/record';
+import { fieldsOf, sparseRecord, string, type TypeOf, tryRead } from '../../api/records/record';
 import type { SignInMemberListModel } from '../../api/records/rollCall';
 import { querySignInMemberList, stopSignIn } from '../../api/rollCall';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
@@ -15,7 +15,7 @@ import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
 import { allRespondents, keyOf, type Respondent, tableOf } from './answers';
 
-const RollCall = sparseRecord(all(text, 'signinid', 'isLive', 'signInDidEnd', 'confid'));
+const RollCall = sparseRecord(fieldsOf(string, 'signinid', 'isLive', 'signInDidEnd', 'confid'));
 
 /** The people who answered a roll call, of a past meeting or of the meeting that the host app runs. */
 export class HistoryMeetSignInListViewModel {
@@ -59,7 +59,7 @@ export class HistoryMeetSignInListViewModel {
   }
 
   readonly initSigninMemberList = (given: unknown) => {
-    const rollCall = readable(RollCall, given);
+    const rollCall = tryRead(RollCall, given);
     if (!rollCall) return;
     const isAnother = rollCall.signinid !== this.#id;
     this.#rollCall.value = rollCall;

@@ -12,7 +12,7 @@ import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyT
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { confirmDiscard } from '../confirmDiscard';
-import { choiceRow, passwordRows, toggle, WAITING_ROOM } from '../preferences/commonRows';
+import { choiceRow, passwordRows, switchFor, WAITING_ROOM } from '../preferences/commonRows';
 import styles from './CreatOrderMeeting.module.css';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
 import { startText } from './times';
@@ -89,7 +89,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
           {
             title: '使用随机会议号码',
             switchDisabled: isEdit,
-            ...toggle(model.isRandomMeetingId),
+            ...switchFor(model.isRandomMeetingId),
           },
         ]}
         note="如果启用选项，会议号码将由系统自动生成"

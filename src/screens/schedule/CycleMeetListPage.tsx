@@ -15,7 +15,7 @@ import styles from './CycleMeetListPage.module.css';
 import { CycleMeetListViewModel, headerTitle } from './CycleMeetListViewModel';
 import { timesOf } from './times';
 
-const cell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
+const createCell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
   const times = timesOf(order);
   return (
     <button type="button" class={styles.row} onClick={() => show(order)}>
@@ -36,7 +36,7 @@ const cell = (show: (order: OrderModel) => void) => (order: OrderModel) => {
 /** Lists the meetings of a series by month. */
 export default function CycleMeetListPage({ page }: { page: Page<'/CycleMeetList'> }) {
   const [model] = useState(() => new CycleMeetListViewModel(page));
-  const [CycleMeetListCell] = useState(() => cell(model.show));
+  const [CycleMeetListCell] = useState(() => createCell(model.show));
   page.onBack = () => {
     page.close(model.series.value);
     return true;

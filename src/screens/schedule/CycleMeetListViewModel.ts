@@ -21,7 +21,7 @@ export interface Month {
 }
 
 /** Groups meetings by month, in the order of the service. A month that appears twice in the list has two groups. */
-export function byMonth(orders: readonly OrderModel[]): Month[] {
+export function groupByMonth(orders: readonly OrderModel[]): Month[] {
   const months: Month[] = [];
   for (const order of orders) {
     const start = fromWire(order.start_time);
@@ -46,7 +46,7 @@ const goHome = () => navigation.popUntil('/bottomTabbar');
 /** The list of the remaining meetings of a series. */
 export class CycleMeetListViewModel {
   readonly meetings;
-  readonly months = computed(() => byMonth(this.meetings.rows.value));
+  readonly months = computed(() => groupByMonth(this.meetings.rows.value));
   readonly series = computed(() => updatedSeries(this.page.args, nextOfSeries(this.meetings)));
   readonly #edit;
 

@@ -17,7 +17,7 @@ import styles from './OrderMeetingDetailsPage.module.css';
 import { OrderMeetingDetailsViewModel } from './OrderMeetingDetailsViewModel';
 import { timesOf } from './times';
 
-const Moment = ({ at }: { at: Date | undefined }) => (
+const DateAndTime = ({ at }: { at: Date | undefined }) => (
   <div>
     <strong>{at ? formatToNormal5(at) : '--:--'}</strong>
     {at ? formatToNormal4(at) : '时间未知'}
@@ -69,9 +69,9 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
       )}
       <p class={styles.theme}>主题:{theme || '无'}</p>
       <div class={styles.times}>
-        <Moment at={start} />
+        <DateAndTime at={start} />
         到
-        <Moment at={end} />
+        <DateAndTime at={end} />
       </div>
       <p class={styles.number}>
         会议号码 {number.replace(/-/g, ' ')}

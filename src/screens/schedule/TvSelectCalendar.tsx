@@ -15,18 +15,18 @@ interface Props {
 }
 
 const DAYS_AHEAD = 15;
-const numbers = (first: number, last: number) =>
+const numberLabels = (first: number, last: number) =>
   Array.from({ length: last - first + 1 }, (_, at) => twoDigits(first + at));
-const HOURS = numbers(1, 12);
-const MINUTES = numbers(0, 59);
+const HOURS = numberLabels(1, 12);
+const MINUTES = numberLabels(0, 59);
 
-const at = (day: Date, hour: number, minute: number) =>
+const timeOn = (day: Date, hour: number, minute: number) =>
   new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute);
 
 function TvSelectTime({ chosen, onChange }: Props) {
   const [hour, minute] = [chosen.getHours(), chosen.getMinutes()];
   const isPm = hour >= 12;
-  const changeTime = (hour: number, minute: number) => onChange(at(chosen, hour, minute));
+  const changeTime = (hour: number, minute: number) => onChange(timeOn(chosen, hour, minute));
   return (
     <Wheels>
       <Wheel
@@ -76,7 +76,7 @@ export default function TvSelectCalendar({ page }: { page: Page<'/TvSelectCalend
           first={new Date(now.value)}
           last={new Date(now.value + DAYS_AHEAD * 86_400_000)}
           chosen={chosen}
-          onChange={(day) => choose(at(day, chosen.getHours(), chosen.getMinutes()))}
+          onChange={(day) => choose(timeOn(day, chosen.getHours(), chosen.getMinutes()))}
         />
       ) : (
         <TvSelectTime chosen={chosen} onChange={choose} />

@@ -9,7 +9,7 @@ import { Alert, openAlert } from '../../ui/overlays/Alert';
 import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
-import { GONE, loadLatest } from './latest';
+import { loadLatest, NOT_FOUND } from './latest';
 import { addOwnChange } from './ownChanges';
 import { timesOf } from './times';
 
@@ -19,7 +19,7 @@ async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unk
   const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
   if (reply.ok) return reply;
   const latest = await loadLatest(order, isSeries);
-  if (!latest.ok) return latest.error === GONE ? ok(undefined) : reply;
+  if (!latest.ok) return latest.error === NOT_FOUND ? ok(undefined) : reply;
   // a series is identified by its next meeting, which may be another one by now
   return latest.value.reserve_id === reserve_id ? reply : cancel(latest.value, isSeries);
 }

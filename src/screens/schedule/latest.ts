@@ -10,42 +10,44 @@ export function updatedSeries(opened: OrderModel = {}, next: OrderModel = {}): O
   return { ...opened, ...next, ...(!next.cycle_type && rule) };
 }
 
-type Found = Result<OrderModel, { msg: string }>;
+type LoadResult = Result<OrderModel, { msg: string }>;
 
 /** The error if a meeting is neither in the list of scheduled meetings nor in its series. */
-export const GONE = { msg: '会议已取消或已结束' };
+export const NOT_FOUND = { msg: '会议已取消或已结束' };
 
 /** Loads the pages of a list until `find` returns a meeting. */
-async function load(
+async function loadUntilFound(
   list: Pick<PagedList<OrderModel>, 'rows' | 'hasMore' | 'failure' | 'nextPage'>,
   find: () => OrderModel | undefined,
-): Promise<Found> {
+): Promise<LoadResult> {
   while (list.hasMore.value) {
     await list.nextPage();
     const found = find();
     if (found) return ok(found);
     if (list.failure.value) return failed(list.failure.value);
   }
-  return failed(GONE);
+  return failed(NOT_FOUND);
 }
 
 function findPlanned(isWanted: (order: OrderModel) => boolean) {
   const planned = plannedMeetings();
-  return load(planned, () => planned.rows.value.find(isWanted));
+  return loadUntilFound(planned, () => planned.rows.value.find(isWanted));
 }
 
 /** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
-export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<Found> {
+export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<LoadResult> {
   const { reserve_id, cycle_id } = order;
   const isThis = (other: OrderModel) => other.reserve_id === reserve_id;
   if (!cycle_id) return findPlanned(isThis);
   if (isSeries) {
     const next = await findPlanned((other) => other.cycle_id === cycle_id);
-    if (next.ok || next.error !== GONE) return next;
+    if (next.ok || next.error !== NOT_FOUND) return next;
   }
   const series = meetingsOfSeries(cycle_id);
-  const found = await load(series, () => (isSeries ? nextOfSeries(series) : series.rows.value.find(isThis)));
+  const found = await loadUntilFound(series, () =>
+    isSeries ? nextOfSeries(series) : series.rows.value.find(isThis),
+  );
   if (found.ok) return ok(updatedSeries(order, found.value));
   // a meeting that was changed alone has left its series
-  return found.error === GONE && !isSeries ? findPlanned(isThis) : found;
+  return found.error === NOT_FOUND && !isSeries ? findPlanned(isThis) : found;
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { byMonth, headerTitle } from './CycleMeetListViewModel';
+import { groupByMonth, headerTitle } from './CycleMeetListViewModel';
 import { updatedSeries } from './latest';
 
 test('groups the meetings of a series by month, in the order of the service', () => {
   const starts = ['2026-01-05', '2026-01-12', '2026-02-02', '2026-01-19', '2027-01-04'];
   const orders = starts.map((day) => ({ reserve_id: day, start_time: `${day} 09:00:00` }));
-  const months = byMonth(orders).map(({ title, note, items }) => [title, note, items.length]);
+  const months = groupByMonth(orders).map(({ title, note, items }) => [title, note, items.length]);
   expect(months).toEqual([
     ['1月', '2026年', 2],
     ['2月', '2026年', 1],

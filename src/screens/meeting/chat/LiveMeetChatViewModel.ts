@@ -1,13 +1,13 @@
 import { signal } from '@preact/signals';
 import { type ChatDataModel, LiveChatModel } from '../../../api/records/member';
 import {
-  all,
-  readable,
-  readableOf,
+  fieldsOf,
   required,
   sparseRecord,
+  string,
   type TypeOf,
-  text,
+  tryRead,
+  validItemsOf,
 } from '../../../api/records/record';
 import { parseReply } from '../../../api/reply';
 import { sendLiveChatMessage } from '../../../api/webinar';
@@ -23,8 +23,8 @@ const SCOPE_OPEN = '1';
 
 /** The argument of "initLiveChat": the user, the webinar, whether viewers may write, and the messages so far. */
 const LiveChat = sparseRecord({
-  ...all(required(text), 'memid', 'meetingid', 'username'),
-  ...all(text, 'chatScope', 'liveChatData'),
+  ...fieldsOf(required(string), 'memid', 'meetingid', 'username'),
+  ...fieldsOf(string, 'chatScope', 'liveChatData'),
 });
 
 const asMessage = ({ content, frommemid, fromusername = '未知' }: LiveChatModel): ChatDataModel => ({
@@ -58,12 +58,12 @@ export class LiveMeetChatViewModel {
   }
 
   initLiveChat = (given: unknown) => {
-    const chat = readable(LiveChat, given);
+    const chat = tryRead(LiveChat, given);
     if (!chat) return;
     this.self.value = chat;
     this.#restoreDraft(chat.meetingid);
     this.changeChatScope(chat.chatScope);
-    const earlier = readable(readableOf(LiveChatModel), readJson(chat.liveChatData));
+    const earlier = tryRead(validItemsOf(LiveChatModel), readJson(chat.liveChatData));
     this.messages.value = (earlier ?? []).map(asMessage);
   };
 
@@ -74,7 +74,7 @@ export class LiveMeetChatViewModel {
   }
 
   liveChatData = (given: unknown) => {
-    const received = readable(LiveChatModel, readJson(readable(text, given)));
+    const received = tryRead(LiveChatModel, readJson(tryRead(string, given)));
     if (!received) return;
     const message = asMessage(received);
     this.#outbox.matchReceived(message);

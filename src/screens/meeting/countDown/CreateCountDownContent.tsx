@@ -8,7 +8,7 @@ import { showNotice } from '../../../ui/overlays/notice';
 import { Panel } from '../../../ui/pages/Panel';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
-import { toggle } from '../../preferences/commonRows';
+import { switchFor } from '../../preferences/commonRows';
 
 const SECONDS_STEP = 5;
 const wheelItems = (step: number) => Array.from({ length: 60 / step }, (_, at) => twoDigits(at * step));
@@ -71,7 +71,7 @@ export default function CreateCountDownContent({ page }: { page: Page<'/CreateCo
         rows={[
           {
             title: '发言超时后，计时器继续计时',
-            ...toggle(keepTiming),
+            ...switchFor(keepTiming),
           },
           {
             title: '倒计时时长',

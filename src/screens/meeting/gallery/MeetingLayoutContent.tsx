@@ -10,7 +10,7 @@ import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { HeaderTitle } from '../../../ui/small/HeaderTitle';
 import { Icon } from '../../../ui/small/Icon';
-import { toggle } from '../../preferences/commonRows';
+import { switchFor } from '../../preferences/commonRows';
 import { fromHost, toHost } from './galleryLayout';
 import styles from './MeetingLayoutContent.module.css';
 import { MeetingLayoutViewModel } from './MeetingLayoutViewModel';
@@ -75,7 +75,7 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
       <RowSection
         title="巡检"
         rows={[
-          { title: '会议巡检', ...toggle(polling) },
+          { title: '会议巡检', ...switchFor(polling) },
           polling.value && { title: '设置时长', text: pollTime, hintText: '输入10-100 (s)', mask: '999' },
         ]}
       />

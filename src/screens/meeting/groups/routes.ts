@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { MeetGroupInfo } from '../../../api/records/meeting';
-import { readable } from '../../../api/records/record';
+import { tryRead } from '../../../api/records/record';
 import { TemplateModel } from '../../../api/records/template';
 import { route } from '../../../core/navigation';
 import type { Member } from '../../../meeting/Member';
@@ -37,7 +37,7 @@ export default [
   route('/GroupSet', () => import('./GroupSetPage'), { transition: 'up' }),
   route('/SelectMeetingGroup', () => import('./SelectMeetingGroupPage'), {
     transition: 'up',
-    fromHost: (given) => readable(TemplateModel, given),
+    fromHost: (given) => tryRead(TemplateModel, given),
     toHost: TemplateModel.write,
   }),
 ];

@@ -19,20 +19,20 @@ import { InstantMeeting } from './InstantMeeting';
 const DEFAULTS_TIMEOUT_MS = 5000;
 
 const NO_DEFAULTS = { result: 'defaults', msg: '' };
-const UNPROTECTED = {
+const START_UNPROTECTED_QUESTION = {
   title: '提示',
   content: '暂时无法获取您的会议设置，是否不使用会议密码和等待室，直接开始会议？',
   confirm: '直接开始',
   cancel: '取消',
 };
 
-const themeOf = (name: string) => {
+const defaultTheme = (name: string) => {
   const type = userDefault.createMeetType.value ? ConferenceType.webinar : ConferenceType.video;
   return `${name}的${conferenceName(type)}`;
 };
 
 export class CreateMeetingViewModel {
-  readonly theme = signal(themeOf(userDefault.userName.value || 'XXX'));
+  readonly theme = signal(defaultTheme(userDefault.userName.value || 'XXX'));
   readonly preview: CameraPreview;
   readonly #meeting = new InstantMeeting();
   readonly #liveOptions = signal(newLiveOptions());
@@ -66,7 +66,7 @@ export class CreateMeetingViewModel {
   clickLiveSet = () => void navigation.open('/LiveMeetOptions', this.#liveOptions);
 
   clickCreateBtn = ignoreWhileBusy(async () => {
-    const theme = this.theme.value || themeOf(userDefault.userName.value || '未知');
+    const theme = this.theme.value || defaultTheme(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
     const create: JoinCall = async (manager, wanted) =>
       manager.createMeeting(this.#meeting.body(theme), wanted);
@@ -77,7 +77,9 @@ export class CreateMeetingViewModel {
       return isLoaded ? create(manager, wanted) : failed(NO_DEFAULTS);
     };
     const ask = async () =>
-      (await showAlert(UNPROTECTED, this.abortSignal)) ? enterMeeting(create, this.abortSignal) : undefined;
+      (await showAlert(START_UNPROTECTED_QUESTION, this.abortSignal))
+        ? enterMeeting(create, this.abortSignal)
+        : undefined;
     await this.preview.releaseFor(() =>
       startMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: ask }),
     );
