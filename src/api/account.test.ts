@@ -4,7 +4,7 @@ import { AppConfig } from '../core/AppConfig';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { loadProfile } from './account';
-import { WRITE_REPLY_DELAY } from './operation';
+import { WRITE_RESULT_DELAY_MS } from './operation';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -19,7 +19,7 @@ test.each([
   const body = JSON.stringify({ result: 0, data: [{ id: 7, ...profile }] });
   vi.stubGlobal('fetch', async () => ({ status: 200, text: async () => body }));
   void loadProfile();
-  await time.advance(WRITE_REPLY_DELAY);
+  await time.advance(WRITE_RESULT_DELAY_MS);
   const { userName, userTel, userExpireat } = userDefault;
   expect([userName.value, userTel.value, userExpireat.value]).toEqual([username, '138', '2027']);
 });
