@@ -1,32 +1,32 @@
 const setting = (name: string, value: string): string => import.meta.env?.[`VITE_${name}`] ?? value;
 
-/** Paths follow an address, each with a "/" of its own. */
-const address = (name: string, value = '') => setting(name, value).replace(/\/+$/, '');
+/** Removes slashes at the end, because paths begin with one. */
+const serverUrl = (name: string, value = '') => setting(name, value).replace(/\/+$/, '');
 
-const web = address('WEB');
+const web = serverUrl('WEB');
 
 /**
- * What a build can be set to: `VITE_API=https://... npm run build`. An empty address is the one that
+ * The settings of a build. Example: `VITE_API=https://api.example npm run build`. An empty URL stands for the origin that
  * the application was loaded from.
  */
 export const AppConfig = {
   title: 'Tarsel云会议',
   version: setting('VERSION', '1.0.0'),
   /** The REST service. */
-  api: address('API'),
-  /** The push channel, a ws or wss address. */
-  push: address('PUSH'),
-  /** Avatars and the whiteboard page. */
+  api: serverUrl('API'),
+  /** The push service, a `wss:` URL. */
+  push: serverUrl('PUSH'),
+  /** Avatars, the whiteboard page and invitation links. */
   web,
-  /** The privacy policy: on a server of its own, the web has another port for it. */
-  privacy: address('PRIVACY', web ? web.replace(/(:\d+)?$/, ':9990') : ''),
-  /** Recorded media. */
-  media: address('MEDIA'),
-  /** What this kind of client is called when somebody signs in. */
+  /** The privacy policy. The usual web server has it on port 9990. */
+  privacy: serverUrl('PRIVACY', web ? web.replace(/(:\d+)?$/, ':9990') : ''),
+  /** Recordings. */
+  media: serverUrl('MEDIA'),
+  /** The `device` in sign-in requests. */
   clientKind: setting('CLIENT_KIND', 'app'),
-  /** Where users call with questions and complaints. */
+  /** The phone number of the support. */
   feedbackTel: setting('FEEDBACK_TEL', '400-800-0000'),
-  /** What a SIP or H.323 room system dials to come into a meeting. */
+  /** The address that SIP and H.323 room systems dial to join a meeting. */
   sipGatewayAddress: setting('SIP_GATEWAY', 'sip.example.com'),
   /** The number of the customer service's meeting, if there is one. */
   customerServiceMeeting: setting('CUSTOMER_SERVICE_MEETING', ''),

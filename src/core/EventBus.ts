@@ -1,14 +1,14 @@
 import { Events } from './Events';
 
-/** Moments that concern the whole application. Features add theirs by declaring them in this interface. */
+/** The events of the whole application. Other modules add theirs to this interface with `declare module`. */
 export interface AppEvents {
-  /** The application is in front again. */
+  /** The application has returned to the foreground. */
   resumed: undefined;
-  /** The home lists are out of date. */
+  /** The meetings on the home page have to be loaded again. */
   reload_meeting_data: undefined;
-  /** Code could not be loaded: there is no network, or a newer build is in its place. */
+  /** A script could not be loaded. There is no network, or the server has a newer build. */
   codeMissing: undefined;
-  /** A newer invitation was pushed. */
+  /** An invitation has arrived that replaces the previous one. */
   new_invite: undefined;
 }
 

@@ -3,13 +3,13 @@ import { reportError } from './errors';
 type Listener<T> = (value: T) => void;
 
 /**
- * Moments, by name. An event comes after the state that it announces has changed; what is true now
- * is a signal and needs no event. A failing listener harms neither the others nor the emitter.
+ * An event emitter. Emit an event after the state has changed. For the state itself, use a signal. If a listener throws,
+ * the error is reported, and the other listeners still run.
  */
 export class Events<Map extends object> {
   #listeners = new Map<keyof Map, Set<{ listener: Listener<never> }>>();
 
-  /** Listens until `abortSignal` ends or the answered function is called. */
+  /** Adds a listener until `abortSignal` is aborted or the returned function is called. */
   on<Name extends keyof Map>(
     name: Name,
     listener: Listener<Map[Name]>,

@@ -2,45 +2,45 @@ import { batch, signal } from '@preact/signals';
 import { Attempts, unlessAborted } from './abortSignals';
 import type { Result } from './result';
 
-/** Why something did not come, in words for people. */
+/** An error with a message for the user. */
 interface Failure {
   msg: string;
 }
 
 interface Source<Row, Reply> {
-  /** Asks for one page; they count from 1. */
+  /** Requests a page. The first one is 1. */
   load: (page: number) => Promise<Result<Reply, Failure>>;
   rowsOf: (reply: Reply) => readonly Row[] | undefined;
-  /** How many pages there are, if the service tells. One that brings nothing new is the last in any case. */
+  /** Returns the number of pages, if the service says it. Without it, the last page is the first one without new rows. */
   pagesOf?: (reply: Reply) => number | undefined;
-  /** Says whether two rows are the same thing: pages overlap when something was added meanwhile. */
+  /** Identifies a row. Pages overlap if the service has added rows since the previous request. */
   keyOf: (row: Row) => unknown;
 }
 
-/** A list that comes in pages. A page that is asked for is overtaken by whichever is asked for next. */
+/** A list that is loaded page by page. A request for another page replaces the one that is running. */
 export class PagedList<Row, Reply = unknown> {
   readonly rows = signal<readonly Row[]>([]);
-  /** How many pages are there. While it is 0 nobody knows whether the list is empty. */
+  /** The number of loaded pages. While it is 0, the list may or may not be empty. */
   readonly page = signal(0);
   readonly hasMore = signal(true);
-  /** The page that is on its way, else 0. */
+  /** The page that is being loaded, or 0. */
   readonly loading = signal(0);
-  /** Why the last page that was asked for did not come, if so. */
+  /** The error of the last request, if it failed. */
   readonly failure = signal<Failure | undefined>(undefined);
   readonly #loads = new Attempts();
-  readonly #looks = new Attempts();
+  readonly #refreshes = new Attempts();
 
   constructor(private readonly source: Source<Row, Reply>) {}
 
-  /** From the first page on; until that has come, the old rows stay. Answers `false` when it failed. */
+  /** Starts again with the first page. The old rows stay until it is loaded. Resolves to `false` if that fails. */
   readonly reload = () => this.#load(1);
 
-  /** The one after those that are there, or that one again when it failed. */
+  /** Loads the next page. After an error, it loads the same page again. */
   readonly nextPage = async () => {
     if (this.hasMore.value && !this.loading.value) await this.#load(this.page.value + 1);
   };
 
-  /** Another question, such as a new search text: the old rows go at once. */
+  /** Loads another list, for example after a new search text. Removes the old rows at once. */
   readonly restart = () => {
     batch(() => {
       this.rows.value = [];
@@ -51,11 +51,12 @@ export class PagedList<Row, Reply = unknown> {
   };
 
   /**
-   * Asks again for all pages that are there, unnoticed: the old rows stay until all have come, and for good when one
-   * fails or the list begins anew. A page that is on its way may be older than what is seen now, and comes with them.
+   * Loads all loaded pages again in the background. The old rows stay until all pages have arrived. They also stay if one
+   * fails, or if the list is reloaded in the meantime. A page that is being loaded is requested again as well, because its
+   * response may be older.
    */
   readonly refresh = async () => {
-    const attempt = this.#looks.next();
+    const attempt = this.#refreshes.next();
     const replies: Reply[] = [];
     do {
       const reply = await unlessAborted(attempt, this.source.load(replies.length + 1));
@@ -66,13 +67,13 @@ export class PagedList<Row, Reply = unknown> {
       this.#loads.end();
       this.loading.value = 0;
       if (!this.page.value) this.failure.value = undefined;
-      for (const [at, reply] of replies.entries()) this.#take(at + 1, reply);
+      for (const [index, reply] of replies.entries()) this.#apply(index + 1, reply);
     });
   };
 
   async #load(page: number): Promise<boolean | undefined> {
     const attempt = this.#loads.next();
-    if (page === 1) this.#looks.end();
+    if (page === 1) this.#refreshes.end();
     this.loading.value = page;
     this.failure.value = undefined;
     const reply = await unlessAborted(attempt, this.source.load(page));
@@ -83,16 +84,16 @@ export class PagedList<Row, Reply = unknown> {
         this.failure.value = reply.error;
         return;
       }
-      this.#take(page, reply.value);
+      this.#apply(page, reply.value);
     });
     return reply.ok;
   }
 
-  #take(page: number, reply: Reply) {
+  #apply(page: number, reply: Reply) {
     const rows = this.source.rowsOf(reply) ?? [];
     const pages = this.source.pagesOf?.(reply);
     const before = page > 1 ? this.rows.value : [];
-    // one that comes again stays in its place, as it is now
+    // A row that is already in the list keeps its position, with the new content.
     const byKey = new Map([...before, ...rows].map((row) => [this.source.keyOf(row) ?? row, row]));
     batch(() => {
       this.rows.value = [...byKey.values()];

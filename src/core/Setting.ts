@@ -1,36 +1,36 @@
 import { signal } from '@preact/signals';
 import { logger } from './log';
 
-/** Where settings are kept; the browser's `localStorage` is one. */
+/** A store for settings, such as the browser's `localStorage`. */
 export type KeyValueStore = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 type Stored = string | boolean | number | string[];
 
-/** How a value is stored; what can't be read is none. */
-interface Form<T> {
+/** Converts a value to its stored form and back. `read` returns `undefined` for an invalid one. */
+interface Codec<T> {
   write(value: T): Stored;
   read(stored: unknown): T | undefined;
 }
 
-const sameKind = (value: unknown, kind: Stored) =>
-  Array.isArray(kind)
+const hasTypeOf = (value: unknown, example: Stored) =>
+  Array.isArray(example)
     ? Array.isArray(value) && value.every((entry) => typeof entry === 'string')
-    : typeof value === typeof kind;
+    : typeof value === typeof example;
 
-/** Stored as it is; `kind` is any value of the kind that the key holds. */
-export const plain = <T extends Stored | undefined>(kind: Stored): Form<T> => ({
+/** Stores the value unchanged. `example` is any value of the same type. */
+export const plain = <T extends Stored | undefined>(example: Stored): Codec<T> => ({
   write: (value) => value as Stored,
-  read: (stored) => (sameKind(stored, kind) ? (stored as T) : undefined),
+  read: (stored) => (hasTypeOf(stored, example) ? (stored as T) : undefined),
 });
 
-/** A truth value that is stored as one of two texts. */
-export const written = (no: string, yes: string): Form<boolean> => ({
+/** Stores a boolean as one of two strings. */
+export const booleanAs = (no: string, yes: string): Codec<boolean> => ({
   write: (value) => (value ? yes : no),
   read: (stored) => (stored === yes ? true : stored === no ? false : undefined),
 });
 
 /**
- * One key of the settings store: a signal that remembers. Reads come from memory; what is stored but
- * unreadable reads as absent and stays as it is until something new is written.
+ * A stored setting that can be used like a signal. If the stored value is invalid, the setting has its default value, and the
+ * stored one stays until a new value is set.
  */
 export class Setting<T> {
   #signal;
@@ -38,10 +38,10 @@ export class Setting<T> {
 
   constructor(
     readonly key: string,
-    private form: Form<T>,
-    private absent: T,
+    private codec: Codec<T>,
+    private defaultValue: T,
   ) {
-    this.#signal = signal(absent);
+    this.#signal = signal(defaultValue);
   }
 
   get value(): T {
@@ -52,18 +52,18 @@ export class Setting<T> {
     this.save(value);
   }
 
-  /** Calls `listener` now and after every change. */
+  /** Calls `listener` at once and after each change. */
   subscribe(listener: (value: T) => void) {
     return this.#signal.subscribe(listener);
   }
 
-  /** Answers whether the value was stored. */
+  /** Returns whether the value was stored. */
   save(value: T): boolean {
     if (!this.#store) return false;
     this.#signal.value = value;
     try {
       if (value === undefined) this.#store.removeItem(this.key);
-      else this.#store.setItem(this.key, JSON.stringify(this.form.write(value)));
+      else this.#store.setItem(this.key, JSON.stringify(this.codec.write(value)));
       return true;
     } catch (error) {
       logger('UserDefault').error(`${this.key} could not be stored: ${(error as Error).name}`);
@@ -73,22 +73,22 @@ export class Setting<T> {
 
   open(store: KeyValueStore) {
     this.#store = store;
-    this.#signal.value = this.#read(store) ?? this.absent;
+    this.#signal.value = this.#read(store) ?? this.defaultValue;
   }
 
   clear() {
     this.save(undefined as T);
-    this.#signal.value = this.absent;
+    this.#signal.value = this.defaultValue;
   }
 
   #read(store: KeyValueStore): T | undefined {
     const text = store.getItem(this.key);
     if (text === null) return undefined;
     try {
-      const value = this.form.read(JSON.parse(text));
+      const value = this.codec.read(JSON.parse(text));
       if (value !== undefined) return value;
     } catch {}
-    logger('UserDefault').warning(`${this.key} holds something unreadable`);
+    logger('UserDefault').warning(`ignoring the invalid value of ${this.key}`);
     return undefined;
   }
 }

@@ -4,7 +4,7 @@ import { clock } from './clock';
 import { formatToDigital, formatToNormal } from './dates';
 import { userDefault } from './UserDefault';
 
-/** What this client and device say about themselves to the service. */
+/** Describes this client and its device in requests. */
 interface SystemInfoModel {
   cbrand: string;
   cversion: string;
@@ -16,15 +16,15 @@ interface SystemInfoModel {
   machineid: string;
 }
 
-/** What the service is told of the device; `sdkInt` is the system's API level. */
 interface Device {
   manufacturer: string;
   model: string;
+  /** Android's API level. */
   sdkInt: number;
   id: string;
 }
 
-/** Known once the privacy terms were agreed to; until then nothing is sent. */
+/** `undefined` until the user has accepted the privacy terms. */
 export const systemInfoModel = signal<SystemInfoModel | undefined>(undefined);
 
 const BRANDS: [RegExp, string][] = [
@@ -51,6 +51,6 @@ export function getSystemInfoModel(device: Device): SystemInfoModel {
   };
 }
 
-/** The code that every request is stamped with. */
+/** Returns a new id for the header `sid` of a request. */
 export const getSidCode = () =>
   `15${formatToDigital(new Date(clock.now()))}${Array.from({ length: 6 }, () => random(8)).join('')}`;

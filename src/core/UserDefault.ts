@@ -1,12 +1,12 @@
 import { batch } from '@preact/signals';
 import { readJson } from './json';
-import { type KeyValueStore, plain, Setting, written } from './Setting';
+import { booleanAs, type KeyValueStore, plain, Setting } from './Setting';
 
-const truth = (key: string, absent = false) => new Setting(key, plain<boolean>(true), absent);
-/** A switch of the person's preferences. */
-const flag = (key: string, absent: boolean) => new Setting(key, written('0', '1'), absent);
+const boolean = (key: string, defaultValue = false) => new Setting(key, plain<boolean>(true), defaultValue);
+/** One of the user's preferences, stored as "0" or "1". */
+const flag = (key: string, defaultValue: boolean) => new Setting(key, booleanAs('0', '1'), defaultValue);
 const text = (key: string) => new Setting(key, plain<string | undefined>(''), undefined);
-const textOr = (key: string, absent: string) => new Setting(key, plain<string>(''), absent);
+const textOr = (key: string, defaultValue: string) => new Setting(key, plain<string>(''), defaultValue);
 
 type UserField =
   | 'id'
@@ -28,27 +28,27 @@ type UserField =
   | 'mnumber'
   | 'passmodifyat';
 
-/** Everything that the application remembers on this device. The keys, kinds and defaults are a fixed format. */
+/** All settings on this device. Don't change their keys, types or defaults, because installed versions have stored them. */
 export class UserDefault {
-  /** True until the privacy terms were agreed to. */
-  isFirstStart = truth('firststartapp', true);
-  loginState = truth('login_state');
-  isDarkTheme = truth('isDarkTheme');
-  isThemeFollowSystem = truth('isThemeFollowSystem');
+  /** True until the user has accepted the privacy terms. */
+  isFirstStart = boolean('firststartapp', true);
+  loginState = boolean('login_state');
+  isDarkTheme = boolean('isDarkTheme');
+  isThemeFollowSystem = boolean('isThemeFollowSystem');
   deviceType = new Setting('equipmentType', plain<number>(0), 0);
-  isInBackground = truth('isInBackground');
-  isShowInviteAlert = truth('isShowInviteAlert');
-  isInviteing = truth('isInviteing');
-  /** The host runs a meeting of its own. */
-  isInMeetingHttp = truth('isInMeetingHttp');
+  isInBackground = boolean('isInBackground');
+  isShowInviteAlert = boolean('isShowInviteAlert');
+  isInviteing = boolean('isInviteing');
+  /** The host app runs a meeting in a screen of its own. */
+  isInMeetingHttp = boolean('isInMeetingHttp');
   pushToken = text('pushToken');
-  /** A pushed invitation that waits for the home page; "" when there is none. */
+  /** An invitation from the push provider that the home page will show, or "". */
   notificationData = text('notificationData');
   androidCBrand = text('cbrand');
 
   sessionid = text('curren_sessionid');
   userExpireat = textOr('user_expireat', '2099-08-18');
-  /** The record of who is signed in, as JSON. */
+  /** The user's record from the service, as JSON. */
   allLoginInfo = text('all_userinfo');
   userid = text('user_id');
   userTel = text('user_tel');
@@ -70,20 +70,20 @@ export class UserDefault {
   /** The chosen account package, as JSON. */
   userSelectAccount = text('userSelectAccount');
 
-  /** Lists and maps with texts of JSON in them: `localLists.ts` reads and writes them. */
+  /** Lists and maps of JSON strings. Use the functions in `localLists.ts`. */
   meetingHistory = new Setting('MEETING_HISTORY', plain<string[]>([]), []);
   beJoinMeeting = text('beJoinMeeting');
   localCalendar = text('local_calendar');
 
-  /** Join with the microphone off. */
+  /** Joins with the microphone off. */
   joinMeetMute = flag('joinMeetMute', true);
-  /** Join with the camera on. */
+  /** Joins with the camera on. */
   joinMeetVideoOpen = flag('joinMeetVideoOpen', false);
-  /** Join with the loudspeaker, not the earpiece; the one setting where "0" is on. */
-  joinMeetSpeakerOpen = new Setting('joinMeetSpeakerOpen', written('1', '0'), false);
-  /** The service chooses the number of an instant meeting; else it is the person's own. */
+  /** Joins with the loudspeaker instead of the earpiece. Unlike the other flags, "0" means on. */
+  joinMeetSpeakerOpen = new Setting('joinMeetSpeakerOpen', booleanAs('1', '0'), false);
+  /** Instant meetings get a random number instead of the user's personal one. */
   createMeetRandom = flag('createMeetRandom', false);
-  /** An instant meeting is a webinar. */
+  /** New meetings are webinars. */
   createMeetType = flag('createMeetType', false);
   joinMeetPrompt = flag('joinMeetPrompt', false);
   joinMeetShowName = flag('joinMeetShowName', false);
@@ -105,7 +105,7 @@ export class UserDefault {
     });
   }
 
-  /** Remembers who signed in. A field that the record leaves out or empty keeps what was stored. */
+  /** Stores the record of the signed-in user. Fields that are missing or empty in the record keep their stored value. */
   saveLoginInfo({ token, ...user }: { [field in UserField]?: string | number | null }) {
     const keep = (
       setting: Setting<string | undefined> | Setting<string>,
@@ -141,14 +141,14 @@ export class UserDefault {
     });
   }
 
-  /** Forgets the user, but not the phone number, the look of the application and what belongs to the device. */
+  /** Clears the user's settings, except the phone number, the theme and the settings of the device. */
   loginOut() {
     const userTel = this.userTel.value ?? '';
     this.cancellationAccount();
     this.userTel.value = userTel;
   }
 
-  /** Like `loginOut`, after the account was closed: the phone number goes as well. */
+  /** Like `loginOut`, but also clears the phone number, because the account was closed. */
   cancellationAccount() {
     const kept: unknown[] = [
       this.isDarkTheme,

@@ -1,4 +1,4 @@
-/** Where time comes from. Tests put their own in place, see `TestTime`. */
+/** The source of the time. Tests replace it with `TestTime`. */
 export interface TimeSource {
   now(): number;
   elapsed(): number;
@@ -14,16 +14,16 @@ const system: TimeSource = {
 };
 
 let time = system;
-let isPatient = true;
+let hasPauses = true;
 
-/** The one clock: whoever waits or asks for the time does it here. */
+/** All modules get the time and set timers here, so that tests can control them. */
 export const clock = {
-  /** Milliseconds since 1970, as the device believes. */
+  /** Milliseconds since 1970. The user may change the device's clock. */
   now: () => time.now(),
-  /** Milliseconds on a clock that nobody can set. */
+  /** Milliseconds on a clock that only moves forward. */
   elapsed: () => time.elapsed(),
 
-  /** Runs once after `ms`, unless `abortSignal` ends first. Answers a function that calls it off. */
+  /** Calls `run` once after `ms`. Aborting `abortSignal` or calling the returned function cancels that. */
   after(ms: number, run: () => void, abortSignal?: AbortSignal): () => void {
     if (abortSignal?.aborted) return () => {};
     const source = time;
@@ -39,7 +39,7 @@ export const clock = {
     return cancel;
   },
 
-  /** Runs every `ms` until `abortSignal` ends or the answered function is called. */
+  /** Calls `run` every `ms` until `abortSignal` is aborted or the returned function is called. */
   every(ms: number, run: () => void, abortSignal?: AbortSignal): () => void {
     let cancel = () => {};
     const next = () => {
@@ -56,31 +56,31 @@ export const clock = {
     return () => cancel();
   },
 
-  /** Answers true after `ms`, or false as soon as `abortSignal` ends. */
+  /** Resolves to `true` after `ms`, or to `false` as soon as `abortSignal` is aborted. */
   sleep(ms: number, abortSignal?: AbortSignal): Promise<boolean> {
-    return new Promise((done) => {
-      if (abortSignal?.aborted) return done(false);
-      const overtaken = () => done(false);
-      abortSignal?.addEventListener('abort', overtaken, { once: true });
+    return new Promise((resolve) => {
+      if (abortSignal?.aborted) return resolve(false);
+      const cancel = () => resolve(false);
+      abortSignal?.addEventListener('abort', cancel, { once: true });
       clock.after(
         ms,
         () => {
-          abortSignal?.removeEventListener('abort', overtaken);
-          done(true);
+          abortSignal?.removeEventListener('abort', cancel);
+          resolve(true);
         },
         abortSignal,
       );
     });
   },
 
-  /** How long to wait for the sake of people alone: `ms`, or nothing once `hurry` was called. */
-  pause: (ms: number) => (isPatient ? ms : 0),
-  /** From now on nobody is waited for: tests would only lose time. */
+  /** For delays that only give the user time to read. Returns `ms`, or 0 after `hurry` was called. */
+  pause: (ms: number) => (hasPauses ? ms : 0),
+  /** Removes these delays, for tests. */
   hurry() {
-    isPatient = false;
+    hasPauses = false;
   },
 
-  /** Puts another source of time in place; without an argument the system's own. */
+  /** Replaces the source of the time. Without an argument, it is the system's clock again. */
   use(source: TimeSource = system) {
     time = source;
   },

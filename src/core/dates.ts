@@ -1,6 +1,6 @@
 import { clock } from './clock';
 
-/** 05 */
+/** Example: 05 */
 export const twoDigits = (n: number) => String(n).padStart(2, '0');
 const parts = (d: Date) => ({
   year: String(d.getFullYear()).padStart(4, '0'),
@@ -33,10 +33,10 @@ export const formatToDigital = format((p) => p.year + p.month + p.day + p.hour +
 export const formatToDigitalyyyyMMdd = format((p) => p.year + p.month + p.day);
 /** 03月05日 */
 export const formatyueri = format((p) => `${p.month}月${p.day}日`);
-/** Beginning with Monday. */
+/** The first one is Monday. */
 export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 export const getCurrentWeek = (d: Date) => WEEKDAYS[(d.getDay() + 6) % 7] as string;
-/** Which of its weekdays a day of a month is. */
+/** The first to the last of one weekday in a month, as in "the third Friday". */
 export const ORDINALS = ['第一个', '第二个', '第三个', '第四个', '第五个', '最后一个'];
 
 const isDay = (d: Date, now: number, offset: number) => {
@@ -48,21 +48,21 @@ export const isCurrentDay = (d: Date, now = clock.now()) => isDay(d, now, 0);
 export const isYesterday = (d: Date, now = clock.now()) => isDay(d, now, -1);
 export const isTomorrow = (d: Date, now = clock.now()) => isDay(d, now, 1);
 
-/** 今天, 昨天, 2024/03/05 */
+/** Examples: 今天, 昨天, 2024/03/05 */
 export function nameOfDay(date: Date): string {
   if (isCurrentDay(date)) return '今天';
   return isYesterday(date) ? '昨天' : formatToNormal3(date);
 }
 
-/** The month counts from 1. */
+/** January is month 1. */
 export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate();
 
-/** The service writes date-times as the wall clock of UTC+8 shows them: "2024-03-05 09:07:03". */
+/** The service sends times in UTC+8, without a time zone: "2024-03-05 09:07:03". */
 const WIRE_OFFSET = 8 * 3600_000;
 const DATE_TIME = /^(\d{4})-(\d\d?)-(\d\d?)[T ](\d\d?):(\d\d?)(?::(\d\d?))?/;
 
-/** The numbers of a date-time's text as `Date` takes them. */
-function numbersIn(text: string | null | undefined) {
+/** Returns the arguments for `new Date` or `Date.UTC`. */
+function parseDateTime(text: string | null | undefined) {
   const [, ...parts] = DATE_TIME.exec(text ?? '') ?? [];
   if (!parts.length) return undefined;
   const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map((part) =>
@@ -71,21 +71,23 @@ function numbersIn(text: string | null | undefined) {
   return [year, month - 1, day, hour, minute, second] as const;
 }
 
+/** Parses a time from the service. */
 export function fromWire(text: string | null | undefined): Date | undefined {
-  const numbers = numbersIn(text);
+  const numbers = parseDateTime(text);
   return numbers && new Date(Date.UTC(...numbers) - WIRE_OFFSET);
 }
 
-/** Reads what `formatToNormal` writes. */
+/** Parses the format of `formatToNormal`, which has the device's time zone. */
 export function fromNormal(text: string | null | undefined): Date | undefined {
-  const numbers = numbersIn(text);
+  const numbers = parseDateTime(text);
   return numbers && new Date(...numbers);
 }
 
+/** Formats a time for the service. */
 export const toWire = (d: Date) =>
   new Date(d.getTime() + WIRE_OFFSET).toISOString().slice(0, 19).replace('T', ' ');
 
-/** The time zone in which dates are shown. */
+/** The device's time zone. It depends on the date because of daylight saving time. */
 export function timeZoneOf(d: Date) {
   const minutes = -d.getTimezoneOffset();
   const ahead = Math.abs(minutes);
@@ -95,7 +97,7 @@ export function timeZoneOf(d: Date) {
   return { offset, name: parts.find(({ type }) => type === 'timeZoneName')?.value ?? '' };
 }
 
-/** GMT+08:00，北京 */
+/** Example: GMT+08:00，北京 */
 export function timeZoneText(d: Date): string {
   const { offset, name } = timeZoneOf(d);
   return `${offset}，${name}`;

@@ -1,20 +1,20 @@
 const SECRETS =
   '\\w*(?:pwd|password|passwd|token|secret)|randomcode|zoomkey|hostkey|livestreamkey|sessionid|arg';
 const IN_HEADER = /(\bBearer\s+)[^\s"',;]+/gi;
-/** name=value, in addresses, forms and cookies. */
+/** name=value in URLs, forms and cookies. */
 const IN_QUERY = new RegExp(`(\\b(?:${SECRETS})=)[^&#;\\s"']*`, 'gi');
-/** "name": "value", also in a text of JSON within another, where each quote has its backslashes. */
+/** "name": "value" in JSON, also if the JSON is a string in other JSON and its quotes are escaped. */
 const IN_RECORD = new RegExp(
   `((?:\\\\*["'])?\\b(?:${SECRETS})\\b(?:\\\\*["'])?\\s*:\\s*)(?:(\\\\*["'])[^]*?(?<!\\\\)\\2|[^\\s,}\\]]+)`,
   'gi',
 );
 
-/** The text with the values of passwords, codes and tokens replaced. */
+/** Replaces the values of passwords, verification codes and tokens with "***". */
 export function maskSecrets(text: string): string {
   return [IN_HEADER, IN_QUERY, IN_RECORD].reduce((masked, secret) => masked.replace(secret, '$1***'), text);
 }
 
-/** Hands an error that nobody can answer to the crash capture, while the caller goes on. */
+/** Reports an unexpected error to the crash-report service without interrupting the caller. */
 export function reportError(error: unknown) {
   queueMicrotask(() => {
     throw error;

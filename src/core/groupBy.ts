@@ -1,4 +1,4 @@
-/** Items by what `keyOf` says of them; groups stand in the order of their first item. */
+/** Groups items by their key. The groups are in the order of their first items. */
 export function groupBy<T, Key>(items: readonly T[], keyOf: (item: T) => Key): Map<Key, T[]> {
   const groups = new Map<Key, T[]>();
   for (const item of items) {

@@ -1,17 +1,17 @@
 /**
- * Does nothing while it is still at work on the same thing, its first argument if it takes any: who presses a button
- * twice has asked once.
+ * Wraps a function so that a call does nothing while a previous one with the same first argument is running. So a user who
+ * presses a button twice sends one request.
  */
 export function ignoreWhileBusy<Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) {
-  const underWay = new Set<unknown>();
+  const running = new Set<unknown>();
   return async (...args: Args) => {
-    const thing = work.length ? args[0] : undefined;
-    if (underWay.has(thing)) return;
-    underWay.add(thing);
+    const key = work.length ? args[0] : undefined;
+    if (running.has(key)) return;
+    running.add(key);
     try {
       await work(...args);
     } finally {
-      underWay.delete(thing);
+      running.delete(key);
     }
   };
 }

@@ -1,42 +1,44 @@
 import { EventBus } from './EventBus';
 import { lazily } from './lazily';
 
-/** With this the build ends each script. */
+/** The last characters of each script, added by the build. */
 const END = '//.';
 
 /**
- * Fetches a script into the browser's cache. Answers whether all of it has come: a server or something before it may send
- * half of it or a page instead, also with the status 200.
+ * Loads a script into the browser's cache. Returns whether it is complete: a server or a proxy may send a part of it, or an
+ * error page, with status 200.
  */
-async function hasFetched(address: string, cache: RequestCache): Promise<boolean> {
-  const reply = await fetch(address, { cache });
-  return (await reply.text()).endsWith(END);
+async function isFetched(url: string, cache: RequestCache): Promise<boolean> {
+  const response = await fetch(url, { cache });
+  return (await response.text()).endsWith(END);
 }
 
-/** Something else may lie in the cache since an earlier start: then it is asked for past that. */
-async function fetchFile(address: string) {
-  if (!(await hasFetched(address, 'default')) && !(await hasFetched(address, 'reload')))
-    throw new Error(`${address} is missing`);
+/** An incomplete response may be in the cache, so the second attempt bypasses it. */
+async function fetchScript(url: string) {
+  if (!(await isFetched(url, 'default')) && !(await isFetched(url, 'reload')))
+    throw new Error(`${url} is missing`);
 }
 
-/** By address. What `index.html` names is here already. */
-const files = new Map<string | null, () => Promise<void>>();
+/** The scripts by URL. Those in `index.html` are loaded already. */
+const scripts = new Map<string | null, () => Promise<void>>();
 for (const script of document.querySelectorAll('script[src]'))
-  files.set(script.getAttribute('src'), async () => {});
+  scripts.set(script.getAttribute('src'), async () => {});
 
-function fileAt(address: string): Promise<void> {
-  const file = files.get(address) ?? lazily(() => fetchFile(address));
-  files.set(address, file);
-  return file();
+function loadScript(url: string): Promise<void> {
+  const load = scripts.get(url) ?? lazily(() => fetchScript(url));
+  scripts.set(url, load);
+  return load();
 }
 
 /**
- * The build puts this around every `import()`, with the files that it needs. Web views remember an import that has
- * failed until the application starts anew, but no `fetch`: so nothing is imported before all of that has come.
+ * Replaces every `import()` in the build. `needed` are the files that the module needs.
+ *
+ * If an `import()` fails, older web views don't repeat it until the page reloads. They do repeat a `fetch`. So all files are
+ * fetched first, and imported from the browser's cache.
  */
 export async function importFetched<T>(run: () => Promise<T>, needed: string[] = []): Promise<T> {
   try {
-    await Promise.all(needed.map((file) => fileAt(import.meta.env.BASE_URL + file)));
+    await Promise.all(needed.map((file) => loadScript(import.meta.env.BASE_URL + file)));
     return await run();
   } catch (error) {
     EventBus.emit('codeMissing');

@@ -6,10 +6,10 @@ export interface Invitation {
   password: string;
 }
 
-/** An invitation that came by link and waits until the privacy terms were agreed to and somebody is signed in. */
+/** The invitation of the last opened link. The home page shows it, so it waits until the user has signed in. */
 export const invitation = signal<Invitation | undefined>(undefined);
 
-/** Reads the "arg" of an invitation link: Base64 of "number|password". */
+/** Parses the parameter "arg" of an invitation link, which is Base64 of "number|password". */
 export function readInvitation(arg: string): Invitation | undefined {
   try {
     const bytes = Uint8Array.from(atob(decodeURIComponent(arg).replace(/ /g, '+')), (char) =>
@@ -21,20 +21,20 @@ export function readInvitation(arg: string): Invitation | undefined {
   return undefined;
 }
 
-/** Keeps the invitation of a link, if it has one; a broken one changes nothing. */
-export function acceptLink(address: string) {
-  const arg = /[?&]arg=([^&#]*)/.exec(address)?.[1];
+/** Stores the invitation of a link. Ignores links without a valid one. */
+export function acceptLink(url: string) {
+  const arg = /[?&]arg=([^&#]*)/.exec(url)?.[1];
   if (!arg) return;
   const found = readInvitation(arg);
   if (found) invitation.value = found;
-  else logger('Invitation').warning('a link with an unreadable invitation was ignored');
+  else logger('Invitation').warning('ignoring a link with an invalid invitation');
 }
 
-/** The invitation that the application was opened with; it holds a password and leaves the address. */
-export function acceptLinkOfAddress() {
-  const address = new URL(location.href);
-  if (!address.searchParams.has('arg')) return;
-  acceptLink(address.href);
-  address.searchParams.delete('arg');
-  history.replaceState(history.state, '', address);
+/** Stores the invitation in the page's URL, and removes it from there because it has a password. */
+export function acceptLinkOfPage() {
+  const url = new URL(location.href);
+  if (!url.searchParams.has('arg')) return;
+  acceptLink(url.href);
+  url.searchParams.delete('arg');
+  history.replaceState(history.state, '', url);
 }

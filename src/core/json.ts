@@ -1,4 +1,4 @@
-/** What a text of JSON holds, or nothing when it can't be read. */
+/** Parses JSON. Returns `undefined` if it is missing or invalid. The type isn't verified. */
 export function readJson<T>(text: string | undefined): T | undefined {
   try {
     return text ? (JSON.parse(text) as T) : undefined;

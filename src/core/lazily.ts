@@ -1,11 +1,11 @@
-/** Loads something once, when it is first asked for. What has come is there at once; a failure is tried again. */
+/** Wraps `load` so that it runs at the first call, and later calls share its result. After an error, the next call retries. */
 export function lazily<T>(load: () => Promise<T>): () => Promise<T> {
-  let coming: Promise<T> | undefined;
+  let result: Promise<T> | undefined;
   return () => {
-    coming ??= load().catch((error) => {
-      coming = undefined;
+    result ??= load().catch((error) => {
+      result = undefined;
       throw error;
     });
-    return coming;
+    return result;
   };
 }

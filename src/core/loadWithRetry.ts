@@ -2,7 +2,7 @@ import { clock } from './clock';
 
 const RETRY_DELAY_MS = 3000;
 
-/** Loads code that is needed for certain, at the latest when there is a network again. */
+/** Loads code without which the application can't continue. Retries until it succeeds. */
 export async function loadWithRetry<T>(load: () => Promise<T>): Promise<T> {
   for (;;) {
     try {

@@ -4,11 +4,11 @@ import { formatMeetingNumber } from './meetingNumber';
 import type { Setting } from './Setting';
 import { userDefault } from './UserDefault';
 
-/** A meeting that was joined from this device. */
+/** A meeting that the user has joined on this device. */
 interface MeetingHistoryModel {
-  /** The number as it is shown. */
+  /** The formatted number. */
   meetingid: string;
-  /** When, in microseconds since 1970. */
+  /** The time of joining, in microseconds since 1970. */
   currentdate: number;
   theme: string;
 }
@@ -23,11 +23,11 @@ function changeMap(setting: Setting<string | undefined>, key: string, value?: st
   return setting.save(JSON.stringify(value === undefined ? rest : { ...rest, [key]: value }));
 }
 
-/** The meetings joined from this device, newest first. */
+/** Returns the meetings that the user has joined on this device, newest first. */
 export const getMeetingHistory = (): MeetingHistoryModel[] =>
   userDefault.meetingHistory.value.flatMap((text) => readJson<MeetingHistoryModel>(text) ?? []);
 
-/** Puts a meeting on top of the history, once. */
+/** Adds a meeting to the top of the history, and removes its previous entry. */
 export function setMeetingHistory(entry: MeetingHistoryModel) {
   const others = userDefault.meetingHistory.value.filter(
     (text) => readJson<MeetingHistoryModel>(text)?.meetingid !== entry.meetingid,
@@ -35,7 +35,7 @@ export function setMeetingHistory(entry: MeetingHistoryModel) {
   userDefault.meetingHistory.value = [JSON.stringify(entry), ...others];
 }
 
-/** Keeps a meeting that was joined just now. */
+/** Adds a meeting that the user has just joined. */
 export const keepInHistory = (confid: string | undefined, theme = '') =>
   setMeetingHistory({ meetingid: formatMeetingNumber(confid), currentdate: clock.now() * 1000, theme });
 
@@ -43,7 +43,7 @@ export function removeAllMeetingHistory() {
   userDefault.meetingHistory.value = [];
 }
 
-/** The meetings kept to join later: texts of JSON by meeting uuid. */
+/** Returns the meetings that the user wants to join later, as JSON by meeting uuid. */
 export const getBeJoinMeeting = () => readMap(userDefault.beJoinMeeting);
 
 export function addBeJoinMeeting(value: string, uuid: string) {
@@ -54,7 +54,7 @@ export function deleteBeJoinMeeting(uuid: string) {
   if (uuid in getBeJoinMeeting()) changeMap(userDefault.beJoinMeeting, uuid);
 }
 
-/** The device's calendar entries by the reservation that they belong to. */
+/** Returns the ids of the device's calendar entries by `reserve_id`. */
 export const getLocalCalendar = () => readMap(userDefault.localCalendar);
 export const setLocalCalendar = (event: string, reservation: string) =>
   changeMap(userDefault.localCalendar, reservation, event);

@@ -5,14 +5,14 @@ export type LogSink = (level: LogLevel, module: string, text: string) => void;
 
 let sink: LogSink = () => {};
 
-/** Where log lines go; until then they go nowhere. */
+/** Sets where log lines are written. Lines before that are lost. */
 export function logTo(newSink: LogSink) {
   sink = newSink;
 }
 
 /**
- * The log of one module. A line names events, numbers and sizes, never what people wrote;
- * passwords and tokens are masked all the same.
+ * Returns the log of one module. Don't log anything that a user has written. Passwords and tokens are masked in case a line
+ * contains them.
  */
 export function logger(module: string) {
   const write = (level: LogLevel) => (text: string) => sink(level, module, maskSecrets(text));

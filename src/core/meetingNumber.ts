@@ -1,6 +1,6 @@
-/** A meeting's number as people read it: whole, and in groups of four. */
+/** Example: 1000-0001 */
 export const formatMeetingNumber = (confid = '') => confid.replace(/\d{4}(?=\d)/g, '$&-');
 
-/** What a meeting is called: without a theme by its number. */
+/** The theme of a meeting, or its number if it has none. */
 export const themeOrNumber = ({ theme, confid = '' }: { theme?: string; confid?: string }) =>
   theme?.trim() ? theme : confid;

@@ -7,10 +7,10 @@ import { logger } from './log';
 const log = logger('Navigation');
 
 /**
- * The routes, what they take and what they answer. Every feature adds its own beside its rows of the table:
+ * The arguments and the result of each route. Each folder of `screens/` adds its own in `routes.ts`:
  * `declare module '../../core/navigation' { interface Routes { '/Name': { args: {...}; result: ... } } }`
  */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the features
+// biome-ignore lint/suspicious/noEmptyInterface: other modules add the properties
 export interface Routes {}
 
 export type RouteName = keyof Routes & string;
@@ -29,62 +29,63 @@ export type Given<A> = undefined extends A ? [given?: A] : [given: A];
 export type PageView<Name extends string = string> = ComponentType<{ page: Page<Name> }>;
 type Transition = 'none' | 'up' | 'right' | 'panel';
 
-interface Look {
-  /** How the page comes in: `panel` is from the right on pad and TV, else from below. */
+interface PageOptions {
+  /** The animation when the page opens. `panel` comes from the right on a pad or a TV, and from the bottom on a phone. */
   transition?: Transition;
-  /** The page below stays visible and alive. */
+  /** The page below stays visible. */
   overlay?: boolean;
-  /** Black, whatever the theme is. */
+  /** The page is black in all themes. */
   isBlack?: boolean;
-  /** Calls people: what opens meanwhile comes below it, and it stays when that goes. */
+  /** An incoming call. Other pages open below it. */
   isCall?: boolean;
   /** The user fills something in. If a call interrupts that, they return to the page after the meeting. */
   isForm?: boolean;
-  /** Others are sent a film of it: it is drawn behind other pages as well. */
-  isFilmed?: boolean;
+  /** The page is shared as a video, so it is also rendered while other pages cover it. */
+  isCaptured?: boolean;
 }
 
-/** The host application speaks in texts: what it gives and gets is translated here. */
-interface Translation<Name> {
-  fromHost?: (given: unknown) => ArgsOf<Name>;
+/** Convert the arguments that the host app passes, and the result that it gets. */
+interface HostConversion<Name> {
+  fromHost?: (args: unknown) => ArgsOf<Name>;
   toHost?: (result: ResultOf<Name>) => unknown;
 }
 
-export interface Route extends Look {
+export interface Route extends PageOptions {
   name: string;
   load: () => Promise<{ default: PageView<never> }>;
-  fromHost?: (given: unknown) => unknown;
+  fromHost?: (args: unknown) => unknown;
   toHost?: (result: unknown) => unknown;
 }
 
-/** A row of the route table; the name and the page's type must belong together. */
+/** Creates a row of the route table. TypeScript verifies that the page accepts the arguments of the route. */
 export const route = <Name extends RouteName>(
   name: Name,
   load: () => Promise<{ default: PageView<Name> }>,
-  more: Look & Translation<Name> = {},
-): Route => ({ name, load, ...more }) as Route;
+  options: PageOptions & HostConversion<Name> = {},
+): Route => ({ name, load, ...options }) as Route;
 
-/** One page of the stack, from its opening to its closing. */
+/** An open page. */
 export class Page<Name extends string = string> {
-  static #last = 0;
-  readonly id = ++Page.#last;
+  static #lastId = 0;
+  readonly id = ++Page.#lastId;
+  /** The component, or `undefined` while its code is being loaded. */
   readonly view = signal<PageView<Name> | undefined>(undefined);
-  /** Asked for a step back while this page is on top; answers true when it has dealt with it. */
+  /** Called for a step back while this page is on top. Returns `true` if the page has handled it and stays open. */
   onBack?: () => boolean;
-  /** For who draws the pages. */
-  isDrawn!: () => void;
-  /** Once its view stands; a page that goes before it was loaded never gets there. */
-  readonly drawn = new Promise<void>((done) => {
-    this.isDrawn = done;
+  /** Called by `PageStack` after the first rendering. */
+  markRendered!: () => void;
+  /** Resolves after the first rendering. Never resolves if the page closes before. */
+  readonly rendered = new Promise<void>((resolve) => {
+    this.markRendered = resolve;
   });
   readonly #abortController = new AbortController();
-  #answer!: (result: ResultOf<Name> | undefined) => void;
+  #resolveResult!: (result: ResultOf<Name> | undefined) => void;
 
-  /** Ends with the page: give it to whatever must not outlive it. */
+  /** Aborted when the page closes. */
   readonly signal = this.#abortController.signal;
-  /** What the page was closed with. */
-  readonly result = new Promise<ResultOf<Name> | undefined>((answer) => {
-    this.#answer = answer;
+  /** Resolves when the page closes. */
+  readonly result = new Promise<ResultOf<Name> | undefined>((resolve) => {
+    this.#resolveResult = resolve;
   });
 
   constructor(
@@ -94,121 +95,128 @@ export class Page<Name extends string = string> {
     readonly overlay: boolean,
     readonly isBlack = false,
     readonly isCall = false,
-    readonly isFilmed = false,
+    readonly isCaptured = false,
     readonly isForm = false,
   ) {}
 
-  /** Closes this page and no other, once; the last one stays. */
+  /** Closes this page. Does nothing if it is closed already, or if it is the only page. */
   close(result?: ResultOf<Name>) {
     const others = stack.value.filter((page) => page !== (this as Page));
     if (this.signal.aborted || !others.length) return;
     stack.value = others;
     this.#abortController.abort();
-    this.#answer(result);
+    this.#resolveResult(result);
   }
 }
 
-const RETRY = 3000;
+const RETRY_DELAY_MS = 3000;
 
 const stack = signal<readonly Page[]>([]);
-const table = new Map<string, Route>();
-const layers: (() => boolean)[] = [];
+const routes = new Map<string, Route>();
+const backHandlers: (() => boolean)[] = [];
 let onLoadFailure: (page: Page) => void = () => {};
 
 const top = () => stack.value[stack.value.length - 1];
 
-/** What was loaded once stands at once. */
-const loaded = new WeakMap<Route['load'], PageView>();
+/** The loaded components. Their pages open without a delay. */
+const loadedViews = new WeakMap<Route['load'], PageView>();
 
-async function viewOf(load: Route['load']): Promise<PageView> {
+async function loadView(load: Route['load']): Promise<PageView> {
   const view = (await load()).default as PageView;
-  loaded.set(load, view);
+  loadedViews.set(load, view);
   return view;
 }
 
-/** Puts the page's view into its place once it is loaded; the last page is tried again until it is. */
-async function fill(page: Page, load: Route['load']) {
+/** Loads and shows the page's component. If that fails, the page closes. The only page stays, and retries. */
+async function showView(page: Page, load: Route['load']) {
   try {
-    page.view.value = await viewOf(load);
+    page.view.value = await loadView(load);
   } catch (error) {
-    log.error(`${page.name} could not be loaded: ${error}`);
+    log.error(`loading ${page.name} failed: ${error}`);
     if (page.signal.aborted) return;
     onLoadFailure(page);
     if (stack.value.length > 1) page.close();
-    else clock.after(RETRY, () => fill(page, load), page.signal);
+    else clock.after(RETRY_DELAY_MS, () => showView(page, load), page.signal);
   }
 }
 
 function push<Name extends string>(
-  { name, load, transition = 'right', overlay = false, isBlack, isCall, isFilmed, isForm }: Route,
-  given: unknown,
-  put = (page: Page) => [...stack.value, page].sort((one, other) => +one.isCall - +other.isCall),
+  { name, load, transition = 'right', overlay = false, isBlack, isCall, isCaptured, isForm }: Route,
+  args: unknown,
+  insert = (page: Page) => [...stack.value, page].sort((one, other) => +one.isCall - +other.isCall),
 ) {
-  const args = given as ArgsOf<Name>;
-  const page = new Page(name as Name, args, transition, overlay, isBlack, isCall, isFilmed, isForm);
-  page.view.value = loaded.get(load) as PageView<Name> | undefined;
-  stack.value = put(page as Page);
-  if (!page.view.value) fill(page as Page, load);
+  const page = new Page<Name>(
+    name as Name,
+    args as ArgsOf<Name>,
+    transition,
+    overlay,
+    isBlack,
+    isCall,
+    isCaptured,
+    isForm,
+  );
+  page.view.value = loadedViews.get(load) as PageView<Name> | undefined;
+  stack.value = insert(page as Page);
+  if (!page.view.value) showView(page as Page, load);
   return page;
 }
 
-function find(name: string): Route | undefined {
-  return table.get(name) ?? table.get(name.replace(/\/$/, ''));
+function findRoute(name: string): Route | undefined {
+  return routes.get(name) ?? routes.get(name.replace(/\/$/, ''));
 }
 
-function need(name: RouteName): Route {
-  const row = find(name);
-  if (!row) throw new Error(`no route ${name}`);
-  return row;
+function getRoute(name: RouteName): Route {
+  const route = findRoute(name);
+  if (!route) throw new Error(`there is no route ${name}`);
+  return route;
 }
 
-/**
- * The stack of pages. It changes at once; a page whose code still loads fills its place later, or never.
- */
+/** The stack of open pages. A page is in the stack as soon as it is opened, even if its code is still being loaded. */
 export const navigation = {
   pages: stack,
   /** The name of the page on top. */
   current: computed(() => top()?.name),
 
-  use(rows: Route[], whenNotLoaded: (page: Page) => void = () => {}) {
-    for (const row of rows) if (!table.has(row.name)) table.set(row.name, row);
-    onLoadFailure = whenNotLoaded;
+  /** Adds routes. `handleLoadFailure` is called when the code of a page can't be loaded. */
+  use(rows: Route[], handleLoadFailure: (page: Page) => void = () => {}) {
+    for (const row of rows) if (!routes.has(row.name)) routes.set(row.name, row);
+    onLoadFailure = handleLoadFailure;
   },
 
-  /** Opens a page over the others and answers its result, or nothing when it was closed without one. */
+  /** Opens a page. Resolves to its result, or to `undefined` if it is closed without one. */
   open: <Name extends RouteName>(name: Name, ...given: Given<ArgsOf<Name>>) =>
     navigation.push(name, ...given).result,
 
-  /** Like `open`, for who needs the page itself. */
+  /** Like `open`, but returns the page. */
   push<Name extends RouteName>(name: Name, ...[given]: Given<ArgsOf<Name>>): Page<Name> {
-    return push<Name>(need(name), given);
+    return push<Name>(getRoute(name), given);
   },
 
-  /** Opens a route that the host names; one that does not exist is logged and ignored. */
-  async openForHost(name: string, given?: unknown): Promise<unknown> {
-    const row = find(name);
-    if (!row) return log.warning(`the host asked for the unknown route ${name}`);
-    const { fromHost = (args) => args, toHost = (result) => result } = row;
-    const result = await push(row, fromHost(given)).result;
+  /** Opens a page for the host app. Resolves to `undefined` if there is no such route. */
+  async openForHost(name: string, args?: unknown): Promise<unknown> {
+    const route = findRoute(name);
+    if (!route) return log.warning(`the host app has requested the unknown route ${name}`);
+    const { fromHost = (given) => given, toHost = (result) => result } = route;
+    const result = await push(route, fromHost(args)).result;
     return result === undefined ? undefined : toHost(result);
   },
 
-  /** Loads a page's code before it is needed: later there may be no network. Answers whether it has come. */
+  /** Loads the code of a page in advance, so that it opens without a network. Resolves to whether that succeeded. */
   prepare: (name: RouteName): Promise<boolean> =>
-    viewOf(need(name).load).then(
+    loadView(getRoute(name).load).then(
       () => true,
       () => false,
     ),
 
-  /** Opens a page that is not in the table. */
-  show<Name extends string>(name: Name, view: PageView<Name>, look: Look = {}): Page<Name> {
+  /** Opens a page that has no route. */
+  show<Name extends string>(name: Name, view: PageView<Name>, options: PageOptions = {}): Page<Name> {
     return push<Name>(
-      { name, load: async () => ({ default: view as unknown as PageView<never> }), ...look },
+      { name, load: async () => ({ default: view as unknown as PageView<never> }), ...options },
       undefined,
     );
   },
 
-  /** Puts a page in the place of all others. */
+  /** Opens a page and closes all others. */
   replaceAll<Name extends RouteName>(name: Name, ...given: Given<ArgsOf<Name>>): Page<Name> {
     const before = stack.value;
     const page = navigation.push(name, ...given);
@@ -216,13 +224,13 @@ export const navigation = {
     return page;
   },
 
-  /** Puts a page in the place of another; what lies above stays, and nothing below comes in sight on the way. */
+  /** Replaces one page by another. The pages above stay open, and those below don't become visible in between. */
   replace<Name extends RouteName>(
     old: Pick<Page, 'id' | 'close'>,
     name: Name,
     ...[given]: Given<ArgsOf<Name>>
   ): Page<Name> {
-    const page = push<Name>({ ...need(name), transition: 'none' }, given, (page) =>
+    const page = push<Name>({ ...getRoute(name), transition: 'none' }, given, (page) =>
       stack.value.map((other) => (other.id === old.id ? page : other)),
     );
     old.close();
@@ -233,28 +241,28 @@ export const navigation = {
     return navigation.replace(top() as Page, name, ...given);
   },
 
-  /** Closes everything above the topmost page of this name but a call; without one, nothing. */
+  /** Closes all pages above the topmost one with this name, except incoming calls. Does nothing if there is no such page. */
   popUntil(name: string) {
-    const at = stack.value.map((page) => page.name).lastIndexOf(name);
-    if (at < 0) return;
-    const above = stack.value.slice(at + 1).filter(({ isCall }) => !isCall);
+    const index = stack.value.map((page) => page.name).lastIndexOf(name);
+    if (index < 0) return;
+    const above = stack.value.slice(index + 1).filter(({ isCall }) => !isCall);
     for (const page of above.reverse()) page.close();
   },
 
   has: (name: string) => stack.value.some((page) => page.name === name),
 
   /**
-   * Something above the pages takes part in the back chain until `abortSignal` ends: asked before the pages,
-   * the newest first. Answers true when it has dealt with the step.
+   * Adds a handler for steps back until `abortSignal` is aborted, for overlays that aren't pages. The latest handler is called
+   * first, and all of them before the `onBack` of the page. A handler returns `true` if it has handled the step.
    */
   onBack(handler: () => boolean, abortSignal: AbortSignal) {
-    layers.push(handler);
-    onAbort(abortSignal, () => layers.splice(layers.indexOf(handler), 1));
+    backHandlers.push(handler);
+    onAbort(abortSignal, () => backHandlers.splice(backHandlers.indexOf(handler), 1));
   },
 
-  /** One step back, from wherever it was asked for. The first that deals with it wins; the last page never closes. */
+  /** Goes one step back: the first handler that accepts it does so, otherwise the top page closes. The last page stays. */
   back() {
-    if ([...layers].reverse().some((handler) => handler()) || top()?.onBack?.()) return;
+    if ([...backHandlers].reverse().some((handler) => handler()) || top()?.onBack?.()) return;
     if (stack.value.length > 1) top()?.close();
   },
 };

@@ -3,12 +3,12 @@ import { signal } from '@preact/signals';
 type NetConnectionType = 'WIFI' | 'MOBILE' | 'NONE' | 'OTHER';
 
 export const currentNetType = signal<NetConnectionType>('WIFI');
-/** There is a network until somebody says otherwise. */
+/** False if the device is offline. */
 export const isNetworkAvailable = signal(true);
 
 const KINDS: Record<string, NetConnectionType> = { wifi: 'WIFI', cellular: 'MOBILE', none: 'NONE' };
 
-/** Only some engines tell the kind of connection. */
+/** Not all browsers have this. */
 const connection = () =>
   (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
 

@@ -1,6 +1,6 @@
 export type InTurn = <T>(work: () => Promise<T>) => Promise<T>;
 
-/** Makes a queue: what is given to it runs one after the other, in order. */
+/** Returns a function that runs the given tasks one after the other. */
 export function queue(): InTurn {
   let last: Promise<unknown> = Promise.resolve();
   return (work) => {

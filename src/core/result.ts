@@ -1,9 +1,9 @@
-/** What an operation answers: failures are values, exceptions are for bugs. */
+/** The result of an operation that can fail. Exceptions are only for bugs. */
 export type Result<T, E> = { ok: true; value: T } | { ok: false; error: E };
 
 export const ok = <T>(value: T) => ({ ok: true, value }) as const;
 export const failed = <E>(error: E) => ({ ok: false, error }) as const;
 
-/** Whether who was asked to take a new value says no: by `false` or a failed result. */
-export const isRejected = (answer: unknown) =>
-  answer === false || (answer as { ok?: boolean } | undefined)?.ok === false;
+/** Whether a function that should apply a change has returned `false` or a failed result. */
+export const isRejected = (result: unknown) =>
+  result === false || (result as { ok?: boolean } | undefined)?.ok === false;

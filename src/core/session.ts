@@ -4,18 +4,18 @@ import { userDefault } from './UserDefault';
 
 declare module './EventBus' {
   interface AppEvents {
-    /** The service accepts the sign-in no more: whatever lives by it closes. */
+    /** The service has rejected the sign-in. Everything that needs one ends. */
     sessionExpired: undefined;
   }
 }
 
-let requests = new AbortController();
+let abortController = new AbortController();
 let meetingToken = '';
 let isMeetingTokenRejected = false;
-let tellUser = async () => {};
-let telling = false;
+let askToSignIn = async () => {};
+let isAsking = false;
 
-/** Who speaks to the service. */
+/** The sign-in of the user. */
 export const session = {
   /** The token of the own member during a meeting, otherwise empty. Requests have it instead of the sign-in's token. */
   get meetingToken(): string {
@@ -29,46 +29,46 @@ export const session = {
   rejectMeetingToken(token: string) {
     if (token === meetingToken) isMeetingTokenRejected = true;
   },
-  /** The host says that the sign-in is over; the home page deals with it as soon as it is in sight. */
+  /** The host app has reported that the sign-in is over. The home page then asks the user to sign in again. */
   isPushTokenExpired: signal(false),
 
   get token(): string {
     return (!isMeetingTokenRejected && meetingToken) || userDefault.sessionid.value || '';
   },
 
-  /** Ends with the sign-in under which it was read. */
+  /** Aborted when the current sign-in ends. */
   get signal(): AbortSignal {
-    return requests.signal;
+    return abortController.signal;
   },
 
-  /** Forgets who is signed in. What was asked of the service under this sign-in is not heard any more. */
-  signOut(forget = () => userDefault.loginOut()) {
-    endRequests();
+  /** Clears the user's settings, and ignores the responses to all running requests. */
+  signOut(clearSettings = () => userDefault.loginOut()) {
+    ignoreResponses();
     session.meetingToken = '';
     session.isPushTokenExpired.value = false;
-    forget();
+    clearSettings();
   },
 
-  /** `tell` asks the user to sign in again, one time however many requests were refused. */
-  onExpired(tell: () => Promise<void>) {
-    tellUser = tell;
+  /** Sets the function that asks the user to sign in again. It runs once, even if several requests were rejected. */
+  onExpired(ask: () => Promise<void>) {
+    askToSignIn = ask;
   },
 };
 
-function endRequests() {
-  requests.abort();
-  requests = new AbortController();
+function ignoreResponses() {
+  abortController.abort();
+  abortController = new AbortController();
 }
 
-/** The one end of a session that the service accepts no more. */
+/** Called when the service has rejected the sign-in. */
 export async function sessionExpired() {
-  endRequests();
+  ignoreResponses();
   EventBus.emit('sessionExpired');
-  if (telling) return;
-  telling = true;
+  if (isAsking) return;
+  isAsking = true;
   try {
-    await tellUser();
+    await askToSignIn();
   } finally {
-    telling = false;
+    isAsking = false;
   }
 }

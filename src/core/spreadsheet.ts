@@ -1,35 +1,39 @@
 import type { CellObject } from 'write-excel-file/universal';
 
-/** A text, or one that stands above several columns. */
-type Head = string | { text: string; columns: number };
+/** The header of one column, or of several. */
+type Header = string | { text: string; columns: number };
 
-/** Texts stay what they are: no spreadsheet takes one for a number, a date or a formula. */
-const cell = (value: string, look?: CellObject): CellObject => ({
+/** The format "@" prevents spreadsheet programs from converting the text to a number, a date or a formula. */
+const cell = (value: string, style?: CellObject): CellObject => ({
   value,
   type: String,
   format: '@',
   align: 'center',
-  ...look,
+  ...style,
 });
 
-const HEAD: CellObject = { fontWeight: 'bold', fontFamily: 'Comic Sans MS', wrap: true };
+const HEADER_STYLE: CellObject = { fontWeight: 'bold', fontFamily: 'Comic Sans MS', wrap: true };
 
-const headCells = (head: Head) =>
-  typeof head === 'string'
-    ? [cell(head, HEAD)]
-    : [cell(head.text, { ...HEAD, columnSpan: head.columns }), ...Array<null>(head.columns - 1).fill(null)];
+const headerCells = (header: Header) =>
+  typeof header === 'string'
+    ? [cell(header, HEADER_STYLE)]
+    : [
+        cell(header.text, { ...HEADER_STYLE, columnSpan: header.columns }),
+        ...Array<null>(header.columns - 1).fill(null),
+      ];
 
-/** In characters; those of Chinese are two wide. */
+/** In characters. Chinese characters count as two. */
 const widthOf = (text = '') => text.replace(/[\u2e80-\uffff]/g, '  ').length;
-const WIDEST = 40;
+const MAX_WIDTH = 40;
 
-/** A table of texts as a file of a spreadsheet (xlsx), every column as wide as it needs to be. */
-export async function spreadsheet(sheet: string, heads: Head[], rows: string[][]): Promise<Blob> {
+/** Creates an Excel file (xlsx) with one table. The columns are as wide as their content. */
+export async function spreadsheet(sheet: string, headers: Header[], rows: string[][]): Promise<Blob> {
   const { default: write } = await import('write-excel-file/universal');
-  const firstRow = heads.flatMap(headCells);
-  const columns = firstRow.map((head, at) => {
-    const texts = [head?.columnSpan ? '' : String(head?.value ?? ''), ...rows.map((row) => row[at])];
-    return { width: Math.min(WIDEST, texts.reduce((most, text) => Math.max(most, widthOf(text)), 0) + 2) };
+  const firstRow = headers.flatMap(headerCells);
+  const columns = firstRow.map((header, index) => {
+    const texts = [header?.columnSpan ? '' : String(header?.value ?? ''), ...rows.map((row) => row[index])];
+    const width = texts.reduce((widest, text) => Math.max(widest, widthOf(text)), 0);
+    return { width: Math.min(MAX_WIDTH, width + 2) };
   });
   const data = [firstRow, ...rows.map((row) => row.map((text) => cell(text)))];
   return write(data, { sheet, columns }).toBlob();

@@ -1,11 +1,11 @@
 const characters = new Intl.Segmenter();
 
-/** The first `count` characters of a text as people see them: a flag or a family is one. */
+/** Returns the first `count` visible characters. An emoji that consists of several code points counts as one. */
 export function truncate(text: string, count: number): string {
-  let beginning = '';
+  let start = '';
   for (const { segment } of characters.segment(text)) {
     if (!count--) break;
-    beginning += segment;
+    start += segment;
   }
-  return beginning;
+  return start;
 }

@@ -21,7 +21,7 @@ test('a call reaches every page once, also one whose code still loads, and none 
   });
   navigation.use([{ name: '/slow', load: () => loaded.then(() => ({ default: view('slow') })) }]);
   render(<PageStack />, document.body.appendChild(document.createElement('div')));
-  await navigation.show('/open', view('open')).drawn;
+  await navigation.show('/open', view('open')).rendered;
 
   void navigation.openForHost('/slow');
   for (const data of [1, 2]) await callOfHost('joinGroup', data);
@@ -30,9 +30,9 @@ test('a call reaches every page once, also one whose code still loads, and none 
     ['open', 2],
   ]);
   load();
-  await navigation.pages.value[1]!.drawn;
+  await navigation.pages.value[1]!.rendered;
   await callOfHost('joinGroup', 3);
-  await navigation.show('/later', view('later')).drawn;
+  await navigation.show('/later', view('later')).rendered;
   expect(heard.mock.calls.slice(2)).toEqual([
     ['slow', 1],
     ['slow', 2],

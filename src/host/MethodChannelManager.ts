@@ -51,7 +51,7 @@ export const methodChannelManager = {
       }
     };
     tell();
-    for (const { drawn } of navigation.pages.value) void drawn.then(tell);
+    for (const { rendered } of navigation.pages.value) void rendered.then(tell);
     return undefined;
   },
 

@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { reportError } from '../../core/errors';
-import { acceptLink, acceptLinkOfAddress } from '../../core/invitation';
+import { acceptLink, acceptLinkOfPage } from '../../core/invitation';
 import { logger } from '../../core/log';
 import { navigation } from '../../core/navigation';
 import { networkCheck } from '../../core/network';
@@ -46,7 +46,7 @@ export async function startUp(store: KeyValueStore) {
     else EventBus.emit('resumed');
   });
   application.on('link', acceptLink);
-  acceptLinkOfAddress();
+  acceptLinkOfPage();
   if (!userDefault.isFirstStart.value) await inTime(startServices().catch(reportError));
 }
 

@@ -19,14 +19,14 @@ function StackPage({ page, isCovered, isHidden }: Props) {
   /** The opening animation is over. It doesn't run again when the user returns to the page. */
   const [hasOpened, setOpened] = useState(false);
   useLayoutEffect(() => {
-    if (isLoaded) page.isDrawn();
+    if (isLoaded) page.markRendered();
   }, [page, isLoaded]);
   // The page below stays visible while this one is loading.
   const background = page.overlay || !isLoaded ? styles.overlay : '';
   const transition = isLoaded && !hasOpened ? styles[page.transition] : '';
   return (
     <Scope
-      class={`${styles.page} ${background} ${transition} ${page.isFilmed ? styles.filmed : ''}`}
+      class={`${styles.page} ${background} ${transition} ${page.isCaptured ? styles.filmed : ''}`}
       hidden={isHidden}
       aria-hidden={isCovered}
       aria-busy={!isLoaded}

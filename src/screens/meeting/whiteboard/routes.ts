@@ -18,6 +18,6 @@ export default [
   }),
   route('/ShareWhiteboardPage', () => import('./ShareWhiteboardPage'), {
     transition: 'none',
-    isFilmed: true,
+    isCaptured: true,
   }),
 ];
