@@ -21,10 +21,11 @@ type Message = {
   arguments: never;
 };
 
-/** A small host application, written as `src/host/README.md` says. It refuses what it has no answer for. */
+/** A small host app, as described in `src/host/README.md`. It rejects methods that have no entry in `answers`. */
 class Host {
+  /** The names of all methods that the application has called. */
   readonly asked: string[] = [];
-  /** What each method was given last. */
+  /** The last argument of each method. */
   readonly given = new Map<string, unknown>();
   #sent = 0;
   readonly #waiting = new Map<number, (result: unknown) => void>();
@@ -34,7 +35,7 @@ class Host {
     readonly answers: Answers,
   ) {}
 
-  /** Shows the application that lies at this address. */
+  /** Loads the application from this URL. */
   async load(address: string) {
     await this.page.exposeFunction('toHost', (text: string) => this.#receive(JSON.parse(text)));
     await this.page.addInitScript((own) => {
@@ -70,13 +71,13 @@ class Host {
 
 const files = mkdtempSync(path(tmpdir(), 'package-'));
 let served: Service;
-/** Where the privacy policy lies. */
+/** The origin of the privacy policy. */
 let privacy: string;
 let host: Host;
 /** The colour of the icons in the system's bars. */
 let icons: string;
 
-/** The application in a package of its own, on another site than the service. */
+/** Builds the application for the package of a host app, and serves it from another origin than the service. */
 async function pack(): Promise<string> {
   const url = `${app.url}/`;
   const addresses = { VITE_API: url, VITE_WEB: url, VITE_MEDIA: url, VITE_PUSH: url.replace('http', 'ws') };
@@ -104,7 +105,7 @@ async function signIn(page: Page) {
   await onPage(page, '/bottomTabbar');
 }
 
-/** What a web view's own cookie store does. */
+/** Does what the cookie store of a web view does. */
 async function setCookie(page: Page, address: string, text: string) {
   const [[name = '', value = ''] = [], ...rest] = text.split('; ').map((part) => part.split('='));
   const { path: at, samesite, 'max-age': age } = Object.fromEntries(rest);
@@ -137,7 +138,7 @@ afterAll(async () => {
   rmSync(files, { recursive: true });
 });
 
-test('pictures and recordings of another server are shown and played', async () => {
+test('shows avatars and plays recordings from another origin', async () => {
   const { page } = host;
   const avatar = page.locator('[data-page="/bottomTabbar"] img').first();
   await expect.poll(() => avatar.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0);
@@ -156,7 +157,7 @@ test('pictures and recordings of another server are shown and played', async () 
   expect(await closing).toBeNull();
 });
 
-test('the privacy policy comes from its own server', async () => {
+test('shows the privacy policy from its own server', async () => {
   const { page } = host;
   await page.route(`${privacy}/**`, (route) => route.fulfill({ body: 'privacy' }));
   const closing = host.call('openRoute', { name: '/SystemSet' });
@@ -168,7 +169,7 @@ test('the privacy policy comes from its own server', async () => {
   await closing;
 });
 
-test('the icons of the system can be seen on black pages, also above a panel, and on white ones', async () => {
+test('sets light system icons on black pages, and dark ones on white pages', async () => {
   const { page } = host;
   expect(icons).toBe('dark');
   await join(page);
@@ -180,7 +181,7 @@ test('the icons of the system can be seen on black pages, also above a panel, an
   await expect.poll(() => icons).toBe('dark');
 });
 
-test('who follows the system has its theme, also when that changes', async () => {
+test("follows changes of the system's theme", async () => {
   const { page } = host;
   const closing = host.call('openRoute', { name: '/GeneralSet' });
   await press(page, '跟随系统');
@@ -192,7 +193,7 @@ test('who follows the system has its theme, also when that changes', async () =>
   await closing;
 });
 
-test('a meeting keeps the screen on, can be turned, goes on in the background and sounds as people like', async () => {
+test('a meeting keeps the screen on, allows landscape, runs in the background and sets the audio output', async () => {
   const { page, asked, given } = host;
   await join(page);
   await inRoom(page);
@@ -208,19 +209,19 @@ test('a meeting keeps the screen on, can be turned, goes on in the background an
   await expect.poll(() => given.get('keep')).toEqual({ on: false });
 });
 
-const ground = () => host.page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+const background = () => host.page.evaluate(() => getComputedStyle(document.body).backgroundColor);
 
-test('a panel leaves the own screen of the host in sight, and nobody is left without a page', async () => {
+test("a panel leaves the host app's screen visible around it, and home returns after it", async () => {
   const { page } = host;
   const home = page.locator('[data-page="/bottomTabbar"]');
   const chosen = host.call('openRoute', { name: '/WaterMarkSet' });
   await onPage(page, '/WaterMarkSet');
-  expect([await home.isVisible(), await ground()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
+  expect([await home.isVisible(), await background()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
   await press(page, '多行');
   await press(page, '确定');
   expect(await chosen).toBe(2);
   await home.waitFor();
-  expect(await ground()).not.toBe('rgba(0, 0, 0, 0)');
+  expect(await background()).not.toBe('rgba(0, 0, 0, 0)');
 
   const chatting = host.call('openRoute', { name: '/LiveMeetChat' });
   await onPage(page, '/LiveMeetChat');
@@ -229,7 +230,7 @@ test('a panel leaves the own screen of the host in sight, and nobody is left wit
   expect(host.asked).toContain('back');
 });
 
-test('so does a panel that is opened while the application starts', async () => {
+test("a panel that opens during the start leaves the host app's screen visible as well", async () => {
   const { page, answers } = host;
   const { checkDevice } = answers.application!;
   const chosen = new Promise((open) => {
@@ -241,14 +242,14 @@ test('so does a panel that is opened while the application starts', async () => 
   await page.reload();
   const home = page.locator('[data-page="/bottomTabbar"]');
   await home.waitFor({ state: 'attached' });
-  expect([await home.isVisible(), await ground()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
+  expect([await home.isVisible(), await background()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
   await press(page, '确定');
   expect(await chosen).toBe(1);
   await home.waitFor();
   Object.assign(answers.application!, { checkDevice });
 });
 
-test('each start ends what the host app did for a meeting that ended with its page', async () => {
+test('each start ends what the host app still does for an interrupted meeting', async () => {
   const { page, asked, given } = host;
   asked.length = 0;
   given.clear();
@@ -258,7 +259,7 @@ test('each start ends what the host app did for a meeting that ended with its pa
   expect([given.get('keep'), given.get('set')]).toEqual([{ on: false }, { blocked: false }]);
 });
 
-test('the address book appears when the user returns from the settings and has allowed it there', async () => {
+test('loads the address book when the user returns from the settings and has granted the permission', async () => {
   const { page, answers } = host;
   let permission: 'granted' | 'permanentlyDenied' = 'permanentlyDenied';
   answers.permissions = { request: () => permission, openSettings() {} };
@@ -273,7 +274,7 @@ test('the address book appears when the user returns from the settings and has a
   expect(await closing).toBeNull();
 });
 
-test('who signed in is shown until the host closes that list', async () => {
+test('the list of a roll call stays open until the host app closes it', async () => {
   const { page } = host;
   const closing = host.call('openRoute', { name: '/HistoryMeetSignInList' });
   await onPage(page, '/HistoryMeetSignInList');
@@ -286,7 +287,7 @@ test('who signed in is shown until the host closes that list', async () => {
   expect(host.asked).not.toContain('android/back/desktop');
 });
 
-test('a board is drawn on with the tools of the host, or with those of the application', async () => {
+test("a whiteboard has the host app's toolbar, or that of the application if the host app has none", async () => {
   const { page, answers } = host;
   host.asked.length = 0;
   await join(page);
@@ -319,7 +320,7 @@ test('a board is drawn on with the tools of the host, or with those of the appli
   expect(host.asked.filter((method) => method === 'endShare')).toHaveLength(2);
 });
 
-test('a call is taken out of a running meeting, whose others no longer see who has answered it', async () => {
+test('accepting an invitation to a meeting of the host app ends the running meeting', async () => {
   const { page, answers } = host;
   const li = await Person.signIn(app, 2);
   await li.join('10000001');
@@ -340,7 +341,7 @@ test('a call is taken out of a running meeting, whose others no longer see who h
   await inRoom(page, '1000-0002');
 });
 
-test('where the host refuses such a meeting after all, people come into the room of the application', async () => {
+test('joins the meeting in the application if the host app rejects it', async () => {
   const { page, answers } = host;
   Reflect.deleteProperty(answers.application!, 'joinmeeting');
   const meeting = { confid: '10000001', confidtype: '1' };

@@ -13,7 +13,7 @@ const application = inject('application');
 const read = (file: string) => readFileSync(`${application}/${file}`, 'utf8');
 const chunks: Record<string, Chunk> = JSON.parse(read('.vite/manifest.json'));
 
-/** Without the list of what each page needs, which grows with them. */
+/** The compressed size in kilobytes, without Vite's list of all files, which grows with the number of pages. */
 const sizeOf = (file: string) =>
   gzipSync(read(file).replace(/^const __vite__mapDeps=.*\n/, '')).length / 1000;
 
@@ -21,7 +21,7 @@ test.each([
   ['the consent dialog', 'first', 42, 6],
   ['the sign-in page', 'login', 45, 7],
   ['the home page', 'home', 64, 8],
-])('%s stands after little compressed script, in few files', (_, page, kilobytes, files) => {
+])('%s needs only a few small scripts', (_, page, kilobytes, files) => {
   const loaded = new Set<string>();
   const load = (key: string) => {
     if (loaded.has(key)) return;

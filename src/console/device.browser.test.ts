@@ -1,6 +1,8 @@
 import { h, render } from 'preact';
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { application } from '../host/channels';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../platform/calendar';
@@ -8,7 +10,7 @@ import { Layers } from '../ui/overlays/Layers';
 import { permissions, readCalendar } from './device';
 import { store } from './store';
 
-test("a reservation has one entry in the device's calendar, which follows it", async () => {
+test('creates, updates and removes the calendar entry of a scheduled meeting', async () => {
   userDefault.open(store);
   const [start, end] = [new Date(2026, 2, 5, 9, 7), new Date(2026, 2, 5, 9, 37)];
   const meeting = { theme: '周会', confid: '10000001', start, end };
@@ -27,7 +29,7 @@ test("a reservation has one entry in the device's calendar, which follows it", a
 
   const entries = readCalendar();
   application.call('deleteLocalCalendarEvent', { calendarid: entries[1]!.calendarid });
-  await putInCalendar('R1', meeting); // people had removed it by themselves
+  await putInCalendar('R1', meeting); // the user has deleted the entry in the calendar
   expect(readCalendar()).toMatchObject([{ theme: '周会' }, { theme: '周会' }]);
   await removeFromCalendar('R1');
   await removeFromCalendar('unknown');
@@ -35,7 +37,7 @@ test("a reservation has one entry in the device's calendar, which follows it", a
   expect(readCalendar()).toMatchObject([{ theme: '周会' }]);
 });
 
-test('the entry of a cancelled meeting is removed even if the calendar creates it late', async () => {
+test('removes the entry of a cancelled meeting even if the calendar creates it late', async () => {
   userDefault.open(store);
   const { createLocalCalendarEvent: create } = application.substitutes;
   let respond = () => {};
@@ -51,10 +53,12 @@ test('the entry of a cancelled meeting is removed even if the calendar creates i
   await Promise.all([added, removed]);
   expect([isInCalendar('R3'), readCalendar()]).toEqual([false, before]);
 
+  clock.use(new TestTime()); // the notice stays
   render(h(Layers, {}), document.body.appendChild(document.createElement('div')));
   application.substitutes.createLocalCalendarEvent = () => null;
   await putInCalendar('R3', meeting);
   expect(isInCalendar('R3')).toBe(false);
-  await expect.element(page.getByText('添加到日历失败')).toBeVisible();
+  await expect.element(page.getByText('添加到日历失败').first()).toBeVisible();
   application.substitutes.createLocalCalendarEvent = create;
+  clock.use();
 });

@@ -7,26 +7,27 @@ interface Reply {
   pages?: number;
 }
 
-/** A list whose replies come when the test gives them; `shown` tells what people see of it. */
-function begin() {
-  const asked: { page: number; answer: (reply: Result<Reply, { msg: string }>) => void }[] = [];
+/** Creates a list. `reply` responds to one of its requests, by index. `shown` returns the visible rows. */
+function createList() {
+  const requests: { page: number; respond: (reply: Result<Reply, { msg: string }>) => void }[] = [];
   const list = new PagedList({
-    load: (page) => new Promise<Result<Reply, { msg: string }>>((answer) => asked.push({ page, answer })),
+    load: (page) =>
+      new Promise<Result<Reply, { msg: string }>>((respond) => requests.push({ page, respond })),
     rowsOf: ({ data }) => data,
     pagesOf: ({ pages }) => pages,
     keyOf: ({ id }) => id,
   });
-  const reply = async (at: number, reply: Reply | 'failed') => {
-    asked[at]?.answer(reply === 'failed' ? failed({ msg: '网络请求出错' }) : ok(reply));
+  const reply = async (index: number, reply: Reply | 'failed') => {
+    requests[index]?.respond(reply === 'failed' ? failed({ msg: '网络请求出错' }) : ok(reply));
     await new Promise((done) => setTimeout(done));
   };
   const shown = () => list.rows.value.map(({ id, theme = '' }) => `${id}${theme}`).join(' ');
-  return { list, asked, reply, shown };
+  return { list, requests, reply, shown };
 }
 const rows = (...ids: string[]) => ({ data: ids.map((id) => ({ id })) });
 
-test('a page that failed is asked for again, and one without rows is the last', async () => {
-  const { list, asked, reply, shown } = begin();
+test('requests a failed page again, and nothing after a page without rows', async () => {
+  const { list, requests, reply, shown } = createList();
   const first = list.reload();
   await reply(0, 'failed');
   expect(await first).toBe(false);
@@ -42,12 +43,12 @@ test('a page that failed is asked for again, and one without rows is the last', 
   await reply(3, rows('c'));
   list.nextPage();
   await reply(4, {});
-  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 2, 3]);
+  expect(requests.map(({ page }) => page)).toEqual([1, 1, 2, 2, 3]);
   expect([shown(), list.failure.value, list.hasMore.value]).toEqual(['a b c', undefined, false]);
 });
 
-test('a service that answers its last page again for every one beyond is not asked without end', async () => {
-  const { list, reply, shown } = begin();
+test('stops if the service returns its last page again', async () => {
+  const { list, reply, shown } = createList();
   list.reload();
   await reply(0, rows('a', 'b'));
   list.nextPage();
@@ -55,8 +56,8 @@ test('a service that answers its last page again for every one beyond is not ask
   expect([shown(), list.hasMore.value]).toEqual(['a b', false]);
 });
 
-test('the service may tell how many pages there are', async () => {
-  const { list, reply } = begin();
+test('stops after the number of pages that the service has returned', async () => {
+  const { list, reply } = createList();
   list.reload();
   await reply(0, { ...rows('a'), pages: 2 });
   expect(list.hasMore.value).toBe(true);
@@ -65,8 +66,8 @@ test('the service may tell how many pages there are', async () => {
   expect(list.hasMore.value).toBe(false);
 });
 
-test('only the latest question is answered', async () => {
-  const { list, reply, shown } = begin();
+test('ignores the response to a request that was replaced by another', async () => {
+  const { list, reply, shown } = createList();
   list.reload();
   await reply(0, rows('a'));
   const late = list.nextPage();
@@ -82,8 +83,8 @@ test('only the latest question is answered', async () => {
   expect(shown()).toBe('found');
 });
 
-test('a list is looked up again unnoticed, with all its pages', async () => {
-  const { list, asked, reply, shown } = begin();
+test('refreshes all loaded pages in the background', async () => {
+  const { list, requests, reply, shown } = createList();
   list.reload();
   await reply(0, 'failed');
   list.refresh();
@@ -100,14 +101,14 @@ test('a list is looked up again unnoticed, with all its pages', async () => {
   list.refresh();
   await reply(5, 'failed');
   expect([shown(), list.failure.value]).toEqual(['new a c', undefined]);
-  expect(asked.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1]);
+  expect(requests.map(({ page }) => page)).toEqual([1, 1, 2, 1, 2, 1]);
 });
 
 test.each([
   [0, 1],
   [1, 0],
-])('what was seen before a list is looked up again does not stay: reply %i first', async (...order) => {
-  const { list, reply, shown } = begin();
+])('shows the newer response when a reload and a refresh overlap, response %i first', async (...order) => {
+  const { list, reply, shown } = createList();
   list.reload();
   list.refresh();
   for (const at of order) await reply(at, rows(at ? 'new' : 'old'));
@@ -115,9 +116,9 @@ test.each([
 });
 
 test.each(['refresh', 'nextPage'] as const)(
-  'whoever scrolls while a list is looked up again sees what changed, too: %s first',
+  'shows changed rows and the next page when a refresh and a scroll overlap, %s first',
   async (first) => {
-    const { list, reply, shown } = begin();
+    const { list, reply, shown } = createList();
     list.reload();
     await reply(0, rows('a', 'b'));
     const second = first === 'refresh' ? 'nextPage' : 'refresh';
@@ -132,8 +133,8 @@ test.each(['refresh', 'nextPage'] as const)(
   },
 );
 
-test('what comes twice is shown once, as it is now; what has no key is never the same', async () => {
-  const { list, reply, shown } = begin();
+test('shows a repeated row once with its new content, and all rows without a key', async () => {
+  const { list, reply, shown } = createList();
   list.reload();
   await reply(0, rows('a', 'b'));
   list.nextPage();

@@ -14,7 +14,7 @@ beforeEach(() => {
   userDefault.open(store);
 });
 
-test('what was saved is there at the next start; what cannot be read is neither used nor lost', () => {
+test('loads stored settings, and neither uses nor deletes invalid ones', () => {
   userDefault.userName.value = '张三';
   userDefault.deviceType.value = 2;
   stored.set('user_tel', '{"broken');
@@ -25,7 +25,7 @@ test('what was saved is there at the next start; what cannot be read is neither 
   expect(stored.get('user_tel')).toBe('{"broken');
 });
 
-test('signing out forgets the person and keeps the phone number and the device', () => {
+test('signing out clears the settings of the user, but keeps the phone number and the settings of the device', () => {
   userDefault.saveLoginInfo({ id: 7, utel: '13800000001', username: '张三', token: 'secret', company: '' });
   userDefault.saveLoginInfo({ id: 7, utel: '', token: '' });
   expect([userDefault.userTel.value, userDefault.sessionid.value]).toEqual(['13800000001', 'secret']);
@@ -41,7 +41,7 @@ test('signing out forgets the person and keeps the phone number and the device',
   expect(userDefault.userTel.value).toBeUndefined();
 });
 
-test('local lists hold each meeting once and step over unreadable entries', () => {
+test('local lists have each meeting once, and ignore invalid entries', () => {
   for (const [meetingid, theme] of [
     ['1', 'a'],
     ['2', 'b'],

@@ -4,7 +4,7 @@ import { TestTime } from './TestTime';
 
 afterEach(() => clock.use());
 
-test('timers run in their order, and none outlives its signal', async () => {
+test('runs timers in order, and cancels them when their signal is aborted', async () => {
   const time = new TestTime();
   const owner = new AbortController();
   const seen: string[] = [];

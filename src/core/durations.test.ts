@@ -18,10 +18,10 @@ test.each<[(length: number) => string, string[]]>([
   [countDownInRow, ['0秒', '59秒', '59分59秒', '62分5秒', '600分0秒']],
   [convertToShortTime, ['', '59秒', '59分59秒', '1小时2分5秒', '10小时']],
   [discussionTime, ['00分00秒', '00分59秒', '59分59秒', '01小时02分05秒', '10小时00分00秒']],
-])('%o tells whole seconds, and never less than none', (format, texts) => {
+])('%o rounds down to seconds, and formats negative durations as 0', (format, texts) => {
   expect([-5, 59.9, 3599, 3725, 36_000].map(format)).toEqual(texts);
 });
 
-test('a duration is told in hours from 61 minutes on', () => {
+test('formats durations of more than 60 minutes with hours', () => {
   expect([30, 60, 61, 120].map(durationName)).toEqual(['30分钟', '60分钟', '1小时1分钟', '2小时0分钟']);
 });

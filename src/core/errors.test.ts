@@ -21,7 +21,7 @@ test.each([
   ],
   ['authorization: Bearer ab.c-d_e=, 401', 'authorization: Bearer ***, 401'],
   ["Unexpected token '<' at position 0", "Unexpected token '<' at position 0"],
-])('no secret of %s gets into the log', (text, masked) => {
+])('masks the secrets in %s', (text, masked) => {
   logger('Test').info(text);
   expect(sink).toHaveBeenLastCalledWith('INFO', 'Test', masked);
 });

@@ -28,7 +28,7 @@ beforeEach(() => {
   replaceAll('/a');
 });
 
-test('the stack changes at once, whatever still loads, and a page closes itself only, once', async () => {
+test('adds a page to the stack before its code is loaded, and closes it only once', async () => {
   const panel = push('/panel');
   open('/b');
   expect(names()).toBe('/a /panel /b');
@@ -41,7 +41,7 @@ test('the stack changes at once, whatever still loads, and a page closes itself 
   expect(names()).toBe('/a /b');
 });
 
-test('back asks what lies above the pages first, then the page on top, and never closes the last page', () => {
+test('a step back calls the handlers of overlays, then that of the top page, and keeps the last page', () => {
   const layer = new AbortController();
   const asked: string[] = [];
   navigation.pages.value[0]!.onBack = () => asked.push('/a') > 0;
@@ -59,7 +59,7 @@ test('back asks what lies above the pages first, then the page on top, and never
   expect([names(), asked.join(' ')]).toEqual(['/a', 'layer /b /b']);
 });
 
-test('pop-until, replace-all and results of what they close', async () => {
+test('popUntil and replaceAll close pages without a result', async () => {
   const result = open('/b');
   open('/panel');
   open('/c');
@@ -71,7 +71,7 @@ test('pop-until, replace-all and results of what they close', async () => {
   expect([names(), await result]).toEqual(['/c', undefined]);
 });
 
-test('a page that makes way for another leaves what lies above it, and the last page stays', () => {
+test('replacing a page keeps those above it, and the only page stays open', () => {
   const first = navigation.pages.value[0]!;
   const panel = push('/panel');
   replace(first, '/b');
@@ -81,7 +81,7 @@ test('a page that makes way for another leaves what lies above it, and the last 
   expect([names(), panel.signal.aborted]).toEqual(['/panel', false]);
 });
 
-test('a page that cannot be loaded makes way and is reported; an unknown name changes nothing', async () => {
+test('closes a page that cannot be loaded, and ignores an unknown route', async () => {
   open('/b');
   loads.find(({ name }) => name === '/b')?.fail();
   await expect.poll(names).toBe('/a');

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { readSpreadsheet } from '../../tests/support/spreadsheets';
 import { spreadsheet } from './spreadsheet';
 
-test('a table holds texts as they are, below heads that may stand above several columns', async () => {
+test('keeps texts unchanged that look like numbers, dates or formulas, and merges header cells', async () => {
   const file = await spreadsheet(
     '名单',
     ['姓名', { text: '详情', columns: 2 }, '单位'],

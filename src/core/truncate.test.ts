@@ -6,4 +6,4 @@ test.each([
   ['𠮷野家', '𠮷野'],
   ['👨‍👩‍👧🇨🇳家', '👨‍👩‍👧🇨🇳'],
   ['A', 'A'],
-])('%s begins with %s', (text, beginning) => expect(truncate(text, 2)).toBe(beginning));
+])('shortens %s to %s', (text, shortened) => expect(truncate(text, 2)).toBe(shortened));

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { HostPort, type MessagePortLike } from './HostPort';
 
-/** A host that records what it was sent and says what a test lets it say. */
-function host() {
+/** A host app that records the messages it receives. `say` sends one to the application. */
+function createHost() {
   const sent: unknown[] = [];
   const port: MessagePortLike = { postMessage: (text) => sent.push(JSON.parse(text)), onmessage: null };
   const events: unknown[] = [];
@@ -21,8 +21,8 @@ function host() {
   };
 }
 
-test('requests and answers find each other in both directions', async () => {
-  const { application, sent, say } = host();
+test('matches responses with calls in both directions', async () => {
+  const { application, sent, say } = createHost();
   const device = application.call('application', 'checkDevice');
   const refused = application.call('application', 'joinmeeting', '{}');
   say('{"id":2,"error":{"code":"busy","message":"in a meeting"}}');
@@ -42,14 +42,14 @@ test('requests and answers find each other in both directions', async () => {
     ]);
 });
 
-test('what nobody can read is skipped, and the next message counts', () => {
-  const { say, events } = host();
+test('ignores invalid messages', () => {
+  const { say, events } = createHost();
   for (const broken of ['{"id":', 'null', '7', '"text"', '{}']) say(broken);
   say('{"channel":"fileLog","event":"full","value":3}');
   expect(events).toEqual([['fileLog', 'full', 3]]);
 });
 
-test('a host may answer while it is still being asked', async () => {
+test('accepts a response that the host app sends within postMessage', async () => {
   const port: MessagePortLike = {
     postMessage: (text) => port.onmessage?.({ data: JSON.stringify({ id: JSON.parse(text).id, result: 2 }) }),
     onmessage: null,

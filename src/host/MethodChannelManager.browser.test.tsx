@@ -7,7 +7,7 @@ import { methodChannelManager } from './MethodChannelManager';
 
 const callOfHost = methodChannelManager.platformCallHandler;
 
-test('a call reaches every page once, also one whose code still loads, and none that opens later', async () => {
+test('a call of the host app reaches each open page once, also one that is being loaded', async () => {
   const heard = vi.fn();
   const view =
     (name: string) =>

@@ -3,7 +3,7 @@ import { navigation } from '../core/navigation';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 
-test('the own screen of the host stays in front of what lies below its panels, until half a second after the last', async () => {
+test("hides the pages below the host app's panels until half a second after the last panel has closed", async () => {
   window.hostPort = { onmessage: null, postMessage() {} };
   const { openOverHostApp, underHostScreen } = await import('./hostScreen');
   const time = new TestTime();

@@ -7,8 +7,8 @@ const sources = import.meta.glob<string>(
   { query: '?raw', import: 'default', eager: true },
 );
 
-test('whoever writes a host finds each page that only a host opens, or that speaks to it in its own way', () => {
-  // A page's own view doesn't open it.
+test('HostRoutes documents all pages that only a host app opens, or that convert its arguments', () => {
+  // The type in a page's own component isn't a call that opens the page.
   const code = Object.values(sources)
     .join('')
     .replace(/Page<'.*?'>/g, '');

@@ -7,7 +7,7 @@ import { TestTime } from '../core/TestTime';
 import type { MessagePortLike } from '../host/HostPort';
 import { Layers } from '../ui/overlays/Layers';
 
-/** A host that answers as a test says, and refuses the rest. */
+/** A host app that returns `answers` by method, and rejects all other calls. */
 let answers: Record<string, unknown> = {};
 let asked: { method: string; arguments?: unknown }[] = [];
 const port: MessagePortLike = {
@@ -46,7 +46,7 @@ test.each([
     '/storage/emulated/0/Android/data/app/files/mivorayun/download',
   ],
   [true, '/mnt/sdcard', '/mnt/sdcard/mivorayun/download'],
-])('shared storage: %s, %s', (shared, directory, folder) => {
+])('exports to the right folder: shared storage %s, app directory %s', (shared, directory, folder) => {
   expect(exportFolder(directory, 'download', shared)).toBe(folder);
 });
 
@@ -54,7 +54,7 @@ const bytes = new Uint8Array([0, 255, 10, 128]);
 const exported = (make = async (): Promise<Blob | null> => new Blob([bytes])) =>
   exportFile('会议纪要', '../周会\n.png', make);
 
-test('an export is written whole, into its folder whatever its name', async () => {
+test('writes an export into its folder, whatever its name contains', async () => {
   level(30);
   Object.assign(answers, { getExternalStorageDirectory: '/files', write: null });
   const path = '/files/mivorayun/会议纪要/..周会.png';
@@ -63,7 +63,7 @@ test('an export is written whole, into its folder whatever its name', async () =
   expect(asked.map(({ method }) => method)).not.toContain('request');
 });
 
-test('an export that fails says so', async () => {
+test('shows a notice if an export fails', async () => {
   clock.use(new TestTime()); // notices stay
   level(30);
   answers.getExternalStorageDirectory = '/files';
@@ -80,7 +80,7 @@ test('an export that fails says so', async () => {
   expect(asked.map(({ method }) => method)).toEqual(['getExternalStorageDirectory', 'write']);
 });
 
-test('an old device asks people, and shows the way to the settings once it no longer does', async () => {
+test('requests the storage permission on old devices, and offers the settings if it was permanently denied', async () => {
   level(29);
   Object.assign(answers, { getExternalStorageDirectory: '/storage/emulated/0/app', write: null });
   answers.request = 'denied';
@@ -93,7 +93,7 @@ test('an old device asks people, and shows the way to the settings once it no lo
   expect(await exported()).toBe('/storage/emulated/0/mivorayun/会议纪要/..周会.png');
 });
 
-test('a picture that the host does not take is not in the gallery', async () => {
+test('returns whether the host app has saved a picture', async () => {
   level(30);
   expect(await saveToGallery('白板.png', new Blob([bytes]))).toBe(false);
   answers.saveToGallery = null;

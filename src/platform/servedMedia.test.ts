@@ -21,7 +21,7 @@ test.each([
   ['', '/../../cc/v1/conferences', undefined],
   ['', 'x/1.mp4', undefined],
   ['', undefined, undefined],
-])('on "%s" %s is at %s', (server, filepath, address) => {
+])('for the media server "%s" and the path %s, the URL of a recording is %s', (server, filepath, address) => {
   AppConfig.media = server;
   expect(addressOfRecording(filepath)).toBe(address);
   expect(page.cookie.includes('token')).toBe(Boolean(address && !server));
@@ -31,7 +31,7 @@ test.each([
 test.each([
   ['/stm/v1', () => addressOfRecording('/1.mp4')],
   ['/stg/v1/avatars', () => addressOfAvatar('1.png')],
-])('a cookie is for %s alone, and goes with the sign-in', (path, ask) => {
+])('sets a cookie for %s only, and deletes it when the user signs out', (path, ask) => {
   const cookies: string[] = [];
   vi.stubGlobal('document', {
     set cookie(set: string) {
@@ -47,7 +47,7 @@ test.each([
   vi.stubGlobal('document', page);
 });
 
-test('on another server the host lets the browser in, before a picture is asked for', async () => {
+test('waits for the cookie that the host app sets for another origin before loading an avatar', async () => {
   AppConfig.web = 'https://web.example';
   const set = vi.spyOn(hostChannel('cookies'), 'call').mockResolvedValue(undefined);
   const stop = watchSession();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { capture } from './capture';
 
-test('the microphone is the one that was asked for, or any if that has gone', async () => {
+test('opens the requested microphone, or another one if that is gone', async () => {
   (await capture.microphone()).stop();
   const devices = await navigator.mediaDevices.enumerateDevices();
   const ids = devices.filter(({ kind }) => kind === 'audioinput').map(({ deviceId }) => deviceId);

@@ -3,7 +3,7 @@ import { hostChannel } from '../../host/channels';
 import { mediaDevices } from './devices';
 import * as sound from './sound';
 
-test('the sound goes to the headset that is there now, and to the speaker when there is none', async () => {
+test('plays through the connected headset, or through the speaker after it was disconnected', async () => {
   const plugIn = (...ids: string[]) => {
     const headsets = ids.map((deviceId) => ({ deviceId, kind: 'audiooutput', label: 'Bluetooth headset' }));
     vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => headsets } });
@@ -20,7 +20,7 @@ test('the sound goes to the headset that is there now, and to the speaker when t
   expect(await mediaDevices.selectedAudioOutput()).toBe('speaker');
 });
 
-test("a host's own outputs take the place of those that the web view names, and it tells when they change", async () => {
+test("lists the host app's audio outputs instead of the web view's, and reports when they change", async () => {
   const named = { deviceId: '1', kind: 'audiooutput', label: 'Speakerphone' };
   const microphone = { deviceId: '2', kind: 'audioinput', label: 'Microphone' };
   const devices = { enumerateDevices: async () => [named, microphone], addEventListener: () => {} };

@@ -5,7 +5,7 @@ import { Layers } from '../../ui/overlays/Layers';
 import { capture } from './capture';
 import { previewCamera } from './preview';
 
-test('the camera is given back with its page, also when that closes before it has started', async () => {
+test('stops the camera when the page closes, also if the camera is still starting', async () => {
   const camera = vi.spyOn(capture, 'camera');
   const [open, closed] = [new AbortController(), new AbortController()];
   const coming = previewCamera(true, closed.signal);
@@ -19,7 +19,7 @@ test('the camera is given back with its page, also when that closes before it ha
   expect(track?.readyState).toBe('ended');
 });
 
-test('who refuses the camera reads where to allow it, and who can’t have it that it failed', async () => {
+test('explains where to allow the camera if the user has refused it, otherwise reports an error', async () => {
   render(<Layers />, document.body.appendChild(document.createElement('div')));
   const camera = vi.spyOn(capture, 'camera');
   camera.mockRejectedValue(new DOMException('in use', 'NotReadableError'));

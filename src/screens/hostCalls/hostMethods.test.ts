@@ -39,7 +39,7 @@ async function join(confid: string, chosen?: number, abortSignal = session.signa
   };
 }
 
-test('a meeting is handed to the host, and its chosen group is entered once the host is in', async () => {
+test('hands a meeting over to the host app, and adds the user to the chosen group after they have joined', async () => {
   const { choose, handedOver } = await join(WITH_GROUPS, 1);
   expect(choose).toHaveBeenCalledOnce();
   expect(toHost.mock.lastCall![0]).toBe('joinmeeting');
@@ -77,7 +77,7 @@ test.each([
   else expect(toHost).not.toHaveBeenCalled();
 });
 
-test('who gives up while the meeting is entered is not taken there', async () => {
+test("doesn't hand the meeting over if the user cancels during the request", async () => {
   const abortController = new AbortController();
   const { fetch } = globalThis;
   vi.spyOn(globalThis, 'fetch').mockImplementation((address, request) => {
@@ -89,7 +89,7 @@ test('who gives up while the meeting is entered is not taken there', async () =>
   expect(toHost).not.toHaveBeenCalled();
 });
 
-test("the host gets the service's own replies, or an error", async () => {
+test("returns the service's response to the host app unchanged, or rejects the call", async () => {
   const viewer = { meetingid: WEBINAR, memid: 'm' };
   expect(await call('EnterLiveMeetingConfirm', { meetingid: WEBINAR })).toEqual({ result: '1' });
   expect(userDefault.isInMeetingHttp.value).toBe(true);
@@ -104,7 +104,7 @@ test("the host gets the service's own replies, or an error", async () => {
   await expect(call('LiveMeetingHealthCheck', viewer)).rejects.toThrow();
 });
 
-test('the host is shown a sign-in task, and told how ending it went', async () => {
+test('sends the host app a roll call, and the result of ending it', async () => {
   const created = await createSignIn({ userid: '100001', ctype: 0, timing: 0, names: ['姓名'] });
   const id = created.ok ? created.value : '';
   call('QuerySignIn', id);
@@ -117,7 +117,7 @@ test('the host is shown a sign-in task, and told how ending it went', async () =
   await expect.poll(() => toHost.mock.lastCall).toEqual(['signInStopFailure', '签到不存在']);
 });
 
-test('a pushed invitation and a lost push token concern only who is signed in', () => {
+test('ignores a pushed invitation and an expired push token if no user is signed in', () => {
   call('savePushToken', 'push');
   call('invitePush', { confid: '1' });
   call('pushTokenExpired');
