@@ -1,7 +1,7 @@
 import { clock } from '../core/clock';
 import { navigation } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
-import { application, askedOfHost, callOfHost, hostChannel } from '../host/channels';
+import { application, handleCall, hostChannel, simulatedCalls } from '../host/channels';
 import { logLines } from '../platform/fileLog';
 import { startServices } from '../screens/start/startUp';
 import { disableTimers } from '../ui/focus/reactionTime';
@@ -41,13 +41,13 @@ hostChannel('application', {
 
 const host = {
   /** Calls a method of the application, as the host app does. */
-  call: (method: string, args?: unknown) => callOfHost(method, args),
+  call: (method: string, args?: unknown) => handleCall(method, args),
   /** Opens a route, as the host app does. Resolves to its result. */
-  open: (name: string, args?: unknown) => callOfHost('openRoute', { name, arguments: args }),
+  open: (name: string, args?: unknown) => handleCall('openRoute', { name, arguments: args }),
   /** Sends an event, as the host app does. Example: `host.event('link', 'mivora://join?arg=...')` */
   event: (name: string, value?: unknown) => application.emit(name, value),
   /** The calls that the application made to the host app, newest last. */
-  calls: askedOfHost,
+  calls: simulatedCalls,
   log: logLines,
   look,
   /** The user's response to each permission request. Set one to "denied" or "permanentlyDenied". */

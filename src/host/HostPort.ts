@@ -2,7 +2,7 @@ import { logger } from '../core/log';
 
 const log = logger('HostPort');
 
-/** A request that the other side refused. */
+/** The host app has rejected a call. */
 export class PlatformError extends Error {
   override name = 'PlatformError';
   constructor(
@@ -13,31 +13,31 @@ export class PlatformError extends Error {
   }
 }
 
-/** The port that the host application puts into the web view before the first script. It carries texts. */
+/** The port that the host app creates in the web view. Its messages are strings. */
 export interface MessagePortLike {
   postMessage(text: string): void;
   onmessage: ((event: { data: string }) => void) | null;
 }
 
-interface Answer {
+interface Response {
   id: number;
   result?: unknown;
   error?: { code: string; message: string } | null;
 }
 
-/** What travels on the port, as JSON: a request has a method, its answer the same id. */
+/** A call, a response with the `id` of its call, or an event. */
 type Message =
   | { id: number; channel: string; method: string; arguments?: unknown }
-  | Answer
+  | Response
   | { channel: string; event: string; value?: unknown };
 
-interface Incoming {
-  /** The host calls a method of the application. */
+interface Handlers {
+  /** Carries out a call of the host app. */
   call(method: string, args: unknown): Promise<unknown>;
   event(channel: string, event: string, value: unknown): void;
 }
 
-function read(text: string): Message | undefined {
+function parse(text: string): Message | undefined {
   try {
     const message = JSON.parse(text);
     return message instanceof Object ? message : undefined;
@@ -46,22 +46,25 @@ function read(text: string): Message | undefined {
   }
 }
 
-/** Requests and answers in both directions over the host's port. */
+/** Exchanges calls and responses with the host app, in both directions. */
 export class HostPort {
-  #last = 0;
-  #waiting = new Map<number, { done: (result: unknown) => void; fail: (error: PlatformError) => void }>();
+  #lastId = 0;
+  #pending = new Map<
+    number,
+    { resolve: (result: unknown) => void; reject: (error: PlatformError) => void }
+  >();
 
   constructor(
     private port: MessagePortLike,
-    private incoming: Incoming,
+    private handlers: Handlers,
   ) {
     port.onmessage = ({ data }) => this.#receive(data);
   }
 
   call(channel: string, method: string, args?: unknown): Promise<unknown> {
-    const id = ++this.#last;
-    return new Promise((done, fail) => {
-      this.#waiting.set(id, { done, fail });
+    const id = ++this.#lastId;
+    return new Promise((resolve, reject) => {
+      this.#pending.set(id, { resolve, reject });
       this.#send({ id, channel, method, arguments: args });
     });
   }
@@ -71,23 +74,23 @@ export class HostPort {
   }
 
   #receive(text: string) {
-    const message = read(text);
-    if (!message) return log.warning('an unreadable message of the host was skipped');
-    if ('event' in message) this.incoming.event(message.channel, message.event, message.value);
-    else if ('method' in message) this.#answer(message.id, message.method, message.arguments);
-    else this.#settle(message);
+    const message = parse(text);
+    if (!message) return log.warning('ignoring an invalid message from the host app');
+    if ('event' in message) this.handlers.event(message.channel, message.event, message.value);
+    else if ('method' in message) this.#handleCall(message.id, message.method, message.arguments);
+    else this.#handleResponse(message);
   }
 
-  #settle({ id, result, error }: Answer) {
-    const waiting = this.#waiting.get(id);
-    this.#waiting.delete(id);
-    if (error) waiting?.fail(new PlatformError(error.code, error.message));
-    else waiting?.done(result);
+  #handleResponse({ id, result, error }: Response) {
+    const call = this.#pending.get(id);
+    this.#pending.delete(id);
+    if (error) call?.reject(new PlatformError(error.code, error.message));
+    else call?.resolve(result);
   }
 
-  async #answer(id: number, method: string, args: unknown) {
+  async #handleCall(id: number, method: string, args: unknown) {
     try {
-      this.#send({ id, result: (await this.incoming.call(method, args)) ?? null });
+      this.#send({ id, result: (await this.handlers.call(method, args)) ?? null });
     } catch (error) {
       const code = error instanceof PlatformError ? error.code : 'error';
       this.#send({ id, error: { code, message: String((error as Error)?.message ?? error) } });

@@ -5,7 +5,7 @@ import { navigation, type Page } from '../core/navigation';
 import { PageStack } from '../ui/pages/PageStack';
 import { methodChannelManager } from './MethodChannelManager';
 
-const callOfHost = methodChannelManager.platformCallHandler;
+const handleCall = methodChannelManager.platformCallHandler;
 
 test('a call of the host app reaches each open page once, also one that is being loaded', async () => {
   const heard = vi.fn();
@@ -24,14 +24,14 @@ test('a call of the host app reaches each open page once, also one that is being
   await navigation.show('/open', view('open')).rendered;
 
   void navigation.openForHost('/slow');
-  for (const data of [1, 2]) await callOfHost('joinGroup', data);
+  for (const data of [1, 2]) await handleCall('joinGroup', data);
   expect(heard.mock.calls).toEqual([
     ['open', 1],
     ['open', 2],
   ]);
   load();
   await navigation.pages.value[1]!.rendered;
-  await callOfHost('joinGroup', 3);
+  await handleCall('joinGroup', 3);
   await navigation.show('/later', view('later')).rendered;
   expect(heard.mock.calls.slice(2)).toEqual([
     ['slow', 1],

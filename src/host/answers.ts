@@ -11,7 +11,7 @@ import {
 } from '../api/records/record';
 import type { HostChannels } from './protocol';
 
-/** What a record is read as: its fields may be absent, and a choice is a text or a number like any other. */
+/** The type of a verified result. All fields are optional, and a union of strings is just a string. */
 type Loose<T> = T extends string
   ? string
   : T extends number
@@ -28,17 +28,17 @@ type Answers<Methods> = {
   >;
 };
 
-const orNothing = <T>(kind: Schema<T>): Schema<T | null> => ({
+const orNull = <T>(kind: Schema<T>): Schema<T | null> => ({
   ...kind,
   read: (json) => (json === null ? null : kind.read(json)),
 });
 
-/** What the host's answers look like. */
+/** Verifies the results of the host app's methods. */
 export const answers: { [Name in keyof HostChannels]: Answers<HostChannels[Name]> } = {
   application: {
     checkDevice: number,
-    createLocalCalendarEvent: orNothing(string),
-    updateLocalCalendarEvent: orNothing(string),
+    createLocalCalendarEvent: orNull(string),
+    updateLocalCalendarEvent: orNull(string),
     deleteLocalCalendarEvent: string,
   },
   device: {
@@ -73,7 +73,7 @@ export const answers: { [Name in keyof HostChannels]: Answers<HostChannels[Name]
       ...fieldsOf(required(number), 'memoryInUseByApp', 'allMemory'),
     }),
   },
-  captcha: { show: orNothing(sparseRecord({ validate: required(string) })) },
+  captcha: { show: orNull(sparseRecord({ validate: required(string) })) },
   fileLog: {},
   crashReports: { initBugly: string },
 };

@@ -7,7 +7,7 @@ import { HostPort, type MessagePortLike, PlatformError } from './HostPort';
 import type { HostChannels, HostEvents } from './protocol';
 
 const log = logger('HostChannel');
-const ANSWER_TIMEOUT_MS = 1000;
+const RESPONSE_TIMEOUT_MS = 1000;
 
 declare global {
   interface Window {
@@ -15,138 +15,137 @@ declare global {
   }
 }
 
-type AnswerHost = (method: string, args: unknown) => Promise<unknown>;
-/** Takes every call that the host makes, once the application has started; until then they wait. */
-export let answerHostWith: (answer: AnswerHost) => void;
-const answering = new Promise<AnswerHost>((take) => {
-  answerHostWith = take;
+type CallHandler = (method: string, args: unknown) => Promise<unknown>;
+/** Sets the function that carries out the host app's calls. Earlier calls wait for it. */
+export let handleCallsWith: (handler: CallHandler) => void;
+const callHandler = new Promise<CallHandler>((resolve) => {
+  handleCallsWith = resolve;
 });
-export const callOfHost: AnswerHost = async (method, args) => (await answering)(method, args);
+/** Carries out a call of the host app. */
+export const handleCall: CallHandler = async (method, args) => (await callHandler)(method, args);
 
-/** What the application asked of a host that is not there, for the console. */
-export const askedOfHost: { channel: string; method: string; arguments?: unknown }[] = [];
+/** In a plain browser, the calls that a host app would have received. The host console shows them. */
+export const simulatedCalls: { channel: string; method: string; arguments?: unknown }[] = [];
 
-const KEPT = 2000;
-/** Adds to a list of which only the latest entries matter. */
-export function keep<T>(list: T[], entry: T) {
-  list.push(entry);
-  if (list.length > KEPT) list.splice(0, KEPT / 2);
+const MAX_ENTRIES = 2000;
+/** Adds an entry to a log in memory, and removes the oldest ones if there are too many. */
+export function addToLog<T>(log: T[], entry: T) {
+  log.push(entry);
+  if (log.length > MAX_ENTRIES) log.splice(0, MAX_ENTRIES / 2);
 }
 
-/** What a method of a channel is given, one value or none, and what it answers. */
+/** The arguments (one or none) and the result of a method. */
 export type Given<Method> = Method extends (...given: infer Values) => unknown ? Values : never;
-type Answered<Method> = Method extends (...given: never) => infer Value ? Value : never;
+type ResultOf<Method> = Method extends (...given: never) => infer Value ? Value : never;
 
 type Substitutes<Methods> = {
   [Name in keyof Methods]?: (
     ...given: Given<Methods[Name]>
-  ) => Answered<Methods[Name]> | Promise<Answered<Methods[Name]>>;
+  ) => ResultOf<Methods[Name]> | Promise<ResultOf<Methods[Name]>>;
 };
 
-/** Calls methods of the host by name, with one value or none, and hears of its events. */
+/** Calls methods of the host app and receives its events. */
 class Channel<Methods> {
+  /** Replace the host app's methods in a plain browser. */
   readonly substitutes: Substitutes<Methods> = {};
   #listeners = new Map<string, (value: never) => void>();
-  #held = new Map<string, unknown[]>();
+  /** Events that arrived before their listener was set. */
+  #early = new Map<string, unknown[]>();
 
   constructor(private name: keyof HostChannels) {}
 
-  /** Whether anybody answers this method here; a control that needs one that nobody answers is hidden. */
+  /** Whether the method exists: always in a host app, and only with a substitute in a plain browser. */
   answers(method: keyof Methods) {
     return hasHostApp || method in this.substitutes;
   }
 
-  /** Fails when the host refuses, or answers something else than the protocol says. */
+  /** Throws if the host app rejects the call, or if its result has the wrong type. */
   async call<Name extends keyof Methods & string>(
     method: Name,
     ...given: Given<Methods[Name]>
-  ): Promise<Answered<Methods[Name]>> {
-    if (port) return this.#read(method, await port.call(this.name, method, given[0]));
-    keep(askedOfHost, { channel: this.name, method, arguments: given[0] });
+  ): Promise<ResultOf<Methods[Name]>> {
+    if (port) return this.#verify(method, await port.call(this.name, method, given[0]));
+    addToLog(simulatedCalls, { channel: this.name, method, arguments: given[0] });
     const substitute = this.substitutes[method];
-    if (!substitute) throw new PlatformError('unanswered', `${this.name}: nobody answers ${method}`);
+    if (!substitute) throw new PlatformError('unsupported', `a browser has no ${this.name}.${method}`);
     return substitute(...given);
   }
 
-  /** The same for who goes on whatever the host says, also when it says nothing. */
+  /** Calls a method and waits until it has finished or failed, but for a second at most. */
   async settled<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
-    await Promise.race([this.call(method, ...given).catch(() => {}), clock.sleep(ANSWER_TIMEOUT_MS)]);
+    await Promise.race([this.call(method, ...given).catch(() => {}), clock.sleep(RESPONSE_TIMEOUT_MS)]);
   }
 
-  #read<Name extends keyof Methods & string>(method: Name, answer: unknown) {
-    const kinds: { [method: string]: Schema<unknown> } = answers[this.name];
-    const kind = kinds[method];
+  #verify<Name extends keyof Methods & string>(method: Name, result: unknown) {
+    const schemas: { [method: string]: Schema<unknown> } = answers[this.name];
+    const schema = schemas[method];
     try {
-      return (kind ? kind.read(answer) : answer) as Answered<Methods[Name]>;
+      return (schema ? schema.read(result) : result) as ResultOf<Methods[Name]>;
     } catch (error) {
-      log.warning(`${this.name}: ${method} was answered with ${(error as Error).message}`);
+      log.warning(`invalid result of ${this.name}.${method}: ${(error as Error).message}`);
       throw error;
     }
   }
 
-  /** Asks for something that goes on without an answer, also where nobody answers. */
+  /** Calls a method without waiting. Ignores errors. */
   tell<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
     this.call(method, ...given).catch(() => {});
   }
 
-  /** Takes an event, in one place only; also what came before. */
+  /** Sets the only listener for an event. It also gets the events that have arrived before. */
   on<Name extends keyof HostEvents>(event: Name, listener: (value: HostEvents[Name]) => void) {
     this.#listeners.set(event, listener);
-    const held = this.#held.get(event) ?? [];
-    this.#held.delete(event);
-    for (const value of held) listener(value as HostEvents[Name]);
+    const early = this.#early.get(event) ?? [];
+    this.#early.delete(event);
+    for (const value of early) listener(value as HostEvents[Name]);
   }
 
-  /** The host tells of something. */
+  /** Passes an event of the host app to its listener. */
   emit(event: string, value?: unknown) {
     const listener = this.#listeners.get(event);
     if (listener) listener(value as never);
-    else this.#held.set(event, [...(this.#held.get(event) ?? []), value]);
+    else this.#early.set(event, [...(this.#early.get(event) ?? []), value]);
   }
 }
 
 const channels = new Map<string, Channel<object>>();
 
-function named(name: keyof HostChannels): Channel<object> {
+function getChannel(name: keyof HostChannels): Channel<object> {
   const channel = channels.get(name) ?? new Channel<object>(name);
   channels.set(name, channel);
   return channel;
 }
 
-/** Calls of the host come from its port only, never from a window message. */
+/** The host app's calls only come through this port, never through `window.postMessage`. */
 const port =
   typeof window !== 'undefined' && window.hostPort
     ? new HostPort(window.hostPort, {
-        call: callOfHost,
-        event: (channel, event, value) => named(channel as keyof HostChannels).emit(event, value),
+        call: handleCall,
+        event: (channel, event, value) => getChannel(channel as keyof HostChannels).emit(event, value),
       })
     : undefined;
 
-/** Without a host this is a plain browser, and the few things that it can stand in for are answered here. */
+/** False in a plain browser. */
 export const hasHostApp = port !== undefined;
 
-/**
- * A channel that the host answers; in a plain browser the substitutes do, and the rest fails. Each place that waits for
- * an answer brings those for what it calls.
- */
+/** Opens a channel. `substitutes` replace the host app's methods in a plain browser, where all others are rejected. */
 export function hostChannel<Name extends keyof HostChannels>(
   name: Name,
   substitutes: Substitutes<HostChannels[Name]> = {},
 ) {
-  const channel = named(name) as unknown as Channel<HostChannels[Name]>;
+  const channel = getChannel(name) as unknown as Channel<HostChannels[Name]>;
   Object.assign(channel.substitutes, substitutes);
   return channel;
 }
 
 /**
- * `?device=phone`, `pad` or `tv` in the address, else what the window looks like: how high it is tells nothing, since an
- * on-screen keyboard takes half of that.
+ * In a plain browser, the device class is the one in `?device=phone`, `pad` or `tv`, or depends on the width. The height of
+ * the window doesn't count, because the on-screen keyboard changes it.
  */
-function deviceOfWindow(): DeviceClass {
-  const named = ['phone', 'pad', 'tv'].indexOf(new URLSearchParams(location.search).get('device') ?? '');
+function deviceClassOfWindow(): DeviceClass {
+  const index = ['phone', 'pad', 'tv'].indexOf(new URLSearchParams(location.search).get('device') ?? '');
   const isWide = Math.min(innerWidth, screen.width, screen.height) >= 600;
-  return (named >= 0 ? named : Number(isWide)) as DeviceClass;
+  return (index >= 0 ? index : Number(isWide)) as DeviceClass;
 }
 
-/** The host application's own methods. */
-export const application = hostChannel('application', { checkDevice: deviceOfWindow });
+export const application = hostChannel('application', { checkDevice: deviceClassOfWindow });

@@ -5,7 +5,7 @@ import { userDefault } from '../core/UserDefault';
 
 test("hides the pages below the host app's panels until half a second after the last panel has closed", async () => {
   window.hostPort = { onmessage: null, postMessage() {} };
-  const { openOverHostApp, underHostScreen } = await import('./hostScreen');
+  const { openOverHostApp, hiddenPageCount } = await import('./hostScreen');
   const time = new TestTime();
   userDefault.open(localStorage);
   userDefault.isFirstStart.value = false;
@@ -17,7 +17,7 @@ test("hides the pages below the host app's panels until half a second after the 
   ]);
   const hidden = () => {
     const names = navigation.pages.value.map(({ name }) => name);
-    return [names.slice(0, underHostScreen.value).join(' '), names.slice(underHostScreen.value).join(' ')];
+    return [names.slice(0, hiddenPageCount.value).join(' '), names.slice(hiddenPageCount.value).join(' ')];
   };
   const close = () => navigation.back();
   navigation.show('/home', () => null);

@@ -6,45 +6,50 @@ import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { hasHostApp } from './channels';
 
-/** What the host has opened over its own screen, until that is in front again. */
-const overHostScreen = signal<readonly Page[]>([]);
+/*
+ * A host app can show a meeting in a screen of its own, below the web view, and open panels of the application over it. The
+ * other pages of the application are hidden in the meantime, so that the host app's screen is visible around the panel.
+ */
 
-/** How many pages lie under the host's own screen: they are not drawn. */
-export const underHostScreen = computed(() => {
+/** The pages that the host app has opened over its screen, until that screen is in front again. */
+const pagesOverHostApp = signal<readonly Page[]>([]);
+
+/** The number of pages to hide, counted from the bottom of the stack. */
+export const hiddenPageCount = computed(() => {
   const pages = navigation.pages.value;
-  const lowest = pages.findIndex((page) => overHostScreen.value.includes(page));
+  const lowest = pages.findIndex((page) => pagesOverHostApp.value.includes(page));
   if (lowest >= 0) return lowest;
-  // once all have closed, what was there before them still is
-  return pages.filter(({ id }) => overHostScreen.value.some((closed) => id < closed.id)).length;
+  // After the panel has closed, the pages that were below it stay hidden until the host app's screen is in front.
+  return pages.filter(({ id }) => pagesOverHostApp.value.some((closed) => id < closed.id)).length;
 });
 
-/** How long a host may take, once a panel has closed, to put its own screen in front. */
+/** How long the host app may take to bring its screen to the front after a panel has closed. */
 const HOST_APP_RETURN_MS = 500;
 
 /**
- * Opens a page for the host and answers its result. The host's own screen stays in sight around a panel, unless people
- * are in a meeting of ours. With `giveBack`, which tells the host that the page has closed, it follows on any page.
+ * Opens a page for the host app. Resolves to the page's result. `notifyHostApp` is called after the page has closed. With
+ * it, the other pages are also hidden if the page isn't a panel.
  */
 export async function openOverHostApp(
   name: string,
   args: unknown,
-  giveBack?: () => Promise<void>,
+  notifyHostApp?: () => Promise<void>,
 ): Promise<unknown> {
   if (userDefault.isFirstStart.value) {
-    logger('HostChannel').warning(`${name} was not opened: the privacy terms come first`);
-    return giveBack?.();
+    logger('HostChannel').warning(`not opening ${name}, the user has not accepted the privacy terms yet`);
+    return notifyHostApp?.();
   }
   const before = navigation.pages.value;
-  const answer = navigation.openForHost(name, args);
+  const result = navigation.openForHost(name, args);
   const page = navigation.pages.value.find((one) => !before.includes(one));
-  const isOverHost = hasHostApp && !session.meetingToken && (page?.overlay || giveBack !== undefined);
-  if (!page || !isOverHost) return answer.finally(giveBack);
+  const isOverHostApp = hasHostApp && !session.meetingToken && (page?.overlay || notifyHostApp !== undefined);
+  if (!page || !isOverHostApp) return result.finally(notifyHostApp);
 
-  overHostScreen.value = [...overHostScreen.value, page];
-  const isBack = async () => {
-    await (giveBack ? giveBack() : clock.sleep(HOST_APP_RETURN_MS));
-    overHostScreen.value = overHostScreen.value.filter((one) => one !== page);
+  pagesOverHostApp.value = [...pagesOverHostApp.value, page];
+  const handleClose = async () => {
+    await (notifyHostApp ? notifyHostApp() : clock.sleep(HOST_APP_RETURN_MS));
+    pagesOverHostApp.value = pagesOverHostApp.value.filter((one) => one !== page);
   };
-  void answer.then(isBack, isBack);
-  return answer;
+  void result.then(handleClose, handleClose);
+  return result;
 }

@@ -1,12 +1,12 @@
 import type { LogSink } from '../core/log';
-import { hostChannel, keep } from '../host/channels';
+import { addToLog, hostChannel } from '../host/channels';
 
 /** What a plain browser keeps of the log, newest last. */
 export const logLines: string[] = [];
 
 const channel = hostChannel('fileLog', {
   logThis: ({ subTag, logMessage, level }) =>
-    keep(logLines, `${new Date().toISOString()} ${level} ${subTag}: ${logMessage}`),
+    addToLog(logLines, `${new Date().toISOString()} ${level} ${subTag}: ${logMessage}`),
 });
 
 /** Writes log lines through the device's file-log service. */

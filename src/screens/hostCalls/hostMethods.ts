@@ -24,7 +24,7 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { PlatformError } from '../../host/HostPort';
-import type { OwnMethods } from '../../host/MethodChannelManager';
+import type { HostMethods } from '../../host/MethodChannelManager';
 import { exitApp } from '../../platform/exit';
 import { showAlert } from '../../ui/overlays/alerts';
 import { answerCall } from '../joining/answerCall';
@@ -85,7 +85,7 @@ async function stopRollCall(task: { confid: string; signinid: string }) {
 }
 
 /** What the host application calls, answered by the application itself whatever page is open. */
-export const hostMethods: OwnMethods = {
+export const hostMethods: HostMethods = {
   EnterMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = true;
     if (isObject(args)) confirmEntry(args);

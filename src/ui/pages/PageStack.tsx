@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
-import { underHostScreen } from '../../host/hostScreen';
+import { hiddenPageCount } from '../../host/hostScreen';
 import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
 import { ErrorBoundary } from './ErrorBoundary';
@@ -58,7 +58,7 @@ export function PageStack() {
   const lastOpaqueLoaded = pages
     .map((page) => !page.overlay && page.view.value !== undefined)
     .lastIndexOf(true);
-  const isTransparent = underHostScreen.value > 0 && lastOpaqueLoaded < underHostScreen.value;
+  const isTransparent = hiddenPageCount.value > 0 && lastOpaqueLoaded < hiddenPageCount.value;
   useLayoutEffect(() => void document.body.toggleAttribute('data-clear', isTransparent), [isTransparent]);
   return (
     <>
@@ -67,7 +67,7 @@ export function PageStack() {
           key={page.id}
           page={page}
           isCovered={at < lastOpaque}
-          isHidden={at < lastOpaqueLoaded || at < underHostScreen.value}
+          isHidden={at < lastOpaqueLoaded || at < hiddenPageCount.value}
         />
       ))}
     </>

@@ -6,7 +6,7 @@ import { clock } from '../../../core/clock';
 import { navigation } from '../../../core/navigation';
 import { TestTime } from '../../../core/TestTime';
 import { userDefault } from '../../../core/UserDefault';
-import { application, askedOfHost } from '../../../host/channels';
+import { application, simulatedCalls } from '../../../host/channels';
 import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
@@ -55,7 +55,7 @@ test('blocks screenshots while a share has a watermark', () => {
   const isBlocked = [1, 0].map((share_status) => {
     meeting.changeSettings({ water_mark_mode: 1 });
     meeting.members.update([{ memid: 'm0', share_status }]);
-    return askedOfHost.findLast(({ channel }) => channel === 'captureBlocking')?.arguments;
+    return simulatedCalls.findLast(({ channel }) => channel === 'captureBlocking')?.arguments;
   });
   expect(isBlocked).toEqual([{ blocked: true }, { blocked: false }]);
 });
