@@ -2,7 +2,7 @@ import { hostChannel } from '../host/channels';
 import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../host/protocol';
 import { store } from './store';
 
-/** What people answer when they are asked; change it to see what a refusal does. */
+/** The user's simulated decisions. Tests and the host console change them. */
 export const permissions: Record<Permission, PermissionAnswer> = {
   storage: 'granted',
   contacts: 'granted',
@@ -14,10 +14,10 @@ hostChannel('permissions', { request: ({ name }) => permissions[name] });
 type Entry = CalendarEvent & { calendarid: string };
 const CALENDAR = 'calendar';
 
-/** The entries of the device's calendar. */
+/** Returns the entries of the simulated calendar. */
 export const readCalendar = (): Entry[] => JSON.parse(store.getItem(CALENDAR) ?? '[]');
 
-/** Puts an entry in the place of those with its id. */
+/** Replaces the entry with this id, or removes it. */
 function replace(id: string, ...entry: Entry[]) {
   const others = readCalendar().filter(({ calendarid }) => calendarid !== id);
   store.setItem(CALENDAR, JSON.stringify([...others, ...entry]));

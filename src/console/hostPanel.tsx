@@ -14,7 +14,7 @@ const answers: [PermissionAnswer, string][] = [
   ['permanentlyDenied', '不再询问'],
 ];
 
-/** Sends what the host would: a call by its method, or a route by its name. */
+/** Calls the method in the form, or opens the route if the name begins with "/". Returns the result as text. */
 async function send(host: HostConsole, form: HTMLFormElement): Promise<string> {
   const { name = '', args } = Object.fromEntries(new FormData(form)) as Record<string, string>;
   try {
@@ -69,16 +69,16 @@ function HostPanel({ host }: { host: HostConsole }) {
   );
 }
 
-let place: HTMLElement | undefined;
+let container: HTMLElement | undefined;
 
-/** Opens the console for people, or closes it. */
+/** Opens or closes the panel of the host console. */
 export function toggle(host: HostConsole) {
-  if (place) {
-    render(null, place);
-    place.remove();
-    place = undefined;
+  if (container) {
+    render(null, container);
+    container.remove();
+    container = undefined;
   } else {
-    place = document.body.appendChild(document.createElement('div'));
-    render(<HostPanel host={host} />, place);
+    container = document.body.appendChild(document.createElement('div'));
+    render(<HostPanel host={host} />, container);
   }
 }

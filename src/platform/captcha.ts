@@ -24,20 +24,20 @@ const OPTIONS = {
   },
 };
 
-/** The challenge of a plain browser: one button. */
-async function ask() {
+/** The captcha in a plain browser is a dialog with one button. */
+async function showDialog() {
   const question = { title: '安全验证', content: '验证后即可获取验证码', confirm: '验证', cancel: '取消' };
   return (await showAlert(question)) ? { validate: 'browser' } : null;
 }
 
-const channel = hostChannel('captcha', { show: ask });
+const channel = hostChannel('captcha', { show: showDialog });
 
-/** A failure shows when a challenge is asked for. */
+/** If this fails, `showCaptchaPlugin` fails as well. */
 export const initCaptchaPlugin = () => channel.tell('init', OPTIONS);
 
 /**
- * Shows a challenge and answers the token that a code request needs, or nothing when it was not passed. Where there is
- * none to show, the service is asked without, and says what it misses.
+ * Shows the captcha. Returns its result, which the request for a verification code needs, or `undefined` if the user has
+ * closed it. Returns "" if the captcha can't be shown: then the service decides whether to accept the request.
  */
 export const showCaptchaPlugin = (): Promise<string | undefined> =>
   channel.call('show').then(

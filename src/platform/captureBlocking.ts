@@ -2,5 +2,5 @@ import { hostChannel } from '../host/channels';
 
 const channel = hostChannel('captureBlocking');
 
-/** While blocked, the device takes no pictures of the screen; a plain browser always can. */
+/** Prevents screenshots. A plain browser can't do that. */
 export const blockCapture = (blocked: boolean) => channel.tell('set', { blocked });

@@ -1,18 +1,18 @@
 import { hostChannel } from '../host/channels';
 
-/** A plain browser asks people whether it may, and they would not know why: there it is read once they allowed it. */
-async function mayRead(): Promise<boolean> {
+/** Whether the browser can read the clipboard without asking the user, who wouldn't know why it asks. */
+async function isGranted(): Promise<boolean> {
   const name = 'clipboard-read' as PermissionName;
   const permission = await navigator.permissions?.query({ name }).catch(() => undefined);
   return permission?.state === 'granted';
 }
 
-/** A browser reads only in front. */
+/** Browsers only read the clipboard while the page has the focus. */
 async function getText(): Promise<string> {
   if (!document.hasFocus()) {
-    await new Promise((focused) => window.addEventListener('focus', focused, { once: true }));
+    await new Promise((resolve) => window.addEventListener('focus', resolve, { once: true }));
   }
-  return (await mayRead()) ? navigator.clipboard.readText() : '';
+  return (await isGranted()) ? navigator.clipboard.readText() : '';
 }
 
 const channel = hostChannel('clipboard', {
@@ -20,10 +20,10 @@ const channel = hostChannel('clipboard', {
   setText: (text) => navigator.clipboard.writeText(text),
 });
 
-/** The text on the device's clipboard; nothing where it may not be read. */
+/** Returns the text on the clipboard, or "" if it can't be read. */
 export const readClipboard = () => channel.call('getText').catch(() => '');
 
-/** Answers whether it worked. */
+/** Returns whether the text was copied. */
 export const saveClipboardContent = (text: string): Promise<boolean> =>
   channel.call('setText', text).then(
     () => true,

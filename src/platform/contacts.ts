@@ -2,8 +2,8 @@ import { hostChannel } from '../host/channels';
 
 const channel = hostChannel('contacts');
 
-/** Without an address book nobody is invited from one. */
+/** A plain browser has no address book. */
 export const hasContacts = () => channel.answers('getContacts');
 
-/** The device's whole address book; fails when it can't be read. People are asked for the permission before. */
+/** Returns the whole address book. Throws if it can't be read. Request the permission before. */
 export const getContacts = () => channel.call('getContacts');

@@ -1,19 +1,19 @@
 import { hostChannel } from '../host/channels';
 
-const MACHINE = 'tarsel-machine';
+const ID_KEY = 'tarsel-machine';
 
-/** A plain browser has no id of its own: one is made once and kept beside the settings, which signing out clears. */
-function machineId(): string {
-  const id = localStorage.getItem(MACHINE) ?? `web-${Math.random().toString(36).slice(2, 12)}`;
-  localStorage.setItem(MACHINE, id);
+/** A plain browser gets a random id. It isn't one of the settings, because signing out clears those. */
+function browserId(): string {
+  const id = localStorage.getItem(ID_KEY) ?? `web-${Math.random().toString(36).slice(2, 12)}`;
+  localStorage.setItem(ID_KEY, id);
   return id;
 }
 
-/** `?level=27` in the address, else the newest at which the application draws everything itself. */
-const level = () => Number(new URLSearchParams(location.search).get('level')) || 26;
+/** The simulated API level is the one in `?level=27`, or the last one that needs no whiteboard toolbar of a host app. */
+const apiLevel = () => Number(new URLSearchParams(location.search).get('level')) || 26;
 
 const channel = hostChannel('device', {
-  getDeviceInfo: () => ({ manufacturer: 'WEB', model: 'Browser', sdkInt: level(), id: machineId() }),
+  getDeviceInfo: () => ({ manufacturer: 'WEB', model: 'Browser', sdkInt: apiLevel(), id: browserId() }),
 });
 
 export const getDeviceInfo = () => channel.call('getDeviceInfo');

@@ -1,7 +1,7 @@
 import type { LogSink } from '../core/log';
 import { addToLog, hostChannel } from '../host/channels';
 
-/** What a plain browser keeps of the log, newest last. */
+/** In a plain browser, the latest log lines, newest last. */
 export const logLines: string[] = [];
 
 const channel = hostChannel('fileLog', {
@@ -9,6 +9,6 @@ const channel = hostChannel('fileLog', {
     addToLog(logLines, `${new Date().toISOString()} ${level} ${subTag}: ${logMessage}`),
 });
 
-/** Writes log lines through the device's file-log service. */
+/** Passes log lines to the host app, which writes them to a file. */
 export const logThis: LogSink = (level, subTag, logMessage) =>
   channel.tell('logThis', { tag: 'Mivora', subTag, logMessage, level });

@@ -11,68 +11,70 @@ type Folder = 'download' | '会议纪要';
 const log = logger('Files');
 const channel = hostChannel('files');
 
-/** From this API level on, the storage that is used is the application's own. */
-const OWN_STORAGE = 30;
-const isShared = () => Number(systemInfoModel.value?.cosversion) < OWN_STORAGE;
+/** From this API level on, the host app can only write to its own directory, and needs no permission for that. */
+const SCOPED_STORAGE_LEVEL = 30;
+const usesSharedStorage = () => Number(systemInfoModel.value?.cosversion) < SCOPED_STORAGE_LEVEL;
 
-/** Where exports go: below the root of the shared storage, or below the application's own directory. */
-export function exportFolder(directory: string, folder: Folder, shared = isShared()): string {
-  const root = shared ? directory.replace(/0\/.*/, '0') : directory;
+/** Returns the folder for exported files. `directory` is the host app's own directory. */
+export function exportFolder(directory: string, folder: Folder, isShared = usesSharedStorage()): string {
+  const root = isShared ? directory.replace(/0\/.*/, '0') : directory;
   return `${root}/mivorayun/${folder}`;
 }
 
-/** Names hold what other people wrote: none leads to another folder. */
-const safe = (name: string) => name.replace(/[/\\\p{Cc}]/gu, '');
+/** Removes slashes, because file names contain texts of other users. */
+const safeName = (name: string) => name.replace(/[/\\\p{Cc}]/gu, '');
 
-const base64 = async (file: Blob) => (await dataUrl(file)).replace(/^[^,]*,/, '');
+const toBase64 = async (file: Blob) => (await dataUrl(file)).replace(/^[^,]*,/, '');
 
-/** Asks, where it has to be asked for, whether files may be saved. */
-const mayStore = async () => !isShared() || requestPermission('storage');
+/** Requests the permission to save files, if the device needs it. */
+const requestStorage = async () => !usesSharedStorage() || requestPermission('storage');
 
-/** Answers where people find the file. */
+/** Returns the path of the file. */
 async function save(folder: Folder, name: string, file: Blob): Promise<string> {
   if (!hasHostApp) {
-    download(safe(name), file);
-    return `下载/${safe(name)}`;
+    download(safeName(name), file);
+    return `下载/${safeName(name)}`;
   }
-  const path = `${exportFolder(await channel.call('getExternalStorageDirectory'), folder)}/${safe(name)}`;
-  await channel.call('write', { path, content: await base64(file) });
+  const directory = await channel.call('getExternalStorageDirectory');
+  const path = `${exportFolder(directory, folder)}/${safeName(name)}`;
+  await channel.call('write', { path, content: await toBase64(file) });
   return path;
 }
 
 /**
- * Saves what `make` makes, once people have allowed it. Answers where they find it, or nothing when it is nowhere: then
- * they know why.
+ * Requests the permission, then creates a file with `create` and saves it. Returns its path, or `undefined` if that failed
+ * and the user has read why.
  */
 export async function exportFile(
   folder: Folder,
   name: string,
-  make: () => Promise<Blob | null>,
+  create: () => Promise<Blob | null>,
 ): Promise<string | undefined> {
-  if (!(await mayStore())) return undefined;
-  const makeAndSave = async () => {
-    const file = await make();
-    if (!file?.size) throw new Error('it is empty');
+  if (!(await requestStorage())) return undefined;
+  const createAndSave = async () => {
+    const file = await create();
+    if (!file?.size) throw new Error('the file is empty');
     return save(folder, name, file);
   };
   try {
-    return await whileBusy(makeAndSave(), '导出中...');
+    return await whileBusy(createAndSave(), '导出中...');
   } catch (error) {
-    log.error(`an export was not written: ${error}`);
+    log.error(`export failed: ${error}`);
     void showNotice('导出失败，请重试', 'fail');
     return undefined;
   }
 }
 
-/** Opens a file that was saved; a browser shows by itself what it has downloaded. */
+/** Opens a saved file. A plain browser does nothing, because it has its own list of downloads. */
 export const openFile = (path: string) => channel.tell('open', { path });
 
-/** Puts a picture among the device's photos, if people allow it. Answers whether it is there. */
+/** Adds a picture to the device's photos. Returns whether that succeeded. */
 export async function saveToGallery(name: string, picture: Blob): Promise<boolean> {
-  if (!(await mayStore())) return false;
+  if (!(await requestStorage())) return false;
   try {
-    if (hasHostApp) await channel.call('saveToGallery', { name: safe(name), content: await base64(picture) });
-    else download(safe(name), picture);
+    if (hasHostApp)
+      await channel.call('saveToGallery', { name: safeName(name), content: await toBase64(picture) });
+    else download(safeName(name), picture);
     return true;
   } catch {
     return false;

@@ -3,16 +3,17 @@ import { hostChannel } from '../host/channels';
 import type { Permission } from '../host/protocol';
 import { showAlert } from '../ui/overlays/alerts';
 
-interface Words {
+/** The explanation after the user has refused a permission. */
+interface Explanation {
   title: string;
   content: string;
-  /** Told to people while they are asked. */
+  /** Shown with the system's request. */
   reason?: string;
-  /** Whoever refuses just now reads this too, not only whom the device no longer asks. */
+  /** Shows the explanation after each refusal, not only when the system doesn't ask the user any more. */
   always?: true;
 }
 
-const words: Record<Permission | 'camera', Words> = {
+const explanations: Record<Permission | 'camera', Explanation> = {
   camera: { title: '摄像头权限未开启', content: '无法使用摄像头，前往“设置 >”中打开摄像头权限。' },
   contacts: {
     title: '通讯录权限未开启',
@@ -34,7 +35,7 @@ const channel = hostChannel('permissions');
  * `retry` is called when the user returns from there.
  */
 export async function explainRefusal(name: Permission | 'camera', retry = () => {}) {
-  const { title, content } = words[name];
+  const { title, content } = explanations[name];
   const hasSettings = channel.answers('openSettings');
   const buttons = hasSettings ? { confirm: '前往设置', cancel: '我知道了' } : { confirm: '我知道了' };
   if (!(await showAlert({ title, content, ...buttons })) || !hasSettings) return;
@@ -47,7 +48,7 @@ export async function explainRefusal(name: Permission | 'camera', retry = () => 
 
 /** Requests a permission if the user hasn't granted it yet. Returns whether it is granted; `retry` as above. */
 export async function requestPermission(name: Permission, retry?: () => void): Promise<boolean> {
-  const { reason, always } = words[name];
+  const { reason, always } = explanations[name];
   const answer = await channel.call('request', { name, reason }).catch(() => 'denied');
   if (answer === 'granted') return true;
   if (always || answer === 'permanentlyDenied') void explainRefusal(name, retry);

@@ -2,7 +2,7 @@ import { hostChannel } from '../host/channels';
 
 type Memory = { usedJSHeapSize: number; jsHeapSizeLimit: number };
 
-/** A browser tells no more than the memory of its scripts, and not every one does. */
+/** Browsers only report the memory of their scripts, and not all do. */
 const channel = hostChannel('resourceUsage', {
   getResourceUsage() {
     const { memory } = performance as Performance & { memory?: Memory };

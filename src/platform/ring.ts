@@ -1,54 +1,56 @@
 import { clock } from '../core/clock';
 
-/** In hertz, and in seconds from the beginning. */
 interface Note {
+  /** In hertz. */
   frequency: number;
+  /** In seconds. */
   start: number;
 }
 
 /** Three rising notes, twice. */
-const RINGS = [660, 880, 1100, 660, 880, 1100].map((frequency, at) => ({
+const RINGTONE = [660, 880, 1100, 660, 880, 1100].map((frequency, index) => ({
   frequency,
-  start: 0.18 * (at % 3) + Math.floor(at / 3),
+  start: 0.18 * (index % 3) + Math.floor(index / 3),
 }));
-const LENGTH = 0.3;
-/** Milliseconds after which all has been heard. */
-const RUNG = 3000;
+const NOTE_SECONDS = 0.3;
+const RINGTONE_MS = 3000;
 
-/** Plays notes once. Where the device allows no sound yet, nothing is heard. */
-function play(notes: readonly Note[], length: number, sound = new AudioContext()) {
+/** Plays notes once. If the browser blocks audio before the first touch, nothing is audible. */
+function play(notes: readonly Note[], context = new AudioContext()) {
   for (const { frequency, start } of notes) {
-    const from = sound.currentTime + start;
-    const tone = new OscillatorNode(sound, { frequency });
-    const loudness = new GainNode(sound, { gain: 0 });
-    loudness.gain.setValueAtTime(0.3, from);
-    loudness.gain.exponentialRampToValueAtTime(0.001, from + length);
-    tone.connect(loudness).connect(sound.destination);
-    tone.start(from);
-    tone.stop(from + length);
+    const time = context.currentTime + start;
+    const oscillator = new OscillatorNode(context, { frequency });
+    const volume = new GainNode(context, { gain: 0 });
+    volume.gain.setValueAtTime(0.3, time);
+    volume.gain.exponentialRampToValueAtTime(0.001, time + NOTE_SECONDS);
+    oscillator.connect(volume).connect(context.destination);
+    oscillator.start(time);
+    oscillator.stop(time + NOTE_SECONDS);
   }
-  return sound;
+  return context;
 }
 
-/** Rings once. Answers how to stop it. The device would go on playing silence, so it is let go. */
+/** Plays the ringtone once. Returns a function that stops it. */
 export function playRings(): () => void {
-  const sound = play(RINGS, LENGTH);
-  const stop = () => void (sound.state === 'closed' || sound.close());
-  clock.after(RUNG, stop);
+  const context = play(RINGTONE);
+  // An open context would keep the audio device in use.
+  const stop = () => void (context.state === 'closed' || context.close());
+  clock.after(RINGTONE_MS, stop);
   return stop;
 }
 
+/** The two frequencies of each key of a phone (DTMF), by row and column. */
 const KEYS = ['123', '456', '789', '*0#'];
-const ROWS = [697, 770, 852, 941];
-const COLUMNS = [1209, 1336, 1477];
-let keys: AudioContext | undefined;
+const ROW_FREQUENCIES = [697, 770, 852, 941];
+const COLUMN_FREQUENCIES = [1209, 1336, 1477];
+let keyContext: AudioContext | undefined;
 
-/** What a telephone lets hear when a key is pressed. */
+/** Plays the tone of a phone's key. */
 export function playKeyTone(key: string) {
-  const row = KEYS.findIndex((line) => line.includes(key));
+  const row = KEYS.findIndex((keys) => keys.includes(key));
   const column = KEYS[row]?.indexOf(key) ?? -1;
-  const notes = [ROWS[row], COLUMNS[column]].flatMap((frequency) =>
+  const notes = [ROW_FREQUENCIES[row], COLUMN_FREQUENCIES[column]].flatMap((frequency) =>
     frequency ? { frequency, start: 0 } : [],
   );
-  keys = play(notes, LENGTH, keys);
+  keyContext = play(notes, keyContext);
 }

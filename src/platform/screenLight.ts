@@ -1,25 +1,25 @@
 import { onAbort } from '../core/abortSignals';
 import { hostChannel } from '../host/channels';
 
-let isKept = false;
+let isOn = false;
 let lock: Promise<WakeLockSentinel | undefined> | undefined;
 
-/** A browser lets go of it whenever the page is hidden. */
-function takeLock() {
-  if (!isKept || document.visibilityState !== 'visible') return;
+/** Called again each time the page becomes visible, because browsers release the lock of a hidden page. */
+function requestLock() {
+  if (!isOn || document.visibilityState !== 'visible') return;
   lock = navigator.wakeLock?.request('screen').catch(() => undefined);
 }
 
 const channel = hostChannel('screenLight', {
   async keep({ on }) {
-    isKept = on;
-    if (on) return takeLock();
+    isOn = on;
+    if (on) return requestLock();
     await (await lock)?.release();
   },
 });
-document.addEventListener('visibilitychange', takeLock);
+document.addEventListener('visibilitychange', requestLock);
 
-/** Until `abortSignal` ends the screen doesn't go dark, though nobody touches it. */
+/** Prevents the screen from turning off until `abortSignal` is aborted. */
 export function keepScreenOn(abortSignal: AbortSignal) {
   channel.tell('keep', { on: true });
   onAbort(abortSignal, () => channel.tell('keep', { on: false }));

@@ -3,7 +3,7 @@ import { memoryStore } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { hostChannel } from '../host/channels';
-import { addressOfAvatar, addressOfRecording, watchSession } from './servedMedia';
+import { avatarUrl, recordingUrl, watchSession } from './servedMedia';
 
 const page = { cookie: '' };
 vi.stubGlobal('document', page);
@@ -23,14 +23,14 @@ test.each([
   ['', undefined, undefined],
 ])('for the media server "%s" and the path %s, the URL of a recording is %s', (server, filepath, address) => {
   AppConfig.media = server;
-  expect(addressOfRecording(filepath)).toBe(address);
+  expect(recordingUrl(filepath)).toBe(address);
   expect(page.cookie.includes('token')).toBe(Boolean(address && !server));
   AppConfig.media = '';
 });
 
 test.each([
-  ['/stm/v1', () => addressOfRecording('/1.mp4')],
-  ['/stg/v1/avatars', () => addressOfAvatar('1.png')],
+  ['/stm/v1', () => recordingUrl('/1.mp4')],
+  ['/stg/v1/avatars', () => avatarUrl('1.png')],
 ])('sets a cookie for %s only, and deletes it when the user signs out', (path, ask) => {
   const cookies: string[] = [];
   vi.stubGlobal('document', {
@@ -54,8 +54,8 @@ test('waits for the cookie that the host app sets for another origin before load
   const address = 'https://web.example/stg/v1/avatars';
   const cookie = 'path=/stg/v1/avatars; secure; samesite=none';
   expect(set.mock.calls).toEqual([['set', { address, cookie: `sessionid=token; ${cookie}` }]]);
-  expect(addressOfAvatar('1.png')).toBeUndefined();
-  await expect.poll(() => addressOfAvatar('1.png')).toBe(`${address}/1.png`);
+  expect(avatarUrl('1.png')).toBeUndefined();
+  await expect.poll(() => avatarUrl('1.png')).toBe(`${address}/1.png`);
   userDefault.sessionid.value = undefined;
   expect(set).toHaveBeenLastCalledWith('set', { address, cookie: `sessionid=; ${cookie}; max-age=0` });
   expect(page.cookie).not.toContain('token');

@@ -3,56 +3,61 @@ import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { hostChannel } from '../host/channels';
 
-/** What the service keeps below a path of one of its servers. */
-interface Served {
+/** A folder of files that only signed-in users can load. */
+interface Folder {
   server: 'media' | 'web';
   path: string;
 }
-const RECORDINGS: Served = { server: 'media', path: '/stm/v1' };
-const AVATARS: Served = { server: 'web', path: '/stg/v1/avatars' };
+const RECORDINGS: Folder = { server: 'media', path: '/stm/v1' };
+const AVATARS: Folder = { server: 'web', path: '/stg/v1/avatars' };
 
-const addressOf = ({ server, path }: Served) => new URL((AppConfig[server] || location.origin) + path);
-const isHere = (served: Served) => addressOf(served).origin === location.origin;
+const folderUrl = ({ server, path }: Folder) => new URL((AppConfig[server] || location.origin) + path);
+const isSameOrigin = (folder: Folder) => folderUrl(folder).origin === location.origin;
 
-/** Players and pictures send no token of their own: it goes along as a cookie, to what they fetch alone. */
-const cookieOf = ({ path }: Served, token: string, site: 'strict' | 'none') =>
+/** Images and players can't send a header with the token, so they need a cookie. It is only sent to this folder. */
+const cookieFor = ({ path }: Folder, token: string, site: 'strict' | 'none') =>
   `sessionid=${token}; path=${path}; secure; samesite=${site}${token ? '' : '; max-age=0'}`;
 
-function setCookie(served: Served, token = '') {
-  // biome-ignore lint/suspicious/noDocumentCookie: not every browser has a cookie store
-  document.cookie = cookieOf(served, token, 'strict');
+function setCookie(folder: Folder, token = '') {
+  // biome-ignore lint/suspicious/noDocumentCookie: some browsers have no cookie store
+  document.cookie = cookieFor(folder, token, 'strict');
 }
 
-/** On another server it is the host application that lets the browser in. */
+/** Only the host app can set a cookie for another origin. */
 const cookies = hostChannel('cookies');
-/** For whom it has done so. */
-const letIn = signal<string>();
+/** The token in the cookies that the host app has set. */
+const tokenInCookies = signal<string>();
 
-/** The address of a file, and nothing for what lies elsewhere. */
-function addressIn(served: Served, file: string): string | undefined {
-  const root = addressOf(served).href;
-  const address = new URL(root + file);
-  if (!address.href.startsWith(`${root}/`)) return undefined;
-  if (isHere(served)) setCookie(served, userDefault.sessionid.value);
-  return address.href;
+/** Returns the URL of a file, or `undefined` if its path leads to another folder. */
+function fileUrl(folder: Folder, file: string): string | undefined {
+  const root = folderUrl(folder).href;
+  const url = new URL(root + file);
+  if (!url.href.startsWith(`${root}/`)) return undefined;
+  if (isSameOrigin(folder)) setCookie(folder, userDefault.sessionid.value);
+  return url.href;
 }
 
-export const addressOfRecording = (filepath = '') => addressIn(RECORDINGS, filepath);
+export const recordingUrl = (filepath = '') => fileUrl(RECORDINGS, filepath);
 
-/** Nothing until the browser is let in: a picture that was refused is not asked for again. */
-export const addressOfAvatar = (file: string) =>
-  isHere(AVATARS) || letIn.value === userDefault.sessionid.value ? addressIn(AVATARS, `/${file}`) : undefined;
+/** Returns `undefined` until the cookie is set, because browsers don't reload an image that was rejected. */
+export const avatarUrl = (file: string) =>
+  isSameOrigin(AVATARS) || tokenInCookies.value === userDefault.sessionid.value
+    ? fileUrl(AVATARS, `/${file}`)
+    : undefined;
 
-/** Lets in whoever is signed in, and nobody for who has signed out. */
+/** Updates the cookies whenever the user signs in or out. */
 export const watchSession = () =>
   userDefault.sessionid.subscribe(async (token = '') => {
-    const served = [RECORDINGS, AVATARS];
-    if (!token) for (const here of served.filter(isHere)) setCookie(here);
-    const elsewhere = served.filter((one) => !isHere(one));
+    const folders = [RECORDINGS, AVATARS];
+    if (!token) for (const folder of folders.filter(isSameOrigin)) setCookie(folder);
+    const otherOrigins = folders.filter((folder) => !isSameOrigin(folder));
     await Promise.all(
-      elsewhere.map((one) =>
-        cookies.settled('set', { address: addressOf(one).href, cookie: cookieOf(one, token, 'none') }),
+      otherOrigins.map((folder) =>
+        cookies.settled('set', {
+          address: folderUrl(folder).href,
+          cookie: cookieFor(folder, token, 'none'),
+        }),
       ),
     );
-    letIn.value = token;
+    tokenInCookies.value = token;
   });

@@ -2,6 +2,6 @@ import { hostChannel } from '../host/channels';
 
 const channel = hostChannel('systemBars');
 
-/** Lets the icons of the system's bars stand out; a browser sees to that by itself. */
+/** Sets the colours of the system's status bar and navigation bar. A plain browser ignores this. */
 export const showSystemBars = (icons: 'dark' | 'light', navigationBar: string) =>
   channel.tell('show', { icons, navigationBar });

@@ -4,19 +4,19 @@ import { navigation, type Page } from '../core/navigation';
 import { userDefault } from '../core/UserDefault';
 import { showSystemBars } from './systemBars';
 
-const BARS = { light: '#ffffff', dark: '#000000' };
+const BAR_COLOURS = { light: '#ffffff', dark: '#000000' };
 const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)');
 
-/** A change of theme is remembered at once and seen a moment later. */
-const THEME_DELAY = 250;
+/** The new theme is stored at once, and applied after this delay. */
+const THEME_DELAY_MS = 250;
 
-/** Whether what lies below the system's bars is black: panels leave the page below them in sight. */
+/** Whether the page behind the system's bars is black. A panel doesn't count, because the page below it stays visible. */
 const isPageBlack = computed(() => {
-  const inSight = ({ overlay, isBlack, view }: Page) => view.value && (isBlack || !overlay);
-  return navigation.pages.value.filter(inSight).pop()?.isBlack ?? false;
+  const isBehindBars = ({ overlay, isBlack, view }: Page) => view.value && (isBlack || !overlay);
+  return navigation.pages.value.filter(isBehindBars).pop()?.isBlack ?? false;
 });
 
-/** Chooses between following the system and a theme of one's own. */
+/** Follows the theme of the system, or sets one. */
 export function setTheme({
   followSystem,
   dark = systemIsDark().matches,
@@ -28,7 +28,7 @@ export function setTheme({
   userDefault.isDarkTheme.value = dark;
 }
 
-/** Shows the chosen theme, now and whenever it changes here or, while it is followed, in the system. */
+/** Applies the theme at once, and whenever it changes in the settings or in the system. */
 export function watchTheme() {
   const follow = () => {
     if (userDefault.isThemeFollowSystem.value) userDefault.isDarkTheme.value = systemIsDark().matches;
@@ -37,9 +37,9 @@ export function watchTheme() {
   systemIsDark().addEventListener('change', follow);
 
   const isDark = signal(userDefault.isDarkTheme.value);
-  userDefault.isDarkTheme.subscribe((chosen) => {
-    clock.after(THEME_DELAY, () => {
-      isDark.value = chosen;
+  userDefault.isDarkTheme.subscribe((value) => {
+    clock.after(THEME_DELAY_MS, () => {
+      isDark.value = value;
     });
   });
   effect(() => {
@@ -47,7 +47,7 @@ export function watchTheme() {
   });
   const bars = computed(() => (isDark.value || isPageBlack.value ? 'dark' : 'light'));
   effect(() => {
-    document.querySelector('meta[name=theme-color]')?.setAttribute('content', BARS[bars.value]);
-    showSystemBars(bars.value === 'dark' ? 'light' : 'dark', BARS[bars.value]);
+    document.querySelector('meta[name=theme-color]')?.setAttribute('content', BAR_COLOURS[bars.value]);
+    showSystemBars(bars.value === 'dark' ? 'light' : 'dark', BAR_COLOURS[bars.value]);
   });
 }

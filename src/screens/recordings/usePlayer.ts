@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
 import { navigation } from '../../core/navigation';
-import { addressOfRecording } from '../../platform/servedMedia';
+import { recordingUrl } from '../../platform/servedMedia';
 
 const EVENTS = [
   'loadstart',
@@ -77,7 +77,7 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   const load = () => {
     const media = ref.current as Media;
     const { currentTime } = media;
-    media.src = addressOfRecording(path) ?? '';
+    media.src = recordingUrl(path) ?? '';
     media.currentTime = currentTime;
   };
   useEffect(() => {
