@@ -5,7 +5,7 @@ import { boardBridge } from './scripts/board-bridge.ts';
 import { designLengths } from './scripts/design-lengths.ts';
 import { emblaLicense } from './scripts/embla-license.ts';
 
-/** Style sheets wait behind the launch page, which would else wait for them. */
+/** Moves the style sheets to the end of `index.html`, so that browsers show the launch page before they are loaded. */
 const launchFirst: Plugin = {
   name: 'launch-first',
   transformIndexHtml: {
@@ -19,9 +19,9 @@ const launchFirst: Plugin = {
   },
 };
 
-/** Tells `index.html` what home needs beyond the start: it asks for both at once. */
-const homeAhead: Plugin = {
-  name: 'home-ahead',
+/** Lists the scripts of the home page in `index.html`, which loads them in advance for signed-in users. */
+const preloadHome: Plugin = {
+  name: 'preload-home',
   apply: 'build',
   transformIndexHtml: {
     order: 'post',
@@ -34,25 +34,28 @@ const homeAhead: Plugin = {
   },
 };
 
-/** A server may send half of a file as the whole while a build is copied: browsers start with nothing but what was built. */
-const wholeStart: Plugin = {
-  name: 'whole-start',
+/**
+ * Adds hashes to the files in `index.html` (Subresource Integrity). While a build is being copied, a server may send an
+ * incomplete file. With the hash, the browser rejects it.
+ */
+const integrity: Plugin = {
+  name: 'integrity',
   apply: 'build',
   generateBundle: {
     order: 'post',
     handler(_, bundle) {
       const page = bundle['index.html'];
       if (page?.type !== 'asset') return;
-      page.source = String(page.source).replace(/(?:src|href)="\/(assets\/[^"]+)"/g, (named, file) => {
+      page.source = String(page.source).replace(/(?:src|href)="\/(assets\/[^"]+)"/g, (attribute, file) => {
         const built = bundle[file]!;
         const hash = createHash('sha256').update(built.type === 'chunk' ? built.code : built.source);
-        return `${named} integrity="sha256-${hash.digest('base64')}"`;
+        return `${attribute} integrity="sha256-${hash.digest('base64')}"`;
       });
     },
   },
 };
 
-/** Puts a function of our own around every `import()`, where Vite has one that preloads. */
+/** Replaces Vite's function around every `import()` by the one in `core/importing.ts`. */
 const importFetched: Plugin = {
   name: 'import-fetched',
   apply: 'build',
@@ -66,28 +69,28 @@ const importFetched: Plugin = {
 };
 
 export default defineConfig({
-  plugins: [preact(), launchFirst, homeAhead, wholeStart, importFetched, boardBridge, emblaLicense],
+  plugins: [preact(), launchFirst, preloadHome, integrity, importFetched, boardBridge, emblaLicense],
   css: { postcss: { plugins: [designLengths()] } },
   build: {
-    // The oldest web view is that of a TV box nobody updates.
+    // The oldest supported web view is that of TV boxes, which are never updated.
     target: 'chrome90',
     cssTarget: 'chrome90',
-    // One style sheet for all: no page can come without it.
+    // One style sheet for all pages, so that none can open without its styles.
     cssCodeSplit: false,
-    // Vite leaves out a file that needs no others.
+    // Vite omits the file itself if it has no dependencies.
     modulePreload: {
       polyfill: false,
       resolveDependencies: (file, needed) => (needed.length ? needed : [file]),
     },
     rolldownOptions: {
       output: {
-        // by which `core/importing.ts` knows that all of a file has come
+        // `core/importing.ts` recognises a complete file by this
         postFooter: '//.',
-        // Each page comes in a handful of files: a slow line takes longer for many small ones than for a big one.
+        // Few files for each page, because many small files take longer on a slow connection.
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'] },
-            // the pages of the first minute: each with all that it needs beyond those above it
+            // the first pages, each with the modules that the groups above don't have
             { name: 'first', test: /start.PreviewPage\.tsx/ },
             { name: 'login', test: /login.LoginPage\.tsx/ },
             { name: 'home', test: /home.BottomTabbar\.tsx/ },

@@ -3,7 +3,7 @@ import { build, type Plugin, type Rolldown } from 'vite';
 
 const input = fileURLToPath(new URL('../src/screens/meeting/whiteboard/bridge.ts', import.meta.url));
 
-/** The script between the application and the service's whiteboard page, as a plain one. */
+/** Bundles the script that connects the application with the whiteboard page, as a classic script. */
 export async function bundleBridge(): Promise<string> {
   const bundle = await build({
     configFile: false,
@@ -17,7 +17,7 @@ export async function bundleBridge(): Promise<string> {
   return (bundle as Rolldown.RolldownOutput).output[0].code;
 }
 
-/** Lays it beside the application, under a name that stays. */
+/** Adds it to the build. Its name has no hash, because the whiteboard page refers to it. */
 export const boardBridge: Plugin = {
   name: 'board-bridge',
   async generateBundle() {

@@ -1,6 +1,6 @@
 import type { Plugin } from 'vite';
 
-/** The package names its licence and its maker, but brings no text. */
+/** The package names its licence, but doesn't include the text. */
 const TEXT = `
 MIT License
 
@@ -25,7 +25,7 @@ OUT OF OR IN CONNECTION WITH THE SOFTWARE OR THE USE OR OTHER DEALINGS IN THE
 SOFTWARE.
 `;
 
-/** Adds it to the list of all licences. */
+/** Adds the text to `licenses.md`. */
 export const emblaLicense: Plugin = {
   name: 'embla-license',
   generateBundle: {

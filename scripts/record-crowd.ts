@@ -3,8 +3,8 @@ import { fileURLToPath } from 'node:url';
 import { launch } from '../tests/support/browser';
 
 /**
- * Makes what the members of a test crowd show and say: drawn and spoken in a browser, encoded there, and kept as
- * IVF files beside the relay. Run it again with `npx tsx scripts/record-crowd.ts` after a change here.
+ * Creates the video and audio of the simulated members (`/dev/crowd`). A browser draws and encodes them, and they are stored
+ * as IVF files next to the media relay. After a change, run `npx tsx scripts/record-crowd.ts`.
  */
 const recordings = fileURLToPath(new URL('../service/sfu/relay/recordings/', import.meta.url));
 const looks = [
@@ -19,16 +19,16 @@ type Frame = { at: number; data: number[] };
 const browser = await launch();
 const page = await browser.newPage();
 await page.route('http://localhost/', (route) => route.fulfill({ contentType: 'text/html', body: '' }));
-await page.addInitScript('globalThis.__name = (named) => named'); // what tsx puts around functions
+await page.addInitScript('globalThis.__name = (named) => named'); // tsx adds calls of this function
 await page.goto('http://localhost/');
 for (const [index, look] of looks.entries()) {
-  writeFileSync(`${recordings}person-${index}.ivf`, ivf('VP90', 15, await page.evaluate(film, look)));
+  writeFileSync(`${recordings}person-${index}.ivf`, ivf('VP90', 15, await page.evaluate(drawPerson, look)));
 }
-writeFileSync(`${recordings}voice.ivf`, ivf('OPUS', 50, await page.evaluate(speak)));
+writeFileSync(`${recordings}voice.ivf`, ivf('OPUS', 50, await page.evaluate(createVoice)));
 await browser.close();
 
-/** Four seconds of somebody who sways and blinks, ending where they began. */
-async function film(look: (typeof looks)[0]): Promise<Frame[]> {
+/** Draws a person who moves and blinks. After these four seconds the video can start again without a jump. */
+async function drawPerson(look: (typeof looks)[0]): Promise<Frame[]> {
   const [width, height, rate, length] = [640, 360, 15, 60];
   const frames: Frame[] = [];
   const encoder = new VideoEncoder({
@@ -69,8 +69,8 @@ async function film(look: (typeof looks)[0]): Promise<Frame[]> {
   return frames;
 }
 
-/** Three seconds of a low murmur in syllables. */
-async function speak(): Promise<Frame[]> {
+/** Creates three seconds of a voice without words. */
+async function createVoice(): Promise<Frame[]> {
   const rate = 48_000;
   const frames: Frame[] = [];
   const encoder = new AudioEncoder({
@@ -106,7 +106,7 @@ async function speak(): Promise<Frame[]> {
   return frames;
 }
 
-/** The simplest container of encoded frames: a header, then each with its length and time. */
+/** Writes encoded frames into an IVF file: a header, then each frame with its length and time. */
 function ivf(codec: string, rate: number, frames: Frame[]): Buffer {
   const header = Buffer.alloc(32);
   header.write('DKIF');

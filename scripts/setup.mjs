@@ -1,30 +1,30 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 
-const newer = (a, b) => !existsSync(b) || statSync(a).mtimeMs > statSync(b).mtimeMs;
+const isNewer = (a, b) => !existsSync(b) || statSync(a).mtimeMs > statSync(b).mtimeMs;
 
 export function run(command, args) {
   const { status } = spawnSync(command, args, { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
 }
 
-/** Installs the packages when they are missing or the list of them has changed. */
+/** Installs the npm packages if they are missing, or if package-lock.json has changed. */
 export function installPackages() {
-  if (!newer('package-lock.json', 'node_modules/.package-lock.json')) return;
+  if (!isNewer('package-lock.json', 'node_modules/.package-lock.json')) return;
   console.log('Installing packages ...');
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
 }
 
-const found = (command) => spawnSync('which', [command]).status === 0;
+const isInstalled = (command) => spawnSync('which', [command]).status === 0;
 const hasFont = () => spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim();
 
-/** The tests run in Chromium, much quicker in the one without windows, and with a Chinese font. */
+/** Installs Chromium and a Chinese font for the tests. They are much faster in the headless shell. */
 export function installBrowser() {
   const browsers = ['chromium-headless-shell', 'chromium'];
-  const hasBrowser = browsers.some(found);
+  const hasBrowser = browsers.some(isInstalled);
   if (process.env.CHROMIUM || (hasBrowser && hasFont())) return;
   const packages = [...browsers, 'fonts-noto-cjk'];
-  if (process.getuid?.() === 0 && found('apt-get')) {
+  if (process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log('Installing Chromium and a Chinese font ...');
     const options = {
       stdio: ['ignore', 'ignore', 'inherit'],

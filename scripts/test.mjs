@@ -21,7 +21,7 @@ const { status } = spawnSync(
   { stdio: 'inherit' },
 );
 const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'));
-/** Files with an error of their own: they could not be loaded, or prepare their tests. */
-const broken = testResults.filter(({ message }) => message);
-console.log(`${numPassedTests} passed, ${numFailedTests + broken.length} failed`);
+/** Test files with an error outside a test, for example while they were loaded. */
+const brokenFiles = testResults.filter(({ message }) => message);
+console.log(`${numPassedTests} passed, ${numFailedTests + brokenFiles.length} failed`);
 process.exit(status ?? 1);

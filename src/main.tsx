@@ -24,8 +24,8 @@ async function main() {
   await startUp(browser?.store ?? localStorage);
   navigation.replaceAll((await hostConsole?.applyParameters()) ? '/bottomTabbar' : '/init');
   effect(() => {
-    const hasCome = navigation.pages.value.some(({ overlay, view }) => !overlay && view.value);
-    if (hasCome) document.getElementById('launch')?.remove();
+    const isFirstPageReady = navigation.pages.value.some(({ overlay, view }) => !overlay && view.value);
+    if (isFirstPageReady) document.getElementById('launch')?.remove();
   });
   methodChannelManager.start(() =>
     import('./screens/hostCalls/hostMethods').then(({ hostMethods }) => hostMethods),

@@ -25,7 +25,7 @@ test('whoever only listens is told that the browser is silent, and hears with th
     module,
     `const { play } = Audio.prototype;
      Audio.prototype.play = async function () { await play.call(this); console.log('heard'); };
-     tested.soundBlocked.subscribe((blocked) => blocked && console.log('silent'));
+     tested.isAudioBlocked.subscribe((blocked) => blocked && console.log('silent'));
      tested.join('${service.address('room', 'listener')}');`,
   );
   const says = (text: string) => listener.waitForEvent('console', (message) => message.text() === text);

@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import { expect, inject, test } from 'vitest';
+import { policyFor } from './support/app';
 
 interface Chunk {
   file: string;
@@ -10,6 +12,7 @@ interface Chunk {
 }
 
 const application = inject('application');
+const sha256 = (text: string) => `sha256-${createHash('sha256').update(text).digest('base64')}`;
 const read = (file: string) => readFileSync(`${application}/${file}`, 'utf8');
 const chunks: Record<string, Chunk> = JSON.parse(read('.vite/manifest.json'));
 
@@ -34,4 +37,12 @@ test.each([
   const total = sizes.reduce((sum, [, size]) => sum + size, 0);
   expect(total, sizes.map(([key, size]) => `${key} ${size.toFixed(1)}`).join('\n')).toBeLessThan(kilobytes);
   expect(loaded.size).toBeLessThan(files);
+});
+
+test('docs/nginx.conf allows the inline script and style of index.html', () => {
+  const [, script = '', style = ''] =
+    /<script>(.*?)<\/script>.*<style>(.*?)<\/style>/s.exec(read('index.html')) ?? [];
+  const policy = policyFor('');
+  expect(policy).toContain(sha256(script));
+  expect(policy).toContain(sha256(style));
 });

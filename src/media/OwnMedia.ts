@@ -5,7 +5,7 @@ import { Events } from '../core/Events';
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
 import { executeInBackground } from '../platform/backgroundExecution';
-import { capture, deadTrack } from '../platform/web/capture';
+import { capture, endedTrack } from '../platform/web/capture';
 import type { Producer } from '../sfu/Producer';
 import { EarlyCaptures } from './EarlyCaptures';
 import { type MediaDevices, nextCamera } from './MediaDevices';
@@ -249,7 +249,7 @@ export class OwnMedia {
   async #retractAnnouncement({ sending: { source, appData } }: Source) {
     const { sending } = this.transports;
     if (this.#slots[source].producer.value || !sending) return;
-    const track = deadTrack(source === 'mic' ? 'audio' : 'video');
+    const track = endedTrack(source === 'mic' ? 'audio' : 'video');
     const producer = await sending.produce({
       track,
       source,

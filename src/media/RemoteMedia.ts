@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { anySignal, onAbort, unlessAborted } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
-import { playSound } from '../platform/web/sound';
+import { playAudio } from '../platform/web/sound';
 import type { Consumer } from '../sfu/Consumer';
 import { Peer } from './Peer';
 import { MAX_RETRY_DELAY_MS } from './ProducerSlot';
@@ -110,7 +110,7 @@ export class RemoteMedia {
     const picture = 'share' in consumer.appData ? peer.screenConsumer : peer.videoConsumer;
     const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : picture;
     slot.value = consumer;
-    if (consumer.track.kind === 'audio') playSound(consumer.track, consumer.signal);
+    if (consumer.track.kind === 'audio') playAudio(consumer.track, consumer.signal);
     onAbort(consumer.signal, () => {
       if (slot.value === consumer) slot.value = undefined;
     });

@@ -7,7 +7,7 @@ import { type JoinRequest, SignalClient } from '../media/SignalClient';
 import { SignalSocket } from '../media/SignalSocket';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
-import { playSound } from '../platform/web/sound';
+import { playAudio } from '../platform/web/sound';
 import type { Consumer, Offered } from './Consumer';
 import { type RtpCodecCapability, writeRtpCapabilities } from './records/rtp';
 import { IceParameters, type TransportDescription } from './records/transport';
@@ -124,7 +124,7 @@ test('one member sends camera, microphone and share, and another gets them all',
   const picture = await li.find(({ track, appData }) => track.kind === 'video' && !('share' in appData));
   await expect.poll(async () => (await inbound(picture)).frameWidth).toBe(960);
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
-  playSound(sound.track, sound.signal);
+  playAudio(sound.track, sound.signal);
   await expect.poll(async () => (await inbound(sound)).totalAudioEnergy).toBeGreaterThan(0);
   /** An engine that makes layers by itself would send as many whole pictures. */
   expect(JSON.stringify(described.mock.calls)).not.toContain('ssrc-group:SIM');
@@ -153,7 +153,7 @@ test('everybody who speaks is heard', async () => {
     const speaker = await join(name);
     await speaker.sending.produce(await microphone());
     const consumer = await li.find(({ peerId }) => peerId === name);
-    playSound(consumer.track, consumer.signal);
+    playAudio(consumer.track, consumer.signal);
     return consumer;
   };
   const together = await Promise.all(['zhang', 'wang', 'zhao'].map(hears));

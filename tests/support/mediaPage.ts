@@ -2,7 +2,7 @@ import { Engine } from '../../src/media/Engine';
 import { RoomClientRepository } from '../../src/media/RoomClientRepository';
 import { BareMember } from './BareMember';
 
-export { soundBlocked } from '../../src/platform/web/sound';
+export { isAudioBlocked } from '../../src/platform/web/sound';
 
 const media = {
   video: { appData: { source: 'webcam', mediaStatus: { video_type: 1, video_status: 1 } }, mode: 'L3T3_KEY' },

@@ -1,8 +1,9 @@
 import { navigation } from '../../core/navigation';
 
 /**
- * The browser's Back becomes a step back in the application. The history holds one guard entry, made at the
- * first tap or key (a browser leaves the site past entries that came without one), and returned to after each Back.
+ * Lets the browser's back button go one step back in the application. For this, one extra entry is added to the browser's
+ * history, and after each Back the browser goes forward to it again. It is added at the first touch or key, because browsers
+ * skip entries that a page has added without user input.
  */
 export function guardHistory() {
   const guard = () => {

@@ -9,14 +9,14 @@ test('plays through the connected headset, or through the speaker after it was d
     vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => headsets } });
     return mediaDevices.enumerateDevices();
   };
-  const playThrough = vi.spyOn(sound, 'playThrough');
+  const setAudioOutput = vi.spyOn(sound, 'setAudioOutput');
   await plugIn('old');
   const [headset] = await plugIn('new');
   await mediaDevices.selectAudioOutput(headset!.deviceId);
-  expect(playThrough).toHaveBeenLastCalledWith('new');
+  expect(setAudioOutput).toHaveBeenLastCalledWith('new');
   expect(await mediaDevices.selectedAudioOutput()).toBe('bluetooth');
   await plugIn();
-  expect(playThrough).toHaveBeenLastCalledWith('');
+  expect(setAudioOutput).toHaveBeenLastCalledWith('');
   expect(await mediaDevices.selectedAudioOutput()).toBe('speaker');
 });
 

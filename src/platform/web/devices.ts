@@ -1,23 +1,22 @@
 import { Events } from '../../core/Events';
 import { hostChannel } from '../../host/channels';
-import { playThrough } from './sound';
+import { setAudioOutput } from './sound';
 
 type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
 
-/** The browser's own ids of the outputs, by the ids that tell where the sound goes. */
+/** The browser's device ids of the audio outputs, by the ids that `outputId` returns. */
 const outputs = new Map<string, string>();
-/** They are there whatever is plugged in or pulled out. */
 const BUILT_IN = ['speaker', 'earpiece'];
 let selected = 'speaker';
 
-/** The host routes the sound; a plain browser can only choose among its outputs. */
+/** In a plain browser, the application chooses one of the browser's outputs. */
 const route = hostChannel('audioRoute', {
   selectedAudioOutput: () => selected,
   enableSpeakerphone({ enable }) {
     selected = enable ? 'speaker' : 'earpiece';
   },
   async selectAudioOutput({ deviceId }) {
-    await playThrough(outputs.get(deviceId) ?? '');
+    await setAudioOutput(outputs.get(deviceId) ?? '');
     selected = deviceId;
   },
 });
@@ -25,7 +24,7 @@ const route = hostChannel('audioRoute', {
 const changes = new Events<{ routeChanged: undefined }>();
 route.on('routeChanged', () => changes.emit('routeChanged'));
 
-/** An output's id says what it is; the browser's is `default`, which inputs are called as well, or a number. */
+/** Returns an id that names the type of the output. The browser's ids don't: they are "default" or random. */
 function outputId({ deviceId, label }: Device): string {
   const name = label.toLowerCase();
   const kind = ['bluetooth', 'headphones', 'headset', 'earpiece', 'speaker'].find((word) =>
@@ -38,8 +37,8 @@ export const mediaDevices = {
   async enumerateDevices(): Promise<Device[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     outputs.clear();
-    const named = devices.map(({ deviceId, kind, label: name }) => {
-      /** So Chromium calls a phone's own microphone, and whoever takes it for a headset has the sound sent to the ear. */
+    const known = devices.map(({ deviceId, kind, label: name }) => {
+      // Chromium's name for the built-in microphone of a phone. With "headset" in it, it would count as a headset.
       const label = name.replace('Headset earpiece', 'Earpiece');
       const device = { deviceId, kind, label };
       if (kind !== 'audiooutput') return device;
@@ -47,15 +46,15 @@ export const mediaDevices = {
       if (!outputs.has(id)) outputs.set(id, deviceId);
       return { ...device, deviceId: id };
     });
-    /** The browser would go on playing to a headset that was pulled out. */
+    // The browser doesn't switch to the speaker by itself when the headset is disconnected.
     if (!BUILT_IN.includes(selected) && !outputs.has(selected)) {
       selected = 'speaker';
-      await playThrough('');
+      await setAudioOutput('');
     }
-    const ofHost = await route.call('getAudioOutputs').catch(() => undefined);
-    if (!ofHost) return named;
-    const others = named.filter(({ kind }) => kind !== 'audiooutput');
-    return [...others, ...ofHost.map((output) => ({ ...output, kind: 'audiooutput' as const }))];
+    const outputsOfHostApp = await route.call('getAudioOutputs').catch(() => undefined);
+    if (!outputsOfHostApp) return known;
+    const inputs = known.filter(({ kind }) => kind !== 'audiooutput');
+    return [...inputs, ...outputsOfHostApp.map((output) => ({ ...output, kind: 'audiooutput' as const }))];
   },
 
   onChange(listener: () => void, abortSignal: AbortSignal) {
@@ -63,7 +62,7 @@ export const mediaDevices = {
     navigator.mediaDevices.addEventListener('devicechange', listener, { signal: abortSignal });
   },
 
-  /** The name of the output that the sound goes to now. */
+  /** Returns the id of the current output. */
   selectedAudioOutput: () => route.call('selectedAudioOutput'),
   setSpeakerphoneOn: (enable: boolean) => route.call('enableSpeakerphone', { enable }),
   selectAudioOutput: (deviceId: string) => route.call('selectAudioOutput', { deviceId }),

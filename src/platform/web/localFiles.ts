@@ -23,10 +23,10 @@ export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
 
 /** Reads a file as a data URL. */
 export const dataUrl = (file: Blob) =>
-  new Promise<string>((done, failed) => {
+  new Promise<string>((resolve, reject) => {
     const reader = new FileReader();
-    reader.onload = () => done(reader.result as string);
-    reader.onerror = () => failed(reader.error);
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
     reader.readAsDataURL(file);
   });
 

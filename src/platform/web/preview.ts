@@ -7,8 +7,8 @@ import { capture } from './capture';
 const size = { width: 1920, height: 1080, frameRate: 30 };
 
 /**
- * The person's own picture before a meeting, until `abortSignal` ends; nothing when there is none. The browser keeps it upright
- * however the device is turned. Who gets none reads where to allow the camera, or that it failed.
+ * Opens the camera for a preview before the meeting, until `abortSignal` is aborted. Returns `undefined` if that fails, and
+ * tells the user why.
  */
 export async function previewCamera(
   front: boolean,
@@ -20,7 +20,7 @@ export async function previewCamera(
     if (track) onAbort(abortSignal, () => track.stop());
     return track;
   } catch (error) {
-    logger('Preview').warning(`camera: ${error}`);
+    logger('Preview').warning(`the camera can't be opened: ${error}`);
     if (abortSignal.aborted) return undefined;
     if ((error as Error).name === 'NotAllowedError') void explainRefusal('camera');
     else void showNotice('操作出错，请稍后再试', 'fail');

@@ -5,17 +5,20 @@ import { logger } from '../../core/log';
 
 const log = logger('Sound');
 
-/** The browser plays no sound before the person has touched the page. */
-export const soundBlocked = signal(false);
+/** True while the browser blocks audio because the user has not touched the page yet. */
+export const isAudioBlocked = signal(false);
 
-/** A phone's browser allows some 40 players in all, and the views of the cameras need theirs: each one plays many tracks. */
-const MOST_PLAYERS = 8;
+/**
+ * Browsers on phones allow about 40 media elements, and each visible camera needs one. So each audio element plays several
+ * tracks.
+ */
+const MAX_PLAYERS = 8;
 const players = new Map<HTMLAudioElement, Set<MediaStreamTrack>>();
 const waiting = new Set<MediaStreamTrack>();
 let sink = '';
 
-/** Plays what another member says until `abortSignal` ends. It has no view: sound that nobody plays is not heard. */
-export function playSound(track: MediaStreamTrack, abortSignal: AbortSignal) {
+/** Plays a member's audio until `abortSignal` is aborted. */
+export function playAudio(track: MediaStreamTrack, abortSignal: AbortSignal) {
   if (!waiting.size) clock.after(20, playWaiting);
   waiting.add(track);
   onAbort(abortSignal, () => {
@@ -24,12 +27,15 @@ export function playSound(track: MediaStreamTrack, abortSignal: AbortSignal) {
   });
 }
 
-/** A new player for what came together. One that plays is left alone, since a change would interrupt it. */
+/**
+ * Creates an element for the tracks that have arrived together. Existing elements aren't changed, because that would
+ * interrupt their audio, unless there are too many: then the new element replaces all of them.
+ */
 function playWaiting() {
   const tracks = new Set(waiting);
   waiting.clear();
   if (!tracks.size) return;
-  const replaced = players.size < MOST_PLAYERS ? [] : [...players];
+  const replaced = players.size < MAX_PLAYERS ? [] : [...players];
   for (const [, playing] of replaced) for (const track of playing) tracks.add(track);
   const player = new Audio();
   player.srcObject = new MediaStream([...tracks]);
@@ -44,15 +50,15 @@ function release(player: HTMLAudioElement) {
   player.srcObject = null;
 }
 
-/** Sends all sound to another output, named by the browser's id. */
-export async function playThrough(deviceId: string) {
+/** Sets the output for all audio. `deviceId` is the browser's id. */
+export async function setAudioOutput(deviceId: string) {
   sink = deviceId;
   await Promise.all([...players.keys()].map(setSink));
 }
 
 async function setSink(player: HTMLAudioElement) {
-  const able = player as HTMLAudioElement & { setSinkId?: (id: string) => Promise<void> };
-  await able.setSinkId?.(sink).catch((error) => log.warning(`output: ${error}`));
+  const withSink = player as HTMLAudioElement & { setSinkId?: (id: string) => Promise<void> };
+  await withSink.setSinkId?.(sink).catch((error) => log.warning(`the audio output can't be set: ${error}`));
 }
 
 async function play(player: HTMLAudioElement) {
@@ -64,15 +70,15 @@ async function play(player: HTMLAudioElement) {
 }
 
 function waitForTouch() {
-  if (soundBlocked.value) return;
-  soundBlocked.value = true;
-  const touched = new AbortController();
+  if (isAudioBlocked.value) return;
+  isAudioBlocked.value = true;
+  const abortController = new AbortController();
   const start = () => {
-    touched.abort();
-    soundBlocked.value = false;
+    abortController.abort();
+    isAudioBlocked.value = false;
     for (const player of players.keys()) void play(player);
   };
   for (const event of ['pointerup', 'keydown']) {
-    window.addEventListener(event, start, { capture: true, signal: touched.signal });
+    window.addEventListener(event, start, { capture: true, signal: abortController.signal });
   }
 }

@@ -17,36 +17,37 @@ import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 
-/** What is kept of the meeting that the host application runs. */
+/** The meeting in the host app's own screen. */
 export const hostAppMeeting = {
-  /** The breakout group that the user belongs to, or goes into on entering. */
+  /** The breakout group that the user is in, or will join after the meeting has started. */
   cachedGroupId: '',
 };
 
-/** A host without a screen for meetings refuses, and does so at once. */
-const REFUSAL_TIMEOUT_MS = 1000;
+/** A host app without a screen for meetings rejects "joinmeeting" within this time. */
+const REJECTION_TIMEOUT_MS = 1000;
 
-function isTaken(meeting: JoinMeetingNativeModel): Promise<boolean> {
-  const given = application.call('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(meeting)));
-  const answered = given.then(
+/** Returns whether the host app joins the meeting. */
+function joinInScreenOfHostApp(meeting: JoinMeetingNativeModel): Promise<boolean> {
+  const call = application.call('joinmeeting', JSON.stringify(JoinMeetingNativeModel.write(meeting)));
+  const isAccepted = call.then(
     () => true,
     () => false,
   );
-  return Promise.race([answered, clock.sleep(REFUSAL_TIMEOUT_MS)]);
+  return Promise.race([isAccepted, clock.sleep(REJECTION_TIMEOUT_MS)]);
 }
 
-/** The room of a meeting of our own, if people are in one, is left: the others would go on seeing and hearing them. */
-async function leaveOwnRoom() {
+/** Leaves the meeting in the application, if there is one. Otherwise its members would still see and hear the user. */
+async function leaveCurrentMeeting() {
   if (!session.meetingToken) return;
   const { meetingManager } = await import('../../meeting/MVMeetingManager');
   meetingManager.current.peek()?.leaveMeeting('');
 }
 
-/** What the host application was given, or nothing when the person has given up before. */
-type HandedOver = Promise<Outcome<JoinMeetingNativeModel> | undefined>;
+/** The record that the host app has received, or `undefined` if the user has cancelled. */
+type HandOverResult = Promise<Outcome<JoinMeetingNativeModel> | undefined>;
 
-/** Enters a meeting and hands it to the host application, which runs it in its own screen. */
-async function handOver(entry: Entry, abortSignal: AbortSignal): HandedOver {
+/** Joins a meeting at the service, and hands it over to the host app's screen. */
+async function handOver(entry: Entry, abortSignal: AbortSignal): HandOverResult {
   const { meeting, muted, cameraOff, username = userDefault.userName.value } = entry;
   const entered = abortSignal.aborted
     ? undefined
@@ -71,21 +72,21 @@ async function handOver(entry: Entry, abortSignal: AbortSignal): HandedOver {
   };
   const hasKey = joined.zoomkey !== undefined || isWebinar(meeting);
   if (!hasKey) return failed(NO_HOST_ROOM);
-  await leaveOwnRoom();
-  if (!(await isTaken(joined))) return failed(NO_HOST_ROOM);
+  await leaveCurrentMeeting();
+  if (!(await joinInScreenOfHostApp(joined))) return failed(NO_HOST_ROOM);
   keepInHistory(numberOf(meeting), meeting.theme);
   return ok(joined);
 }
 
-/** Answers the chosen group, or nothing for later. */
+/** Resolves to `undefined` if the user wants to choose later. */
 type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
 
-/** Joins, and asks for the breakout group before where members choose theirs. */
+/** Joins a meeting in the host app's screen. If members choose their breakout group, the user is asked before. */
 export async function joinMeetingALLProcess(
   entry: Entry,
   chooseGroup: ChooseGroup,
   abortSignal: AbortSignal,
-): HandedOver {
+): HandOverResult {
   const { meeting } = entry;
   hostAppMeeting.cachedGroupId = '';
   const hasGroups = (meeting.isgroup ?? '0') !== '0' && !isWebinar(meeting);
@@ -93,7 +94,7 @@ export async function joinMeetingALLProcess(
   if (!groups?.ok) return handOver(entry, abortSignal);
 
   const { isallowfreejoingroup = '1', groupinfo = [] } = groups.value ?? {};
-  const mayChoose = isallowfreejoingroup === '1' && groupinfo.length > 0;
-  if (mayChoose) hostAppMeeting.cachedGroupId = (await chooseGroup(groupinfo))?.gid ?? '';
+  const canChoose = isallowfreejoingroup === '1' && groupinfo.length > 0;
+  if (canChoose) hostAppMeeting.cachedGroupId = (await chooseGroup(groupinfo))?.gid ?? '';
   return handOver({ ...entry, meeting: { ...meeting, isallowfreejoingroup } }, abortSignal);
 }

@@ -31,15 +31,16 @@ import { answerCall } from '../joining/answerCall';
 import { hostAppMeeting } from './hostAppMeeting';
 import { pushPadPage } from './pushPadPage';
 
-/** A method that does nothing unless it gets a map. */
-const withMap = (run: (args: JsonObject) => unknown) => (args: unknown) =>
+/** Ignores calls whose argument isn't an object. */
+const withObject = (run: (args: JsonObject) => unknown) => (args: unknown) =>
   isObject(args) ? run(args) : undefined;
 
-const withText = (run: (text: string) => void) => (args: unknown) => {
+/** Ignores calls whose argument isn't a string. */
+const withString = (run: (text: string) => void) => (args: unknown) => {
   if (typeof args === 'string') run(args);
 };
 
-/** The service's own reply, for the host to read. */
+/** Returns the service's response to the host app, or rejects its call. */
 async function passOn(reply: Promise<Outcome<unknown>>): Promise<unknown> {
   const outcome = await reply;
   if (outcome.ok) return outcome.value;
@@ -51,8 +52,8 @@ const member = ({ meetingid, memid }: JsonObject) => ({
   memid: string.read(memid),
 });
 
-/** Answers why the query failed. */
-async function reportSignIn(id: string): Promise<HttpErrorModel | undefined> {
+/** Sends the state of a roll call to the host app. Returns the error if the service rejects the request. */
+async function reportRollCall(id: string): Promise<HttpErrorModel | undefined> {
   const found = await queryUserSignIn({ id, userid: userDefault.userid.value });
   if (!found.ok) return found.error;
   const { extends: _, ...task } = SignInData.write(found.value.data ?? {});
@@ -74,8 +75,8 @@ async function confirmEntry({ confStarted, signinid }: JsonObject) {
   if (gid && typeof confid === 'string' && typeof zoomuid === 'string')
     meetingMemberJoinGroup({ confid, gid, uid: [zoomuid], isLive: false });
   if (!signinid || typeof signinid !== 'string') return;
-  const refused = await reportSignIn(signinid);
-  if (refused && isResult(refused, ResultCode.noMeetingToSignIn)) application.tell('leaveErrorMeeting', '');
+  const error = await reportRollCall(signinid);
+  if (error && isResult(error, ResultCode.noMeetingToSignIn)) application.tell('leaveErrorMeeting', '');
 }
 
 async function stopRollCall(task: { confid: string; signinid: string }) {
@@ -84,7 +85,7 @@ async function stopRollCall(task: { confid: string; signinid: string }) {
   else application.tell('signInStopFailure', stopped.error.msg);
 }
 
-/** What the host application calls, answered by the application itself whatever page is open. */
+/** The methods that the host app can call at any time. `host/protocol.ts` describes them. */
 export const hostMethods: HostMethods = {
   EnterMeetingConfirm(args: unknown) {
     userDefault.isInMeetingHttp.value = true;
@@ -103,16 +104,16 @@ export const hostMethods: HostMethods = {
     return isObject(args) ? passOn(liveServerMemberLeaves(member(args))) : undefined;
   },
 
-  LiveMeetingHealthCheck: withMap((args) => passOn(liveServerMemberHealthCheck(member(args)))),
-  LiveMeetingRaiseHand: withMap((args) => passOn(liveMemberHandUp(member(args)))),
-  LiveMeetingHandDown: withMap((args) => passOn(liveMemberHandDown(member(args)))),
-  ChangeHost: withMap((args) => passOn(changeHost(member(args)))),
+  LiveMeetingHealthCheck: withObject((args) => passOn(liveServerMemberHealthCheck(member(args)))),
+  LiveMeetingRaiseHand: withObject((args) => passOn(liveMemberHandUp(member(args)))),
+  LiveMeetingHandDown: withObject((args) => passOn(liveMemberHandDown(member(args)))),
+  ChangeHost: withObject((args) => passOn(changeHost(member(args)))),
 
-  LiveMeetingAllHandDown: withMap(({ meetingid }) => {
+  LiveMeetingAllHandDown: withObject(({ meetingid }) => {
     liveMemberHandAllDown(string.read(meetingid));
   }),
 
-  LiveMeetingExpression: withMap((args) =>
+  LiveMeetingExpression: withObject((args) =>
     passOn(
       sendLiveChatMessage({
         content: string.read(args.content),
@@ -130,21 +131,21 @@ export const hostMethods: HostMethods = {
     if (gid && confid && memid) meetingMemberJoinGroup({ confid, gid, uid: [memid], isLive: true });
   },
 
-  LeaveGroup: withMap(({ confid = '', zoomuid = '' }) => {
+  LeaveGroup: withObject(({ confid = '', zoomuid = '' }) => {
     const gid = hostAppMeeting.cachedGroupId;
     if (gid && confid && zoomuid)
       groupDeleteUserInMeeting({ confid: string.read(confid), gid, uid: [string.read(zoomuid)] });
   }),
 
-  UpdateGid: withText((gid) => {
+  UpdateGid: withString((gid) => {
     hostAppMeeting.cachedGroupId = gid;
   }),
 
-  QuerySignIn: withText((id) => {
-    if (id.length > 1) reportSignIn(id);
+  QuerySignIn: withString((id) => {
+    if (id.length > 1) reportRollCall(id);
   }),
 
-  SigInStopHttpAction: withMap(({ confid = '', signinid = '' }) => {
+  SigInStopHttpAction: withObject(({ confid = '', signinid = '' }) => {
     stopRollCall({ confid: string.read(confid), signinid: string.read(signinid) });
   }),
 
@@ -153,9 +154,9 @@ export const hostMethods: HostMethods = {
     showAlert({ title: '提示', content, confirm: '确定' }).then((isRead) => isRead && exitApp());
   },
 
-  pushPadPage: withMap((page) => void pushPadPage(page)),
+  pushPadPage: withObject((page) => void pushPadPage(page)),
 
-  savePushToken: withText((token) => {
+  savePushToken: withString((token) => {
     userDefault.pushToken.value = token;
   }),
 
@@ -170,7 +171,7 @@ export const hostMethods: HostMethods = {
     else navigation.openForHost('/InvitedJoinMeeting', args);
   },
 
-  answerInvite: withMap(({ meetingId, createuname }) => {
+  answerInvite: withObject(({ meetingId, createuname }) => {
     const name = typeof createuname === 'string' ? createuname : undefined;
     void answerCall({ confid: string.read(meetingId), username: name }, session.signal);
   }),

@@ -16,9 +16,9 @@ async function chooseGroup(groups: TGroupinfo[], abortSignal: AbortSignal): Prom
     confirm: '去选择',
     cancel: '稍后',
   };
-  const wants = await showAlert(question, abortSignal);
+  const wantsToChoose = await showAlert(question, abortSignal);
   let chosen: TGroupinfo | undefined;
-  if (wants) {
+  if (wantsToChoose) {
     const actions = groups.map((group) => ({
       title: group.gname ?? '',
       run: () => {
@@ -36,15 +36,15 @@ const fail = ({ msg }: HttpErrorModel) => {
 };
 
 /**
- * Joins the meeting of an invitation in the host application's own screen, unless `abortSignal` ends before. Answers whether
- * that went well, and nothing when the host runs no such meeting.
+ * Joins the meeting of an invitation in the host app's own screen. Returns whether that succeeded, or `undefined` if it is
+ * not a meeting for that screen.
  */
 export async function joinInHostApp(
   confid: string,
   username: string | undefined,
   abortSignal: AbortSignal,
 ): Promise<boolean | undefined> {
-  let done = showBusy();
+  let hideBusy = showBusy();
   try {
     const found = await unlessAborted(abortSignal, getMeetingInfo(confid));
     if (!found) return false;
@@ -58,9 +58,9 @@ export async function joinInHostApp(
       username: username || undefined,
     };
     const choose = async (groups: TGroupinfo[]) => {
-      done();
+      hideBusy();
       const chosen = await chooseGroup(groups, abortSignal);
-      done = showBusy();
+      hideBusy = showBusy();
       return chosen;
     };
     const joined = await joinMeetingALLProcess(entry, choose, abortSignal);
@@ -68,6 +68,6 @@ export async function joinInHostApp(
     if (joined.ok) return true;
     return joined.error === NO_HOST_ROOM ? undefined : fail(joined.error);
   } finally {
-    done();
+    hideBusy();
   }
 }

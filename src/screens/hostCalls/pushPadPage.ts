@@ -5,22 +5,22 @@ import type { Page } from '../../core/navigation';
 import { application } from '../../host/channels';
 import { openOverHostApp } from '../../host/hostScreen';
 
-const BACK_DELAY = 200;
-let shown = 0;
+const BACK_DELAY_MS = 200;
+let openPages = 0;
 
-/** Shows a page for the host, which is in front again once that has closed. */
+/** Opens a page for the host app, and calls "back" after it has closed. */
 export async function pushPadPage({ name, arguments: args }: JsonObject) {
-  shown++;
+  openPages++;
   await openOverHostApp(String(name), args, async () => {
-    shown--;
-    await clock.sleep(BACK_DELAY);
+    openPages--;
+    await clock.sleep(BACK_DELAY_MS);
     await application.settled('back');
   });
 }
 
 /**
- * A page of the host's own meeting closes once the host has its screen back. One that `pushPadPage` shows just closes,
- * since the host hears of that anyhow.
+ * Lets a page call "back" before it closes, so that the host app can bring its own screen to the front. Not necessary for
+ * pages that were opened with `pushPadPage`, which calls "back" itself.
  */
 export function returnToHostApp(page: Pick<Page, 'close' | 'onBack'>) {
   const leave = ignoreWhileBusy(async () => {
@@ -28,7 +28,7 @@ export function returnToHostApp(page: Pick<Page, 'close' | 'onBack'>) {
     page.close();
   });
   page.onBack = () => {
-    if (shown > 0) return false;
+    if (openPages > 0) return false;
     void leave();
     return true;
   };
