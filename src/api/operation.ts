@@ -25,7 +25,7 @@ interface Rules<Args, T> {
   check?: (args: Args) => HttpErrorModel | undefined;
   /** Reads the value from a response with result 0. */
   read?: (reply: Envelope) => T;
-  /** Returns the result without `WRITE_RESULT_DELAY_MS`, so that moving between rooms takes no longer than necessary. */
+  /** Skips `WRITE_RESULT_DELAY_MS`, for example while the user is moved to another room. */
   isHurried?: boolean;
 }
 
@@ -49,57 +49,57 @@ function bodyOf(reply: Reply | undefined): Outcome<unknown> {
 }
 
 /**
- * Sends a request and returns the body of the response. If the service rejects the token, the request is repeated: after
- * the token of a meeting with that of the sign-in, and then once with a renewed one. If that is rejected as well, the
- * user has to sign in again.
+ * Sends a request and returns the body of the response. If the service rejects the token of the meeting, the request is
+ * repeated with that of the sign-in. If it rejects that one, the sign-in is renewed once, and the request repeated again.
+ * After another rejection, the user has to sign in.
  */
-async function exchange(
+async function sendWithValidToken(
   request: Request,
   signedIn: AbortSignal,
   isRejected: (reply: Reply) => boolean,
-  wanted?: AbortSignal,
+  abortSignal?: AbortSignal,
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
-  const abortSignal = anySignal(signedIn, wanted);
+  const signal = anySignal(signedIn, abortSignal);
   let isRenewed = false;
   for (;;) {
     const token = tokenOf(request);
     const signInToken = userDefault.sessionid.value;
-    const reply = await send(request, abortSignal);
+    const reply = await send(request, signal);
     if (signedIn.aborted) return failed(SESSION_EXPIRED);
     if (!reply || !token || !isRejected(reply)) return bodyOf(reply);
     if (token !== signInToken) session.rejectMeetingToken(token);
-    else if (isRenewed) return expire();
+    else if (isRenewed) return endSession();
     else {
       // another request may have renewed it in the meantime
       const renewed = token === userDefault.sessionid.value ? await renewSignIn() : ok(undefined);
       if (signedIn.aborted) return failed(SESSION_EXPIRED);
-      if (!renewed.ok) return isRetryable(renewed.error) ? renewed : expire();
+      if (!renewed.ok) return isRetryable(renewed.error) ? renewed : endSession();
       isRenewed = true;
     }
   }
 }
 
-function expire(): Outcome<never> {
+function endSession(): Outcome<never> {
   void sessionExpired();
   return failed(SESSION_EXPIRED);
 }
 
 /**
- * Defines an operation of the service by the request for its arguments and by how the response is read. If the session
- * has expired, the operation never returns, and the user is asked to sign in again. Once `wanted` is aborted, the request
- * is cancelled.
+ * Defines an operation of the service. `requestOf` creates the request from the arguments, and `read` returns the value of
+ * the response. If the session has expired, the operation never returns, and the user is asked to sign in again. Aborting
+ * `abortSignal` cancels the request.
  */
 export function operation<Args = void, T = Envelope>(
   requestOf: (args: Args) => Request,
   { check, read = (reply) => reply as T, isHurried }: Rules<NoInfer<Args>, T> = {},
-): (args: Args, wanted?: AbortSignal) => Promise<Outcome<T>> {
-  return async (args, wanted) => {
+): (args: Args, abortSignal?: AbortSignal) => Promise<Outcome<T>> {
+  return async (args, abortSignal) => {
     const invalid = check?.(args);
     if (invalid) return failed(invalid);
     const { signal } = session;
     const request = requestOf(args);
-    const body = await exchange(request, signal, isTokenRejected, wanted);
+    const body = await sendWithValidToken(request, signal, isTokenRejected, abortSignal);
     if (body.ok && request.method !== 'GET' && !isHurried)
       await clock.sleep(clock.pause(WRITE_RESULT_DELAY_MS), signal);
     if (signal.aborted) return new Promise(() => {});
@@ -118,7 +118,7 @@ export function rawOperation<Args, T = unknown>(
 ): (args: Args) => Promise<Outcome<T>> {
   return async (args) => {
     const request = requestOf(args);
-    const body = await exchange(request, session.signal, isRejected);
+    const body = await sendWithValidToken(request, session.signal, isRejected);
     return body.ok ? logIfFailed(request, read(body.value)) : body;
   };
 }

@@ -35,7 +35,7 @@ export const cycleNames = (start: Date): string[] => [
   '自定义',
 ];
 
-/** 每周周三一场 */
+/** Describes a recurrence, for example 每周周三一场. A custom rule is only named. */
 export function cycleText({ start_time, cycle_type = CycleType.once, cycle_info = {} }: OrderModel): string {
   const start = fromWire(start_time);
   if (!start) return '';
@@ -45,15 +45,15 @@ export function cycleText({ start_time, cycle_type = CycleType.once, cycle_info 
   return ['', '每天一场', '每个工作日一场', weekly, monthly, '自定义'][cycle_type] ?? '';
 }
 
-/** 每2周 */
+/** Describes the interval of a custom rule, for example 每2周. */
 export const frequencyText = (info: CycleInfo) =>
   `每${intervalOf(info)}${['天', '周'][(info.cycle_custom_type ?? CustomCycle.days) - 1] ?? '月'}`;
 
-/** 第三个 周五 */
+/** Names a weekday of a month, for example 第三个 周五. */
 export const weekdayText = ([week = 1, weekday = 1]: readonly number[]) =>
   `${ORDINALS[week - 1]} ${WEEKDAYS[weekday - 1]}`;
 
-/** 每2周的周一、周三开会 */
+/** Describes a custom rule, for example 每2周的周一、周三开会. */
 export function customCycleText(info: CycleInfo): string {
   const options = optionsOf(info);
   const on: Record<number, string> = {

@@ -20,7 +20,7 @@ export const ReservationSettings = record({
 });
 export type ReservationSettings = TypeOf<typeof ReservationSettings>;
 
-/** The rule of a recurring meeting. The options are used by custom rules. */
+/** The recurrence rule of a series. `records/recurrence.ts` describes the values. */
 export const CycleInfo = record({
   cycle_end: anyArray,
   cycle_interval: withDefault(integer, 1),

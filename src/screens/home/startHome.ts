@@ -27,7 +27,7 @@ export const openPushChannel = () =>
     () => {}, // tried again when the network returns
   );
 
-/** By then the home page has loaded what it shows. */
+/** After this time, the home page has usually loaded its lists. */
 const PRELOAD_DELAY_MS = 1000;
 
 /** Loads the code of the pages that the large buttons of the home page open. */

@@ -16,13 +16,13 @@ const NO_HOST = { title: '主持人暂未进入会议', content: '本场会议�
 let shownCount = 0;
 
 /** Sets `isShowInviteAlert` while an alert about an invitation is open. */
-export async function markAsShown<T>(answer: Promise<T>): Promise<T> {
+export async function markAsShown<T>(result: Promise<T>): Promise<T> {
   const count = (change: number) => {
     shownCount += change;
     userDefault.isShowInviteAlert.value = shownCount > 0;
   };
   count(1);
-  return answer.finally(() => count(-1));
+  return result.finally(() => count(-1));
 }
 
 /** Tells the user that they can't join yet. Returns whether the meeting was added to the list to join later. */

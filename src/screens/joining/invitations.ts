@@ -43,12 +43,12 @@ const untilIdle = (abortSignal: AbortSignal) =>
 async function showExceptDuringCalls<T>(
   open: (abortSignal: AbortSignal) => Promise<T>,
 ): Promise<T | undefined> {
-  const wanted = attempts.next();
-  while (!wanted.aborted && !session.meetingToken) {
-    const abortSignal = abortWhen(isBusy, wanted);
-    const answer = await markAsShown(open(abortSignal));
-    if (answer || !abortSignal.aborted) return answer;
-    await untilIdle(wanted);
+  const attempt = attempts.next();
+  while (!attempt.aborted && !session.meetingToken) {
+    const abortSignal = abortWhen(isBusy, attempt);
+    const result = await markAsShown(open(abortSignal));
+    if (result || !abortSignal.aborted) return result;
+    await untilIdle(attempt);
   }
   return undefined;
 }
@@ -87,9 +87,9 @@ async function showInvitation(meeting: CreateMeetModel, password: string, abortS
  * is still handled only once.
  */
 const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
-  const answer = await inviteJoinMeetAlert(link, abortSignal);
-  if (answer?.error) showFailureWithCode(answer.error);
-  else if (answer && invitation.value === link) invitation.value = undefined;
+  const result = await inviteJoinMeetAlert(link, abortSignal);
+  if (result?.error) showFailureWithCode(result.error);
+  else if (result && invitation.value === link) invitation.value = undefined;
 });
 
 const clipboardReads = new Attempts();
@@ -100,8 +100,8 @@ async function clipboardhandle(abortSignal: AbortSignal) {
   const text = await unlessAborted(clipboardReads.next(), readClipboard());
   const copied = text && copiedInvitation(text);
   if (!copied) return;
-  const answer = await inviteJoinMeetAlert(copied, abortSignal);
-  if (answer?.isShown && (await readClipboard()) === text) await saveClipboardContent('');
+  const result = await inviteJoinMeetAlert(copied, abortSignal);
+  if (result?.isShown && (await readClipboard()) === text) await saveClipboardContent('');
 }
 
 /** Handles invitations from links and from the clipboard while the user is signed in. */

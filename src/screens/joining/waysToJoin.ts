@@ -60,7 +60,7 @@ export const joinByNumber = (
 ): Promise<JoinResult> =>
   joinWith(
     password,
-    (password) => (manager, wanted) => manager.joinMeeting({ ...participant, password }, media, wanted),
+    (password) => (manager, signal) => manager.joinMeeting({ ...participant, password }, media, signal),
     abortSignal,
     errorHandlers,
   );
@@ -80,9 +80,9 @@ export const joinOwnMeeting = (confid: string, abortSignal: AbortSignal) =>
 export const joinFromList = ({ uuid = '', password = '' }: OrderModel, abortSignal: AbortSignal) =>
   joinWith(
     password,
-    (password) => (manager, wanted) => {
+    (password) => (manager, signal) => {
       const participant = { uuid, password, username: userDefault.userName.value ?? '' };
-      return manager.joinBeHostMeeting(participant, chosenDevices(), wanted);
+      return manager.joinBeHostMeeting(participant, chosenDevices(), signal);
     },
     abortSignal,
     {

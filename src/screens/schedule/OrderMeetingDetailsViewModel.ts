@@ -38,7 +38,7 @@ export class OrderMeetingDetailsViewModel {
     const { signal } = this.page;
     if (!this.isOwn) return joinFromList(this.order.value, signal);
     if (this.isRunning.value) return joinOwnMeeting(confid, signal);
-    return startMeeting((manager, wanted) => manager.startOrderMeeting(reserve_id, wanted), signal);
+    return startMeeting((manager, abortSignal) => manager.startOrderMeeting(reserve_id, abortSignal), signal);
   };
 
   readonly invite = () => {
@@ -79,8 +79,8 @@ export class OrderMeetingDetailsViewModel {
     if (edited) this.order.value = edited;
   }
 
-  readonly #delete = ignoreWhileBusy(async (ask: typeof deleteOrderMeeting) => {
-    if (await ask(this.order.value)) this.page.close();
+  readonly #delete = ignoreWhileBusy(async (cancelMeeting: typeof deleteOrderMeeting) => {
+    if (await cancelMeeting(this.order.value)) this.page.close();
   });
 
   readonly #removeItem = {

@@ -5,7 +5,7 @@ import { EventBus } from '../../core/EventBus';
 import { userDefault } from '../../core/UserDefault';
 import { mergeChanges } from './mergeChanges';
 
-/** The lists of the service may be outdated by this time. */
+/** Changes appear in the lists of the service at the latest after this time. */
 const MAX_LIST_DELAY_MS = 30_000;
 
 /** A scheduled meeting, or its whole series, that was saved or cancelled on this device. */

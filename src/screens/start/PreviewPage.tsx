@@ -26,10 +26,10 @@ export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
     return true;
   };
 
-  const follow = ({ currentTarget: { scrollLeft, clientWidth } }: { currentTarget: HTMLElement }) => {
+  const updateCurrent = ({ currentTarget: { scrollLeft, clientWidth } }: { currentTarget: HTMLElement }) => {
     current.value = Math.round(scrollLeft / clientWidth);
   };
-  const turn = (event: KeyboardEvent) => {
+  const changeSlide = (event: KeyboardEvent) => {
     const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
     const box = slides.current;
     if (!step || !box) return;
@@ -50,8 +50,8 @@ export default function PreviewPage({ page }: { page: Page<'/firstPreview'> }) {
         aria-valuemax={SLIDES.length}
         aria-valuenow={current.value + 1}
         aria-valuetext={SLIDES[current.value]?.title}
-        onScroll={follow}
-        onKeyDown={turn}
+        onScroll={updateCurrent}
+        onKeyDown={changeSlide}
       >
         {SLIDES.map(({ title, subtitle, picture }) => (
           <section key={title} class={styles.slide}>

@@ -20,9 +20,9 @@ const inTime = (step: Promise<void>) => Promise.race([step, clock.sleep(STEP_TIM
 
 /** Updates the device class from the host app. Without a valid response, the stored one is used. */
 async function updateDeviceClass() {
-  const answer = await application.call('checkDevice').catch(() => undefined);
-  if (Object.values(DeviceClass).includes(answer as DeviceClass))
-    userDefault.deviceType.value = answer as number;
+  const response = await application.call('checkDevice').catch(() => undefined);
+  if (Object.values(DeviceClass).includes(response as DeviceClass))
+    userDefault.deviceType.value = response as number;
   else logger('StartUp').warning('the host app returned no valid device class');
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
   allowOrientation({ landscape: !isPhone.value, portrait: isPhone.value });

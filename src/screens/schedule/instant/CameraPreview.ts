@@ -38,10 +38,10 @@ export class CameraPreview {
 
   /** Opens the camera. If the user joins before its video appears, the camera is on in the meeting all the same. */
   open = async () => {
-    const wanted = this.#attempts.next();
+    const attempt = this.#attempts.next();
     userDefault.joinMeetVideoOpen.value = true;
-    const track = await previewCamera(this.#front, wanted);
-    if (wanted.aborted) return;
+    const track = await previewCamera(this.#front, attempt);
+    if (attempt.aborted) return;
     this.track.value = track;
     userDefault.joinMeetVideoOpen.value = track !== undefined;
   };

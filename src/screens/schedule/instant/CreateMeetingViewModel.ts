@@ -43,19 +43,19 @@ export class CreateMeetingViewModel {
   }
 
   /** Waits for the user's defaults. Returns false if they couldn't be loaded, and then the next call tries again. */
-  async #loadDefaults(wanted: AbortSignal): Promise<boolean> {
+  async #loadDefaults(signal: AbortSignal): Promise<boolean> {
     this.#defaults = this.#defaults.then((isLoaded) => isLoaded || updateSetModels());
-    await Promise.race([this.#defaults, clock.sleep(DEFAULTS_TIMEOUT_MS, wanted)]);
+    await Promise.race([this.#defaults, clock.sleep(DEFAULTS_TIMEOUT_MS, signal)]);
     if (!areDefaultsKnown()) this.#defaults = Promise.resolve(false);
     return areDefaultsKnown();
   }
 
   gotoSettings = ignoreWhileBusy(async () => {
-    const attempt = new Attempts(this.abortSignal);
-    const wanted = attempt.next();
-    const loading = this.#loadDefaults(wanted);
-    await ifSlow(loading, () => attempt.end());
-    if (wanted.aborted) return;
+    const attempts = new Attempts(this.abortSignal);
+    const signal = attempts.next();
+    const loading = this.#loadDefaults(signal);
+    await ifSlow(loading, () => attempts.end());
+    if (signal.aborted) return;
     if (!(await loading)) return void showNotice('暂时无法获取会议设置', 'fail');
     this.#meeting.applyDefaults();
     await navigation.open('/CreateMeetingSet', { meeting: this.#meeting });
@@ -68,13 +68,13 @@ export class CreateMeetingViewModel {
   clickCreateBtn = ignoreWhileBusy(async () => {
     const theme = this.theme.value || defaultTheme(userDefault.userName.value || '未知');
     if (!theme.trim()) return void showNotice('会议主题不能全为空格', 'fail');
-    const create: JoinCall = async (manager, wanted) =>
-      manager.createMeeting(this.#meeting.body(theme), wanted);
+    const create: JoinCall = async (manager, signal) =>
+      manager.createMeeting(this.#meeting.body(theme), signal);
     // otherwise a user who is fast would start a meeting without the usual password
-    const createProtected: JoinCall = async (manager, wanted) => {
-      const isLoaded = await this.#loadDefaults(wanted);
-      if (wanted.aborted) return undefined;
-      return isLoaded ? create(manager, wanted) : failed(NO_DEFAULTS);
+    const createProtected: JoinCall = async (manager, signal) => {
+      const isLoaded = await this.#loadDefaults(signal);
+      if (signal.aborted) return undefined;
+      return isLoaded ? create(manager, signal) : failed(NO_DEFAULTS);
     };
     const ask = async () =>
       (await showAlert(START_UNPROTECTED_QUESTION, this.abortSignal))
