@@ -63,10 +63,18 @@ function findFaults(): string[] {
     mark.isScrollable = scrollsX || scrollsY;
   }
 
+  // Notices are temporary and may cover something. `elementsFromPoint` skips elements without pointer events.
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(`
+    * { pointer-events: auto !important; }
+    :is([role=status], [role=status] *, [data-ignores-taps]) { visibility: hidden !important; }
+  `);
+  document.adoptedStyleSheets = [sheet];
+
   const marks: Mark[] = [];
   function add(element: Element, name: string, box: DOMRect, size: number, around: Element | null) {
     const isShown = element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
-    if (!isShown || box.width < 2 || element.closest('[data-ignores-taps]')) return;
+    if (!isShown || box.width < 2) return;
     const mark = { element, name, box, size, isScrollable: false };
     clip(mark, around);
     if (!isEmpty(mark.box)) marks.push(mark);
@@ -115,9 +123,6 @@ function findFaults(): string[] {
     return false;
   }
 
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync('* { pointer-events: auto !important; }'); // else elementsFromPoint leaves some out
-  document.adoptedStyleSheets = [sheet];
   marks.forEach((mark, at) => {
     const { left, top, width, height } = mark.box;
     for (const x of [0.1, 0.5, 0.9])
@@ -146,6 +151,13 @@ export const WINDOW_SIZES = {
   tv: ['1280x720', '3840x2160'],
 };
 
+/** Waits until the new size is rendered, and ends all animations but the endless ones. Runs in the page. */
+async function settle() {
+  for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  for (const animation of document.getAnimations())
+    if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
+}
+
 /** Returns what `findFaults` finds in each of these window sizes. */
 export async function layoutFaults(page: Page, sizes: string[], look = async (_size: string) => {}) {
   const usual = page.viewportSize()!;
@@ -153,9 +165,7 @@ export async function layoutFaults(page: Page, sizes: string[], look = async (_s
   for (const size of sizes) {
     const [width, height] = size.split('x').map(Number) as [number, number];
     await page.setViewportSize({ width, height });
-    await page.evaluate(
-      () => new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn))),
-    );
+    await page.evaluate(settle);
     await look(size);
     faults.push(...(await page.evaluate(findFaults)).map((fault) => `${size}: ${fault}`));
   }
