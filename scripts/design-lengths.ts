@@ -1,9 +1,8 @@
 import type { Plugin } from 'postcss';
 
 /**
- * Lengths on the design size of the device: `12dw` grows with the screen's width, `12dh` with its height,
- * `12di` with the shorter of both directions. `src/core/screen.ts` sets what one of each is worth, and what
- * fonts have to be multiplied by.
+ * A PostCSS plugin for the CSS units `dw`, `dh` and `di`. They scale with the width, the height and the shorter side of the
+ * window, relative to the design size of the device. `src/core/screen.ts` sets their values, and the factor for font sizes.
  */
 export const designLengths = (): Plugin => ({
   postcssPlugin: 'design-lengths',

@@ -10,30 +10,30 @@ import { fill, press } from './support/steps';
 
 const app = useApp();
 let page: Page;
-/** What the policy of the application's server has kept from the pages. */
-const refused: string[] = [];
+/** The messages of the browser about violations of the Content Security Policy. */
+const blocked: string[] = [];
 beforeAll(async () => {
   page = await app.visit({ query: { as: '1', theme: 'light' } });
   page.on('console', (message) => {
-    if (message.text().includes('Content Security Policy')) refused.push(message.text());
+    if (message.text().includes('Content Security Policy')) blocked.push(message.text());
   });
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.addInitScript(axe.source);
   await page.reload();
 });
 
-/** What axe finds against WCAG 2.1 A and AA, in words; runs in the page. */
-async function findings() {
+/** Returns the violations of WCAG 2.1 A and AA that axe finds, in both themes. Runs in the page. */
+async function violationsOfWcag() {
   const root = document.documentElement;
   const find = async (theme: string, runOnly: string[]) => {
     root.dataset.theme = theme;
-    const exclude = [['[role=img]']]; // the text of a picture may be faint, as a watermark's is
+    const exclude = [['[role=img]']]; // a watermark may have a low contrast
     const { violations } = await window.axe.run({ exclude }, { runOnly, resultTypes: ['violations'] });
     return violations.flatMap(({ id, nodes }) =>
       nodes.map(({ html, failureSummary }) => `${theme}: ${id}: ${html.slice(0, 200)} ${failureSummary}`),
     );
   };
-  // The place for notices lies above the page; axe takes it for a cover, though it is empty.
+  // The container of notices is above the page. It is empty, but axe takes it for a cover.
   for (const one of document.querySelectorAll<HTMLElement>('[role=status]:empty')) one.style.display = 'none';
   return [
     ...(await find('dark', ['color-contrast'])),
@@ -41,13 +41,13 @@ async function findings() {
   ];
 }
 
-test.each(standing)('everybody can read and use %s', async (name) => {
+test.each(standing)('%s meets WCAG and fits every phone', async (name) => {
   await show(page, name);
-  expect([...(await page.evaluate(findings)), ...refused]).toEqual([]);
+  expect([...(await page.evaluate(violationsOfWcag)), ...blocked]).toEqual([]);
   expect(await layoutFaults(page, WINDOW_SIZES.phone)).toEqual([]);
 });
 
-test('everybody can read the messages of the chat', async () => {
+test('chat messages meet WCAG', async () => {
   await show(page, '/MeetingChat');
   const li = await Person.signIn(app, 2);
   await li.join('10000001');
@@ -56,11 +56,11 @@ test('everybody can read the messages of the chat', async () => {
   await press(page, '发送');
   const chat = page.getByRole('log');
   for (const text of ['你好', '大家好']) await chat.getByText(text, { exact: true }).waitFor();
-  expect(await page.evaluate(findings)).toEqual([]);
+  expect(await page.evaluate(violationsOfWcag)).toEqual([]);
 });
 
 test.each(['phone', 'tv'] as const)(
-  'on a %s, texts and icons of the room stand out from a white video',
+  'on a %s, texts and icons of the room have enough contrast over a white video',
   async (device) => {
     await app.dev('crowd', { confid: '10000001', people: 1, cameras: 1 });
     const room = await app.enter(2, { device });

@@ -6,43 +6,43 @@ import { closed, control, focused, inRoom, keys, open, pages, steer, top } from 
 
 const app = useApp();
 
-/** As a worn key does it: the second Enter comes as soon as the first has led to `next`, and is for nothing there. */
-async function enter(page: Page, next: string | RegExp) {
-  const arrived = () => expect.poll(() => focused(page)).toMatch(next);
+/** Presses Enter twice, like a worn key. The first Enter moves the focus to `next`, the second one must do nothing there. */
+async function doubleEnter(page: Page, next: string | RegExp) {
+  const expectNext = () => expect.poll(() => focused(page)).toMatch(next);
   await keys(page, 'Enter');
-  await arrived();
+  await expectNext();
   await page.keyboard.press('Enter');
-  await arrived();
+  await expectNext();
 }
 
-test('where each Enter comes twice, somebody joins, mutes one person, removes none, writes once and leaves', async () => {
+test('with doubled Enters, a user joins, mutes one member, removes none, sends one message and leaves', async () => {
   const [page, li] = await Promise.all([app.signIn(1, { device: 'tv' }), Person.signIn(app, 2)]);
   await li.join('10000001');
   await app.dev('crowd', { confid: '10000001', people: 1, cameras: 1, still: true });
   await expect.poll(() => focused(page)).toBe('加入会议');
-  await enter(page, '请输入会议号');
-  await enter(page, '请输入会议号');
+  await doubleEnter(page, '请输入会议号');
+  await doubleEnter(page, '请输入会议号');
   await keys(page, ...'10000001');
-  await enter(page, '屏幕名称');
+  await doubleEnter(page, '屏幕名称');
   await steer(page, 'ArrowDown', '加入会议');
-  await enter(page, '工具栏');
+  await doubleEnter(page, '工具栏');
   await inRoom(page);
 
   await keys(page, 'ArrowDown');
   await steer(page, 'ArrowRight', '参会人');
-  await enter(page, /^张三/);
+  await doubleEnter(page, /^张三/);
   const guest = (await li.members()).find((one) => one.video_status === 1)!;
-  const hears = async () => (await li.member(guest.username!)).audio_status;
-  const before = await hears();
+  const audioStatus = async () => (await li.member(guest.username!)).audio_status;
+  const before = await audioStatus();
   const row = new RegExp(`${guest.username}$`);
   await steer(page, 'ArrowDown', row);
-  await enter(page, '关闭');
+  await doubleEnter(page, '关闭');
   await steer(page, 'ArrowDown', before === 1 ? '静音' : '取消静音');
-  await enter(page, row);
-  await expect.poll(hears).not.toBe(before);
-  await enter(page, '关闭');
+  await doubleEnter(page, row);
+  await expect.poll(audioStatus).not.toBe(before);
+  await doubleEnter(page, '关闭');
   await steer(page, 'ArrowDown', '移除');
-  await enter(page, '移除');
+  await doubleEnter(page, '移除');
   await top(page)
     .getByText(/^从会议中移除/)
     .waitFor();
@@ -50,44 +50,44 @@ test('where each Enter comes twice, somebody joins, mutes one person, removes no
   expect(await li.members()).toHaveLength(3);
 
   await steer(page, 'ArrowRight', '更多');
-  await enter(page, '关闭');
+  await doubleEnter(page, '关闭');
   await steer(page, 'ArrowDown', '消息');
-  await enter(page, '输入消息...');
-  await enter(page, '输入消息...');
+  await doubleEnter(page, '输入消息...');
+  await doubleEnter(page, '输入消息...');
   await keys(page, ...'hello');
   await steer(page, 'ArrowRight', '发送');
   await li.pushed();
-  await enter(page, '发送');
+  await doubleEnter(page, '发送');
   await page.getByRole('log').getByText('hello').waitFor();
-  const said = (await li.pushed()).filter((one) => JSON.stringify(one).includes('hello'));
-  expect(said).toHaveLength(1);
+  const messages = (await li.pushed()).filter((one) => JSON.stringify(one).includes('hello'));
+  expect(messages).toHaveLength(1);
 
   await keys(page, 'Escape', 'Escape');
   await expect.poll(() => focused(page)).toBe('关闭');
   await steer(page, 'ArrowDown', '离开会议');
-  await enter(page, '加入会议');
+  await doubleEnter(page, '加入会议');
 });
 
-test('where each Enter comes twice, a meeting is planned, a series changed and cancelled, and none begins', async () => {
+test('with doubled Enters, a user schedules a meeting, changes and cancels a series, and starts no meeting', async () => {
   const page = await app.signIn(1, { device: 'tv' });
-  const ownDeeds = async (way: string) => {
+  const chooseForSeries = async (action: string) => {
     await steer(page, 'ArrowDown', /月度复盘/);
-    await enter(page, '更多');
-    await enter(page, '修改本轮周期会议');
-    await steer(page, 'ArrowDown', way);
+    await doubleEnter(page, '更多');
+    await doubleEnter(page, '修改本轮周期会议');
+    await steer(page, 'ArrowDown', action);
   };
   await steer(page, 'ArrowRight', '预定会议');
-  await enter(page, '会议主题');
+  await doubleEnter(page, '会议主题');
   await steer(page, 'ArrowUp', '完成');
-  await enter(page, '预定会议');
+  await doubleEnter(page, '预定会议');
   await control(page, /张三的会议/).waitFor();
 
-  await ownDeeds('修改本轮周期会议');
-  await enter(page, '会议主题');
+  await chooseForSeries('修改本轮周期会议');
+  await doubleEnter(page, '会议主题');
   await steer(page, 'ArrowUp', '完成');
-  await enter(page, /月度复盘/);
-  await ownDeeds('取消会议');
-  await enter(page, '暂不');
+  await doubleEnter(page, /月度复盘/);
+  await chooseForSeries('取消会议');
+  await doubleEnter(page, '暂不');
   await steer(page, 'ArrowUp', '取消本轮周期会议');
   await keys(page, 'Enter');
   await closed(page, '/OrderMeetingDetails');
@@ -96,7 +96,7 @@ test('where each Enter comes twice, a meeting is planned, a series changed and c
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('a call is neither answered nor refused by keys that were meant for the page below', async () => {
+test('keys that were meant for the page below neither answer nor reject a call', async () => {
   const page = await app.signIn(3, { device: 'tv' });
   await page.evaluate(() => window.host?.call('invitePush', { createuname: '李四', confid: '10000001' }));
   await expect.poll(() => focused(page)).toBe('接听');
@@ -106,11 +106,11 @@ test('a call is neither answered nor refused by keys that were meant for the pag
   await closed(page, '/InvitedJoinMeeting');
 });
 
-test('where each Enter comes twice, a roll call begins once, and ends only when that is wanted', async () => {
+test('with doubled Enters, a roll call starts once, and ends only by 停止签到', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
   await steer(page, 'ArrowUp', '完成');
-  await enter(page, '加入会议');
+  await doubleEnter(page, '加入会议');
   const running = { signinid: await made.result, isLive: '1', signInDidEnd: '0', confid: '10000001' };
   await open(page, '/HistoryMeetSignInList');
   await page.evaluate((given) => window.host?.call('initSigninMemberList', given), running);
@@ -118,17 +118,17 @@ test('where each Enter comes twice, a roll call begins once, and ends only when 
   await page.getByText('暂无人员签到').waitFor();
   await expect.poll(() => focused(page)).toBe('返回');
   await steer(page, 'ArrowDown', '停止签到');
-  await enter(page, '刷新');
+  await doubleEnter(page, '刷新');
   expect(await control(page, '停止签到').count()).toBe(0);
 });
 
-test('an Enter presses where an arrow key has led out of a text, also if the web view has moved the focus itself', async () => {
+test('Enter works at once after an arrow key has left a text field', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   await open(page, '/passwordLogin', { tel: '13800000001' });
   await expect.poll(() => focused(page)).toMatch(/密码/);
   await keys(page, 'Enter', ...'123', 'ArrowRight');
   await expect.poll(() => focused(page)).toBe('清除');
-  await page.evaluate(() => new Promise((done) => setTimeout(done))); // nobody is quicker than the arrow key's own turn
+  await page.evaluate(() => new Promise((done) => setTimeout(done))); // the arrow key moves the focus in a later task
   await page.keyboard.press('Enter');
   await expect.poll(() => page.getByPlaceholder(/密码/).inputValue()).toBe('');
 });

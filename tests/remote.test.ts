@@ -12,24 +12,27 @@ beforeAll(async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
-/** What the service is asked to change when a control is pressed that is no switch. */
+/** Clicks a control that isn't a switch. Returns the URLs of the requests that change something. */
 async function changesBy(control: ElementHandle<HTMLElement>): Promise<string[]> {
   const changes: string[] = [];
-  const note = (request: Request) => request.method() !== 'GET' && changes.push(request.url());
-  page.on('request', note);
+  const onRequest = (request: Request) => request.method() !== 'GET' && changes.push(request.url());
+  page.on('request', onRequest);
   await control.evaluate((one) => {
     if (!one.matches('[role=switch], [aria-pressed]')) one.click();
     return new Promise(requestAnimationFrame);
   });
-  page.off('request', note);
+  page.off('request', onRequest);
   return changes;
 }
 
-test.each(standing)('a remote control finds its way on %s, and does no harm at once', async (name) => {
-  const { opensOn } = await show(page, name);
-  expect(await layoutFaults(page, WINDOW_SIZES.tv)).toEqual([]);
-  const focused = page.locator(`[data-page="${name}"] :focus`);
-  const first = (await focused.elementHandle()) as ElementHandle<HTMLElement>;
-  expect(await page.evaluate(walk, opensOn)).toEqual([]);
-  if (!opensOn) expect(await changesBy(first)).toEqual([]);
-});
+test.each(standing)(
+  'on a TV, %s fits the screen, arrow keys reach every control, and the first Enter changes nothing',
+  async (name) => {
+    const { opensOn } = await show(page, name);
+    expect(await layoutFaults(page, WINDOW_SIZES.tv)).toEqual([]);
+    const focused = page.locator(`[data-page="${name}"] :focus`);
+    const initial = (await focused.elementHandle()) as ElementHandle<HTMLElement>;
+    expect(await page.evaluate(walk, opensOn)).toEqual([]);
+    if (!opensOn) expect(await changesBy(initial)).toEqual([]);
+  },
+);

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { watchScreen } from './screen';
 
-test('a web view that enlarges all fonts gets smaller ones', () => {
-  const look = vi
+test('reduces font sizes if the web view enlarges all fonts', () => {
+  const computedStyle = vi
     .spyOn(window, 'getComputedStyle')
     .mockReturnValue({ fontSize: '125px' } as CSSStyleDeclaration);
   watchScreen();
-  look.mockRestore();
+  computedStyle.mockRestore();
   expect(document.documentElement.style.getPropertyValue('--font')).toBe('0.8');
 });

@@ -4,26 +4,31 @@ import { clock } from './clock';
 export const DeviceClass = { phone: 0, pad: 1, tv: 2 } as const;
 export type DeviceClass = (typeof DeviceClass)[keyof typeof DeviceClass];
 
-/** The device's class; the host says it on every start. */
+/** The class of the device. The host app tells it at each start. */
 export const deviceClass = signal<DeviceClass>(DeviceClass.phone);
 export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
-/** Phones stay upright except on the pages that allow landscape. */
+/** A phone locks its orientation, except on pages that allow landscape. This depends on the device, not on the window. */
 export const isPhone = computed(() => deviceClass.value === DeviceClass.phone);
 
-const size = signal({ width: 375, height: 812 });
-/** The class for which pages are laid out. Beside another application, a pad's window can be as narrow as a phone. */
-const layout = computed(() =>
-  deviceClass.value === DeviceClass.pad && size.value.width < 600 ? DeviceClass.phone : deviceClass.value,
+const windowSize = signal({ width: 375, height: 812 });
+/** The device class for the layout. In split screen, a pad's window can be as narrow as a phone. */
+const layoutClass = computed(() =>
+  deviceClass.value === DeviceClass.pad && windowSize.value.width < 600
+    ? DeviceClass.phone
+    : deviceClass.value,
 );
-/** Pages are laid out for a pad or a TV. */
-export const isPad = computed(() => layout.value !== DeviceClass.phone);
-/** The on-screen keyboard takes a part of the window. */
+/** Whether pages have the layout of a pad or a TV. */
+export const isPad = computed(() => layoutClass.value !== DeviceClass.phone);
+/** Whether the on-screen keyboard covers a part of the window. */
 export const isKeyboardOpen = signal(false);
-export const isLandscape = computed(() => size.value.width > size.value.height);
+export const isLandscape = computed(() => windowSize.value.width > windowSize.value.height);
 
-/** The size that every page was drawn for, by device and orientation. */
+/** The window size for which the pages were designed, by device class and orientation. */
 export const designSize = computed(() => {
-  const [long, short] = { 0: [812, 375], 1: [1112, 834], 2: [1080, 720] }[layout.value] as [number, number];
+  const [long, short] = { 0: [812, 375], 1: [1112, 834], 2: [1080, 720] }[layoutClass.value] as [
+    number,
+    number,
+  ];
   return isLandscape.value || isTv.value ? { width: long, height: short } : { width: short, height: long };
 });
 
@@ -33,17 +38,17 @@ export const designSize = computed(() => {
  */
 const MAX_UNIT_RATIO = 1.25;
 
-/** What one unit of the design size is worth in pixels: across, down, and along the shorter way. */
+/** The CSS units of the design size in pixels: `dw` for widths and fonts, `dh` for heights, `di` for the shorter side. */
 export const units = computed(() => {
-  const { width, height } = size.value;
-  const down = height / designSize.value.height;
-  const across = Math.min(width / designSize.value.width, Math.max(1, down * MAX_UNIT_RATIO));
-  const dh = Math.max(down, across / MAX_UNIT_RATIO);
-  return { dw: across, dh, di: isLandscape.value ? dh : across };
+  const { width, height } = windowSize.value;
+  const scaleY = height / designSize.value.height;
+  const dw = Math.min(width / designSize.value.width, Math.max(1, scaleY * MAX_UNIT_RATIO));
+  const dh = Math.max(scaleY, dw / MAX_UNIT_RATIO);
+  return { dw, dh, di: isLandscape.value ? dh : dw };
 });
 
-/** Whether the on-screen keyboard may hide a part of the window now; people may also write in an embedded page. */
-const isTyping = () =>
+/** Whether the on-screen keyboard may be open. An embedded page may have a text field as well. */
+const mayHaveKeyboard = () =>
   document.activeElement?.matches('input, textarea, [contenteditable], iframe') &&
   (isTv.value || matchMedia('(pointer: coarse)').matches);
 
@@ -52,14 +57,14 @@ const isTyping = () =>
  * unless the user has turned the device meanwhile. Any other new width is a new window size.
  */
 function fullHeight(width: number, height: number): number {
-  if (!isTyping()) return height;
-  const before = size.value;
+  if (!mayHaveKeyboard()) return height;
+  const before = windowSize.value;
   if (width === before.width) return Math.max(height, before.height);
   const isTurned = Math.abs(width - before.height) < before.height * 0.15;
   return isTurned ? Math.max(height, before.width) : height;
 }
 
-/** By how much the web view enlarges all fonts because the system's settings ask for it. */
+/** Returns the factor by which the web view enlarges all fonts, because of the system's font size. */
 function fontScale(root: HTMLElement): number {
   root.style.fontSize = '100px';
   const scale = Number.parseFloat(getComputedStyle(root).fontSize) / 100;
@@ -67,31 +72,33 @@ function fontScale(root: HTMLElement): number {
   return scale || 1;
 }
 
-/** Follows the window and tells of every change; that the on-screen keyboard opens is none. */
-export function watchScreen(changed = () => {}) {
+/**
+ * Updates the layout when the window is resized, and calls `onResize` then. The on-screen keyboard doesn't count as a resize.
+ */
+export function watchScreen(onResize = () => {}) {
   const root = document.documentElement;
   const measure = () => {
     const { innerWidth: width, innerHeight } = window;
     if (!width || !innerHeight) return;
-    const before = size.value;
+    const before = windowSize.value;
     const height = fullHeight(width, innerHeight);
     isKeyboardOpen.value = innerHeight < height;
     if (width === before.width && height === before.height) return;
-    size.value = { width, height };
-    changed();
+    windowSize.value = { width, height };
+    onResize();
   };
   window.addEventListener('resize', measure);
   document.addEventListener('focusout', () => clock.after(300, measure));
   measure();
-  units.subscribe((worth) => {
-    for (const [unit, pixels] of Object.entries(worth)) root.style.setProperty(`--${unit}`, `${pixels}px`);
-    root.style.setProperty('--screen-height', `${size.peek().height}px`);
+  units.subscribe((values) => {
+    for (const [unit, pixels] of Object.entries(values)) root.style.setProperty(`--${unit}`, `${pixels}px`);
+    root.style.setProperty('--screen-height', `${windowSize.peek().height}px`);
     const font = 1 / fontScale(root);
     root.style.setProperty('--font', String(font));
-    root.style.setProperty('--zoom', String(worth.dw * font));
+    root.style.setProperty('--zoom', String(values.dw * font));
     root.style.setProperty('--pixel-ratio', String(window.devicePixelRatio));
   });
-  layout.subscribe((device) => {
+  layoutClass.subscribe((device) => {
     root.dataset.device = ['phone', 'pad', 'tv'][device];
   });
 }

@@ -43,7 +43,8 @@ import { SimplePageIndicator } from '../../src/ui/small/SimplePageIndicator';
 import styles from './Kit.module.css';
 import { Lists } from './Lists';
 
-const say = (text: string) => () => void showNotice(text);
+/** Returns a click handler that shows a notice. */
+const notify = (text: string) => () => void showNotice(text);
 
 function openPanel() {
   navigation.show(
@@ -62,18 +63,18 @@ function Buttons() {
     <>
       <HeaderTitle>按钮</HeaderTitle>
       <div class={styles.row}>
-        <MyTextButton onClick={say('登录')}>登录</MyTextButton>
+        <MyTextButton onClick={notify('登录')}>登录</MyTextButton>
         <MyTextButton disabled>登录</MyTextButton>
-        <MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>
-        <MyOutlinedButton onClick={say('取消')}>取消</MyOutlinedButton>
-        <MyOnlyIconButton icon={Search} label="搜索" onClick={say('搜索')} />
-        <ImageButton image={<Icon icon={Copy} />} text="复制" onClick={say('复制')} />
+        <MyOnlyTextButton onClick={notify('保存')}>保存</MyOnlyTextButton>
+        <MyOutlinedButton onClick={notify('取消')}>取消</MyOutlinedButton>
+        <MyOnlyIconButton icon={Search} label="搜索" onClick={notify('搜索')} />
+        <ImageButton image={<Icon icon={Copy} />} text="复制" onClick={notify('复制')} />
       </div>
     </>
   );
 }
 
-function Above() {
+function Overlays() {
   const ask = async () => {
     const answer = await showAlert({
       title: '有人正在共享',
@@ -85,16 +86,16 @@ function Above() {
   };
   const sheet = () =>
     showActionSheet('更换头像', [
-      { title: '拍照', run: say('拍照') },
-      { title: '从相册选择', run: say('从相册选择') },
+      { title: '拍照', run: notify('拍照') },
+      { title: '从相册选择', run: notify('从相册选择') },
     ]);
   const menu = (event: MouseEvent) =>
     showPopMenu(
       event.currentTarget as Element,
       [
-        { title: '按时间排序', run: say('按时间排序'), checked: true },
-        { title: '按名称排序', run: say('按名称排序'), checked: false },
-        { title: '预约会议', run: say('预约会议'), leftIcon: Plus },
+        { title: '按时间排序', run: notify('按时间排序'), checked: true },
+        { title: '按名称排序', run: notify('按名称排序'), checked: false },
+        { title: '预约会议', run: notify('预约会议'), leftIcon: Plus },
       ],
       { header: '排序' },
     );
@@ -126,7 +127,7 @@ function Above() {
   );
 }
 
-function Small() {
+function Tabs() {
   const tab = useSignal(0);
   return (
     <>
@@ -209,7 +210,7 @@ function Rows() {
           { title: '会议号', text: number, hintText: '请输入会议号', mask: MASKS.meetingNumber },
           { title: '成员静音', rightTitle: mute.value, onPressed: () => openPanel() },
           { title: '版本号', rightTitle: '1.0.0' },
-          { title: '退出登录', isAction: true, onPressed: say('退出登录') },
+          { title: '退出登录', isAction: true, onPressed: notify('退出登录') },
         ]}
       />
       <RowSection
@@ -313,12 +314,12 @@ function ValueRows() {
 const YEARS = Array.from({ length: 101 }, (_, at) => `${2000 + at}年`);
 const MONTHS = Array.from({ length: 12 }, (_, at) => `${at + 1}月`);
 
-function Moving() {
-  const played = useSignal(65);
+function WheelsAndPagers() {
+  const playedSeconds = useSignal(65);
   const year = useSignal(26);
   const month = useSignal(0);
   const page = useSignal(0);
-  const place = useSignal({ x: 1, y: 1 });
+  const position = useSignal({ x: 1, y: 1 });
   const choose = (wheel: typeof year) => (index: number) => {
     wheel.value = index;
   };
@@ -331,24 +332,24 @@ function Moving() {
         <Wheel label="年" items={YEARS} index={year.value} onChange={choose(year)} />
         <Wheel label="月" items={MONTHS} index={month.value} onChange={choose(month)} loops />
       </Wheels>
-      <HeaderTitle>播放 {durationTransform(played.value)}</HeaderTitle>
+      <HeaderTitle>播放 {durationTransform(playedSeconds.value)}</HeaderTitle>
       <div class={styles.card}>
         <Slider
           label="播放位置"
-          value={played.value}
+          value={playedSeconds.value}
           max={600}
           step={10}
           loaded={200}
           text={durationTransform}
           onChange={(seconds) => {
-            played.value = seconds;
+            playedSeconds.value = seconds;
           }}
         />
       </div>
       <HeaderTitle>第 {page.value + 1} 页</HeaderTitle>
       <div class={styles.stage}>
         <Pager label="画廊" count={5} index={page} page={(at) => <p class={styles.sheet}>{at + 1}</p>} />
-        <Draggable position={place} toCorners>
+        <Draggable position={position} toCorners>
           <div class={styles.small}>小窗</div>
         </Draggable>
       </div>
@@ -356,14 +357,15 @@ function Moving() {
   );
 }
 
+/** All UI components on one page. */
 export const Kit = () => (
   <Scope class={styles.page}>
-    <TitledPage title="组件" right={<MyOnlyTextButton onClick={say('保存')}>保存</MyOnlyTextButton>}>
+    <TitledPage title="组件" right={<MyOnlyTextButton onClick={notify('保存')}>保存</MyOnlyTextButton>}>
       <div class={styles.columns}>
         <div>
           <Buttons />
-          <Above />
-          <Small />
+          <Overlays />
+          <Tabs />
           <Fields />
           <Texts />
         </div>
@@ -372,7 +374,7 @@ export const Kit = () => (
           <ValueRows />
         </div>
         <div>
-          <Moving />
+          <WheelsAndPagers />
           <Lists />
         </div>
       </div>

@@ -25,7 +25,8 @@ import { Icon } from '../../src/ui/small/Icon';
 import { MVAvatar } from '../../src/ui/small/MVAvatar';
 import styles from './Lists.module.css';
 
-const say = (text: string) => () => void showNotice(text);
+/** Returns a click handler that shows a notice. */
+const notify = (text: string) => () => void showNotice(text);
 
 const LETTERS = [...'ABCDEFGHJKLMNPQRSTWXYZ'];
 const PEOPLE = LETTERS.map((title) => ({
@@ -33,7 +34,7 @@ const PEOPLE = LETTERS.map((title) => ({
   items: Array.from({ length: 230 }, (_, at) => `${title}${'赵钱孙李周吴郑王'[at % 8]}${at}`),
 }));
 
-function People() {
+function Contacts() {
   const search = useSignal('');
   const sections = PEOPLE.map(({ title, items }) => ({
     title,
@@ -51,7 +52,7 @@ function People() {
               rowHeight={60}
               hasIndexBar
               row={(name) => (
-                <button type="button" class={styles.person} onClick={say(name)}>
+                <button type="button" class={styles.person} onClick={notify(name)}>
                   <MVAvatar name={name.slice(1)} />
                   <MarkedText text={name} mark={search.value} />
                 </button>
@@ -59,23 +60,23 @@ function People() {
             />
           </PullToRefresh>
         ) : (
-          <EmptyView icon={Users} text="暂无联系人" btnTitle="重新加载" onPressed={say('重新加载')} />
+          <EmptyView icon={Users} text="暂无联系人" btnTitle="重新加载" onPressed={notify('重新加载')} />
         )}
       </div>
     </>
   );
 }
 
-/** Every other page fails at first. */
-function Pages() {
+/** The first request for every second page fails. */
+function PagedHistory() {
   const [list] = useState(() => {
-    const asked = new Set<number>();
+    const requested = new Set<number>();
     const pages = new PagedList({
       load: async (page) => {
         await clock.sleep(600);
-        if (page % 2 || asked.has(page))
+        if (page % 2 || requested.has(page))
           return ok(page > 5 ? [] : Array.from({ length: 30 }, (_, at) => `会议 ${page * 30 + at - 29}`));
-        asked.add(page);
+        requested.add(page);
         return failed({ msg: '网络请求出错' });
       },
       rowsOf: (names) => names,
@@ -93,7 +94,7 @@ function Pages() {
             keyOf={(name) => name}
             rowHeight={60}
             row={(name) => (
-              <InfoRow sign={<Icon icon={History} />} note="今天" onPressed={say(name)}>
+              <InfoRow sign={<Icon icon={History} />} note="今天" onPressed={notify(name)}>
                 {name}
               </InfoRow>
             )}
@@ -107,7 +108,7 @@ function Pages() {
 const people = (count: number, first = 0) =>
   Array.from({ length: count }, (_, at) => `${'赵钱孙李周吴郑王'[at % 8]}${first + at}`);
 const Person = (name: string) => (
-  <button type="button" class={styles.person} onClick={say(name)}>
+  <button type="button" class={styles.person} onClick={notify(name)}>
     <MVAvatar name={name} />
     {name}
   </button>
@@ -155,7 +156,7 @@ interface Message {
   text: string;
   isMine?: boolean;
 }
-const said = (id: number, isMine = false): Message => ({
+const messageOf = (id: number, isMine = false): Message => ({
   id,
   text: `第 ${id} 条消息 `.repeat(1 + (id % 9)),
   isMine,
@@ -164,19 +165,19 @@ const Bubble = ({ text, isMine }: Message) => (
   <p class={`${styles.bubble} ${isMine ? styles.mine : ''}`}>{text}</p>
 );
 
-const OLD_MESSAGES = Array.from({ length: 10_000 }, (_, id) => said(id));
+const OLD_MESSAGES = Array.from({ length: 10_000 }, (_, id) => messageOf(id));
 
 function Chat() {
   const messages = useSignal(OLD_MESSAGES);
-  const say = (isMine: boolean) => () => {
-    messages.value = [...messages.value, said(messages.value.length, isMine)];
+  const addMessage = (isMine: boolean) => () => {
+    messages.value = [...messages.value, messageOf(messages.value.length, isMine)];
   };
   return (
     <>
       <GrowingList label="聊天" items={messages.value} row={Bubble} isOwn={({ isMine }) => isMine === true} />
       <div class={styles.row}>
-        <MyTextButton onClick={say(true)}>发送</MyTextButton>
-        <MyTextButton onClick={say(false)}>收到</MyTextButton>
+        <MyTextButton onClick={addMessage(true)}>发送</MyTextButton>
+        <MyTextButton onClick={addMessage(false)}>收到</MyTextButton>
       </div>
     </>
   );
@@ -245,7 +246,7 @@ export const Lists = () => (
   <>
     <HeaderTitle>列表</HeaderTitle>
     <div class={styles.row}>
-      {Object.entries({ 通讯录: People, 历史会议: Pages, 参会人: Members, 聊天: Chat }).map(
+      {Object.entries({ 通讯录: Contacts, 历史会议: PagedHistory, 参会人: Members, 聊天: Chat }).map(
         ([title, View]) => (
           <MyTextButton key={title} onClick={open(title, View)}>
             {title}

@@ -6,13 +6,13 @@ import { Layers } from '../../src/ui/overlays/Layers';
 import '../../src/ui/theme.css';
 import { Kit } from './Kit';
 
-// Every piece of the kit on one page: `npx vite`, then /tests/kit/?device=tv&theme=dark
-const asked = new URLSearchParams(location.search);
-const device = (asked.get('device') ?? 'phone') as keyof typeof DeviceClass;
+// Shows all UI components on one page: run `npx vite` and open /tests/kit/?device=tv&theme=dark
+const parameters = new URLSearchParams(location.search);
+const device = (parameters.get('device') ?? 'phone') as keyof typeof DeviceClass;
 deviceClass.value = DeviceClass[device];
-document.documentElement.dataset.theme = asked.get('theme') ?? 'light';
+document.documentElement.dataset.theme = parameters.get('theme') ?? 'light';
 watchScreen();
-/** The pages that the kit opens, without the application's own transitions. */
+/** The pages that the examples open, without transitions. */
 const Panels = () => (
   <>
     {navigation.pages.value.map((page) => {
