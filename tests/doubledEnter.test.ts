@@ -6,7 +6,10 @@ import { closed, control, focused, inRoom, keys, open, pages, steer, top } from 
 
 const app = useApp();
 
-/** Presses Enter twice, like a worn key. The first Enter moves the focus to `next`, the second one must do nothing there. */
+/**
+ * Presses Enter twice, like a worn key. The first Enter moves the focus to `next`, the second one must do nothing
+ * there.
+ */
 async function doubleEnter(page: Page, next: string | RegExp) {
   const expectNext = () => expect.poll(() => focused(page)).toMatch(next);
   await keys(page, 'Enter');

@@ -7,7 +7,9 @@ export type DeviceClass = (typeof DeviceClass)[keyof typeof DeviceClass];
 /** The class of the device. The host app tells it at each start. */
 export const deviceClass = signal<DeviceClass>(DeviceClass.phone);
 export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
-/** A phone locks its orientation, except on pages that allow landscape. This depends on the device, not on the window. */
+/**
+ * A phone locks its orientation, except on pages that allow landscape. This depends on the device, not on the window.
+ */
 export const isPhone = computed(() => deviceClass.value === DeviceClass.phone);
 
 const windowSize = signal({ width: 375, height: 812 });
@@ -33,12 +35,14 @@ export const designSize = computed(() => {
 });
 
 /**
- * The highest ratio between `dw` and `dh`. The height of a row follows `dh`, and its texts and avatars follow `dw`, so that
- * rows would overlap in a window of unusual proportions, such as half a phone's screen or an unfolded phone.
+ * The highest ratio between `dw` and `dh`. The height of a row follows `dh`, and its texts and avatars follow `dw`, so
+ * that rows would overlap in a window of unusual proportions, such as half a phone's screen or an unfolded phone.
  */
 const MAX_UNIT_RATIO = 1.25;
 
-/** The CSS units of the design size in pixels: `dw` for widths and fonts, `dh` for heights, `di` for the shorter side. */
+/**
+ * The CSS units of the design size in pixels: `dw` for widths and fonts, `dh` for heights, `di` for the shorter side.
+ */
 export const units = computed(() => {
   const { width, height } = windowSize.value;
   const scaleY = height / designSize.value.height;
@@ -73,7 +77,8 @@ function fontScale(root: HTMLElement): number {
 }
 
 /**
- * Updates the layout when the window is resized, and calls `onResize` then. The on-screen keyboard doesn't count as a resize.
+ * Updates the layout when the window is resized, and calls `onResize` then. The on-screen keyboard doesn't count as a
+ * resize.
  */
 export function watchScreen(onResize = () => {}) {
   const root = document.documentElement;

@@ -67,8 +67,8 @@ async function contrasts([picture, marks]: [string, Mark[]]) {
 }
 
 /**
- * Returns the texts and icons of the top page whose contrast would be too low if all videos were white. `names` are all that
- * were measured.
+ * Returns the texts and icons of the top page whose contrast would be too low if all videos were white. `names` are all
+ * that were measured.
  */
 export async function contrastOverWhiteVideo(page: Page) {
   const marks = await page.evaluate(visibleMarks);

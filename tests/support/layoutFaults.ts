@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 
 /**
- * Returns the texts and icons of the top page that overlap, are covered or are cut, in words. What the user can scroll into
- * view is no fault. Runs in the page, so it has everything that it needs inside.
+ * Returns the texts and icons of the top page that overlap, are covered or are cut, in words. What the user can scroll
+ * into view is no fault. Runs in the page, so it has everything that it needs inside.
  */
 function findFaults(): string[] {
   interface Mark {

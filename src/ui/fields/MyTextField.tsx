@@ -10,8 +10,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TextFieldProps {
   /**
-   * The text of the field. While an input method is composing a word, a single-line field reports nothing, unless it is a
-   * password. With a mask, it has only the digits.
+   * The text of the field. While an input method is composing a word, a single-line field reports nothing, unless it is
+   * a password. With a mask, it has only the digits.
    */
   text: Signal<string>;
   /** The placeholder. Also the accessible name, unless there is a `label`. */

@@ -72,8 +72,8 @@ function isFarOutside(control: Element, scroller: Element) {
 }
 
 /**
- * Whether the scrollers around a control show it. A scroller that also contains `from` counts as showing it, because the
- * focus scrolls there.
+ * Whether the scrollers around a control show it. A scroller that also contains `from` counts as showing it, because
+ * the focus scrolls there.
  */
 function isInView(control: Element, from: Element): boolean {
   const { left, right, top, bottom } = boxOf(control);
@@ -104,8 +104,8 @@ function nextIn(part: Element, from: Element, direction: Direction): HTMLElement
 }
 
 /**
- * Returns the control that gets the focus when an arrow key leads from above or below to `control`: in a row of buttons the
- * one with `data-autofocus`, and in a title bar the last one instead of 取消.
+ * Returns the control that gets the focus when an arrow key leads from above or below to `control`: in a row of buttons
+ * the one with `data-autofocus`, and in a title bar the last one instead of 取消.
  */
 function preferredBeside(control: HTMLElement): HTMLElement {
   const bar = control.matches('[data-drops]') && control.closest('header');
@@ -152,7 +152,8 @@ function handleArrow(event: KeyboardEvent, direction: Direction) {
     event.preventDefault();
     return moveFocus(direction);
   }
-  // First the browser moves the caret. If the caret is at its end, the focus moves. Some web views move the focus themselves.
+  // First the browser moves the caret. If the caret is at its end, the focus moves. Some web views move the focus
+  // themselves.
   const before = caretOf(field);
   clock.after(0, () => {
     const hasStayed = caretOf(field).every((place, at) => place === before[at]);

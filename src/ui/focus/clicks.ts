@@ -57,9 +57,9 @@ function isUnintended({ event, layer, control, state }: Click, before: Click): b
 }
 
 /**
- * Ignores a click on a layer that appeared under the finger, and the second click of a double click if the first one changed
- * what a click does here. A third click counts again. Enter and the space bar also cause clicks. `reactionTime.ts` ignores
- * these keys on a new layer.
+ * Ignores a click on a layer that appeared under the finger, and the second click of a double click if the first one
+ * changed what a click does here. A third click counts again. Enter and the space bar also cause clicks.
+ * `reactionTime.ts` ignores these keys on a new layer.
  */
 export function onClick(event: PointerEvent) {
   const control = (event.target as Element).closest('button');

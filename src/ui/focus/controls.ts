@@ -8,8 +8,8 @@ export const TEXT_FIELD =
 export const MULTI_LINE = 'textarea, [contenteditable]';
 
 /**
- * Returns the scope that has the focus and gets the keys: the last visible element with `data-scope` in the document. Pages,
- * panels, dialogs and menus are scopes.
+ * Returns the scope that has the focus and gets the keys: the last visible element with `data-scope` in the document.
+ * Pages, panels, dialogs and menus are scopes.
  */
 export function activeScope(): HTMLElement {
   const scopes = document.querySelectorAll<HTMLElement>('[data-scope]');

@@ -23,9 +23,9 @@ function onInput({ target }: Event) {
 }
 
 /**
- * Moves the focus by arrow keys and keeps it in the top scope: the last visible element with `data-scope` in the document. A
- * new scope gets the focus, and the scope below gets it back later. To handle an arrow key itself, a control calls
- * `preventDefault`.
+ * Moves the focus by arrow keys and keeps it in the top scope: the last visible element with `data-scope` in the
+ * document. A new scope gets the focus, and the scope below gets it back later. To handle an arrow key itself, a
+ * control calls `preventDefault`.
  */
 export function manageFocus(abortSignal?: AbortSignal) {
   const options = { signal: abortSignal };

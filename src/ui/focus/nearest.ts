@@ -2,8 +2,8 @@ export type Direction = 'up' | 'down' | 'left' | 'right';
 export type Box = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
 
 /**
- * The edges of a box relative to a direction: `near` and `far` along it, `start` and `end` across it. Values grow in the
- * direction.
+ * The edges of a box relative to a direction: `near` and `far` along it, `start` and `end` across it. Values grow in
+ * the direction.
  */
 const edgesOf: Record<Direction, (box: Box) => [near: number, far: number, start: number, end: number]> = {
   right: ({ left, right, top, bottom }) => [left, right, top, bottom],
@@ -23,8 +23,8 @@ function reduceIfAround({ left, right, top, bottom }: Box, other: Box): Box {
 const SIDE_WEIGHT = 2;
 
 /**
- * Returns the distance to a box and its cost by the rule of CSS Spatial Navigation. Returns `undefined` if the box isn't in
- * this direction.
+ * Returns the distance to a box and its cost by the rule of CSS Spatial Navigation. Returns `undefined` if the box
+ * isn't in this direction.
  */
 function pathTo(from: Box, to: Box, direction: Direction): { distance: number; cost: number } | undefined {
   const [near, far, start, end] = edgesOf[direction](reduceIfAround(from, to));
@@ -49,8 +49,8 @@ function isWidest(box: Box, boxes: readonly [unknown, Box][], direction: Directi
 }
 
 /**
- * Returns the item to which an arrow key leads. Left and right stay in the row, up and down may lead to any item. Of equally
- * near ones, the first wins.
+ * Returns the item to which an arrow key leads. Left and right stay in the row, up and down may lead to any item. Of
+ * equally near ones, the first wins.
  */
 export function nearest<T>(from: Box, boxes: readonly [T, Box][], direction: Direction): T | undefined {
   const paths = boxes

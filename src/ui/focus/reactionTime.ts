@@ -6,8 +6,8 @@ export const REACTION_MS = 400;
 const MAX_IGNORE_MS = 1000;
 
 /**
- * Timers end the delay, not timestamps. A busy machine may deliver a key late, but it still delivers the key before a timer
- * that is due later.
+ * Timers end the delay, not timestamps. A busy machine may deliver a key late, but it still delivers the key before a
+ * timer that is due later.
  */
 let after = clock.after;
 

@@ -36,8 +36,9 @@ function closestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
 }
 
 /**
- * Returns the control that should get the focus in a scope: the last focused one, else the one with `data-autofocus`, else
- * the first one without `data-harm`. Returns the scope itself if there is none, or if the user doesn't move by keys.
+ * Returns the control that should get the focus in a scope: the last focused one, else the one with `data-autofocus`,
+ * else the first one without `data-harm`. Returns the scope itself if there is none, or if the user doesn't move by
+ * keys.
  */
 function controlToFocus(scope: HTMLElement, byKey: boolean): HTMLElement {
   const last = lastFocus.get(scope);

@@ -33,7 +33,10 @@ interface Props<T extends Option> {
   several?: boolean;
   /** Called before an option is ticked. `false` or a failed result rejects it. */
   choose?: (option: T) => unknown;
-  /** The title of the button that calls `onDone`. Without it, closing the page calls `onDone` if the user has ticked anything. */
+  /**
+   * The title of the button that calls `onDone`. Without it, closing the page calls `onDone` if the user has ticked
+   * anything.
+   */
   confirm?: string;
   /** Gets the ticked options and closes the page. */
   onDone: (chosen: readonly T[]) => void;

@@ -7,7 +7,10 @@ interface Props<T> {
   label: string;
   /** New items are at the end. */
   items: readonly T[];
-  /** Renders an item. `above` is the previous one. Called again only if one of them, `row`, or a signal that it read changes. */
+  /**
+   * Renders an item. `above` is the previous one. Called again only if one of them, `row`, or a signal that it read
+   * changes.
+   */
   row: (item: T, above: T | undefined) => ComponentChildren;
   /** A new item of this kind scrolls the list to its end, for example the user's own message. */
   isOwn?: (item: T) => boolean;
@@ -33,8 +36,8 @@ function Row<T>({ item, above, row }: RowProps<T>) {
 }
 
 /**
- * A virtualized list with rows of any height, such as a chat. It opens at its end and stays there, unless the user scrolls up.
- * The scroll position counts from the end, so the list doesn't jump when rows above get their real height.
+ * A virtualized list with rows of any height, such as a chat. It opens at its end and stays there, unless the user
+ * scrolls up. The scroll position counts from the end, so the list doesn't jump when rows above get their real height.
  */
 export function GrowingList<T>({ label, items, row, isOwn }: Props<T>) {
   const scroller = useRef<HTMLDivElement>(null);

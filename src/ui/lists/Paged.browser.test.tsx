@@ -17,7 +17,10 @@ afterEach(() => {
   root.remove();
 });
 
-/** Shows a list with these pages and returns the requested page numbers. The first request for an `undefined` page fails. */
+/**
+ * Shows a list with these pages and returns the requested page numbers. The first request for an `undefined` page
+ * fails.
+ */
 function show(...pages: (string[] | undefined)[]) {
   const requested: number[] = [];
   const list = new PagedList({

@@ -21,7 +21,10 @@ interface Props {
   children: ComponentChildren;
 }
 
-/** Requests the next page when less than a screen of rows is left below. Requests another one only after `rows` has changed. */
+/**
+ * Requests the next page when less than a screen of rows is left below. Requests another one only after `rows` has
+ * changed.
+ */
 function LoadMore({ rows, onEnd }: { rows: unknown; onEnd: () => void }) {
   const ahead = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -6,8 +6,8 @@ import { clock } from '../../core/clock';
 import styles from './Pager.module.css';
 
 /**
- * The browser sends the events of a touch to the element where it started, also after Preact has removed that element. Then
- * this function passes the events on to `port`.
+ * The browser sends the events of a touch to the element where it started, also after Preact has removed that element.
+ * Then this function passes the events on to `port`.
  */
 function forwardTouch({ target }: Event, port: HTMLElement) {
   const touch = new AbortController();
@@ -31,7 +31,10 @@ interface Props {
   tabIndex?: number;
 }
 
-/** Pages side by side. The user turns them by touch, by mouse or, while the pager has the focus, by the left and right keys. */
+/**
+ * Pages side by side. The user turns them by touch, by mouse or, while the pager has the focus, by the left and right
+ * keys.
+ */
 export function Pager({
   label,
   count,

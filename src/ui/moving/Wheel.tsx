@@ -26,8 +26,8 @@ const STOPPED_AFTER_MS = 120;
 const MAX_TURN = 100;
 
 /**
- * A wheel picker. The item in the middle is chosen. The user turns the wheel by touch, by mouse or by the up and down keys. At
- * an end, the next key press moves the focus, but a held key doesn't.
+ * A wheel picker. The item in the middle is chosen. The user turns the wheel by touch, by mouse or by the up and down
+ * keys. At an end, the next key press moves the focus, but a held key doesn't.
  */
 export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
   const wheel = useRef<HTMLDivElement>(null);

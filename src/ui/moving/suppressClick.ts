@@ -1,4 +1,6 @@
-/** Ignores the click that the browser sends after a drag, wherever the pointer is released. Clicks by keys still count. */
+/**
+ * Ignores the click that the browser sends after a drag, wherever the pointer is released. Clicks by keys still count.
+ */
 export function suppressClick() {
   const listeners = new AbortController();
   const options = { capture: true, signal: listeners.signal };

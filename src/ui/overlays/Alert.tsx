@@ -13,8 +13,9 @@ const RESULT_DELAY_MS = 500;
 const openAlerts = new Map<string, AbortSignal | undefined>();
 
 /**
- * Opens an alert. A tap outside doesn't close it. Returns the result half a second after closing, or `undefined` if the user
- * hasn't answered. While the same `question` is open, it isn't opened again, and the second caller gets `undefined`.
+ * Opens an alert. A tap outside doesn't close it. Returns the result half a second after closing, or `undefined` if the
+ * user hasn't answered. While the same `question` is open, it isn't opened again, and the second caller gets
+ * `undefined`.
  */
 export async function openAlert<T>(
   question: object,
@@ -48,8 +49,8 @@ interface Props {
 }
 
 /**
- * The frame of all alerts: title, text, `children` and buttons. Two buttons are side by side, more are in a column. The main
- * button has the focus, unless `children` has a control with `data-autofocus`.
+ * The frame of all alerts: title, text, `children` and buttons. Two buttons are side by side, more are in a column. The
+ * main button has the focus, unless `children` has a control with `data-autofocus`.
  */
 export function Alert({ title, content, buttons, children }: Props) {
   const id = useId();

@@ -27,9 +27,9 @@ function addTo(list: typeof layers, content: ComponentChildren) {
 }
 
 /**
- * Opens a dialog or menu above the pages. It closes by its own `close`, by Escape or the back key, or with `abortSignal`.
- * Returns the value passed to `close`. If the user hasn't opened it (`isRequested`), it ignores taps and Escape at first,
- * because they were meant for the page below.
+ * Opens a dialog or menu above the pages. It closes by its own `close`, by Escape or the back key, or with
+ * `abortSignal`. Returns the value passed to `close`. If the user hasn't opened it (`isRequested`), it ignores taps and
+ * Escape at first, because they were meant for the page below.
  */
 export function openLayer<T>(
   render: (close: (result?: T) => void) => ComponentChildren,

@@ -12,8 +12,8 @@ export interface Question {
 }
 
 /**
- * Asks a question. Returns true for the confirm button and false for the cancel button, half a second after closing. Returns
- * `undefined` if the alert was closed by Escape or by `abortSignal`.
+ * Asks a question. Returns true for the confirm button and false for the cancel button, half a second after closing.
+ * Returns `undefined` if the alert was closed by Escape or by `abortSignal`.
  */
 export function showAlert(question: Question, abortSignal?: AbortSignal): Promise<boolean | undefined> {
   const { title, content, confirm, cancel, confirmColor, cancelColor } = question;

@@ -19,8 +19,8 @@ export const LoadingDialog = ({ title }: { title: string }) => (
 );
 
 /**
- * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can close it by a tap, then
- * the work continues. Escape also closes it and calls `cancel`.
+ * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can close it by a
+ * tap, then the work continues. Escape also closes it and calls `cancel`.
  */
 export function showBusy(title = '请求中...', cancel = () => {}): () => void {
   current?.abort();

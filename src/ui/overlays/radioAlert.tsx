@@ -25,8 +25,8 @@ function RadioAlert({ content, close }: { content: string; close: (mayRejoin?: b
 }
 
 /**
- * Asks whether to remove a member from the meeting. Returns whether the member may join again, half a second after closing, or
- * `undefined` if the user has cancelled.
+ * Asks whether to remove a member from the meeting. Returns whether the member may join again, half a second after
+ * closing, or `undefined` if the user has cancelled.
  */
 export const showRadioAlert = (content: string, abortSignal?: AbortSignal) =>
   openAlert<boolean>({ content }, (close) => <RadioAlert content={content} close={close} />, abortSignal);

@@ -45,7 +45,8 @@ export const showTextAlert = (question: TextQuestion, abortSignal?: AbortSignal)
   openAlert<string>(question, (close) => <TextAlert {...question} close={close} />, abortSignal);
 
 /**
- * Asks for a line of text and passes it to `save`. If `save` returns `false` or a failed result, the user can correct the text.
+ * Asks for a line of text and passes it to `save`. If `save` returns `false` or a failed result, the user can correct
+ * the text.
  */
 export async function askForText(
   question: TextQuestion,

@@ -49,8 +49,8 @@ function StackPage({ page, isCovered, isHidden }: Props) {
 }
 
 /**
- * Renders all open pages above each other. A page stays visible below an overlay, and below a page that is still loading. All
- * pages stay mounted. The background is transparent while the host app shows its own screen below.
+ * Renders all open pages above each other. A page stays visible below an overlay, and below a page that is still
+ * loading. All pages stay mounted. The background is transparent while the host app shows its own screen below.
  */
 export function PageStack() {
   const pages = navigation.pages.value;

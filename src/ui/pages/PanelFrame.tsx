@@ -9,8 +9,8 @@ export interface PanelFrameProps {
   page: Pick<Page, 'close'>;
   title: string;
   /**
-   * The height on a phone: `content`, or `half` of the screen until the user pulls the panel up. The user can close both by
-   * dragging them down. By default, a panel covers nearly the whole screen.
+   * The height on a phone: `content`, or `half` of the screen until the user pulls the panel up. The user can close
+   * both by dragging them down. By default, a panel covers nearly the whole screen.
    */
   height?: 'content' | 'half';
   /** Opens from below on every device. The route needs the transition `up`. */

@@ -37,8 +37,8 @@ function EditTimeSelectTool({ chosen }: { chosen: Signal<Date> }) {
 }
 
 /**
- * Asks for the start of a meeting, at least half an hour from now. `start` itself may be earlier. Returns a whole minute, or
- * `undefined` if the user cancels.
+ * Asks for the start of a meeting, at least half an hour from now. `start` itself may be earlier. Returns a whole
+ * minute, or `undefined` if the user cancels.
  */
 export async function showEditTimeSelect(start: Date): Promise<Date | undefined> {
   const first = new Date(start);

@@ -42,8 +42,8 @@ export const PickerSheet = ({ title, onCancel, onConfirm, children }: SheetProps
 );
 
 /**
- * Opens a sheet with wheels that change `chosen`, which is `initial` at first. Returns the chosen value, or `undefined` if the
- * user cancels.
+ * Opens a sheet with wheels that change `chosen`, which is `initial` at first. Returns the chosen value, or `undefined`
+ * if the user cancels.
  */
 export function showPicker<T>(
   title: string,

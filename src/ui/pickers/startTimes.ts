@@ -15,8 +15,8 @@ export function earliestStart(now: number): Date {
 }
 
 /**
- * Changes one part of a date, counted as in `partsOf`. A day that the month doesn't have becomes its last day, and a date that
- * is too early becomes the earliest one.
+ * Changes one part of a date, counted as in `partsOf`. A day that the month doesn't have becomes its last day, and a
+ * date that is too early becomes the earliest one.
  */
 export function changePart(date: Date, part: number, value: number, now: number): Date {
   const parts: number[] = [...partsOf(date)];

@@ -16,7 +16,9 @@ export interface SwitchRow extends Labelled {
 /** After a successful request, `switchOn` may change this much later, by a push message. */
 const MAX_UPDATE_DELAY_MS = 1000;
 
-/** A switch. It shows the position that the user has chosen until `switchOn` follows, or until the change is rejected. */
+/**
+ * A switch. It shows the position that the user has chosen until `switchOn` follows, or until the change is rejected.
+ */
 export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: SwitchRow) {
   const chosen = useSignal<{ on: boolean } | undefined>(undefined);
   useLayoutEffect(() => {

@@ -19,7 +19,8 @@ export const MyTextButton = buttonOf(styles.filled);
 /** A button without background. Its text is red, unless its class has another colour. */
 export const MyOnlyTextButton = buttonOf(styles.text);
 /**
- * 取消 at the left of a title bar. It discards the changes of a form, so the up key leads to the button at the right instead.
+ * 取消 at the left of a title bar. It discards the changes of a form, so the up key leads to the button at the right
+ * instead.
  */
 export const CancelButton = (props: Props) => (
   <MyOnlyTextButton {...props} data-drops>

@@ -15,8 +15,8 @@ function safeUrl(url: string): string | undefined {
 }
 
 /**
- * Shows a page of the service's web site, such as the privacy policy. The page can't access the application. It never gets the
- * focus, because no key would lead out of it.
+ * Shows a page of the service's web site, such as the privacy policy. The page can't access the application. It never
+ * gets the focus, because no key would lead out of it.
  */
 export function openWebPage(url: string, title: string) {
   const src = safeUrl(url);
