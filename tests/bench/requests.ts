@@ -5,9 +5,9 @@ import { GroupMode } from '../../src/api/records/meeting';
 import { clock } from '../../src/core/clock';
 import { bundle, load } from '../simulation/bundle';
 import { FaultyService } from '../simulation/FaultyService';
-import { Person } from '../simulation/Person';
 import { SeededRandom } from '../simulation/SeededRandom';
 import { SimulatedTime } from '../simulation/SimulatedTime';
+import { SimulatedUser } from '../simulation/SimulatedUser';
 import { SimulationLog } from '../simulation/SimulationLog';
 import type { Figure } from './run';
 
@@ -24,7 +24,7 @@ const NOTICE = 50_000;
 class CountedMeeting {
   readonly time = new SimulatedTime();
   readonly service: FaultyService;
-  readonly people: Person[];
+  readonly users: SimulatedUser[];
   readonly random = new SeededRandom('requests');
   #asked: { at: number; kind: string }[] = [];
 
@@ -43,12 +43,15 @@ class CountedMeeting {
       };
     httpServer.on('upgrade', ({ url }) => count(url.startsWith('/sfu/') ? 'line to the SFU' : 'push line'));
     const world = { seed: 1, time, log, service: this.service, open };
-    this.people = Array.from({ length: SIMULATED }, (_, at) => new Person(world, 1 + (at % 12), `${at}`));
+    this.users = Array.from(
+      { length: SIMULATED },
+      (_, at) => new SimulatedUser(world, 1 + (at % 12), `${at}`),
+    );
   }
 
   async begin() {
-    for (const person of this.people) {
-      void person.signIn().then(() => person.join('', []));
+    for (const user of this.users) {
+      void user.signIn().then(() => user.join('', []));
       await this.time.advance(1000);
     }
   }
@@ -61,7 +64,7 @@ class CountedMeeting {
   }
 
   get host() {
-    return this.people.find(({ meeting }) => meeting?.selfMember.isHost)!.meeting!;
+    return this.users.find(({ meeting }) => meeting?.selfMember.isHost)!.meeting!;
   }
 
   /** What a thousand ask within a minute of what happens, the more exactly the more often that is tried. */
@@ -89,24 +92,24 @@ class CountedMeeting {
 
   /** People raise hands, write, go and come. */
   async live() {
-    const { time, people, random } = this;
+    const { time, users, random } = this;
     for (const end = time.elapsed() + MINUTE; time.elapsed() < end; await time.sleep(PACE)) {
-      const person = random.pick(people.filter(({ isInside }) => isInside));
-      const { operations, selfMember, chat } = person.meeting!;
+      const user = random.pick(users.filter(({ isInMeeting }) => isInMeeting));
+      const { operations, selfMember, chat } = user.meeting!;
       if (random.below(3) === 0) void operations.memberHandleUp(!selfMember.isHandUp, '');
       else if (random.below(2)) void chat.sendChatMessage('hello', 1);
       else if (!selfMember.isHost) {
-        person.leave();
-        void time.sleep(PACE).then(() => person.join('', []));
+        user.leave();
+        void time.sleep(PACE).then(() => user.join('', []));
       }
     }
   }
 
   /** Everybody goes to their group as soon as they have read of it. */
   discuss() {
-    const { time, people, random, host } = this;
+    const { time, users, random, host } = this;
     void host.groups.createMeetingGroup(GROUPS, GroupMode.automatic, true);
-    for (const { meeting } of people)
+    for (const { meeting } of users)
       void time.sleep(2000 + 20_000 * random.next()).then(() => {
         const group = meeting!.groups.isNeedShowJoinGroupDiscussion.peek();
         if (group) void meeting!.groups.joinGroup(group);
@@ -114,8 +117,8 @@ class CountedMeeting {
   }
 
   loseLines() {
-    for (const { network } of this.people)
-      for (const socket of network.sockets) if (socket.part === 'service') socket.break();
+    for (const { device } of this.users)
+      for (const socket of device.network.sockets) if (socket.part === 'service') socket.break();
   }
 }
 

@@ -15,7 +15,7 @@ const DEVICES = [
   { kind: 'audiooutput', deviceId: 'speaker', label: 'speaker' },
 ];
 
-/** One person's browser, as far as a meeting needs it: without a page, and without packets. */
+/** One user's browser, as far as a meeting needs it: without a page, and without packets. */
 export class Browser {
   readonly connections = new Set<Connection>();
   /** What is captured. */

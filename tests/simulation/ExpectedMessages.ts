@@ -1,7 +1,7 @@
 import type { PushMessage } from '../../service/Store';
 import { GroupState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
-import type { Person } from './Person';
+import type { SimulatedUser } from './SimulatedUser';
 
 /** A message has to be on screen after `DISPLAY_TIMEOUT_MS`. The other values are how long to check that, by the kind of message. */
 const DISPLAY_TIMEOUT_MS = 4000;
@@ -24,7 +24,7 @@ export class ExpectedMessages {
   #drawings: { text: string; at: number }[] = [];
   readonly receivedDrawings: string[] = [];
 
-  add({ event, payload, uuid: room }: PushMessage, { isInside, place, simulation }: Person) {
+  add({ event, payload, uuid: room }: PushMessage, { isInMeeting, place, simulation }: SimulatedUser) {
     const at = simulation.time.elapsed();
     const { chat_msgs = [], draw_info = '', uuid = '' } = payload as Payload;
     for (const { content, sender = '' } of chat_msgs) {
@@ -33,11 +33,11 @@ export class ExpectedMessages {
       else if (place?.member.role !== Role.host) this.#broadcasts.push({ text, at });
     }
     if (event === 'request.host_join_group') this.#invitations.push({ uuid, at });
-    if (event === 'conf.whiteboard_change' && isInside) this.#drawings.push({ text: draw_info, at });
+    if (event === 'conf.whiteboard_change' && isInMeeting) this.#drawings.push({ text: draw_info, at });
   }
 
   /** Returns what should be on the user's screen, but isn't. */
-  findMissing({ meeting, place, name, movedAt, simulation }: Person): string[] {
+  findMissing({ meeting, place, name, movedAt, simulation }: SimulatedUser): string[] {
     const now = simulation.time.elapsed();
     const all: string[] = [];
     const stage = meeting?.stage.peek().name;

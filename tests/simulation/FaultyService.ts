@@ -17,7 +17,7 @@ import { neverHappened } from './WeightedTable';
 const REQUESTS = { busy: 10, broken: 7, late: 7, lost: 8 };
 const READS = { ...REQUESTS, old: 5 };
 const LISTS = { ...READS, lacks: 4 };
-/** The same of a push to one person. */
+/** The same of a push to one user. */
 const PUSHES = { lost: 5, twice: 5, late: 3, breaks: 2 };
 /** Messages that move a user to another room are sent rarely, so they are lost more often. */
 const MOVES = { ...PUSHES, lost: 50 };
@@ -37,18 +37,12 @@ interface Answer {
 }
 const busy = { status: 200, body: '{"result":500,"msg":"系统繁忙"}' };
 
-/** Which of the service's parts have moods. */
-export interface FaultSources {
-  requests: boolean;
-  pushes: boolean;
-}
-
 /** The local service without sockets and media, and with moods. */
 export class FaultyService {
   readonly httpServer = Object.assign(new EventEmitter(), { address: () => ({ port: 1 }) });
   readonly relay: Relay;
   readonly server: MeetingServer;
-  faultSources: FaultSources = { requests: false, pushes: false };
+  faultSources = { requests: false, pushes: false };
   /** Until when it answers nobody. */
   silentUntil = 0;
   /** What the service tells somebody, whether or not it arrives. */
@@ -84,16 +78,22 @@ export class FaultyService {
     };
   }
 
+  endFaults() {
+    this.faultSources = { requests: false, pushes: false };
+    this.silentUntil = 0;
+    this.server.sfu.failures = [];
+  }
+
   /** In place of the browser's `fetch`. */
   fetchOf =
-    (person: string, network: Network) =>
+    (user: string, network: Network) =>
     async (url: string, init: RequestInit = {}) => {
       const { signal, ...request } = init;
       const cut = new Promise<never>((_, fail) =>
         signal?.addEventListener('abort', () => fail(new Error('aborted'))),
       );
       cut.catch(() => {});
-      const answering = this.#answer(person, network, url, request, () => signal?.aborted === true);
+      const answering = this.#answer(user, network, url, request, () => signal?.aborted === true);
       answering.catch(() => {});
       const { status, body } = await Promise.race([answering, cut]);
       return {
@@ -107,7 +107,7 @@ export class FaultyService {
     };
 
   async #answer(
-    person: string,
+    user: string,
     network: Network,
     url: string,
     request: RequestInit,
@@ -117,7 +117,7 @@ export class FaultyService {
     const { method = 'GET' } = request;
     const { pathname } = new URL(url);
     const what = pathname.replace(/\/[0-9a-f-]{36}/g, '').replace(/^\/.*?\/v1\//, '');
-    const name = this.log.uniqueName(`${person} ${method} ${what}`);
+    const name = this.log.uniqueName(`${user} ${method} ${what}`);
     const random = new SeededRandom(this.seed, name);
     const pause = () => time.sleep(network.delay('service') + 10 + random.below(40));
     const isApi = /^\/(cc|zc)\//.test(pathname);
@@ -142,7 +142,7 @@ export class FaultyService {
     if (mood === 'lost') return never();
     return this.#staleAnswer(
       mood,
-      `${person} ${url}`,
+      `${user} ${url}`,
       new Headers(request.headers).get('userid') ?? '',
       answer,
     );
@@ -164,7 +164,7 @@ export class FaultyService {
       return { status: reply.status, body: await reply.text() };
     });
 
-  /** An answer that is out of date, or a list without the person. */
+  /** An answer that is out of date, or a list without the user. */
   #staleAnswer(mood: ResponseFault | undefined, key: string, who: string, answer: Answer): Answer {
     const now = this.time.elapsed();
     const old = this.#answers.get(key);
@@ -179,9 +179,9 @@ export class FaultyService {
   }
 
   /** What becomes of a push on its way to somebody. */
-  pushTo = (person: string) => (message: PushMessage, deliver: () => void, socket: Socket) => {
+  pushTo = (user: string) => (message: PushMessage, deliver: () => void, socket: Socket) => {
     if (!this.faultSources.pushes) return deliver();
-    const name = this.log.uniqueName(`${person} push ${message.event}`);
+    const name = this.log.uniqueName(`${user} push ${message.event}`);
     const random = new SeededRandom(this.seed, name);
     const mood = random.pickWeighted(message.event.startsWith('require.join') ? MOVES : PUSHES);
     if (!mood || !this.log.isIncluded(name)) return deliver();

@@ -1,9 +1,10 @@
 import { GroupMode, GroupState } from '../../src/api/records/meeting';
 import type { Meeting } from '../../src/meeting/Meeting';
 import type { Member } from '../../src/meeting/Member';
-import { type Media, media, type Person } from './Person';
+import { type Media, media } from './ExpectedMedia';
 import { rarerActions } from './rarerActions';
 import type { SeededRandom } from './SeededRandom';
+import type { SimulatedUser } from './SimulatedUser';
 import { WeightedTable } from './WeightedTable';
 import { waitingRoomActions } from './waitingRoomActions';
 
@@ -13,19 +14,18 @@ export interface Action {
   /** Only these can. */
   by?: 'isHost' | 'isLeading';
   /** Answers what was done, and nothing where it makes no sense. */
-  do(meeting: Meeting, person: Person, random: SeededRandom): string | undefined;
+  do(meeting: Meeting, user: SimulatedUser, random: SeededRandom): string | undefined;
 }
 
-/** Turns something on or off, and takes note of what the person knows then. */
-function toggle(what: 'mic' | 'camera', { own }: Meeting, person: Person) {
+/** Turns something on or off, and takes note of what the user knows then. */
+function toggle(what: 'mic' | 'camera', { own }: Meeting, user: SimulatedUser) {
   const isOn = (what === 'mic' ? own.isMicWanted : own.isCameraWanted).peek();
-  const { wantedMedia } = person;
-  if (isOn) wantedMedia.delete(what);
-  else wantedMedia.add(what);
-  if (!isOn) person.turnedOnAt[what] = person.network.time.elapsed();
+  const { wanted } = user.expectedMedia;
+  if (isOn) wanted.delete(what);
+  else user.expectedMedia.turnOn(what, user.simulation.time.elapsed());
   const turned = what === 'mic' ? own.controlMyMic(!isOn) : own.controlMyVideo(!isOn);
   // whoever reads that it failed knows that it is off
-  void turned.then(({ ok }) => ok || wantedMedia.delete(what));
+  void turned.then(({ ok }) => ok || wanted.delete(what));
   return `${what} ${isOn ? 'off' : 'on'}`;
 }
 
@@ -58,8 +58,8 @@ const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
   );
 
 const actions = new WeightedTable<Action>('action', {
-  speak: { weight: 14, do: (meeting, person) => toggle('mic', meeting, person) },
-  film: { weight: 9, do: (meeting, person) => toggle('camera', meeting, person) },
+  speak: { weight: 14, do: (meeting, user) => toggle('mic', meeting, user) },
+  film: { weight: 9, do: (meeting, user) => toggle('camera', meeting, user) },
   share: {
     weight: 8,
     do({ share }) {
@@ -93,8 +93,8 @@ const actions = new WeightedTable<Action>('action', {
   },
   leave: {
     weight: 3,
-    do(_, person) {
-      person.leave();
+    do(_, user) {
+      user.leave();
       return 'leaves';
     },
   },
@@ -117,7 +117,7 @@ const actions = new WeightedTable<Action>('action', {
   move: {
     weight: 8,
     by: 'isHost',
-    do(meeting, person, random) {
+    do(meeting, user, random) {
       const { groups } = meeting;
       const { state, group_list_info } = groups.group.peek();
       if (state !== GroupState.running || !group_list_info.length) return undefined;
@@ -125,20 +125,20 @@ const actions = new WeightedTable<Action>('action', {
       const move = withSomebody(`moves to ${name}`, (_, { memid, group_uuid }) =>
         groups.moveMeetingGroupMembers([memid], { from: group_uuid || undefined, to }),
       );
-      return move(meeting, person, random);
+      return move(meeting, user, random);
     },
   },
   takeBack: {
     weight: 6,
-    do(meeting, person, random) {
+    do(meeting, user, random) {
       const { operations, selfMember, meetingInfo } = meeting;
       if (meetingInfo.peek().creator !== selfMember.userid) return undefined;
       if (selfMember.isHost)
         return withSomebody('lends the host to', async (_, other) => {
           await operations.makeHost(other);
-          await person.time.sleep(5000);
+          await user.device.time.sleep(5000);
           if (!meeting.isLeaving) void operations.takeBackHost();
-        })(meeting, person, random);
+        })(meeting, user, random);
       void operations.takeBackHost();
       return 'takes the host back';
     },
@@ -245,11 +245,11 @@ const actions = new WeightedTable<Action>('action', {
   handOver: {
     weight: 2,
     by: 'isHost',
-    do: (meeting, person, random) =>
+    do: (meeting, user, random) =>
       withSomebody('leaves the meeting to', async ({ operations }, other) => {
         await operations.makeHost(other);
-        person.leave();
-      })(meeting, person, random),
+        user.leave();
+      })(meeting, user, random),
   },
   coHost: {
     weight: 4,
@@ -278,13 +278,13 @@ const rarerTable = new WeightedTable<Action>('rarer action', rarerActions);
 const MAX_DRAWS = 3;
 
 /** What somebody does next, and answers what that was. Whoever is outside comes in. */
-export function runAction(person: Person, password: string, random: SeededRandom): string | undefined {
-  const { meeting } = person;
-  if (person.time.isAsleep) return undefined;
+export function runAction(user: SimulatedUser, password: string, random: SeededRandom): string | undefined {
+  const { meeting } = user;
+  if (user.device.time.isAsleep) return undefined;
   if (!meeting || meeting.stage.peek().name === 'over') {
-    if (person.isJoining) return undefined;
+    if (user.isJoining) return undefined;
     const wishes: Media[] = media.filter((what) => what !== 'screen' && random.below(2));
-    person.join(password, wishes);
+    user.join(password, wishes);
     return `joins with ${wishes.join(' and ') || 'nothing'} on`;
   }
   if (meeting.stage.peek().name === 'connecting') {
@@ -302,7 +302,7 @@ export function runAction(person: Person, password: string, random: SeededRandom
   let done: string | undefined;
   for (let tries = 0; tries < MAX_DRAWS && !done; tries++)
     done = table.run(random, ({ by, do: act }) =>
-      by && !meeting.selfMember[by] ? undefined : act(meeting, person, random),
+      by && !meeting.selfMember[by] ? undefined : act(meeting, user, random),
     );
   return done;
 }

@@ -1,4 +1,4 @@
-/** The application without its pages: bundled, and loaded anew for each person. */
+/** The application without its pages: bundled, and loaded anew for each user. */
 import { effect, signal } from '@preact/signals';
 import { LoginDataModel } from '../../src/api/records/account';
 import { keepSignedIn, updateSession } from '../../src/api/renewal';
@@ -31,7 +31,7 @@ const unknownDevice = {
   costype: '',
 };
 
-/** The person is signed in, on a device of their own. */
+/** The user is signed in, on a device of their own. */
 export function start(user: object, machineid: string, time: TimeSource, log: LogSink) {
   clock.use(time);
   logTo(log);

@@ -1,7 +1,7 @@
 import { sampleStore } from '../../service/sample';
 
 const names = [...sampleStore().users.values()].map(({ username }) => username).join('|');
-const somebody = new RegExp(`(${names})二?\\d*`, 'g');
+const userName = new RegExp(`(${names})二?\\d*`, 'g');
 
-/** What went wrong, the same for whomever and whichever room it concerns. */
-export const kindOf = (wrong: string) => wrong.replace(somebody, 'N').replace(/\b[0-9a-f]{4}\b/g, 'X');
+/** The error without user names and room ids, so that equal errors of different meetings can be counted together. */
+export const errorKind = (error: string) => error.replace(userName, 'N').replace(/\b[0-9a-f]{4}\b/g, 'X');

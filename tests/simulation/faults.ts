@@ -7,15 +7,15 @@ import { GroupState } from '../../src/api/records/meeting';
 import { MemType } from '../../src/api/records/member';
 import type { FaultyService } from './FaultyService';
 import type { Link } from './Network';
-import type { Person } from './Person';
 import type { SeededRandom } from './SeededRandom';
+import type { SimulatedUser } from './SimulatedUser';
 import { WeightedTable } from './WeightedTable';
 
 /** What befalls networks, the SFU and the rooms of the service, and how often beside the others of its table. */
 interface Fault {
   weight: number;
   /** Answers what has happened, and nothing where it can't. */
-  inject(service: FaultyService, person: Person, random: SeededRandom): string | undefined;
+  inject(service: FaultyService, user: SimulatedUser, random: SeededRandom): string | undefined;
 }
 
 const REFUSABLE = [
@@ -34,7 +34,7 @@ const REFUSABLE = [
 
 const outage =
   (...parts: Link[]): Fault['inject'] =>
-  (_, { name, network, browser }, random) => {
+  (_, { name, device: { network, browser } }, random) => {
     const seconds = 1 + random.below(40);
     const breaks = random.below(2) === 0;
     const isKnown = parts.length > 1 && random.below(2) === 0;
@@ -56,25 +56,24 @@ const failure =
   };
 
 /** A phone in a pocket, or a TV whose system freezes the page. */
-const sleep: Fault['inject'] = (_, { name, network, application }, random) => {
-  const { device } = network;
-  if (device.isAsleep) return undefined;
+const sleep: Fault['inject'] = (_, { name, device: { network, application, time } }, random) => {
+  if (time.isAsleep) return undefined;
   const seconds = 2 + Math.floor(200 * random.next() ** 2);
   const maybe = () => random.below(2) === 0;
   const [breaks, isHidden, areTimersFirst, hasClockStood] = [maybe(), maybe(), maybe(), maybe()];
-  device.fallAsleep();
+  time.fallAsleep();
   // else what is sent there waits for it
   if (breaks) void network.cut(['service', 'sfu', 'media'], seconds * 1000, true);
   void network.trouble(seconds * 1000).then(() => {
-    device.wake(areTimersFirst, hasClockStood);
-    if (isHidden) device.take(() => application.EventBus.emit('resumed'));
+    time.wake(areTimersFirst, hasClockStood);
+    if (isHidden) time.take(() => application.EventBus.emit('resumed'));
   });
   return `${name}'s device sleeps for ${seconds} s${hasClockStood ? ' with its clock' : ''}${breaks ? ', and then has other connections' : ''}`;
 };
 
 const PARTS: Link[][] = [['service'], ['sfu'], ['service', 'sfu', 'media']];
 
-const slowness: Fault['inject'] = (_, { name, network }, random) => {
+const slowness: Fault['inject'] = (_, { name, device: { network } }, random) => {
   const parts = random.pick(PARTS);
   const seconds = 5 + random.below(60);
   const by = 500 + random.below(3500);
@@ -89,8 +88,8 @@ const ofNetworks = new WeightedTable<Fault>('network', {
   noMedia: { weight: 20, inject: outage('media') },
   deadLine: {
     weight: 15,
-    inject(_, { name, network }) {
-      for (const socket of network.sockets) if (socket.part === 'service') socket.isDead = true;
+    inject(_, { name, device }) {
+      for (const socket of device.network.sockets) if (socket.part === 'service') socket.isDead = true;
       return `${name}'s push line is dead`;
     },
   },
@@ -148,14 +147,17 @@ const ofTheService = new WeightedTable<Fault>('service', {
   strayed: { weight: 40, inject: strayed },
   outage: {
     weight: 20,
-    inject(service, { time }) {
+    inject(service, { simulation: { time } }) {
       service.silentUntil = time.elapsed() + 20_000;
       return 'the service answers nobody for 20 s';
     },
   },
 });
 
-/** By the climate in which they happen; networks have the most. */
+/** Which parts have faults. */
+export type FaultSources = Record<(typeof tables)[number][0] | 'pushes', boolean>;
+
+/** The faults by their source. Those of networks are the most frequent. */
 const tables = [
   ['network', ofNetworks],
   ['network', ofNetworks],
@@ -163,15 +165,15 @@ const tables = [
   ['requests', ofTheService],
 ] as const;
 
-/** Something happens to this person, or to all. */
+/** Something happens to this user, or to all. */
 export function injectFault(
   service: FaultyService,
-  person: Person,
+  user: SimulatedUser,
   random: SeededRandom,
-  faultSources: Record<(typeof tables)[number][0], boolean>,
+  faultSources: FaultSources,
 ): string | undefined {
   const possible = tables.filter(([of]) => faultSources[of]);
   if (!possible.length) return undefined;
   const [, table] = random.pick(possible);
-  return table.run(random, (row) => row.inject(service, person, random));
+  return table.run(random, (row) => row.inject(service, user, random));
 }

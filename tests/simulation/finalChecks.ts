@@ -6,8 +6,9 @@ import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
 import { DeviceStatus, MemType, Role } from '../../src/api/records/member';
 import { SETTINGS } from './actions';
 import { received } from './Browser';
+import { type Media, media } from './ExpectedMedia';
 import type { FaultyService } from './FaultyService';
-import { type Media, media, type Person } from './Person';
+import type { SimulatedUser } from './SimulatedUser';
 
 /*
  * What has to hold once all has been well for a while: what each application shows is what the service has, and what is on
@@ -44,11 +45,11 @@ const listed = (members: readonly { memid: string }[]) =>
     .join();
 
 /** Everybody's place, if they see that they are there. */
-function whereTheyAre(person: Person, say: Say): Place | undefined {
-  const { meeting, place } = person;
+function whereTheyAre(user: SimulatedUser, say: Say): Place | undefined {
+  const { meeting, place } = user;
   const stage = meeting?.stage.peek().name ?? 'over';
   if (!place) {
-    if (stage !== 'over' && !person.hasMissedMove) say(`sees ${stage}, and is nowhere`);
+    if (stage !== 'over' && !user.hasPendingMove) say(`sees ${stage}, and is nowhere`);
     return undefined;
   }
   const { room, member } = place;
@@ -61,13 +62,13 @@ function whereTheyAre(person: Person, say: Say): Place | undefined {
     stage === (isWaiting ? 'waitingRoom' : 'inMeeting') &&
     meeting!.uuid === room.uuid &&
     meeting!.selfMember.memid === member.memid;
-  if (!isThere && !person.hasMissedMove)
-    say(`sees ${stage} ${short(meeting!.uuid)}, and is ${person.location}`);
+  if (!isThere && !user.hasPendingMove)
+    say(`sees ${stage} ${short(meeting!.uuid)}, and is ${user.device.location}`);
   return isThere && !isWaiting ? place : undefined;
 }
 
 /** Checks the open list of groups, and of the members without a group. */
-function split({ meeting, simulation }: Person, main: Room, say: Say) {
+function split({ meeting, simulation }: SimulatedUser, main: Room, say: Say) {
   const everybody = roomsOf(simulation.service.server.store, main).flatMap(presentIn);
   const { groups, unassigned } = meeting!.groups.split.peek();
   const isIn = (uuid?: string) => everybody.filter(({ group_uuid }) => group_uuid === uuid);
@@ -77,9 +78,8 @@ function split({ meeting, simulation }: Person, main: Room, say: Say) {
   if (!isRight || listed(inNone) !== listed(unassigned)) say('lists the wrong members in the groups');
 }
 
-function lists(person: Person, { room, member: own }: Place, main: Room, say: Say) {
-  const { meetingInfo, members, waitingRoom, selfMember, groups, settings, share, recording } =
-    person.meeting!;
+function lists(user: SimulatedUser, { room, member: own }: Place, main: Room, say: Say) {
+  const { meetingInfo, members, waitingRoom, selfMember, groups, settings, share, recording } = user.meeting!;
   const present = presentIn(room);
   // whoever still sits in a group that was replaced is told nothing of the new ones, until those begin
   const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
@@ -105,7 +105,7 @@ function lists(person: Person, { room, member: own }: Place, main: Room, say: Sa
   const group = groups.group.peek();
   if ((group.state ?? 0) !== (main.group.state ?? 0)) say('has the groups in another state');
   if (!isReplaced && names(group) !== names(main.group)) say('has other groups');
-  if (!isReplaced && selfMember.isHost && main.group.state === GroupState.running) split(person, main, say);
+  if (!isReplaced && selfMember.isHost && main.group.state === GroupState.running) split(user, main, say);
   const shown = settings.peek() as Record<string, unknown>;
   for (const key of ['is_mute_all', ...Object.keys(SETTINGS)])
     if ((shown[key] ?? 0) !== ((room.settings as typeof shown)[key] ?? 0)) say(`has ${key} wrong`);
@@ -121,14 +121,14 @@ function lists(person: Person, { room, member: own }: Place, main: Room, say: Sa
     say(`has the share ${share.shareState.peek()}, and it is ${expected}`);
 }
 
-/** What is on and off for this person. */
-function switches(person: Person, { room, member }: Place, say: Say): Record<Media, boolean> {
-  const { engine } = person.meeting!.roomClient;
+/** What is on and off for this user. */
+function switches(user: SimulatedUser, { room, member }: Place, say: Say): Record<Media, boolean> {
+  const { engine } = user.meeting!.roomClient;
   const { own, connectionState } = engine;
   if (connectionState.peek() !== 'connected') say(`has the media ${connectionState.peek()}`);
   const { wanted } = own;
   const isOn = {
-    mic: person.isOnThePhone ? member.audio_status === DeviceStatus.on : !own.isMyAudioMuted.peek(),
+    mic: user.isOnThePhone ? member.audio_status === DeviceStatus.on : !own.isMyAudioMuted.peek(),
     camera: own.cwebcam.peek() !== undefined,
     screen: own.cscreen.peek() !== undefined,
   };
@@ -143,19 +143,18 @@ function switches(person: Person, { room, member }: Place, say: Say): Record<Med
     if (isOn[what] !== isTold[what]) say(`has the ${what} ${state}, and others see that it isn't`);
     if (isOn[what] !== isWanted[what]) say(`has the ${what} ${state}, and wants that it isn't`);
   }
-  const { turnedOnAt, mutedAt, mutedWithAllAt, cameraEndedAt } = person;
+  const { turnedOnAt, mutedAt, allMutedAt, cameraEndedAt } = user.expectedMedia;
   const areAllMuted = room.settings.is_mute_all === 1;
   // that all may speak again holds for whoever hasn't heard of their own mute yet
   const isMuted =
-    (person.isMutedByHost && mutedAt > turnedOnAt.mic) || (areAllMuted && mutedWithAllAt > turnedOnAt.mic);
+    (user.isMutedByHost && mutedAt > turnedOnAt.mic) || (areAllMuted && allMutedAt > turnedOnAt.mic);
   // whoever was muted with all others stays so afterwards, and who hears it late is from then on
   const isEnded = {
-    mic:
-      areAllMuted || person.isMutedByHost || Math.max(mutedAt, mutedWithAllAt) + LATEST_PUSH > turnedOnAt.mic,
+    mic: areAllMuted || user.isMutedByHost || Math.max(mutedAt, allMutedAt) + LATEST_PUSH > turnedOnAt.mic,
     camera: cameraEndedAt + LATEST_PUSH > turnedOnAt.camera,
   };
   for (const what of ['mic', 'camera'] as const)
-    if (person.wantedMedia.has(what) && !isOn[what] && !isEnded[what])
+    if (user.expectedMedia.wanted.has(what) && !isOn[what] && !isEnded[what])
       say(`has left the ${what} on, and it is off`);
   if (isMuted && isOn.mic && member.role !== Role.host) say('was muted by the host, and is heard');
   return isOn;
@@ -180,17 +179,17 @@ function gap({ server, relay }: FaultyService, room: string, from: string, to: s
 
 function arrives(
   service: FaultyService,
-  from: Person,
+  from: SimulatedUser,
   { room, member }: Place,
-  to: Person,
+  to: SimulatedUser,
   isOn: Record<Media, boolean>,
   say: Say,
 ) {
   const meeting = to.meeting!;
   const peer = meeting.roomClient.getMember(member.memid);
-  const got = received(from.browser, to.browser);
+  const got = received(from.device.browser, to.device.browser);
   const isShown = {
-    mic: to.browser.plays,
+    mic: to.device.browser.plays,
     camera: (track: unknown) =>
       meeting.members.getMemberModel(member.memid)?.isCameraOpen === true &&
       track === peer.videoConsumer.peek()?.track,
@@ -211,36 +210,37 @@ function arrives(
 }
 
 /** All that is not as it should be now. */
-export function findErrors(service: FaultyService, people: readonly Person[]): string[] {
+export function findErrors(service: FaultyService, users: readonly SimulatedUser[]): string[] {
   const all: string[] = [];
   const sayOf =
-    ({ name }: Person) =>
+    ({ name }: SimulatedUser) =>
     (text: string) =>
       void all.push(`${name} ${text}`);
-  const places = new Map(people.map((one) => [one, whereTheyAre(one, sayOf(one))]));
-  for (const [person, place] of places) {
+  const places = new Map(users.map((one) => [one, whereTheyAre(one, sayOf(one))]));
+  for (const [user, place] of places) {
     if (!place) continue;
-    const say = sayOf(person);
-    if (person.application.webSocketManager.socketStatus.peek() !== 'connected') say('has no push channel');
-    lists(person, place, mainOf(service.server.store, place.room), say);
-    const isOn = switches(person, place, say);
+    const say = sayOf(user);
+    if (user.device.application.webSocketManager.socketStatus.peek() !== 'connected')
+      say('has no push channel');
+    lists(user, place, mainOf(service.server.store, place.room), say);
+    const isOn = switches(user, place, say);
     for (const [other, there] of places)
-      if (other !== person && there?.room === place.room) arrives(service, person, place, other, isOn, say);
+      if (other !== user && there?.room === place.room) arrives(service, user, place, other, isOn, say);
   }
-  for (const one of people)
-    for (const other of people)
+  for (const one of users)
+    for (const other of users)
       if (one !== other && places.get(one)?.room !== places.get(other)?.room)
-        for (const { what } of received(one.browser, other.browser))
+        for (const { what } of received(one.device.browser, other.device.browser))
           sayOf(one)(`reaches ${other.name} in another room by ${what}`);
   return all;
 }
 
 /** What is still there two minutes after everybody has left. */
-export function findLeaks({ relay }: FaultyService, people: readonly Person[]): string[] {
-  const all = people.flatMap(({ name, browser, application, place, isUnanswered, hasMissedMove }) => {
-    if (place && !isUnanswered && !hasMissedMove) return `${name} is outside, and a member`;
-    const { connections, tracks, players, network } = browser;
-    application.webSocketManager.closeSocket();
+export function findLeaks({ relay }: FaultyService, users: readonly SimulatedUser[]): string[] {
+  const all = users.flatMap(({ name, device, place, mayBeUnknownMember, hasPendingMove }) => {
+    if (place && !mayBeUnknownMember && !hasPendingMove) return `${name} is outside, and a member`;
+    const { connections, tracks, players, network } = device.browser;
+    device.application.webSocketManager.closeSocket();
     const media = [...network.sockets].filter(({ part }) => part === 'sfu');
     const left = { connections, tracks, players: new Set(players), sockets: new Set(media) };
     return Object.entries(left).flatMap(([what, { size }]) =>
@@ -248,4 +248,25 @@ export function findLeaks({ relay }: FaultyService, people: readonly Person[]): 
     );
   });
   return relay.transports.size ? [...all, `the SFU still has ${relay.transports.size} transports`] : all;
+}
+
+/** Returns who hasn't read the last message of another member exactly once, or has read a private message to others. */
+export function findChatErrors(
+  users: readonly SimulatedUser[],
+  lastMessage: (user: SimulatedUser) => string,
+): string[] {
+  const present = users.filter(
+    ({ isInMeeting, place, meeting }) => isInMeeting && place?.room.uuid === meeting?.uuid,
+  );
+  return present.flatMap(({ name, meeting }) => {
+    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg?.trim() ?? '');
+    const { userid } = meeting!.selfMember;
+    const foreign = texts.filter((text) => text.startsWith('only for') && !text.includes(userid));
+    const errors = present.flatMap((other) => {
+      if (other.meeting!.uuid !== meeting!.uuid) return [];
+      const count = texts.filter((text) => text === lastMessage(other)).length;
+      return count === 1 ? [] : `${name} has read ${other.name} ${count} times`;
+    });
+    return foreign.length ? [...errors, `${name} has read what was for others`] : errors;
+  });
 }

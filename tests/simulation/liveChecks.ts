@@ -1,9 +1,11 @@
 import { RecordingState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
 import { received } from './Browser';
+import { media } from './ExpectedMedia';
 import type { FaultyService } from './FaultyService';
 import { findErrors } from './finalChecks';
-import { media, type Person, type Simulation } from './Person';
+import type { SimulatedUser } from './SimulatedUser';
+import type { Simulation } from './Simulation';
 
 /** What is wrong for a shorter time was just changing. */
 const TOLERANCE_MS = 4000;
@@ -12,22 +14,26 @@ const PUSH_TOLERANCE_MS = 60_000;
 /** If there are no faults, the client corrects within this time what no push message has told it. */
 const CORRECTION_TIMEOUT_MS = 45_000;
 
-/** What people would never forgive: others get what is off, or they are recorded unknowingly. */
+/** What users would never forgive: others get what is off, or they are recorded unknowingly. */
 function* exposures(
   { recordedSince, silentUntil }: FaultyService,
-  people: readonly Person[],
+  users: readonly SimulatedUser[],
   now: number,
 ): Generator<[what: string, longest: number]> {
-  for (const person of people) {
-    const { name, meeting, place, mutedAt, mutedWithAllAt, turnedOnAt } = person;
+  for (const user of users) {
+    const { name, meeting, place } = user;
+    const { mutedAt, allMutedAt, turnedOnAt } = user.expectedMedia;
     // nobody can know what the service doesn't answer
-    if (!meeting || person.time.isAsleep || person.network.isAway('service') || silentUntil > now) continue;
+    if (!meeting || user.device.time.isAsleep || user.device.network.isAway('service') || silentUntil > now)
+      continue;
     const stage = meeting.stage.peek().name;
     const { wanted } = meeting.roomClient.engine.own;
     const isOn = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };
-    const got = people.flatMap((other) => (other === person ? [] : received(person.browser, other.browser)));
+    const got = users.flatMap((other) =>
+      other === user ? [] : received(user.device.browser, other.device.browser),
+    );
     for (const what of media) {
-      const isCaptured = [...person.browser.tracks].some((track) => track.what === what);
+      const isCaptured = [...user.device.browser.tracks].some((track) => track.what === what);
       const isOff = stage === 'inMeeting' ? !isOn[what] : stage !== 'connecting';
       // the client keeps a muted microphone open
       if (isCaptured && isOff && what !== 'mic')
@@ -37,30 +43,30 @@ function* exposures(
         yield [`${name} is ${stage}, and sends ${what}`, TOLERANCE_MS];
       if (stage === 'inMeeting' && !isOn[what])
         yield [`${name} has the ${what} off, and sends it`, TOLERANCE_MS];
-      const isMuted = place?.room.settings.is_mute_all ? mutedWithAllAt : person.isMutedByHost ? mutedAt : -1;
+      const isMuted = place?.room.settings.is_mute_all ? allMutedAt : user.isMutedByHost ? mutedAt : -1;
       if (what === 'mic' && isMuted > turnedOnAt.mic && place?.member.role === Role.attendee)
         yield [`${name} was muted, and is heard`, PUSH_TOLERANCE_MS];
     }
     if (stage !== 'inMeeting' || place?.room.uuid !== meeting.uuid) continue;
-    person.readNotice();
+    user.acceptRecording();
     const { uuid, cloud_recording_status } = place.room;
-    if (cloud_recording_status === RecordingState.on && recordedSince.get(uuid)! > person.toldOfRecordingAt)
+    if (cloud_recording_status === RecordingState.on && recordedSince.get(uuid)! > user.toldOfRecordingAt)
       yield [`${name} is recorded, and doesn't know`, PUSH_TOLERANCE_MS];
   }
 }
 
-/** Checks the state every second until it is stopped. With `isWell` there are no faults, so any error has to end soon. */
+/** Checks the state every second until it is stopped. Unless the simulation `hasFaults`, every error has to end soon. */
 export function startLiveChecks(
   { time, log, service }: Simulation,
-  people: readonly Person[],
-  isWell: boolean,
+  users: readonly SimulatedUser[],
+  hasFaults: boolean,
 ) {
   const since = new Map<string, number>();
   let isOver = false;
   const look = () => {
-    const found = new Map<string, number>(exposures(service, people, time.elapsed()));
-    const wrong = isWell ? findErrors(service, people) : [];
-    const missed = isWell ? people.flatMap((person) => person.expectedMessages.findMissing(person)) : [];
+    const found = new Map<string, number>(exposures(service, users, time.elapsed()));
+    const wrong = hasFaults ? [] : findErrors(service, users);
+    const missed = hasFaults ? [] : users.flatMap((user) => user.expectedMessages.findMissing(user));
     for (const text of wrong) found.set(`${text}, for long`, CORRECTION_TIMEOUT_MS);
     for (const text of missed) found.set(text, TOLERANCE_MS);
     for (const text of since.keys()) if (!found.has(text)) since.delete(text);

@@ -4,9 +4,9 @@ import { GroupMode } from '../../src/api/records/meeting';
 import { bundle, load } from './bundle';
 import { FaultyService } from './FaultyService';
 import { findErrors } from './finalChecks';
-import { Person } from './Person';
 import { SeededRandom, seedGlobalRandom } from './SeededRandom';
 import { SimulatedTime } from './SimulatedTime';
+import { SimulatedUser } from './SimulatedUser';
 import { SimulationLog } from './SimulationLog';
 
 const MINUTE = 60_000;
@@ -25,35 +25,35 @@ test('nobody is lost in a meeting of three hours whose sign-ins last two minutes
   const simulation = { seed, time, log, service, open: load(await bundle()), instant };
   const random = new SeededRandom(seed, 'outages');
 
-  const people: Person[] = [];
-  for (const user of [1, 2, 3]) {
-    const person = new Person(simulation, user);
-    people.push(person);
-    const signedIn = person.signIn();
+  const users: SimulatedUser[] = [];
+  for (const number of [1, 2, 3]) {
+    const user = new SimulatedUser(simulation, number);
+    users.push(user);
+    const signedIn = user.signIn();
     await time.advance(1000);
     await signedIn;
-    person.join('', ['mic', 'camera']);
+    user.join('', ['mic', 'camera']);
     await time.advance(3000);
   }
-  const [host] = people as [Person];
-  const rooms = () => people.map(({ isInside, location }) => isInside && location.split(' ')[1]);
+  const [host] = users as [SimulatedUser];
+  const rooms = () => users.map(({ isInMeeting, device }) => isInMeeting && device.location.split(' ')[1]);
 
   for (let quarter = 0; quarter < 12; quarter++) {
     void host.meeting!.groups.createMeetingGroup(1, GroupMode.automatic, true);
     await time.advance(5 * MINUTE);
     const group = host.meeting!.groups.group.peek().group_list_info[0]!;
-    for (const { meeting } of people) void meeting!.groups.joinGroup(group);
+    for (const { meeting } of users) void meeting!.groups.joinGroup(group);
     await time.advance(MINUTE);
-    expect(rooms()).toEqual(people.map(() => '讨论组1'));
-    for (const { network } of people)
-      void network.cut(['service', 'sfu', 'media'], random.below(30_000), random.below(2) === 0);
+    expect(rooms()).toEqual(users.map(() => '讨论组1'));
+    for (const { device } of users)
+      void device.network.cut(['service', 'sfu', 'media'], random.below(30_000), random.below(2) === 0);
     await time.advance(MINUTE);
     void host.meeting!.groups.endMeetingGroup();
-    for (const { meeting } of people) void meeting!.groups.leaveGroup();
+    for (const { meeting } of users) void meeting!.groups.leaveGroup();
     await time.advance(8 * MINUTE);
-    expect(rooms()).toEqual(people.map(() => '临时会议'));
-    expect(findErrors(service, people)).toEqual([]);
+    expect(rooms()).toEqual(users.map(() => '临时会议'));
+    expect(findErrors(service, users)).toEqual([]);
   }
   expect(log.errors).toEqual([]);
-  for (const person of people) person.leave();
+  for (const user of users) user.leave();
 });

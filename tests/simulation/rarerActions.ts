@@ -97,7 +97,7 @@ export const rarerActions: Record<string, Action> = {
   },
   board: {
     weight: 10,
-    do({ share, signal }, { browser, time }) {
+    do({ share, signal }, { device: { browser, time } }) {
       if (share.isWanted.peek()) return undefined;
       void share
         .startImageSharing(
@@ -152,41 +152,41 @@ export const rarerActions: Record<string, Action> = {
   },
   unplug: {
     weight: 8,
-    do(_, person, random) {
+    do(_, user, random) {
       const what = random.pick(['mic', 'camera'] as const);
-      if (!person.browser.unplug(what)) return undefined;
-      person.unpluggedAt = person.simulation.time.elapsed();
+      if (!user.device.browser.unplug(what)) return undefined;
+      user.unpluggedAt = user.simulation.time.elapsed();
       return `unplugs the ${what}`;
     },
   },
   call: {
     weight: 8,
-    do(_, person, random) {
-      const { browser, time } = person;
-      if (person.isOnThePhone || !browser.setMutedBySystem(true)) return undefined;
+    do(_, user, random) {
+      const { browser, time } = user.device;
+      if (user.isOnThePhone || !browser.setMutedBySystem(true)) return undefined;
       const seconds = 2 + random.below(30);
-      person.isOnThePhone = true;
+      user.isOnThePhone = true;
       void time.sleep(seconds * 1000).then(() => {
         browser.setMutedBySystem(false);
-        person.isOnThePhone = false;
+        user.isOnThePhone = false;
       });
       return `is on the phone for ${seconds} s`;
     },
   },
   reopen: {
     weight: 8,
-    do(_, person, random) {
+    do(_, user, random) {
       const isKilled = random.below(2) === 0;
-      person.reopen(isKilled);
+      user.reload(isKilled);
       return isKilled ? 'restarts after the application was killed' : 'reloads the page';
     },
   },
   elsewhere: {
     weight: 8,
-    do({ meetingInfo }, person) {
+    do({ meetingInfo }, user) {
       const isAway = meetingInfo.peek().confid === OTHER.confid;
-      if (isAway) person.join('2468', ['mic']);
-      else person.join(OTHER.password, ['mic'], OTHER.confid);
+      if (isAway) user.join('2468', ['mic']);
+      else user.join(OTHER.password, ['mic'], OTHER.confid);
       return isAway ? 'returns from the other meeting' : 'joins another meeting';
     },
   },

@@ -2,49 +2,59 @@ import { fork } from 'node:child_process';
 import { mkdirSync, rmSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
-import { kindOf } from './errorKinds';
+import { errorKind } from './errorKinds';
 import type { Result } from './worker';
 
-const [from = 1, count = 100] = process.argv.slice(2).map(Number).filter(Number.isFinite);
+/*
+ * Simulates many meetings in several processes, and prints a summary of the errors. README.md describes the arguments.
+ */
+
+const [firstSeed = 1, count = 100] = process.argv.slice(2).map(Number).filter(Number.isFinite);
 const options = process.argv.slice(2).filter((word) => word.startsWith('--'));
-/** In so many lives everything happens that can. */
-const MANY = 100;
-const folder = `node_modules/.cache/simulation/${from}`;
+/** Every action and every fault should happen at least once in this number of meetings. */
+const MEETINGS_FOR_ALL_ACTIONS = 100;
+/** Node keeps about 5 MB of each simulated meeting in memory, so workers are replaced after this number of meetings. */
+const MEETINGS_PER_WORKER = 40;
+
+const folder = `node_modules/.cache/simulation/${firstSeed}`;
 rmSync(folder, { recursive: true, force: true });
 mkdirSync(folder, { recursive: true });
 
-const waiting = Array.from({ length: count }, (_, index) => from + index);
-const wrongs = new Map(waiting.map((seed) => [seed, ['the simulation itself broke off']]));
-/** What has done nothing in any of them. */
-let idle: string[] | undefined;
+const waitingSeeds = Array.from({ length: count }, (_, index) => firstSeed + index);
+const errors = new Map(waitingSeeds.map((seed) => [seed, ['the simulation itself broke off']]));
+let neverHappened: string[] | undefined;
 
-/** Gives one player life after life. */
-function keepPlaying(): Promise<void> {
-  const player = fork(fileURLToPath(new URL('./worker.ts', import.meta.url)), [folder, ...options]);
-  return new Promise((done) => {
-    player.on('exit', () => done());
-    player.on('message', (result: Result | 'ready') => {
-      if (result !== 'ready') {
-        wrongs.set(result.seed, result.wrongs);
-        idle = idle?.filter((name) => result.idle.includes(name)) ?? result.idle;
-      }
-      const next = waiting.shift();
-      if (next === undefined) player.kill();
-      else player.send(next);
-    });
+async function runWorkers(): Promise<void> {
+  const worker = fork(fileURLToPath(new URL('./worker.ts', import.meta.url)), [folder, ...options]);
+  let left = MEETINGS_PER_WORKER;
+  worker.on('message', (result: Result | 'ready') => {
+    if (result !== 'ready') {
+      errors.set(result.seed, result.errors);
+      neverHappened = (neverHappened ?? result.neverHappened).filter((name) =>
+        result.neverHappened.includes(name),
+      );
+    }
+    const seed = left ? waitingSeeds.shift() : undefined;
+    if (seed === undefined) return worker.kill();
+    left--;
+    worker.send(seed);
   });
+  await new Promise((done) => worker.on('exit', done));
+  if (!left && waitingSeeds.length) await runWorkers();
 }
-const players = Math.min(count, Number(process.env.CORES) || availableParallelism());
-await Promise.all(Array.from({ length: players }, keepPlaying));
+const workerCount = Math.min(count, Number(process.env.CORES) || availableParallelism());
+await Promise.all(Array.from({ length: workerCount }, runWorkers));
 
-const kinds = new Map<string, Set<number>>();
-for (const [seed, texts] of wrongs)
-  for (const kind of texts.map(kindOf)) kinds.set(kind, (kinds.get(kind) ?? new Set()).add(seed));
-for (const [kind, seeds] of [...kinds].sort(([, one], [, other]) => other.size - one.size))
+const seedsByKind = new Map<string, Set<number>>();
+for (const [seed, texts] of errors)
+  for (const kind of texts.map(errorKind))
+    seedsByKind.set(kind, (seedsByKind.get(kind) ?? new Set()).add(seed));
+for (const [kind, seeds] of [...seedsByKind].sort(([, one], [, other]) => other.size - one.size))
   console.log(`${String(seeds.size).padStart(4)}  ${kind}  (${[...seeds].slice(0, 4).join(', ')})`);
-const well = [...wrongs.values()].filter((texts) => !texts.length).length;
-console.log(`${well} of ${count} simulated meetings passed`);
-if (well < count) console.log(`Logs of the others: ${folder}/SEED.log`);
-const neverHappened = count < MANY || options.includes('--calm') ? [] : (idle ?? []);
-if (neverHappened.length) console.log(`Never happened: ${neverHappened.join(', ')}`);
-process.exit(well < count || neverHappened.length ? 1 : 0);
+const passed = [...errors.values()].filter((texts) => !texts.length).length;
+console.log(`${passed} of ${count} simulated meetings passed`);
+if (passed < count) console.log(`Logs of the others: ${folder}/SEED.log`);
+const shouldAllHappen = count >= MEETINGS_FOR_ALL_ACTIONS && !options.includes('--calm');
+const missing = shouldAllHappen ? (neverHappened ?? []) : [];
+if (missing.length) console.log(`Never happened: ${missing.join(', ')}`);
+process.exit(passed < count || missing.length ? 1 : 0);

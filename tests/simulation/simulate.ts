@@ -3,194 +3,230 @@ import { type Variant, variantDescriptions } from '../../service/variants';
 import { GroupMode } from '../../src/api/records/meeting';
 import { runAction } from './actions';
 import { FaultyService } from './FaultyService';
-import { injectFault } from './faults';
-import { findErrors, findLeaks } from './finalChecks';
+import { type FaultSources, injectFault } from './faults';
+import { findChatErrors, findErrors, findLeaks } from './finalChecks';
 import { startLiveChecks } from './liveChecks';
-import { ALWAYS_OPEN, Person, type Simulation } from './Person';
 import { SeededRandom, seedGlobalRandom } from './SeededRandom';
 import { SimulatedTime } from './SimulatedTime';
+import { SimulatedUser } from './SimulatedUser';
+import { SAMPLE_MEETING, type Simulation } from './Simulation';
 import { SimulationLog } from './SimulationLog';
 
-/** The key of all tokens is made by true chance, before the dice of the first life are loaded. */
+// creates the key for the service's tokens before the first simulation replaces the random numbers
 signToken({ user: 0, session: '' });
 
-/** How long all have their moods. What is wrong is seen best in the end, and only a long life has long absences. */
-const FAULTY_MS = [30_000, 60_000, 180_000];
-/** Long enough for those who are called back from a group, and take their time. */
-const HEALTHY = 95_000;
-/** What is wrong for a moment only was just changing. */
+const FAULTY_PHASES_MS = [30_000, 60_000, 180_000];
+/** Long enough for users who are called back from a group and don't return at once. */
+const HEALTHY_PHASE_MS = 95_000;
+/** An error that is gone after this time was only a change in progress. */
 const SETTLE_MS = 2000;
-/** Then the service misses also those whom it has not heard leave. */
+const CHAT_TIMEOUT_MS = 10_000;
+/** After this time, the service has removed every member whose leaving it didn't notice. */
 const MEMBER_TIMEOUT_MS = 125_000;
-/** How long the SFU may remember whom it has lost. */
+/** How long the SFU keeps a member whose connection is lost. */
 const PEER_TIMEOUTS_MS = [0, 5000, 60_000, 120_000];
 
-/**
- * Some people live in a meeting while the service, its SFU and the networks have their moods, unless it `isCalm`; then
- * all is well for a minute. Answers their story, with what was wrong then. `without` leaves out what is named there. What the
- * service does otherwise falls by lot, unless it is `chosen`.
- */
-export async function simulate(
-  seed: number,
-  open: Simulation['open'],
-  isCalm = false,
-  without: ReadonlySet<string> = new Set(),
-  chosen?: readonly Variant[],
-) {
-  const random = new SeededRandom(seed, 'simulation');
-  seedGlobalRandom(seed);
-  const time = new SimulatedTime();
-  const log = new SimulationLog(time, without);
-  const peerTimeoutMs = random.pick(PEER_TIMEOUTS_MS);
-  const lot = new SeededRandom(seed, 'variants');
-  const all = lot.below(2) ? (Object.keys(variantDescriptions) as Variant[]) : [];
-  const dealt = all.filter((variant) => !lot.below(4) && log.isIncluded(variant));
-  const variants = new Set(chosen ?? dealt);
-  const service = new FaultyService(seed, time, log, { peerTimeoutMs, variants });
-  const isFaulty = () => random.below(2) === 0 && !isCalm;
-  const faultSources = { requests: isFaulty(), pushes: isFaulty(), network: isFaulty(), sfu: isFaulty() };
-  log.write(`the SFU remembers for ${peerTimeoutMs / 1000} s`);
-  for (const variant of variants) log.write(variantDescriptions[variant]);
-  log.write(
-    `faults: ${
-      Object.entries(faultSources)
-        .flatMap(([what, is]) => (is ? what : []))
-        .join(', ') || 'nothing'
-    }`,
-  );
-
-  const password = random.below(5) ? '' : '2468';
-  const settings = {
-    is_allow_group_meeting: 1,
-    is_allow_group_return: random.below(2),
-    is_allow_group_select: random.below(2),
-    is_allow_kickout_rejoin: 1,
-    is_enable_waiting_room: Number(!random.below(4)),
-  };
-  const instant = random.below(4) ? undefined : { confid: '60000001', settings };
-  const simulation: Simulation = { seed, time, log, service, open, instant };
-  /** Sets up the meeting of the sample data, also after its host has ended it and the service has created it again. */
-  const prepare = () => {
-    for (const room of service.server.store.meetings.values())
-      if (room.confid === ALWAYS_OPEN && !room.group.master_uuid && !room.settings.is_allow_group_meeting)
-        Object.assign(room, { password, settings: { ...room.settings, ...settings } });
-  };
-
-  const people: Person[] = [];
-  const come = async (user: number, device = '') => {
-    const person = new Person(simulation, user, device);
-    people.push(person);
-    const coming = person.signIn(device);
-    await time.advance(1000);
-    await coming;
-  };
-  const count = 2 + random.below(4);
-  for (let user = 1; user <= count; user++) await come(user);
-  if (!random.below(4)) await come(2, '二');
-  service.onPush = (session, message) => {
-    for (const person of people) person.onPush(session, message);
-  };
-
-  const isWell = !Object.values(faultSources).includes(true);
-  const stopWatching = startLiveChecks(simulation, people, isWell);
-
-  async function step(name: string, event: (random: SeededRandom) => string | undefined) {
-    prepare();
-    const own = new SeededRandom(seed, name);
-    const done = log.isIncluded(name) && event(own);
-    if (done) log.write(`[${name}] ${done}`);
-    return own;
-  }
-  for (const person of people) {
-    await step(`${person.name} comes`, (random) => {
-      const done = runAction(person, password, random);
-      return done && `${person.name}: ${done}`;
-    });
-    await time.advance(random.below(3) ? 2500 : 100);
-  }
-  const findHost = () => people.find(({ isInside, meeting }) => isInside && meeting!.selfMember.isHost);
-  await step('recording', (random) => {
-    const host = findHost();
-    if (!host || random.below(2)) return undefined;
-    void host.meeting!.operations.cloudRecordStart();
-    return `${host.name} starts recording`;
-  });
-  await step('groups', (random) => {
-    const host = findHost();
-    if (!host || random.below(2)) return undefined;
-    void host.meeting!.groups.createMeetingGroup(2, GroupMode.automatic, true);
-    return `${host.name} creates groups`;
-  });
-
-  log.write('==== faulty');
-  service.faultSources = faultSources;
-  const end = time.elapsed() + new SeededRandom(seed, 'faulty').pick(FAULTY_MS);
-  for (let turn = 1; time.elapsed() < end; turn++) {
-    const own = await step(`action ${turn}`, (random) => {
-      const person = random.pick(people);
-      const done = runAction(person, password, random);
-      return done && `${person.name}: ${done}`;
-    });
-    if (!random.below(6))
-      await step(`fault ${turn}`, (random) =>
-        injectFault(service, random.pick(people), random, faultSources),
-      );
-    // some users act at nearly the same time
-    await time.advance(own.below(4) ? 500 + own.below(3500) : own.below(300));
-  }
-
-  log.write('==== healthy');
-  service.faultSources = { requests: false, pushes: false };
-  service.silentUntil = 0;
-  service.server.sfu.failures = [];
-  for (const { network } of people) network.restore();
-  await step('next recording', (random) => {
-    const host = findHost();
-    if (!host || random.below(2)) return undefined;
-    const { operations } = host.meeting!;
-    void operations.cloudRecordStop().then(() => operations.cloudRecordStart());
-    return `${host.name} starts the next recording`;
-  });
-  // they go on talking: silence would give reason to look for what was missed
-  for (let word = 1; word <= 10; word++) {
-    for (const { meeting, isInside } of people)
-      if (isInside) void meeting!.chat.sendChatMessage(`${word}`, 1);
-    await time.advance(HEALTHY / 10);
-  }
-  const before = findErrors(service, people);
-  await time.advance(SETTLE_MS);
-  for (const text of findErrors(service, people)) if (before.includes(text)) log.error(text);
-
-  const rooms = people.map(({ meeting }) => meeting);
-  for (const { meeting, name, isInside } of people)
-    if (isInside) void meeting!.chat.sendChatMessage(`the last word of ${name}`, 1);
-  await time.advance(10_000);
-  // who goes elsewhere meanwhile, as when a discussion has ended, writes and reads in two rooms
-  const listening = people.filter(({ meeting }, at) => meeting === rooms[at]);
-  for (const text of unread(listening)) log.error(text);
-
-  stopWatching();
-
-  for (const person of people) person.leave();
-  await time.advance(MEMBER_TIMEOUT_MS);
-  for (const text of findLeaks(service, people)) log.error(text);
-  return log;
+export interface Options {
+  /** Simulates no faults. */
+  isCalm?: boolean;
+  /** The names of actions, faults and variants that are left out. */
+  excluded?: ReadonlySet<string>;
+  /** The variants of the service, if the seed shouldn't choose them. */
+  variants?: readonly Variant[];
+  /** How long the phase with faults lasts, if the seed shouldn't choose it. */
+  minutes?: number;
 }
 
-/** Whoever hasn't read each last word of their room once, or has read what was for others. */
-function unread(people: readonly Person[]) {
-  const inside = people.filter(
-    ({ isInside, place, meeting }) => isInside && place?.room.uuid === meeting?.uuid,
-  );
-  return inside.flatMap(({ name, meeting }) => {
-    const texts = meeting!.chat.meetingChatList.peek().map(({ content }) => content?.msg?.trim() ?? '');
-    const { userid } = meeting!.selfMember;
-    const foreign = texts.filter((text) => text.startsWith('only for') && !text.includes(userid));
-    const wrong = inside.flatMap((other) => {
-      if (other.meeting!.uuid !== meeting!.uuid) return [];
-      const count = texts.filter((text) => text === `the last word of ${other.name}`).length;
-      return count === 1 ? [] : `${name} has read ${other.name} ${count} times`;
+/**
+ * Simulates a meeting: first with faults of devices, networks and servers, then without, so that all has to be correct in the
+ * end. Returns the log, with the errors of the application.
+ */
+export async function simulate(seed: number, open: Simulation['open'], options: Options = {}) {
+  seedGlobalRandom(seed);
+  const meeting = new SimulatedMeeting(seed, open, options);
+  await meeting.run();
+  return meeting.log;
+}
+
+class SimulatedMeeting implements Simulation {
+  readonly time = new SimulatedTime();
+  readonly log: SimulationLog;
+  readonly service: FaultyService;
+  readonly instant;
+  readonly #random: SeededRandom;
+  readonly #users: SimulatedUser[] = [];
+  readonly #faultSources: FaultSources;
+  readonly #password: string;
+  readonly #settings;
+
+  constructor(
+    readonly seed: number,
+    readonly open: Simulation['open'],
+    private readonly options: Options,
+  ) {
+    const { time } = this;
+    const random = new SeededRandom(seed, 'simulation');
+    this.#random = random;
+    this.log = new SimulationLog(time, options.excluded ?? new Set());
+    const peerTimeoutMs = random.pick(PEER_TIMEOUTS_MS);
+    const variants = new Set(options.variants ?? this.#pickVariants());
+    this.service = new FaultyService(seed, time, this.log, { peerTimeoutMs, variants });
+    const isFaulty = () => random.below(2) === 0 && !options.isCalm;
+    this.#faultSources = { requests: isFaulty(), pushes: isFaulty(), network: isFaulty(), sfu: isFaulty() };
+    this.log.write(`the SFU keeps lost members for ${peerTimeoutMs / 1000} s`);
+    for (const variant of variants) this.log.write(variantDescriptions[variant]);
+    const faulty = Object.entries(this.#faultSources).flatMap(([name, is]) => (is ? name : []));
+    this.log.write(`faults: ${faulty.join(', ') || 'none'}`);
+
+    this.#password = random.below(5) ? '' : '2468';
+    this.#settings = {
+      is_allow_group_meeting: 1,
+      is_allow_group_return: random.below(2),
+      is_allow_group_select: random.below(2),
+      is_allow_kickout_rejoin: 1,
+      is_enable_waiting_room: Number(!random.below(4)),
+    };
+    this.instant = random.below(4) ? undefined : { confid: '60000001', settings: this.#settings };
+  }
+
+  /** Half of the services have most of the variants, and the others none. */
+  #pickVariants(): Variant[] {
+    const random = new SeededRandom(this.seed, 'variants');
+    const all = random.below(2) ? (Object.keys(variantDescriptions) as Variant[]) : [];
+    return all.filter((variant) => !random.below(4) && this.log.isIncluded(variant));
+  }
+
+  async run() {
+    await this.#signIn();
+    const hasFaults = Object.values(this.#faultSources).includes(true);
+    const stopLiveChecks = startLiveChecks(this, this.#users, hasFaults);
+    await this.#join();
+    await this.#runFaultyPhase();
+    await this.#runHealthyPhase();
+    await this.#checkChat();
+    stopLiveChecks();
+    for (const user of this.#users) user.leave();
+    await this.time.advance(MEMBER_TIMEOUT_MS);
+    for (const error of findLeaks(this.service, this.#users)) this.log.error(error);
+  }
+
+  async #signIn() {
+    const numbers = Array.from({ length: 2 + this.#random.below(4) }, (_, index) => 1 + index);
+    for (const number of numbers) await this.#signInUser(number);
+    if (!this.#random.below(4)) await this.#signInUser(2, '二');
+    this.service.onPush = (session, message) => {
+      for (const user of this.#users) user.onPush(session, message);
+    };
+  }
+
+  async #signInUser(number: number, deviceName?: string) {
+    const user = new SimulatedUser(this, number, deviceName);
+    this.#users.push(user);
+    const signedIn = user.signIn();
+    await this.time.advance(1000);
+    await signedIn;
+  }
+
+  async #join() {
+    for (const user of this.#users) {
+      this.#runStep(`${user.name} joins`, (random) => this.#act(user, random));
+      await this.time.advance(this.#random.below(3) ? 2500 : 100);
+    }
+    this.#runHostStep('recording', ({ operations }) => {
+      void operations.cloudRecordStart();
+      return 'starts recording';
     });
-    return foreign.length ? [...wrong, `${name} has read what was for others`] : wrong;
-  });
+    this.#runHostStep('groups', ({ groups }) => {
+      void groups.createMeetingGroup(2, GroupMode.automatic, true);
+      return 'creates groups';
+    });
+  }
+
+  async #runFaultyPhase() {
+    const { seed, time, log, service } = this;
+    log.write('==== faulty');
+    service.faultSources = this.#faultSources;
+    const { minutes } = this.options;
+    const duration = minutes ? 60_000 * minutes : new SeededRandom(seed, 'faulty').pick(FAULTY_PHASES_MS);
+    const end = time.elapsed() + duration;
+    for (let turn = 1; time.elapsed() < end; turn++) {
+      const random = this.#runStep(`action ${turn}`, (random) => this.#act(random.pick(this.#users), random));
+      if (!this.#random.below(6))
+        this.#runStep(`fault ${turn}`, (random) =>
+          injectFault(service, random.pick(this.#users), random, this.#faultSources),
+        );
+      // some users act at nearly the same time
+      await time.advance(random.below(4) ? 500 + random.below(3500) : random.below(300));
+    }
+  }
+
+  async #runHealthyPhase() {
+    const { time, log, service } = this;
+    log.write('==== healthy');
+    service.endFaults();
+    for (const { device } of this.#users) device.network.restore();
+    this.#runHostStep('next recording', ({ operations }) => {
+      void operations.cloudRecordStop().then(() => operations.cloudRecordStart());
+      return 'starts the next recording';
+    });
+    // without these messages, the client would soon reload everything because its push channel is silent
+    for (let count = 1; count <= 10; count++) {
+      this.#chat(() => `${count}`);
+      await time.advance(HEALTHY_PHASE_MS / 10);
+    }
+    const before = findErrors(service, this.#users);
+    await time.advance(SETTLE_MS);
+    for (const error of findErrors(service, this.#users)) if (before.includes(error)) log.error(error);
+  }
+
+  /** Checks that each user reads the last message of every other member in the same room. */
+  async #checkChat() {
+    const rooms = new Map(this.#users.map((user) => [user, user.meeting]));
+    const lastMessage = ({ name }: SimulatedUser) => `the last word of ${name}`;
+    this.#chat(lastMessage);
+    await this.time.advance(CHAT_TIMEOUT_MS);
+    // users who have changed rooms meanwhile, for example because the groups ended, have missed some messages
+    const users = this.#users.filter((user) => user.meeting === rooms.get(user));
+    for (const error of findChatErrors(users, lastMessage)) this.log.error(error);
+  }
+
+  #chat(write: (user: SimulatedUser) => string) {
+    for (const user of this.#users)
+      if (user.isInMeeting) void user.meeting!.chat.sendChatMessage(write(user), 1);
+  }
+
+  #act(user: SimulatedUser, random: SeededRandom) {
+    const done = runAction(user, this.#password, random);
+    return done && `${user.name}: ${done}`;
+  }
+
+  /**
+   * Runs a step unless it is excluded. `run` returns what has happened, if anything. Each step has random numbers of its own, so
+   * that leaving one out doesn't change the others.
+   */
+  #runStep(name: string, run: (random: SeededRandom) => string | undefined) {
+    this.#setUpSampleMeeting();
+    const random = new SeededRandom(this.seed, name);
+    const done = this.log.isIncluded(name) && run(random);
+    if (done) this.log.write(`[${name}] ${done}`);
+    return random;
+  }
+
+  /** Half of the hosts do this. */
+  #runHostStep(name: string, run: (meeting: NonNullable<SimulatedUser['meeting']>) => string) {
+    this.#runStep(name, (random) => {
+      const host = this.#users.find((user) => user.isInMeeting && user.meeting!.selfMember.isHost);
+      return host && random.below(2) === 0 ? `${host.name} ${run(host.meeting!)}` : undefined;
+    });
+  }
+
+  /** Gives the sample meeting its settings, also after its host has ended it and the service has created it again. */
+  #setUpSampleMeeting() {
+    for (const room of this.service.server.store.meetings.values())
+      if (room.confid === SAMPLE_MEETING && !room.group.master_uuid && !room.settings.is_allow_group_meeting)
+        Object.assign(room, {
+          password: this.#password,
+          settings: { ...room.settings, ...this.#settings },
+        });
+  }
 }
