@@ -12,6 +12,8 @@ import { SAMPLE_MEETING, type Simulation } from './Simulation';
 const REACTION_TIME_MS = 2000;
 /** How long a page loads. Meanwhile the service notices that the previous page is gone. */
 const PAGE_LOAD_MS = 1000;
+/** How long it may take to switch a device on. */
+const SWITCH_TIME_MS = 2000;
 /** How late a push message may arrive. */
 const MAX_PUSH_DELAY_MS = 15_000;
 /** The service removes a member whose connections have been lost for about this time. */
@@ -55,6 +57,8 @@ export class SimulatedUser {
    * message. Until that arrives, the client can't know.
    */
   hasPendingMove = false;
+  /** The id of the latest message that has moved the user. */
+  #latestMove = '';
   #hasJoined = false;
   /** The user left, or the host removed them. Otherwise the end of their meeting is an error. */
   #isEndExpected = false;
@@ -88,8 +92,8 @@ export class SimulatedUser {
     network.push = service.pushTo(this.name);
     const { session, meetingManager, webSocketManager } = application;
     webSocketManager.events.on('messages', (messages) => {
-      if (meetingManager.current.peek() && messages.some(({ event = '' }) => isMove(event)))
-        this.hasPendingMove = false;
+      const hasLatestMove = messages.some(({ sid, event = '' }) => isMove(event) && sid === this.#latestMove);
+      if (meetingManager.current.peek() && hasLatestMove) this.hasPendingMove = false;
     });
     this.device.start(this.#account);
     session.signal.addEventListener('abort', () => log.error(`${this.name} is signed out`));
@@ -165,6 +169,17 @@ export class SimulatedUser {
     return this.simulation.service.server.store.presence.get(memid)?.muted === true;
   }
 
+  /** Whether the host has muted this member, or all, since the user switched the microphone on. */
+  get isMuted() {
+    const { place } = this;
+    if (!place || place.member.role === Role.host) return false;
+    const { turnedOnAt, mutedAt, allMutedAt } = this.expectedMedia;
+    // a member who is muted while their microphone is being switched on has it on afterwards
+    const since = turnedOnAt.mic + SWITCH_TIME_MS;
+    const areAllMuted = place.room.settings.is_mute_all === 1;
+    return (this.isMutedByHost && mutedAt > since) || (areAllMuted && allMutedAt > since);
+  }
+
   /** Joins the simulated meeting, or `another` one. */
   join(password: string, wishes: readonly Media[], another?: string) {
     const { log, time, instant } = this.simulation;
@@ -223,8 +238,10 @@ export class SimulatedUser {
     }
     // after the application was killed, the user is at the home page, but remains a member for a while
     const isAtHome = !this.device.application.meetingManager.current.peek();
-    if (isMove(event))
+    if (isMove(event)) {
+      this.#latestMove = message.sid;
       this.hasPendingMove = isAtHome || variants.has('newMemid') || variants.has('unlistedWaiting');
+    }
     this.expectedMedia.pushed(event, isHost, this.isJoining, now);
   }
 

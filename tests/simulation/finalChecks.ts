@@ -3,7 +3,7 @@ import { mainOf, roomsOf } from '../../service/rooms';
 import type { Meeting as Room, Member as Truth } from '../../service/Store';
 import type { Peer } from '../../service/sfu/Peer';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
-import { DeviceStatus, MemType, Role } from '../../src/api/records/member';
+import { DeviceStatus, MemType } from '../../src/api/records/member';
 import { SETTINGS } from './actions';
 import { received } from './Browser';
 import { type Media, media } from './ExpectedMedia';
@@ -145,9 +145,6 @@ function switches(user: SimulatedUser, { room, member }: Place, say: Say): Recor
   }
   const { turnedOnAt, mutedAt, allMutedAt, cameraEndedAt } = user.expectedMedia;
   const areAllMuted = room.settings.is_mute_all === 1;
-  // that all may speak again holds for whoever hasn't heard of their own mute yet
-  const isMuted =
-    (user.isMutedByHost && mutedAt > turnedOnAt.mic) || (areAllMuted && allMutedAt > turnedOnAt.mic);
   // whoever was muted with all others stays so afterwards, and who hears it late is from then on
   const isEnded = {
     mic: areAllMuted || user.isMutedByHost || Math.max(mutedAt, allMutedAt) + LATEST_PUSH > turnedOnAt.mic,
@@ -156,7 +153,7 @@ function switches(user: SimulatedUser, { room, member }: Place, say: Say): Recor
   for (const what of ['mic', 'camera'] as const)
     if (user.expectedMedia.wanted.has(what) && !isOn[what] && !isEnded[what])
       say(`has left the ${what} on, and it is off`);
-  if (isMuted && isOn.mic && member.role !== Role.host) say('was muted by the host, and is heard');
+  if (user.isMuted && isOn.mic) say('was muted by the host, and is heard');
   return isOn;
 }
 

@@ -1,5 +1,4 @@
 import { RecordingState } from '../../src/api/records/meeting';
-import { Role } from '../../src/api/records/member';
 import { received } from './Browser';
 import { media } from './ExpectedMedia';
 import type { FaultyService } from './FaultyService';
@@ -22,7 +21,6 @@ function* exposures(
 ): Generator<[what: string, longest: number]> {
   for (const user of users) {
     const { name, meeting, place } = user;
-    const { mutedAt, allMutedAt, turnedOnAt } = user.expectedMedia;
     // nobody can know what the service doesn't answer
     if (!meeting || user.device.time.isAsleep || user.device.network.isAway('service') || silentUntil > now)
       continue;
@@ -43,9 +41,7 @@ function* exposures(
         yield [`${name} is ${stage}, and sends ${what}`, TOLERANCE_MS];
       if (stage === 'inMeeting' && !isOn[what])
         yield [`${name} has the ${what} off, and sends it`, TOLERANCE_MS];
-      const isMuted = place?.room.settings.is_mute_all ? allMutedAt : user.isMutedByHost ? mutedAt : -1;
-      if (what === 'mic' && isMuted > turnedOnAt.mic && place?.member.role === Role.attendee)
-        yield [`${name} was muted, and is heard`, PUSH_TOLERANCE_MS];
+      if (what === 'mic' && user.isMuted) yield [`${name} was muted, and is heard`, PUSH_TOLERANCE_MS];
     }
     if (stage !== 'inMeeting' || place?.room.uuid !== meeting.uuid) continue;
     user.acceptRecording();
