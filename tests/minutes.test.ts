@@ -156,8 +156,8 @@ test('reduces a pasted photo while the user types, and reports minutes that are 
   });
   await keys(page, 'Control+v');
   await page.keyboard.insertText('图');
-  const picture = text(page).locator('img[src^="data:image/"]');
-  const width = () => picture.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  const image = text(page).locator('img[src^="data:image/"]');
+  const width = () => image.evaluate((image: HTMLImageElement) => image.naturalWidth);
   await expect.poll(width).toBe(1280);
   expect(await text(page).innerHTML()).toMatch(/^<img [^>]*>图$/);
 
@@ -243,11 +243,11 @@ test('keeps the caret and the toolbar visible in long text with a wide table', a
   await open(page, '/CreateMeetingSummary', unknownMeeting(content));
   await text(page).click({ position: { x: 30, y: 30 } });
   await keys(page, ...Array(40).fill('ArrowDown'));
-  const place = await page.evaluate(() => {
+  const textAtCaret = await page.evaluate(() => {
     const caret = getSelection()!.getRangeAt(0).getBoundingClientRect();
     return document.elementFromPoint(caret.x, caret.bottom - 1)?.textContent;
   });
-  expect(place).toBe('行');
+  expect(textAtCaret).toBe('行');
   await keys(page, 'Control+End');
   const bar = await control(page, '粗体').boundingBox();
   expect(bar?.x).toBeGreaterThan(0);
@@ -293,7 +293,7 @@ test('asks before newer minutes of another device are replaced, and keeps the ow
   expect(contentOf(await newest(elsewhere))).toBe('我的');
 });
 
-test('asks before minutes are replaced that the record of the host app lacks', async () => {
+test('asks before it replaces minutes that are missing in the record of the host app', async () => {
   const page = await app.signIn(1);
   const elsewhere = await Person.signIn(app, 1);
   const record = await publish(elsewhere, '新');
@@ -306,15 +306,15 @@ test('asks before minutes are replaced that the record of the host app lacks', a
 });
 
 /** The size of a PNG, and the colour of the pixel at `x` and `y`, counted from the lower left corner. */
-const look = (page: Page, png: Buffer, x: number, y: number) =>
+const readPng = (page: Page, png: Buffer, x: number, y: number) =>
   page.evaluate(
     async ([data, left, up]) => {
-      const picture = new Image();
-      picture.src = `data:image/png;base64,${data}`;
-      await picture.decode();
+      const image = new Image();
+      image.src = `data:image/png;base64,${data}`;
+      await image.decode();
       const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
-      canvas.drawImage(picture, -left, up - picture.height);
-      const { width, height } = picture;
+      canvas.drawImage(image, -left, up - image.height);
+      const { width, height } = image;
       return { width, height, colour: [...canvas.getImageData(0, 0, 1, 1).data.slice(0, 3)] };
     },
     [png.toString('base64'), x, y] as const,
@@ -331,8 +331,8 @@ test('exports long and wide minutes completely as an image', async () => {
   await press(page, '导出');
   const file = await coming;
   expect(file.suggestedFilename()).toBe('周会一20260304100000.png');
-  const picture = await look(page, await readFile(await file.path()), 600, 80);
-  expect(picture).toMatchObject({ colour: [0, 0, 255] });
-  expect(picture.height).toBeGreaterThan(10_000);
+  const image = await readPng(page, await readFile(await file.path()), 600, 80);
+  expect(image).toMatchObject({ colour: [0, 0, 255] });
+  expect(image.height).toBeGreaterThan(10_000);
   await control(page, '导出').waitFor();
 });

@@ -53,7 +53,7 @@ function AttendanceCell({ visit, visits, isOpen, toggle }: AttendanceRow & { tog
       {isFirst && (
         <>
           {canOpen && <Icon icon={ChevronRight} size={16} class={styles.arrow} />}
-          <span class={styles.picture}>
+          <span class={styles.avatar}>
             <MVAvatar name={visit.username} size={44} />
             {badge && (
               <span class={styles.badge}>

@@ -60,8 +60,8 @@ function Editor({ model, abortSignal }: { model: Model; abortSignal: AbortSignal
   const editor = useSignal<RichText | undefined>(undefined);
   const updateModel = () => editor.value && model.changeContent(editor.value.html, editor.value.text);
   useLayoutEffect(() => {
-    const place = element.current as HTMLElement;
-    editor.value = new RichText(place, '会议纪要内容', model.content.value, MAX_LENGTH, abortSignal);
+    const textbox = element.current as HTMLElement;
+    editor.value = new RichText(textbox, '会议纪要内容', model.content.value, MAX_LENGTH, abortSignal);
     updateModel();
   }, []);
   const updateFocus = ({ currentTarget, relatedTarget, type }: FocusEvent) => {

@@ -38,7 +38,7 @@ test.each([
   ],
   ['<p style="border: 1.5pt solid red">甲</p>', '<p style="border: 1.5pt solid red">甲</p>'],
   ['<table style="width: 400px"><tbody><tr><td style="width: 50%">格</td></tr></tbody></table>'],
-  // except whatever runs code, loads something or leaves its place
+  // except everything that runs code, loads something or covers the page
   ['<p onclick="x()">字<script>x()</script><style>p { color: red }</style></p>', '<p>字</p>'],
   ['<form action="/x"><input value="1">字<button>发</button></form>', '字发'],
   ['<a href="javascript:x()">字</a><a href="/cc/v1">字</a>', '<a>字</a><a>字</a>'],
@@ -106,8 +106,8 @@ test('replaces the list markers that word processors write in a symbol font', ()
 });
 
 test('runs no code while it cleans pasted HTML', async () => {
-  const picture = '<img src="data:," onerror="document.title = \'ran\'">';
-  expect(cleanHtml(wrapped('color: red', picture), true)).not.toContain('onerror');
+  const image = '<img src="data:," onerror="document.title = \'ran\'">';
+  expect(cleanHtml(wrapped('color: red', image), true)).not.toContain('onerror');
   const later = new Image();
   await new Promise((fails) => {
     later.onerror = fails;

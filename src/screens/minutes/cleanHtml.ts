@@ -12,7 +12,7 @@ const ATTRIBUTES = [
   ...['align', 'alt', 'bgcolor', 'border', 'cellpadding', 'cellspacing', 'color', 'colspan', 'face'],
   ...['height', 'href', 'rowspan', 'size', 'src', 'start', 'style', 'title', 'valign', 'width', UNLOADED_SRC],
 ];
-/** These styles can't move text out of its place, and they load nothing. */
+/** These styles load nothing, and can't move an element outside the text. */
 const STYLES = [
   ...['background-color', 'border', 'border-collapse', 'color', 'font-family', 'font-size', 'font-style'],
   ...['font-weight', 'list-style-type', 'margin-left', 'text-align', 'text-decoration-line', 'text-indent'],
@@ -87,7 +87,7 @@ function withoutPageStyle(html: string): string {
 }
 
 /**
- * Removes everything from HTML that could run code, load something or leave its place. If it was copied from a page, the
+ * Removes everything from HTML that could run code, load something or cover the page. If it was copied from a page, the
  * colours of that page are removed as well.
  */
 export function cleanHtml(html: string, isCopied = false): string {

@@ -21,7 +21,7 @@ const RecordCell = ({ recording: { seqid, starttime: time, start, theme = '' }, 
     sign={
       <span class={styles.file}>
         <Icon icon={Video} />
-        <Icon icon={Cloud} size={14} class={styles.place} />
+        <Icon icon={Cloud} size={14} class={styles.cloud} />
       </span>
     }
     note={start ? nameOfDay(start) : '未知'}

@@ -17,7 +17,7 @@ export default function VideoPage({ page }: { page: Page<'/VideoPage'> }) {
   };
   return (
     <div class={styles.page}>
-      <div class={styles.picture}>
+      <div class={styles.videoBox}>
         {/* biome-ignore lint/a11y/useMediaCaption: recordings have no captions */}
         <video ref={player.ref} class={styles.video} preload="auto" loop playsInline />
         {!player.isReady && !player.hasFailed && <p class={styles.waiting}>加载中...</p>}
