@@ -189,6 +189,22 @@ test('converts a pasted SVG, and reports an image that the browser cannot decode
   expect(await text(page).locator('img').count()).toBe(1);
 });
 
+test('keeps the images of text that was copied from minutes, and reduces them', async () => {
+  const page = await app.signIn(1);
+  const src = await page.evaluate(() => {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 2000, height: 10 });
+    canvas.getContext('2d');
+    return canvas.toDataURL();
+  });
+  await open(page, '/CreateMeetingSummary', unknownMeeting(`<p>图<img src="${src}"></p>`));
+  await text(page).locator('img[src]').waitFor();
+  await text(page).click();
+  await keys(page, 'Control+a', 'Control+c', 'Control+End', 'Control+v');
+  const images = text(page).locator('img');
+  const widths = () => images.evaluateAll((all: HTMLImageElement[]) => all.map((one) => one.naturalWidth));
+  await expect.poll(widths).toEqual([2000, 1280]);
+});
+
 test('displays embedded images, but none above 16 megapixels', async () => {
   const page = await app.signIn(1);
   const images = await page.evaluate(() =>

@@ -51,15 +51,12 @@ export async function toReadableDataUrl(image: HTMLImageElement): Promise<string
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.imageSmoothingQuality = 'high';
   context.drawImage(image, 0, 0, canvas.width, canvas.height);
-  const encode = (type: string) => new Promise<Blob | null>((done) => canvas.toBlob(done, type, 0.8));
-  const original = await (await fetch(image.src)).blob();
-  const candidates = [
-    scale === 1 && READABLE_TYPE.test(original.type) && original,
-    await encode('image/jpeg'),
-    await encode('image/png'),
-  ];
-  const [smallest] = candidates
-    .filter((one): one is Blob => Boolean(one))
-    .sort((one, other) => one.size - other.size);
-  return dataUrl(smallest as Blob);
+  const encode = async (type: string) =>
+    dataUrl(await new Promise<Blob>((done) => canvas.toBlob((blob) => done(blob as Blob), type, 0.8)));
+  const candidates = [await encode('image/jpeg'), await encode('image/png')];
+  const { src } = image;
+  // a `Content-Security-Policy` may forbid to fetch a data URL
+  const original = src.startsWith('data:') ? src : await dataUrl(await (await fetch(src)).blob());
+  if (scale === 1 && isEmbedded(original)) candidates.push(original);
+  return candidates.reduce((shortest, url) => (url.length < shortest.length ? url : shortest));
 }
