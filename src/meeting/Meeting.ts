@@ -398,7 +398,8 @@ export class Meeting {
 
   /** The devices that are on now, for the next room. */
   get currentDevices(): MediaOptions {
-    if (this.isConnecting) return this.joinOptions;
+    const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
+    if (this.isConnecting) return { muteOnJoin, videoOffOnJoin };
     return { muteOnJoin: !this.own.isMicWanted.value, videoOffOnJoin: !this.own.isCameraWanted.value };
   }
 
