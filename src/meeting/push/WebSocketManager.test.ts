@@ -82,8 +82,10 @@ test('connects with a renewed token if the service rejects the old one', async (
   const renewed = success({ token: 'new', activitytimeout: 3600 });
   const isExpired = () => userDefault.sessionid.value !== 'new';
   respond({ '/ability/info': () => (isExpired() ? { result: 711100 } : success()), '/refresh/': renewed });
-  latest().onclose!();
-  await time.advance(9000);
+  for (let attempt = 1; attempt <= 2; attempt++) {
+    latest().onclose!();
+    await time.advance(9000);
+  }
   expect(latest().url).toBe('wss://push/wss?token=new&userid=7');
 });
 
