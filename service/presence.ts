@@ -12,6 +12,7 @@ import type { MediaStatus, SfuHost } from './sfu';
 
 const returnAfterLeaveNotice = 5000;
 const returnAfterLoss = 120_000;
+const STOP_SHARE_TIMEOUT_MS = 3000;
 
 /** A member that is away is gone when it does not come back in time. */
 function awaitReturn(server: MeetingServer, memid: string, ms: number) {
@@ -103,14 +104,19 @@ function updateMedia(server: MeetingServer, room: Meeting, member: Member, statu
     member.is_allow_whiteboard_change = 0;
     const event = share_status ? 'user.share_started' : 'user.share_stoped';
     broadcastMemberEvent(server, room, event, { memlist: [{ memid, share_status, share_type }] });
-    if (share_status) endShares(server, room, sharesToEnd(room, member));
+    if (share_status) endShares(server, room, member);
   }
 }
 
-function endShares(server: MeetingServer, room: Meeting, members: Member[]) {
-  const places = members.map((member) => ({ room, member }));
-  if (!server.variants.has('endedShare')) notify(server, room, members, 'require.stop_share');
-  else if (members.length) updateMembers(server, 'user.share_stoped', places, off.screen);
+/** A member has started sharing, which ends other shares. Applications that don't stop by themselves may have been killed. */
+function endShares(server: MeetingServer, room: Meeting, by: Member) {
+  const end = () => {
+    const places = sharesToEnd(room, by).map((member) => ({ room, member }));
+    if (by.share_status && places.length) updateMembers(server, 'user.share_stoped', places, off.screen);
+  };
+  if (server.variants.has('endedShare')) return end();
+  notify(server, room, sharesToEnd(room, by), 'require.stop_share');
+  server.later(STOP_SHARE_TIMEOUT_MS, end);
 }
 
 /** The SFU's "leave" of somebody who goes on to the waiting room or another room of the meeting. */

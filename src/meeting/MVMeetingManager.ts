@@ -18,6 +18,7 @@ import { Engine } from '../media/Engine';
 import { RoomClientRepository } from '../media/RoomClientRepository';
 import type { MediaOptions } from './Meeting';
 import { MeetingSession } from './MeetingSession';
+import type { MessageDataModel } from './push/message';
 import { sendPresence, webSocketManager } from './push/WebSocketManager';
 
 /** Requests take less time, unless the device sleeps. */
@@ -77,7 +78,9 @@ class MVMeetingManager {
     abortSignal?: AbortSignal,
   ): JoinResult {
     const sentAt = clock.now();
+    const early = new EarlyMessages();
     const reply = await this.#unlessCancelled(send(), abortSignal);
+    early.stop();
     // the device has slept during the request, and the service may have removed the user since
     if (reply?.ok && clock.now() - sentAt > MAX_REPLY_AGE_MS) return this.#join(send, media, abortSignal);
     if (reply?.ok && awaitsHost(reply.value)) {
@@ -85,6 +88,7 @@ class MVMeetingManager {
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
     }
     if (reply?.ok) this.#enter(reply.value, media);
+    if (reply?.ok) this.latest.value?.inbox.receive(early.of(reply.value));
     return reply;
   }
 
@@ -115,6 +119,22 @@ class MVMeetingManager {
     session.signal.addEventListener('abort', leave, { signal: meetingSession.signal });
     void meetingSession.switcher.enter(reply, { ...media, goal: { to: 'meeting' } });
     this.#meetingSession.value = meetingSession;
+  }
+}
+
+/**
+ * Push messages that arrive during a join request. The service may send some of them to the new member before it
+ * responds, for example if the host removes them at once.
+ */
+class EarlyMessages {
+  readonly #messages: MessageDataModel[] = [];
+  readonly stop = webSocketManager.events.on('messages', (messages) => this.#messages.push(...messages));
+
+  /** The messages for the new member. Numbered ones are left out, because the loaded records include them. */
+  of({ conf }: CreateMeetSucModel) {
+    return this.#messages.filter(
+      ({ uuid, seq, mem_seq }) => uuid === conf?.uuid && seq === undefined && mem_seq === undefined,
+    );
   }
 }
 

@@ -78,13 +78,17 @@ export class RoomSwitcher {
    * still be waiting and the service doesn't list them. Only a new join tells.
    */
   async joinAgain(from: Meeting) {
-    const reply = await requestAsNewMember(from)(from.signal);
-    if (from.isLeaving) return;
+    const { signal } = this.meetingSession;
+    const reply = await requestAsNewMember(from)(signal);
+    if (reply.ok && signal.aborted) sendPresence(reply.value, 'leave');
+    if (signal.aborted) return;
+    // the new member replaces the previous one, also if the host has admitted that one in the meantime
     if (reply.ok) {
       void this.enter(reply.value, from.joinOptions);
       // once is enough: if the service still doesn't list the user, it never lists waiting members
       this.#room.peek()!.waitingRoom.isOwnMemberListed ??= false;
-    } else if (endsMembership(reply.error)) from.fail(requestError(reply.error));
+    } else if (from.isLeaving) return;
+    else if (endsMembership(reply.error)) from.fail(requestError(reply.error));
     else if (!isRetryable(reply.error)) from.waitingRoom.isOwnMemberListed = false;
   }
 
