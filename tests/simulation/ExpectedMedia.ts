@@ -15,7 +15,8 @@ export class ExpectedMedia {
   allMutedAt = -1;
   /** When the host last switched the member's camera off. */
   cameraEndedAt = -1;
-  #isMuteAll?: number;
+  /** The last value of the setting that the service has sent. */
+  isMuteAll?: number;
 
   join(wishes: readonly Media[], now: number) {
     this.wanted.clear();
@@ -35,8 +36,8 @@ export class ExpectedMedia {
   settingsPushed({ payload }: PushMessage, isHost: boolean, areComplete: boolean, now: number) {
     const { settings } = payload as { settings?: { is_mute_all?: number } };
     if (settings?.is_mute_all === undefined) return;
-    const hasChanged = !areComplete || settings.is_mute_all !== this.#isMuteAll;
-    this.#isMuteAll = settings.is_mute_all;
+    const hasChanged = !areComplete || settings.is_mute_all !== this.isMuteAll;
+    this.isMuteAll = settings.is_mute_all;
     if (hasChanged && !isHost) this.allMutedAt = now;
   }
 

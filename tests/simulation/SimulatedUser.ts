@@ -31,7 +31,7 @@ const LOST_MEDIA: Record<string, Media> = {
 /** What users who started a recording see instead of the notice with a choice. */
 const RECORDING_STARTED = '本场会议已开启云录制';
 
-const isMove = (event: string) => event.startsWith('require.join_');
+const isMove = (event: string) => event.startsWith('require.join_') || event === 'require.kickout';
 
 /** A user with one device, and what has to be true for them. */
 export class SimulatedUser {
@@ -240,7 +240,10 @@ export class SimulatedUser {
     const isAtHome = !this.device.application.meetingManager.current.peek();
     if (isMove(event)) {
       this.#latestMove = message.sid;
-      this.hasPendingMove = isAtHome || variants.has('newMemid') || variants.has('unlistedWaiting');
+      // these services tell waiting users nothing else, so the client can't notice that the message was lost
+      const isUnlisted = variants.has('newMemid') || variants.has('unlistedWaiting');
+      const isWaiting = this.place?.member.mem_type === MemType.waiting;
+      this.hasPendingMove = event === 'require.kickout' ? isUnlisted && isWaiting : isAtHome || isUnlisted;
     }
     this.expectedMedia.pushed(event, isHost, this.isJoining, now);
   }
@@ -299,6 +302,7 @@ export class SimulatedUser {
     // the devices are off after a move to another room
     if (stage.name === 'connecting' && target !== 'meeting') wanted.clear();
     if (stage.name === 'inMeeting') {
+      this.expectedMedia.isMuteAll = this.place?.room.settings.is_mute_all;
       this.device.application.show(meeting);
       const { is_audio_off, is_video_off } = meeting.joinReply.join_param ?? {};
       if (is_audio_off) wanted.delete('mic');
