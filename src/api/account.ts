@@ -130,7 +130,10 @@ export function loginOut() {
   session.signOut();
 }
 
-/** Sends any request with the token of the sign-in, also during a meeting. If the service rejects the token, it is renewed. */
+/**
+ * Sends any request with the token of the sign-in, also during a meeting. If the service rejects the token, it is
+ * renewed.
+ */
 export const checkSignIn = operation(() => ({ ...requestAccount(), isAsUser: true }));
 
 const updateUser = operation(

@@ -1,7 +1,9 @@
 import type { JsonObject } from './records/record';
 import { isResult, ResultCode } from './resultCodes';
 
-/** The error of an operation: a result code of the service, or a code from the list below, and a message for the user. */
+/**
+ * The error of an operation: a result code of the service, or a code from the list below, and a message for the user.
+ */
 export interface HttpErrorModel {
   result: string;
   msg: string;

@@ -42,8 +42,8 @@ export const httpJoinBeHostMeeting = operation(
 );
 
 /**
- * Joins a breakout group, or the main meeting again. The request has the token of the sign-in, because the meeting token
- * is valid only in the previous room.
+ * Joins a breakout group, or the main meeting again. The request has the token of the sign-in, because the meeting
+ * token is valid only in the previous room.
  */
 export const httpJoinMeetingGroupDiscussion = operation(
   ({

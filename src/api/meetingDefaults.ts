@@ -66,7 +66,9 @@ const SETTINGS = [
   'is_enable_waiting_room',
 ] as const;
 
-/** Creates the request body for an instant meeting from the user's defaults. Values that aren't numbers are left out. */
+/**
+ * Creates the request body for an instant meeting from the user's defaults. Values that aren't numbers are left out.
+ */
 export function createMeetBody(): CreateMeetModel {
   const values = new Map(setModels.value.map((model) => [model.titlekey, defaultOf(model) || undefined]));
   const settings = SETTINGS.filter((key) => values.has(key))

@@ -50,8 +50,8 @@ function bodyOf(reply: Reply | undefined): Outcome<unknown> {
 
 /**
  * Sends a request and returns the body of the response. If the service rejects the token of the meeting, the request is
- * repeated with that of the sign-in. If it rejects that one, the sign-in is renewed once, and the request repeated again.
- * After another rejection, the user has to sign in.
+ * repeated with that of the sign-in. If it rejects that one, the sign-in is renewed once, and the request repeated
+ * again. After another rejection, the user has to sign in.
  */
 async function sendWithValidToken(
   request: Request,
@@ -86,9 +86,9 @@ function endSession(): Outcome<never> {
 }
 
 /**
- * Defines an operation of the service. `requestOf` creates the request from the arguments, and `read` returns the value of
- * the response. If the session has expired, the operation never returns, and the user is asked to sign in again. Aborting
- * `abortSignal` cancels the request.
+ * Defines an operation of the service. `requestOf` creates the request from the arguments, and `read` returns the value
+ * of the response. If the session has expired, the operation never returns, and the user is asked to sign in again.
+ * Aborting `abortSignal` cancels the request.
  */
 export function operation<Args = void, T = Envelope>(
   requestOf: (args: Args) => Request,

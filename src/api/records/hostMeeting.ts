@@ -62,8 +62,8 @@ export type Meminfo = TypeOf<typeof Meminfo>;
 
 /**
  * The data with which the host app joins a meeting on its own screen. Fields that begin with `zoom`, `zaktoken` and
- * `hostkey` are for its meeting engine. "1" in `isoffaudio` and `isoffvideo` joins with microphone and camera off, "1" in
- * `iscreater` means that the user has created the meeting, and "2" in `memtype` joins as a viewer of a webinar.
+ * `hostkey` are for its meeting engine. "1" in `isoffaudio` and `isoffvideo` joins with microphone and camera off, "1"
+ * in `iscreater` means that the user has created the meeting, and "2" in `memtype` joins as a viewer of a webinar.
  */
 export const JoinMeetingNativeModel = record({
   ...fieldsOf(

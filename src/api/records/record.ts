@@ -9,7 +9,8 @@ export class InvalidValueError extends Error {
 export type JsonObject = { [key: string]: unknown };
 
 /**
- * Reads and writes one type of JSON value. A value of another type is an error, for example a number instead of a string.
+ * Reads and writes one type of JSON value. A value of another type is an error, for example a number instead of a
+ * string.
  */
 export interface Schema<T> {
   read(json: unknown): T;
@@ -103,8 +104,8 @@ function recordOf<F extends Fields>(fields: F, writesNulls: boolean): RecordSche
 }
 
 /**
- * Defines a JSON object of the service. Every field may be absent or null, and unknown keys are ignored. Writing it keeps
- * the order of the fields and writes absent ones as null.
+ * Defines a JSON object of the service. Every field may be absent or null, and unknown keys are ignored. Writing it
+ * keeps the order of the fields and writes absent ones as null.
  */
 export const record = <F extends Fields>(fields: F) => recordOf(fields, true);
 

@@ -187,8 +187,8 @@ function moveExcludedDays(excluded: readonly string[], series: OrderModel, befor
 }
 
 /**
- * Returns the start times of a changed series and its excluded days, on which a meeting was cancelled or changed alone. The
- * series can start on an excluded day. It has as many meetings as `before`, unless its end was changed too.
+ * Returns the start times of a changed series and its excluded days, on which a meeting was cancelled or changed alone.
+ * The series can start on an excluded day. It has as many meetings as `before`, unless its end was changed too.
  */
 export function rescheduleSeries(
   series: OrderModel,

@@ -21,7 +21,9 @@ const RUNNING_TIMEOUT_MS = 2000;
 
 /** The user's running and scheduled meetings. */
 export class MeetingHomeViewModel {
-  /** Undefined until the request has finished or takes too long. The scheduled meetings below it are shown after that. */
+  /**
+   * Undefined until the request has finished or takes too long. The scheduled meetings below it are shown after that.
+   */
   readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
   readonly orders;
   readonly orderDateList = computed(() => groupByDay(this.orders.rows.value));

@@ -54,8 +54,8 @@ async function showExceptDuringCalls<T>(
 }
 
 /**
- * Loads the meeting of an invitation and shows the invitation, or why the user can't join. Returns an error if there was no
- * response, and otherwise whether something was shown.
+ * Loads the meeting of an invitation and shows the invitation, or why the user can't join. Returns an error if there
+ * was no response, and otherwise whether something was shown.
  */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, abortSignal: AbortSignal) {
   const found = await unlessAborted(abortSignal, httpGetMeetingInfo(confid));
@@ -83,8 +83,8 @@ async function showInvitation(meeting: CreateMeetModel, password: string, abortS
 }
 
 /**
- * Handles an opened link. It is kept until the service responds. If opening it also brings the application to the front, it
- * is still handled only once.
+ * Handles an opened link. It is kept until the service responds. If opening it also brings the application to the
+ * front, it is still handled only once.
  */
 const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
   const result = await inviteJoinMeetAlert(link, abortSignal);

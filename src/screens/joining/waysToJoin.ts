@@ -118,8 +118,8 @@ async function inputPassword(content: string, abortSignal: AbortSignal) {
 }
 
 /**
- * Tells the user to wait for the host. Returns whether the meeting was added to the list to join later. `isExist` means that
- * it is already there.
+ * Tells the user to wait for the host. Returns whether the meeting was added to the list to join later. `isExist` means
+ * that it is already there.
  */
 export async function showHostIsAway(
   error: HttpErrorModel,

@@ -141,8 +141,8 @@ export class CreatOrderMeetingViewModel {
   });
 
   /**
-   * Adds to the form what other devices have changed since it was opened. Asks if both have changed the same field. Returns
-   * false if the user wants to go on editing.
+   * Adds to the form what other devices have changed since it was opened. Asks if both have changed the same field.
+   * Returns false if the user wants to go on editing.
    */
   async #mergeOtherDevices(): Promise<boolean> {
     const original = this.#original.value;

@@ -46,8 +46,8 @@ function applyTo(order: OrderModel, { before, after, isSeries }: OwnChange): Ord
 }
 
 /**
- * Applies what was saved or cancelled on this device in the last 30 seconds to a list of the service, which may be older.
- * `isListed` says whether a meeting belongs to this list.
+ * Applies what was saved or cancelled on this device in the last 30 seconds to a list of the service, which may be
+ * older. `isListed` says whether a meeting belongs to this list.
  */
 export function withOwnChanges(
   orders: readonly OrderModel[],

@@ -95,7 +95,7 @@ test.each(cases)('shows the changes to a series and to one of its meetings, with
   open.abort();
 });
 
-test('ignores changes on this device after 30 s', () => {
+test('applies the changes of this device to the lists for 30 s', () => {
   const order = { ...plan, reserve_id: 'R' };
   let now = 0;
   const time = { now: () => now, elapsed: () => now, setTimer: () => 0, clearTimer: () => {} };

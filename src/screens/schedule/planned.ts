@@ -22,7 +22,10 @@ function followOwnChanges(
   onAbort(abortSignal, effect(update));
 }
 
-/** Creates the list of the user's scheduled meetings, with only the next one of each series. An open page passes its `abortSignal`. */
+/**
+ * Creates the list of the user's scheduled meetings, with only the next one of each series. An open page passes its
+ * `abortSignal`.
+ */
 export function plannedMeetings(abortSignal?: AbortSignal) {
   const list = new PagedList({
     load: httpGetOrderMeetList,
@@ -53,8 +56,8 @@ const isOver = (order: OrderModel) => {
 };
 
 /**
- * Returns the earliest meeting of a series that isn't over. The service may list them in any order. If they aren't sorted,
- * the result is `undefined` until all pages are loaded.
+ * Returns the earliest meeting of a series that isn't over. The service may list them in any order. If they aren't
+ * sorted, the result is `undefined` until all pages are loaded.
  */
 export function nextOfSeries({ rows, hasMore }: Pick<PagedList<OrderModel>, 'rows' | 'hasMore'>) {
   const orders = rows.value;

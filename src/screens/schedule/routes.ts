@@ -4,8 +4,8 @@ import { route } from '../../core/navigation';
 declare module '../../core/navigation' {
   interface Routes {
     /**
-     * The form for a new meeting, or for changing `orderModel`. Without `canCycle`, only one meeting of a series is changed,
-     * and returned. The name is misspelt, but host apps may open it.
+     * The form for a new meeting, or for changing `orderModel`. Without `canCycle`, only one meeting of a series is
+     * changed, and returned. The name is misspelt, but host apps may open it.
      */
     '/CreatOrderMeeting': {
       args: { orderModel: OrderModel; canCycle: boolean } | undefined;
@@ -13,7 +13,10 @@ declare module '../../core/navigation' {
     };
     /** Shows a scheduled meeting. With `needHiddenTop`, a meeting of a series is shown like a single one. */
     '/OrderMeetingDetails': { args: { orderModel: OrderModel; needHiddenTop?: boolean } };
-    /** Lists the meetings of a series and returns the next one. Without a series, it closes all pages above the home page. */
+    /**
+     * Lists the meetings of a series and returns the next one. Without a series, it closes all pages above the home
+     * page.
+     */
     '/CycleMeetList': { args: OrderModel | undefined; result: OrderModel };
     /** Opened by the host app to select a start time on a TV. Takes and returns a time as in `formatToNormal`. */
     '/TvSelectCalendar': { args: string | undefined; result: string };

@@ -52,7 +52,10 @@ export async function startUp(store: KeyValueStore) {
 
 let started: Promise<void> | undefined;
 
-/** Starts crash reports, the log file, the captcha and device information once, after the user has agreed to the privacy terms. */
+/**
+ * Starts crash reports, the log file, the captcha and device information once, after the user has agreed to the privacy
+ * terms.
+ */
 export function startServices(): Promise<void> {
   started ??= start();
   return started;

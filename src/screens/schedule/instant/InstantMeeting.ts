@@ -11,7 +11,10 @@ export class InstantMeeting {
   readonly waitingRoom = signal(false);
   #hasOwnSettings = false;
 
-  /** Copies the user's defaults before they can be changed for this meeting. Later changes of the defaults have no effect. */
+  /**
+   * Copies the user's defaults before they can be changed for this meeting. Later changes of the defaults have no
+   * effect.
+   */
   applyDefaults() {
     if (this.#hasOwnSettings) return;
     this.#hasOwnSettings = true;

@@ -45,7 +45,10 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
     if (!options.includes(pressed)) setOptions([...options, pressed]);
     else if (pressed !== weekday) setOptions(options.filter((other) => other !== pressed));
   };
-  /** The common part of the two rows for days of the month. Pressing the row selects it, and pressing its value edits it. */
+  /**
+   * The common part of the two rows for days of the month. Pressing the row selects it, and pressing its value edits
+   * it.
+   */
   const monthRow = (kind: CustomCycle) => ({
     checked: type === kind,
     onOpen: () => choose(kind),

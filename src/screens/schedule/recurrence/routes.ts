@@ -2,8 +2,8 @@ import { route } from '../../../core/navigation';
 import type { CustomRule, CycleEndPair } from '../../../host/protocol';
 
 /**
- * The host app opens these pages. Dates are strings as in `formatToNormal`, by default the current time. Going back returns
- * `undefined`.
+ * The host app opens these pages. Dates are strings as in `formatToNormal`, by default the current time. Going back
+ * returns `undefined`.
  */
 declare module '../../../core/navigation' {
   interface Routes {
