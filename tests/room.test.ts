@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Person } from '../service/testing';
 import { GroupAction } from '../src/api/records/meeting';
 import { useApp } from './support/app';
@@ -100,6 +100,24 @@ test('receives only the videos of the current page of the gallery', async () => 
     await press(page, turn);
     await expectVideos(tiles);
   }
+});
+
+test('on a pad, the room uses the left half beside a panel and keeps its videos', async () => {
+  await app.dev('crowd', { confid: '10000001', people: 5, cameras: 5, still: true });
+  const page = await app.signIn(3, { device: 'pad' });
+  const received = watchReceived(page);
+  await join(page);
+  await page.getByLabel('工具栏').press('ArrowRight');
+  await expect.poll(() => received.size).toBe(3);
+  const removed = vi.spyOn(received, 'delete');
+  await press(page, '参会人');
+  await onPage(page, '/MeetingMember');
+  const right = (selector: string) =>
+    page
+      .locator(selector)
+      .evaluateAll((all) => Math.max(...all.map((one) => one.getBoundingClientRect().right)));
+  await expect.poll(() => right('[data-page="/InMeeting"] :is(button, video)')).toBeLessThanOrEqual(1112 / 2);
+  expect([removed.mock.calls, await countVideos(page)]).toEqual([[], 3]);
 });
 
 test("accepts the host's request for the microphone, also if it is on already, and declines that for the camera", async () => {

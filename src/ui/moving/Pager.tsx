@@ -61,21 +61,20 @@ export function Pager({
         return true;
       },
       watchSlides: () => {
-        requestReInit();
+        needsReInit = true;
+        reInitAtRest();
         return false;
       },
     });
-    /** Embla has to measure the pages again. It does so at rest, otherwise a touch would end. */
+    /** Embla has to measure the pages again. It can't do so during a touch, since the touch would end. */
     let needsReInit = false;
-    const reInitAtRest = () => {
-      const { dragHandler, scrollBody } = embla.internalEngine();
-      if (!needsReInit || dragHandler.pointerDown() || !scrollBody.settled()) return;
+    const reInit = () => {
+      if (!needsReInit || embla.internalEngine().dragHandler.pointerDown()) return;
       needsReInit = false;
       embla.reInit();
     };
-    const requestReInit = () => {
-      needsReInit = true;
-      reInitAtRest();
+    const reInitAtRest = () => {
+      if (embla.internalEngine().scrollBody.settled()) reInit();
     };
     embla.on('pointerUp', reInitAtRest).on('settle', reInitAtRest);
     /** All pages are as wide as the pager. Embla would observe each of them, which is slow with a hundred pages. */
@@ -84,11 +83,10 @@ export function Pager({
       const now = entry?.contentRect.width;
       // Below another page, the pager is hidden and has no width.
       if (!now) return;
-      if (width !== undefined && width !== now) {
-        embla.scrollTo(index.peek(), true);
-        requestReInit();
-      }
+      // At once, otherwise the videos of the page would be out of view for a moment.
+      needsReInit ||= width !== undefined && width !== now;
       width = now;
+      reInit();
     });
     resizes.observe(embla.rootNode());
     const updateIndex = () => {
