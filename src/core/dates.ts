@@ -13,25 +13,25 @@ const parts = (d: Date) => ({
 
 const format = (write: (p: ReturnType<typeof parts>) => string) => (d: Date) => write(parts(d));
 
-/** 2024-03-05 09:07:03 */
+/** Example: 2024-03-05 09:07:03 */
 export const formatToNormal = format(
   (p) => `${p.year}-${p.month}-${p.day} ${p.hour}:${p.minute}:${p.second}`,
 );
-/** 2024/03/05 09:07 */
+/** Example: 2024/03/05 09:07 */
 export const formatToNormal2 = format((p) => `${p.year}/${p.month}/${p.day} ${p.hour}:${p.minute}`);
-/** 2024/03/05 */
+/** Example: 2024/03/05 */
 export const formatToNormal3 = format((p) => `${p.year}/${p.month}/${p.day}`);
-/** 2024年03月05日 */
+/** Example: 2024年03月05日 */
 export const formatToNormal4 = format((p) => `${p.year}年${p.month}月${p.day}日`);
-/** 09:07 */
+/** Example: 09:07 */
 export const formatToNormal5 = format((p) => `${p.hour}:${p.minute}`);
-/** 09:07:03 */
+/** Example: 09:07:03 */
 export const formatToTime1 = format((p) => `${p.hour}:${p.minute}:${p.second}`);
-/** 20240305090703 */
+/** Example: 20240305090703 */
 export const formatToDigital = format((p) => p.year + p.month + p.day + p.hour + p.minute + p.second);
-/** 20240305 */
+/** Example: 20240305 */
 export const formatToDigitalyyyyMMdd = format((p) => p.year + p.month + p.day);
-/** 03月05日 */
+/** Example: 03月05日 */
 export const formatyueri = format((p) => `${p.month}月${p.day}日`);
 /** The first one is Monday. */
 export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];

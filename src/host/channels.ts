@@ -2,9 +2,9 @@ import type { Schema } from '../api/records/record';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { DeviceClass } from '../core/screen';
-import { answers } from './answers';
 import { HostPort, type MessagePortLike, PlatformError } from './HostPort';
 import type { HostChannels, HostEvents } from './protocol';
+import { resultSchemas } from './resultSchemas';
 
 const log = logger('HostChannel');
 const RESPONSE_TIMEOUT_MS = 1000;
@@ -55,7 +55,7 @@ class Channel<Methods> {
   constructor(private name: keyof HostChannels) {}
 
   /** Whether the method exists: always in a host app, and only with a substitute in a plain browser. */
-  answers(method: keyof Methods) {
+  supports(method: keyof Methods) {
     return hasHostApp || method in this.substitutes;
   }
 
@@ -77,7 +77,7 @@ class Channel<Methods> {
   }
 
   #verify<Name extends keyof Methods & string>(method: Name, result: unknown) {
-    const schemas: { [method: string]: Schema<unknown> } = answers[this.name];
+    const schemas: { [method: string]: Schema<unknown> } = resultSchemas[this.name];
     const schema = schemas[method];
     try {
       return (schema ? schema.read(result) : result) as ResultOf<Methods[Name]>;

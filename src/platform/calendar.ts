@@ -13,7 +13,7 @@ interface Appointment {
 }
 
 /** A plain browser has no calendar. */
-export const hasCalendar = () => application.answers('createLocalCalendarEvent');
+export const hasCalendar = () => application.supports('createLocalCalendarEvent');
 
 /** Whether this application has put the reservation into the device's calendar. */
 export const isInCalendar = (reservation: string) => reservation in getLocalCalendar();

@@ -36,7 +36,7 @@ const channel = hostChannel('permissions');
  */
 export async function explainRefusal(name: Permission | 'camera', retry = () => {}) {
   const { title, content } = explanations[name];
-  const hasSettings = channel.answers('openSettings');
+  const hasSettings = channel.supports('openSettings');
   const buttons = hasSettings ? { confirm: '前往设置', cancel: '我知道了' } : { confirm: '我知道了' };
   if (!(await showAlert({ title, content, ...buttons })) || !hasSettings) return;
   const stop = EventBus.on('resumed', () => {

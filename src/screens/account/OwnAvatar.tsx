@@ -1,5 +1,5 @@
 import { userDefault } from '../../core/UserDefault';
-import { avatarUrl } from '../../platform/servedMedia';
+import { avatarUrl } from '../../platform/protectedFiles';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 
 /** The avatar of the signed-in user. `size` is in `dw`. */

@@ -14,7 +14,7 @@ export async function answerCall(
   { confid = '', username }: { confid?: string; username?: string },
   abortSignal: AbortSignal,
 ): Promise<boolean> {
-  const answeredByHostApp = application.answers('joinmeeting')
+  const answeredByHostApp = application.supports('joinmeeting')
     ? await joinInHostApp(confid, username, abortSignal)
     : undefined;
   if (answeredByHostApp !== undefined) return answeredByHostApp;

@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
 import { navigation } from '../../core/navigation';
-import { recordingUrl } from '../../platform/servedMedia';
+import { recordingUrl } from '../../platform/protectedFiles';
 
 const EVENTS = [
   'loadstart',

@@ -10,7 +10,7 @@ import { DeviceClass, deviceClass, isPhone, watchScreen } from '../../core/scree
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { allowOrientation } from '../../platform/orientation';
-import { watchSession } from '../../platform/servedMedia';
+import { syncCookies } from '../../platform/protectedFiles';
 import { watchTheme } from '../../platform/theme';
 import { start } from './services';
 
@@ -39,7 +39,7 @@ export async function startUp(store: KeyValueStore) {
     if (!navigation.has('/InMeeting')) void updateDeviceClass();
   });
   watchTheme();
-  watchSession();
+  syncCookies();
   networkCheck();
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) userDefault.isInBackground.value = true;

@@ -21,20 +21,20 @@ type Loose<T> = T extends string
       : T extends object
         ? { [Key in keyof T]?: Loose<T[Key]> }
         : T;
-type Answer<Method> = Method extends (...given: never) => infer Value ? Value : never;
-type Answers<Methods> = {
-  [Name in keyof Methods as undefined extends Answer<Methods[Name]> ? never : Name]: Schema<
-    Loose<Answer<Methods[Name]>>
+type ResultOf<Method> = Method extends (...given: never) => infer Value ? Value : never;
+type ResultSchemas<Methods> = {
+  [Name in keyof Methods as undefined extends ResultOf<Methods[Name]> ? never : Name]: Schema<
+    Loose<ResultOf<Methods[Name]>>
   >;
 };
 
-const orNull = <T>(kind: Schema<T>): Schema<T | null> => ({
-  ...kind,
-  read: (json) => (json === null ? null : kind.read(json)),
+const orNull = <T>(schema: Schema<T>): Schema<T | null> => ({
+  ...schema,
+  read: (json) => (json === null ? null : schema.read(json)),
 });
 
 /** Verifies the results of the host app's methods. */
-export const answers: { [Name in keyof HostChannels]: Answers<HostChannels[Name]> } = {
+export const resultSchemas: { [Name in keyof HostChannels]: ResultSchemas<HostChannels[Name]> } = {
   application: {
     checkDevice: number,
     createLocalCalendarEvent: orNull(string),

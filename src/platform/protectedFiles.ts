@@ -46,7 +46,7 @@ export const avatarUrl = (file: string) =>
     : undefined;
 
 /** Updates the cookies whenever the user signs in or out. */
-export const watchSession = () =>
+export const syncCookies = () =>
   userDefault.sessionid.subscribe(async (token = '') => {
     const folders = [RECORDINGS, AVATARS];
     if (!token) for (const folder of folders.filter(isSameOrigin)) setCookie(folder);

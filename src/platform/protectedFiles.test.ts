@@ -3,7 +3,7 @@ import { memoryStore } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import { hostChannel } from '../host/channels';
-import { avatarUrl, recordingUrl, watchSession } from './servedMedia';
+import { avatarUrl, recordingUrl, syncCookies } from './protectedFiles';
 
 const page = { cookie: '' };
 vi.stubGlobal('document', page);
@@ -38,7 +38,7 @@ test.each([
       cookies.push(set);
     },
   });
-  const stop = watchSession();
+  const stop = syncCookies();
   ask();
   expect(cookies).toEqual([`sessionid=token; path=${path}; secure; samesite=strict`]);
   userDefault.sessionid.value = undefined;
@@ -50,7 +50,7 @@ test.each([
 test('waits for the cookie that the host app sets for another origin before loading an avatar', async () => {
   AppConfig.web = 'https://web.example';
   const set = vi.spyOn(hostChannel('cookies'), 'call').mockResolvedValue(undefined);
-  const stop = watchSession();
+  const stop = syncCookies();
   const address = 'https://web.example/stg/v1/avatars';
   const cookie = 'path=/stg/v1/avatars; secure; samesite=none';
   expect(set.mock.calls).toEqual([['set', { address, cookie: `sessionid=token; ${cookie}` }]]);
