@@ -248,6 +248,11 @@ export class SimulatedUser {
     this.expectedMedia.pushed(event, isHost, this.isJoining, now);
   }
 
+  async startRecording() {
+    const started = await this.meeting!.operations.cloudRecordStart();
+    if (started.ok) this.toldOfRecordingAt = this.simulation.time.elapsed();
+  }
+
   /** Accepts the notice that the meeting is recorded, if it is on screen. */
   acceptRecording() {
     const { recording } = this.meeting!;

@@ -182,10 +182,10 @@ const actions = new WeightedTable<Action>('action', {
   record: {
     weight: 12,
     by: 'isLeading',
-    do({ operations, recording }, _, random) {
+    do({ operations, recording }, user, random) {
       const state = recording.cloud.peek();
       if (state === 'unRecord') {
-        void operations.cloudRecordStart();
+        void user.startRecording();
         return 'starts recording';
       }
       if (random.below(2)) {

@@ -132,12 +132,12 @@ class SimulatedMeeting implements Simulation {
       this.#runStep(`${user.name} joins`, (random) => this.#act(user, random));
       await this.time.advance(this.#random.below(3) ? 2500 : 100);
     }
-    this.#runHostStep('recording', ({ operations }) => {
-      void operations.cloudRecordStart();
+    this.#runHostStep('recording', (host) => {
+      void host.startRecording();
       return 'starts recording';
     });
-    this.#runHostStep('groups', ({ groups }) => {
-      void groups.createMeetingGroup(2, GroupMode.automatic, true);
+    this.#runHostStep('groups', ({ meeting }) => {
+      void meeting!.groups.createMeetingGroup(2, GroupMode.automatic, true);
       return 'creates groups';
     });
   }
@@ -165,8 +165,8 @@ class SimulatedMeeting implements Simulation {
     log.write('==== healthy');
     service.endFaults();
     for (const { device } of this.#users) device.network.restore();
-    this.#runHostStep('next recording', ({ operations }) => {
-      void operations.cloudRecordStop().then(() => operations.cloudRecordStart());
+    this.#runHostStep('next recording', (host) => {
+      void host.meeting!.operations.cloudRecordStop().then(() => host.startRecording());
       return 'starts the next recording';
     });
     // without these messages, the client would soon reload everything because its push channel is silent
@@ -213,10 +213,10 @@ class SimulatedMeeting implements Simulation {
   }
 
   /** Half of the hosts do this. */
-  #runHostStep(name: string, run: (meeting: NonNullable<SimulatedUser['meeting']>) => string) {
+  #runHostStep(name: string, run: (host: SimulatedUser) => string) {
     this.#runStep(name, (random) => {
       const host = this.#users.find((user) => user.isInMeeting && user.meeting!.selfMember.isHost);
-      return host && random.below(2) === 0 ? `${host.name} ${run(host.meeting!)}` : undefined;
+      return host && random.below(2) === 0 ? `${host.name} ${run(host)}` : undefined;
     });
   }
 
