@@ -14,6 +14,7 @@ const MOVE_UP_DELAY_MS = 1000;
 export class WaitingRows {
   /** The rows at the last tap on 准入. They keep their places. */
   readonly #kept = signal<readonly Member[]>([]);
+  /** The members whose admission was requested. */
   readonly #admitted = signal<ReadonlySet<string>>(new Set());
   readonly #timer: Attempts;
 
@@ -25,7 +26,7 @@ export class WaitingRows {
 
   constructor(
     private readonly meeting: Meeting,
-    abortSignal: AbortSignal,
+    private readonly abortSignal: AbortSignal,
   ) {
     this.#timer = new Attempts(abortSignal);
   }
@@ -55,7 +56,9 @@ export class WaitingRows {
   async #request(member: Member) {
     this.#setAdmitted(member, true);
     const reply = await this.meeting.operations.agreeWaitingRoom(member);
-    if (!reply.ok) this.#setAdmitted(member, false);
+    // the push message that removes the member may be later than the response
+    if (reply.ok) await clock.sleep(clock.pause(MOVE_UP_DELAY_MS), this.abortSignal);
+    this.#setAdmitted(member, false);
   }
 
   #setAdmitted({ memid }: Member, isAdmitted: boolean) {
@@ -65,6 +68,5 @@ export class WaitingRows {
 
   #moveUp = () => {
     this.#kept.value = [];
-    this.#admitted.value = new Set();
   };
 }
