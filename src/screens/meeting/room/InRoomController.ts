@@ -95,7 +95,10 @@ export class InRoomController {
   pressMic = () => this.#toggle(this.meeting.own.isMicWanted.value, this.changeMic);
   pressCamera = () => this.#toggle(this.meeting.own.isCameraWanted.value, this.changeCamera);
 
-  /** Switches a device off at once, so that nobody is heard or seen by mistake. `isWanted`: on, or being opened. */
+  /**
+   * Switches a device off at once, so that a user who has switched it on by mistake isn't heard or seen.
+   * `isWanted`: on, or being opened.
+   */
   #toggle(isWanted: boolean, change: (open: boolean) => unknown) {
     if (isWanted) this.#lastClickTime = Number.NEGATIVE_INFINITY;
     this.press(() => change(!isWanted))();
