@@ -88,7 +88,7 @@ test('a key that arrives before the next frame goes to the new page', async () =
   control.focus();
   isOpen.value = true;
   while (!root.textContent?.includes('乙')) await undefined;
-  await undefined; // the change is told
+  await undefined; // the MutationObserver has run
   control.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
   expect([focused(), below.mock.calls.length]).toEqual(['乙', 0]);
 });
