@@ -1,13 +1,13 @@
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/overlays/alerts';
-import { pageOnTop } from '../../ui/overlays/Layers';
+import { topPageSignal } from '../../ui/overlays/Layers';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { type CodeLoginType, verifyOwnPhone } from '../login/codeFlows';
 
 const verifyAfterQuestion = (content: string, confirm: string, typeKey: CodeLoginType) => async () => {
   const question = { title: '提示', content, confirm, cancel: '取消' };
-  if (await showAlert(question, pageOnTop())) verifyOwnPhone(typeKey);
+  if (await showAlert(question, topPageSignal())) verifyOwnPhone(typeKey);
 };
 
 const changePhone = verifyAfterQuestion(

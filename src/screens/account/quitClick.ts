@@ -1,6 +1,6 @@
 import { loginOut } from '../../api/account';
 import { showAlert } from '../../ui/overlays/alerts';
-import { pageOnTop } from '../../ui/overlays/Layers';
+import { topPageSignal } from '../../ui/overlays/Layers';
 import { pushToWelcomeLogin } from '../login/pushToWelcomeLogin';
 
 const QUESTION = {
@@ -12,7 +12,7 @@ const QUESTION = {
 
 /** Signs the user out if they confirm it. */
 export async function quitClick() {
-  if (!(await showAlert(QUESTION, pageOnTop()))) return;
+  if (!(await showAlert(QUESTION, topPageSignal()))) return;
   loginOut();
   pushToWelcomeLogin();
 }

@@ -3,7 +3,7 @@ import { Search } from 'lucide';
 import { navigation } from '../../core/navigation';
 import { SearchInputWidget } from '../../ui/fields/SearchInputWidget';
 import { Scope } from '../../ui/focus/Scope';
-import { openLayer, pageOnTop } from '../../ui/overlays/Layers';
+import { openLayer, topPageSignal } from '../../ui/overlays/Layers';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import styles from './search.module.css';
 
@@ -21,7 +21,7 @@ const askForText = (placeholder: string) =>
         </div>
       </Scope>
     ),
-    pageOnTop(),
+    topPageSignal(),
   );
 
 interface Props {

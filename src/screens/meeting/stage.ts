@@ -7,7 +7,7 @@ import { meetingManager } from '../../meeting/MVMeetingManager';
 import { webSocketManager } from '../../meeting/push/WebSocketManager';
 import type { Over } from '../../meeting/stage';
 import { showAlert } from '../../ui/overlays/alerts';
-import { ifSlow } from '../../ui/overlays/busy';
+import { showBusyIfSlow } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { loadAhead } from './loadAhead';
 
@@ -37,7 +37,7 @@ effect(() => {
 effect(() => {
   const meeting = meetingManager.latest.value;
   meeting?.events.on('notice', ({ text, icon }) => void showNotice(text, icon), meeting.signal);
-  meeting?.events.on('requestSent', ifSlow, meeting.signal);
+  meeting?.events.on('requestSent', showBusyIfSlow, meeting.signal);
 });
 
 function showStage(stage: (typeof shownStage)['value']) {

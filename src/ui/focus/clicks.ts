@@ -49,7 +49,7 @@ function isSecondOfDouble(event: PointerEvent, before: PointerEvent): boolean {
   return distance < DOUBLE_TAP_DISTANCE && isWithin(DOUBLE_CLICK_MS, event, before);
 }
 
-/** Whether the first click of a double click has opened or closed a layer, or has turned the switch that both hit. */
+/** Whether the first of two clicks has opened or closed a layer, or has just turned the switch that both hit. */
 function isUnintended({ event, layer, control, state }: Click, before: Click): boolean {
   if (layer !== before.layer) return isSecondOfDouble(event, before.event);
   const isTurned = control !== null && control === before.control && state !== before.state;
@@ -57,9 +57,9 @@ function isUnintended({ event, layer, control, state }: Click, before: Click): b
 }
 
 /**
- * Ignores a click on a layer that appeared under the finger, and the second click of a double click if the first one
- * changed what a click does here. A third click counts again. Enter and the space bar also cause clicks.
- * `reactionTime.ts` ignores these keys on a new layer.
+ * Ignores a click on a layer that appeared under the finger, and a quick second click if the first one changed what a
+ * click does here. A third click counts again. Enter and the space bar also cause clicks. `reactionTime.ts` ignores
+ * these keys on a new layer.
  */
 export function onClick(event: PointerEvent) {
   const control = (event.target as Element).closest('button');

@@ -4,7 +4,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { Page } from '../../core/navigation';
 import { isRejected } from '../../core/result';
-import { ifSlow } from '../overlays/busy';
+import { showBusyIfSlow } from '../overlays/busy';
 import { Panel } from '../pages/Panel';
 import { CancelButton, MyOnlyTextButton } from '../small/buttons';
 import { CheckBox } from '../small/CheckBox';
@@ -63,7 +63,7 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
     isChoosing.current = true;
     try {
       const answer = choose?.(option);
-      if (answer instanceof Promise) void ifSlow(answer);
+      if (answer instanceof Promise) void showBusyIfSlow(answer);
       if (isRejected(await answer)) return;
     } finally {
       isChoosing.current = false;

@@ -8,7 +8,7 @@ import { SectionHead } from './SectionHead';
 import { SectionIndexBar } from './SectionIndexBar';
 import styles from './SectionList.module.css';
 import { SectionRows } from './SectionRows';
-import { type Key, layOut, type Section, sectionIndexAt } from './sections';
+import { type Key, layOutSections, type Section, sectionIndexAt } from './sections';
 import { useDragging } from './useDragging';
 
 export interface ListProps<T> {
@@ -46,7 +46,7 @@ export function SectionList<T>(props: ListProps<T>) {
   const spare = rowPixels * SPARE_ROWS;
   const folded = useSignal<ReadonlySet<Key>>(new Set());
   const places = useMemo(
-    () => layOut(sections, folded.value, headPixels, rowPixels),
+    () => layOutSections(sections, folded.value, headPixels, rowPixels),
     [sections, folded.value, headPixels, rowPixels],
   );
   /** The distance that the list has scrolled, in whole steps. `undefined` until the first paint. */

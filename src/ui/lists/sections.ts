@@ -27,7 +27,7 @@ export interface SectionLayout<T> {
   end: number;
 }
 
-export function layOut<T>(
+export function layOutSections<T>(
   sections: readonly Section<T>[],
   folded: ReadonlySet<Key>,
   headPixels: number,

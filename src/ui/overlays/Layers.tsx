@@ -61,7 +61,7 @@ export function openLayer<T>(
 }
 
 /** Returns the signal of the top page. Menus use it to close with their page. */
-export const pageOnTop = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
+export const topPageSignal = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
 
 /** Shows something above everything else for a limited time. It doesn't take the focus. */
 export async function showBriefly(content: ComponentChildren, ms: number) {

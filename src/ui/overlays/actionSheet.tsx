@@ -1,6 +1,6 @@
 import { Scope } from '../focus/Scope';
 import styles from './actionSheet.module.css';
-import { openLayer, pageOnTop } from './Layers';
+import { openLayer, topPageSignal } from './Layers';
 
 export interface Action {
   title: string;
@@ -15,7 +15,7 @@ export interface Action {
 export async function showActionSheet(
   title: string,
   actions: readonly Action[],
-  abortSignal: AbortSignal | undefined = pageOnTop(),
+  abortSignal: AbortSignal | undefined = topPageSignal(),
 ) {
   const chosen = await openLayer<Action>(
     (close) => (

@@ -48,7 +48,7 @@ export function showBusy(title = '请求中...', cancel = () => {}): () => void 
 const SHOW_AFTER_MS = 1100;
 
 /** Shows the busy indicator only if the work takes longer than usual. */
-export async function ifSlow(work: Promise<unknown>, cancel?: () => void) {
+export async function showBusyIfSlow(work: Promise<unknown>, cancel?: () => void) {
   let done = () => {};
   const stopTimer = clock.after(SHOW_AFTER_MS, () => {
     done = showBusy(undefined, cancel);

@@ -2,7 +2,7 @@ import { Check } from 'lucide';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Scope } from '../focus/Scope';
 import { Icon, type IconNode } from '../small/Icon';
-import { openLayer, pageOnTop } from './Layers';
+import { openLayer, topPageSignal } from './Layers';
 import styles from './popMenu.module.css';
 
 export interface PopMenuRow {
@@ -90,7 +90,7 @@ function PopMenu({ anchor, rows, header, close }: Props) {
 export async function showPopMenu(anchor: Element, rows: readonly PopMenuRow[], options: Options = {}) {
   const chosen = await openLayer<PopMenuRow>(
     (close) => <PopMenu anchor={anchor} rows={rows} header={options.header} close={close} />,
-    options.owner ?? pageOnTop(),
+    options.owner ?? topPageSignal(),
   );
   chosen?.run();
 }

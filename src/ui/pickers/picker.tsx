@@ -2,7 +2,7 @@ import { type Signal, signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { focusOn } from '../focus/controls';
 import { Scope } from '../focus/Scope';
-import { openLayer, pageOnTop } from '../overlays/Layers';
+import { openLayer, topPageSignal } from '../overlays/Layers';
 import { TitleBand } from '../pages/TitleBand';
 import { CancelButton, MyOnlyTextButton } from '../small/buttons';
 import styles from './picker.module.css';
@@ -58,6 +58,6 @@ export function showPicker<T>(
         <Content />
       </PickerSheet>
     ),
-    pageOnTop(),
+    topPageSignal(),
   );
 }

@@ -6,23 +6,23 @@ import { HeaderTitle } from '../small/HeaderTitle';
 import { Icon } from '../small/Icon';
 import styles from './OneRowItem.module.css';
 import { MySwitch, type SwitchRow } from './SwitchRow';
-import { type Labelled, Right, Texts } from './Texts';
+import { RightText, type RowTexts, Titles } from './Texts';
 import { type SharedOpenRow, Value, type ValueRow } from './ValueRow';
 
 /** An option of a list in which one is ticked. */
-interface OptionRow extends Labelled {
+interface OptionRow extends RowTexts {
   checked: boolean;
   onPressed: () => void;
 }
-interface ActionRow extends Labelled {
+interface ActionRow extends RowTexts {
   onPressed: () => void;
   /** The row does something itself instead of opening a page. It is red and has no arrow. */
   isAction?: boolean;
 }
-interface InputRow extends Labelled, Omit<TextFieldProps, 'label' | 'class'> {}
+interface InputRow extends RowTexts, Omit<TextFieldProps, 'label' | 'class'> {}
 
 /** The properties of a row decide its kind: switch, option, action, value, text field, or only texts. */
-export type RowItem = Labelled | SwitchRow | OptionRow | ActionRow | ValueRow | InputRow;
+export type RowItem = RowTexts | SwitchRow | OptionRow | ActionRow | ValueRow | InputRow;
 
 const Option = (row: OptionRow) => (
   <button
@@ -32,8 +32,8 @@ const Option = (row: OptionRow) => (
     class={styles.row}
     onClick={row.onPressed}
   >
-    <Texts {...row} />
-    <Right {...row} />
+    <Titles {...row} />
+    <RightText {...row} />
     {row.checked && <Icon icon={Check} class={styles.tick} />}
   </button>
 );
@@ -45,8 +45,8 @@ const Action = (row: ActionRow) => (
     data-harm={row.isAction || undefined}
     onClick={() => row.onPressed()}
   >
-    <Texts {...row} />
-    <Right {...row} />
+    <Titles {...row} />
+    <RightText {...row} />
     {!row.isAction && <Icon icon={ChevronRight} class={styles.arrow} />}
   </button>
 );
@@ -68,8 +68,8 @@ export function OneRowItem(row: RowItem & SharedOpenRow) {
   if ('text' in row) return <Input {...row} />;
   return (
     <div class={styles.row}>
-      <Texts {...row} />
-      <Right {...row} />
+      <Titles {...row} />
+      <RightText {...row} />
     </div>
   );
 }

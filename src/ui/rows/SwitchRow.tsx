@@ -4,9 +4,9 @@ import { clock } from '../../core/clock';
 import { isRejected } from '../../core/result';
 import rowStyles from './OneRowItem.module.css';
 import styles from './SwitchRow.module.css';
-import { type Labelled, Right, Texts } from './Texts';
+import { RightText, type RowTexts, Titles } from './Texts';
 
-export interface SwitchRow extends Labelled {
+export interface SwitchRow extends RowTexts {
   switchOn: boolean;
   /** Saves the new position. To reject it, return `false` or a failed result, or throw. May return a promise. */
   switchChange: (on: boolean) => unknown;
@@ -43,8 +43,8 @@ export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: S
       disabled={switchDisabled}
       onClick={toggle}
     >
-      <Texts {...texts} />
-      <Right {...texts} />
+      <Titles {...texts} />
+      <RightText {...texts} />
       <span class={`${styles.track} ${on ? styles.on : ''}`} aria-hidden="true" />
     </button>
   );

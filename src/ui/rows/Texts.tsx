@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import styles from './OneRowItem.module.css';
 
-export interface Labelled {
+export interface RowTexts {
   title: string;
   /** Needed if several rows of a section have the same title. */
   key?: string;
@@ -10,12 +10,12 @@ export interface Labelled {
   rightTitle?: ComponentChildren;
 }
 
-export const Texts = ({ title, subTitle }: Labelled) => (
+export const Titles = ({ title, subTitle }: RowTexts) => (
   <span class={`${styles.texts} ${subTitle ? styles.double : ''}`}>
     <span class={styles.title}>{title}</span>
     {subTitle && <span class={styles.subTitle}>{subTitle}</span>}
   </span>
 );
 
-export const Right = ({ rightTitle }: Labelled) =>
+export const RightText = ({ rightTitle }: RowTexts) =>
   rightTitle === undefined ? null : <span class={styles.right}>{rightTitle}</span>;

@@ -4,10 +4,10 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { Icon } from '../small/Icon';
 import styles from './OneRowItem.module.css';
-import { type Labelled, Texts } from './Texts';
+import { type RowTexts, Titles } from './Texts';
 
 /** A row that shows its value as a button. */
-export interface ValueRow extends Labelled {
+export interface ValueRow extends RowTexts {
   value: string;
   /** Renders the picker that opens below the row, for example wheels. */
   below?: () => ComponentChildren;
@@ -71,7 +71,7 @@ export function Value({
     <>
       {checked === undefined ? (
         <button type="button" class={styles.row} aria-expanded={expanded} onClick={press}>
-          <Texts {...texts} />
+          <Titles {...texts} />
           <span class={look}>{value}</span>
         </button>
       ) : (
@@ -83,7 +83,7 @@ export function Value({
             onClick={onPressed}
           >
             <span class={styles.mark}>{checked && <Icon icon={Check} class={styles.tick} />}</span>
-            <Texts {...texts} />
+            <Titles {...texts} />
           </button>
           <button type="button" class={look} aria-expanded={expanded} onClick={press}>
             {value}

@@ -7,7 +7,7 @@ import { unlessAborted } from '../../../core/abortSignals';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { showAlert } from '../../../ui/overlays/alerts';
-import { ifSlow } from '../../../ui/overlays/busy';
+import { showBusyIfSlow } from '../../../ui/overlays/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -25,7 +25,7 @@ export default function SelectMeetingGroupPage({ page }: { page: Page<'/SelectMe
   useEffect(() => {
     const load = async () => {
       const request = getAllTemplate(userDefault.userid.value ?? '');
-      void ifSlow(request);
+      void showBusyIfSlow(request);
       const reply = await unlessAborted(page.signal, request);
       if (!reply?.ok) return;
       templateList.value = reply.value;

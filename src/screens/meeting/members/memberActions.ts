@@ -23,7 +23,7 @@ import { navigation, type Page } from '../../../core/navigation';
 import type { Outcome } from '../../../media/OwnMedia';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
-import { ifSlow, whileBusy } from '../../../ui/overlays/busy';
+import { showBusyIfSlow, whileBusy } from '../../../ui/overlays/busy';
 import { showRadioAlert } from '../../../ui/overlays/radioAlert';
 import { askForText } from '../../../ui/overlays/textAlert';
 import type { IconNode } from '../../../ui/small/Icon';
@@ -46,7 +46,7 @@ export interface Action {
 }
 
 async function showIfFailed(meeting: Meeting, change: Promise<Outcome>) {
-  void ifSlow(change);
+  void showBusyIfSlow(change);
   const outcome = await change;
   if (!outcome.ok) meeting.tell(outcome.error, 'fail');
 }

@@ -4,7 +4,7 @@ import type { MeetChatSetType } from '../../../api/records/meeting';
 import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import type { Page } from '../../../core/navigation';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
-import { ifSlow } from '../../../ui/overlays/busy';
+import { showBusyIfSlow } from '../../../ui/overlays/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CHAT_SCOPES, LIVE_SCOPES } from './chatScopes';
@@ -40,7 +40,7 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
           title,
           checked: type === current?.type,
           onPressed: () => {
-            if (type !== current?.type) void ifSlow(save(type));
+            if (type !== current?.type) void showBusyIfSlow(save(type));
           },
         }))}
         note={isLive ? undefined : current?.note}

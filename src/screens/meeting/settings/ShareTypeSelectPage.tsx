@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useMemo } from 'preact/hooks';
 import { SharePrivilege } from '../../../api/records/meeting';
 import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
-import { ifSlow } from '../../../ui/overlays/busy';
+import { showBusyIfSlow } from '../../../ui/overlays/busy';
 import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../../ui/small/buttons';
@@ -36,7 +36,7 @@ export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
   return (
     <TitledPage
       title="会议设置"
-      right={<MyOnlyTextButton onClick={() => ifSlow(finish())}>完成</MyOnlyTextButton>}
+      right={<MyOnlyTextButton onClick={() => showBusyIfSlow(finish())}>完成</MyOnlyTextButton>}
     >
       <RowSection
         title="谁可以共享"

@@ -8,7 +8,7 @@ import { navigation } from '../../../core/navigation';
 import { failed } from '../../../core/result';
 import { userDefault } from '../../../core/UserDefault';
 import { showAlert } from '../../../ui/overlays/alerts';
-import { ifSlow } from '../../../ui/overlays/busy';
+import { showBusyIfSlow } from '../../../ui/overlays/busy';
 import { showNotice } from '../../../ui/overlays/notice';
 import { enterMeeting, type JoinCall } from '../../joining/enterMeeting';
 import { startMeeting } from '../../joining/waysToJoin';
@@ -54,7 +54,7 @@ export class CreateMeetingViewModel {
     const attempts = new Attempts(this.abortSignal);
     const signal = attempts.next();
     const loading = this.#loadDefaults(signal);
-    await ifSlow(loading, () => attempts.end());
+    await showBusyIfSlow(loading, () => attempts.end());
     if (signal.aborted) return;
     if (!(await loading)) return void showNotice('暂时无法获取会议设置', 'fail');
     this.#meeting.applyDefaults();
