@@ -2,38 +2,38 @@ import { setMaxListeners } from 'node:events';
 import type { Server } from 'node:http';
 import { clock } from '../src/core/clock';
 import { notify } from './announce';
+import { botsOf } from './bots';
 import { defaultDependencies } from './dependencies';
-import { guestsOf } from './guests';
 import { Push } from './Push';
 import { pushHost, sfuHost } from './presence';
-import type { OrderedReply } from './router';
+import type { TestResponse } from './router';
 import { sampleStore } from './sample';
 import { Sfu } from './sfu';
 import type { Variant } from './variants';
 
-function endOfManyWaits() {
+/** Creates a controller without Node's warning about many listeners. */
+function createController() {
   const controller = new AbortController();
   setMaxListeners(0, controller.signal);
   return controller;
 }
 
-/** One running service: what it knows, and the ways to reach people. */
+/** A running meeting service: its data, its push channel and its SFU. */
 export class MeetingServer {
   url = '';
   store = sampleStore();
-  orderedReplies: OrderedReply[] = [];
-  /** Ends a call to a room system that has not answered yet, by its id. */
+  testResponses: TestResponse[] = [];
+  /** Functions that cancel a call to a room system that hasn't answered yet, by the id of the call. */
   calls = new Map<string, () => void>();
   readonly variants: Set<Variant>;
-  /** Those whom no socket reaches. */
-  readonly guests = guestsOf(this);
+  readonly bots = botsOf(this);
   push: Push;
   sfu: Sfu;
-  #open = endOfManyWaits();
+  #controller = createController();
 
   constructor(
     httpServer: Server,
-    /** For the person who runs the service. */
+    /** Prints to the console of the service. */
     readonly log: (text: string) => void,
     private readonly dependencies = defaultDependencies,
   ) {
@@ -43,9 +43,9 @@ export class MeetingServer {
     this.sfu = new Sfu(httpServer, sfuHost(this), own);
   }
 
-  /** Runs once after `ms`, if the service still runs then. Answers a function that calls it off. */
+  /** Calls `run` after `ms`, unless the service is closed or reset before. Returns a function that cancels it. */
   later(ms: number, run: () => void) {
-    return clock.after(ms, run, this.#open.signal);
+    return clock.after(ms, run, this.#controller.signal);
   }
 
   setVariants(variants: Iterable<Variant>) {
@@ -53,23 +53,23 @@ export class MeetingServer {
     for (const variant of variants) this.variants.add(variant);
   }
 
-  /** Forgets everything but the sample data, and which sign-ins have ended. */
+  /** Restores the sample data. Users who have signed out stay signed out. */
   reset() {
-    this.#open.abort();
-    this.#open = endOfManyWaits();
+    this.#controller.abort();
+    this.#controller = createController();
     for (const meeting of this.store.meetings.values()) {
       notify(this, meeting, meeting.members.values(), 'conf.ended');
       this.sfu.releaseRoom(meeting.uuid)();
     }
     this.setVariants(this.dependencies.variants);
-    this.orderedReplies = [];
+    this.testResponses = [];
     this.sfu.failures = [];
     this.calls.clear();
     this.store = { ...sampleStore(), signedOut: this.store.signedOut };
   }
 
   async close() {
-    this.#open.abort();
+    this.#controller.abort();
     this.push.close();
     await this.sfu.close();
   }

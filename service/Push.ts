@@ -7,7 +7,7 @@ import type { PushMessage } from './Store';
 import type { Claims } from './tokens';
 import type { Variants } from './variants';
 
-/** What a member says of itself: it is here again, or leaves. */
+/** A message with which a client tells that it has joined or left a room. */
 const Notice = v.pipe(
   v.string(),
   v.parseJson(),
@@ -21,31 +21,32 @@ const Notice = v.pipe(
 type Notice = v.InferOutput<typeof Notice>;
 
 export interface PushHost {
-  /** Throws when the token does not hold (any more). */
+  /** Throws if the token is invalid or has expired. */
   identify(token: string): Claims;
   connected(session: string): void;
-  /** `closed`: the client's window was closed, and did not just lose its connection. */
+  /** The last connection of a sign-in has ended. `closed` tells that the user has closed the window. */
   disconnected(session: string, closed: boolean): void;
   notice(session: string, notice: Notice): void;
 }
 
-const windowClosed = 1001;
-/** Bytes that may wait for a slow client: it comes back and asks for what it missed. */
-const mostWaiting = 16_000_000;
+/** The WebSocket status code of a browser that closes or reloads the page. */
+const GOING_AWAY = 1001;
+/** The connection of a client that is slower than this is closed. It reconnects and fetches what it missed. */
+const MAX_BUFFERED_BYTES = 16_000_000;
 
-/** The push channel: one socket for each sign-in on a device. */
+/** The push channel. Each sign-in may have several WebSocket connections. */
 export class Push {
   #server: WebSocketServer;
   #sockets = new Map<string, Set<WebSocket>>();
-  /** Who has no network now, and whether something was lost by that. */
+  /** The sign-ins whose network is interrupted by `/dev/network`, and whether a message was lost. */
   #outages = new Map<string, { hasLost: boolean }>();
-  /** The line on which each sign-in was the last to say that it is in a room. */
+  /** The connection on which each sign-in sent "join" last. */
   #joined = new Map<string, WebSocket>();
   /** The latest connection of each sign-in, also after it was lost. */
   #latest = new Map<string, WebSocket>();
   #abortController = new AbortController();
   #messages: string[] = [];
-  /** Which messages each sign-in is about to get. */
+  /** The indexes in `#messages` that each sign-in gets with the next frame. */
   #outbox = new Map<string, number[]>();
   #sid = '';
   #variants: Variants;
@@ -73,7 +74,7 @@ export class Push {
         socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
         return;
       }
-      if (variants.has('oneLine')) this.disconnect(claims.session);
+      if (variants.has('oneConnection')) this.disconnect(claims.session);
       this.#server.handleUpgrade(request, socket, head, (open) => this.#opened(open, claims.session, host));
     });
   }
@@ -96,7 +97,7 @@ export class Push {
       this.#sockets.delete(session);
       this.#joined.delete(session);
       // after a reload, the connection of the previous page may close late
-      host.disconnected(session, code === windowClosed && socket === this.#latest.get(session));
+      host.disconnected(session, code === GOING_AWAY && socket === this.#latest.get(session));
     });
     host.connected(session);
   }
@@ -105,12 +106,12 @@ export class Push {
     return this.#sockets.has(session);
   }
 
-  /** Whether what is sent now arrives, as far as anybody can tell. */
+  /** Whether a message that is sent now arrives. */
   reaches(session: string) {
     return this.isConnected(session) && !this.#outages.has(session);
   }
 
-  /** What is sent to or by somebody meanwhile never arrives. A connection that lost something breaks in the end. */
+  /** Drops all messages to and from a sign-in for some seconds. If any was lost, its connections are closed then. */
   async dropNetwork(session: string, seconds: number) {
     const outage = { hasLost: this.#outages.get(session)?.hasLost ?? false };
     this.#outages.set(session, outage);
@@ -131,7 +132,7 @@ export class Push {
       setImmediate(() => this.#flush());
       this.#sid = message.sid;
     }
-    if (this.#variants.has('sameSid')) message.sid = this.#sid;
+    if (this.#variants.has('sharedSid')) message.sid = this.#sid;
     const which = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
       if (!this.#sockets.has(session) || this.#isLost(session)) continue;
@@ -141,7 +142,7 @@ export class Push {
     }
   }
 
-  /** What happens at one time goes out in one frame, which is made once for all who get the same. */
+  /** Sends all messages of one moment in one frame. Clients that get the same messages share the serialized frame. */
   #flush() {
     const frames = new Map<string, Buffer>();
     for (const [session, waiting] of this.#outbox) {
@@ -149,8 +150,8 @@ export class Push {
       const frame = frames.get(key) ?? Buffer.from(`[${waiting.map((which) => this.#messages[which])}]`);
       frames.set(key, frame);
       for (const socket of this.#sockets.get(session) ?? []) {
-        if (this.#variants.has('joinedLine') && socket !== this.#joined.get(session)) continue;
-        if (socket.bufferedAmount > mostWaiting) socket.terminate();
+        if (this.#variants.has('latestJoinOnly') && socket !== this.#joined.get(session)) continue;
+        if (socket.bufferedAmount > MAX_BUFFERED_BYTES) socket.terminate();
         else socket.send(frame, { binary: false });
       }
     }

@@ -1,4 +1,4 @@
-/** Ends a request; whoever answers it sends the result code and the message for the user. */
+/** Thrown to reject a request. The response has the result code and the message for the user. */
 export class Refusal extends Error {
   constructor(
     readonly result: number,
@@ -9,5 +9,5 @@ export class Refusal extends Error {
   }
 }
 
-/** The sign-in does not hold (any more): HTTP 401. */
+/** Thrown if the token is invalid or no longer valid. The response has the status 401. */
 export class NotSignedIn extends Error {}

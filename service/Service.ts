@@ -19,9 +19,8 @@ export interface Service {
 }
 
 /**
- * Starts the local meeting service on the loopback address; port 0 takes a free one. `application` is the folder that
- * it serves to browsers, and `policy` says what its pages may do. `variants` names what it does unlike the usual service.
- * `publicUrl` is the URL of a reverse proxy in front of the service.
+ * Starts the local meeting service on the loopback address. Port 0 chooses a free port. `application` is the folder of the built
+ * application, and `policy` its `Content-Security-Policy`. `publicUrl` is the URL of a reverse proxy in front of the service.
  */
 export async function startService({
   port = 0,
@@ -31,7 +30,7 @@ export async function startService({
   publicUrl = '',
   variants = [] as readonly Variant[],
 } = {}): Promise<Service> {
-  // Node's own 5 seconds would close connections under requests that are just being sent.
+  // after the default of 5 s, Node would close connections on which a client is just sending a request
   const httpServer = createServer({ keepAliveTimeout: 60_000 });
   const server = new MeetingServer(httpServer, log, { ...defaultDependencies, variants: new Set(variants) });
   const app = createRouter(server, routes);

@@ -6,48 +6,48 @@ import type { OrderModel } from '../src/api/records/reservation';
 import type { Extends, SignInMembersData } from '../src/api/records/rollCall';
 import type { TemplateHttpModel, TemplateModel } from '../src/api/records/template';
 
-/** `T` with these fields always there. */
+/** `T` with these fields required. */
 type With<T, Key extends keyof T> = T & Required<Pick<T, Key>>;
 
 export interface User
   extends With<Omit<LoginDataModel, 'token' | 'activitytimeout'>, 'id' | 'utel' | 'username' | 'meetingid'> {
-  /** MD5 of the password, as clients send it; "" before the first one is set. */
+  /** The MD5 hash of the password, which clients send. Empty until the user sets a password. */
   password: string;
   closed?: boolean;
-  /** Own values of configuration items, by the item's id. */
+  /** The user's values of configuration items, by the id of the item. */
   configuration: Map<number, string>;
 }
 
 export interface Code {
   code: string;
   until: number;
-  /** When a wrong one was tried for this number; a new code forgets none. */
+  /** When wrong codes were sent for this phone number. A new code doesn't reset this. */
   wrongTries: number[];
-  /** By somebody who is signed in, before a step that names no code. */
+  /** A signed-in user has verified the code, so that the next request needs none. */
   checked?: boolean;
 }
 
-/** One person in a meeting; keeps its memid through waiting room, groups and reconnection. */
+/** A member of a meeting. They keep their `memid` in the waiting room, in groups and when they reconnect. */
 export type Member = Required<MemberDataModel>;
 
-/** What the service alone knows of a member. */
+/** What the service knows about a member and doesn't send to clients. */
 export interface Presence {
-  /** The sign-in whose push socket gets this member's events. */
+  /** The sign-in whose push connections get this member's messages. */
   session: string;
   machine: string;
-  /** The SFU has its connection. */
+  /** The member is connected to the SFU. */
   media: boolean;
-  /** Whoever is let in has to come: into the media room, or with a report of its devices. */
+  /** The client of an admitted member has joined the media room, or reported its devices. */
   arrived: boolean;
-  /** They have said so. */
+  /** The client has sent "leave" on the push connection. */
   hasLeft?: boolean;
-  /** Their membership has ended, and goes on once they ask to join as the same member. */
+  /** The member has left, but may join again as the same member. */
   isSuspended?: boolean;
-  /** The host has muted this member, or asked it to speak, since everybody was last muted or not. */
+  /** Whether the host has muted this member, or asked them to speak, since "mute all" last changed. */
   muted?: boolean;
-  /** Muted by the host, and not silent since: perhaps they were cut off and haven't heard. */
+  /** The host has muted the member, but the microphone is still on, for example because the client is offline. */
   isToBeSilent?: boolean;
-  /** Ends the wait for its return. */
+  /** Keeps the member, who would otherwise be removed because their client is offline. */
   cancelRemoval?: () => void;
 }
 
@@ -74,23 +74,23 @@ type MeetingRecord = With<
   | 'conf_seq'
 >;
 
-/** A meeting, or one of its breakout groups: each has its own members and numbers its own events. */
+/** A meeting or a breakout group. Each has its own members, and numbers its own push messages. */
 export interface Meeting extends MeetingRecord {
   settings: Settings;
   group: MeetGroup;
   mem_seq: number;
-  /** The latest numbered messages, for those who missed some. */
+  /** The latest numbered push messages, for clients that missed some. */
   log: PushMessage[];
   members: Map<string, Member>;
-  /** The user ids of those who were removed for good. */
+  /** The ids of users who were removed and may not join again. */
   banned: Set<string>;
-  /** Everybody's time in the meeting, once it is over. */
+  /** One record for each time that a member was in the meeting. */
   attendance: Member[];
   recorded: boolean;
   summary: string;
   /** The meeting's sign-in task. */
   signinid: string;
-  /** Runs again with these values as soon as it has ended. */
+  /** The values with which the meeting starts again as soon as it has ended. */
   restartWith?: Partial<Meeting>;
 }
 
@@ -111,10 +111,10 @@ export type Reservation = With<
 export interface SignInTask {
   id: string;
   userid: string;
-  /** The meeting in which it was, if that is known. */
+  /** The number of the meeting, if it is known. */
   confid: string;
   ctype: number;
-  /** Seconds; 0 is without an end. */
+  /** How long users can sign in, in seconds. 0 is unlimited. */
   timing: number;
   extends: Extends[];
   /** Milliseconds since 1970. */
@@ -123,34 +123,34 @@ export interface SignInTask {
   answers: Required<SignInMembersData>;
 }
 
-/** A meeting that the host application runs by itself. */
+/** A meeting that the host app runs with its own media engine. */
 export interface HostMeeting {
   record: MeetingDataModel;
   groups?: TemplateModel;
-  /** The user to whom a member id belongs: it was given to them, or they came first with one of the host's engine. */
+  /** The user of each `memid`. The service has assigned it, or the user was the first to send it. */
   owners: Map<string, number>;
   /** Whether their hand is up, by memid. */
   audience: Map<string, boolean>;
 }
 
-/** Everything the service knows, as plain data. */
+/** The data of the service. */
 export interface Store {
   users: Map<number, User>;
   /** By phone number. */
   codes: Map<string, Code>;
-  /** Ended sign-ins. */
+  /** The sign-ins that have ended. */
   signedOut: Set<string>;
   /** Running meetings and groups by uuid. */
   meetings: Map<string, Meeting>;
   /** By memid. */
   presence: Map<string, Presence>;
-  /** Every occurrence of a series is one, by its id. */
+  /** Scheduled meetings by `reserve_id`. Each meeting of a series has its own. */
   reservations: Map<string, Reservation>;
-  /** What the late lists of the variant `lateLists` still show, the oldest version first. */
+  /** Older versions of `reservations`, which the variant `lateLists` still returns. The oldest is first. */
   formerReservations: { until: number; reservations: Store['reservations'] }[];
-  /** On which days a series has no meeting, since that was cancelled or changed alone; by the id of the series. */
+  /** The days on which a series has no meeting, because it was cancelled or rescheduled, by the id of the series. */
   leftOut: Map<string, string[]>;
-  /** Newest first. */
+  /** Meetings that are over, the newest first. */
   past: Meeting[];
   signIns: Map<string, SignInTask>;
   templates: TemplateHttpModel[];

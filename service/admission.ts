@@ -15,7 +15,7 @@ import { signToken } from './tokens';
 
 const machineOf = ({ header, claims }: ApiRequest<unknown>) => header('machineid') || claims.session;
 
-/** Where the same person on the same device is already: it lost its connection, or left without a word. */
+/** Returns where this user already is with the same device, for example because its connection was lost. */
 function formerPlace(request: ApiRequest<unknown>): Place | undefined {
   const { store } = request.server;
   for (const [memid, { machine }] of store.presence) {
@@ -25,13 +25,13 @@ function formerPlace(request: ApiRequest<unknown>): Place | undefined {
   return undefined;
 }
 
-/** The former self, if it is in one of this meeting's rooms. */
+/** Returns the member that this user already is in a room of this meeting. */
 function formerMember(request: ApiRequest<unknown>, meeting: Meeting): Member | undefined {
   const former = formerPlace(request);
   return former && mainOf(request.server.store, former.room) === meeting ? former.member : undefined;
 }
 
-/** Refuses those who may not enter a meeting from outside. */
+/** Throws if the user may not join this meeting. */
 export function checkEntry(request: ApiRequest<unknown>, meeting: Meeting, password: string) {
   const { server, user } = request;
   const { store } = server;
@@ -67,20 +67,20 @@ function reply(
   return { data: [{ ...entryReply(server, room, member, joinType), token }] };
 }
 
-/** Lets somebody in who comes from outside: into the meeting, or first into its waiting room. */
+/** Adds a new member to the meeting, or to its waiting room. */
 export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: string) {
   const { server, user, claims } = request;
   const former = formerPlace(request);
-  const returns = formerMember(request, meeting);
+  const previous = formerMember(request, meeting);
 
   const isNew = !server.store.meetings.has(meeting.uuid);
   if (isNew) open(server, Object.assign(meeting, { start_time: now() }));
   const mustWait = meeting.settings.is_enable_waiting_room && meeting.creator !== String(user.id);
   const member = newMember(user, username || user.username, {
-    mem_type: returns?.mem_type ?? (mustWait ? MemType.waiting : MemType.meeting),
-    group_uuid: returns?.group_uuid ?? '',
+    mem_type: previous?.mem_type ?? (mustWait ? MemType.waiting : MemType.meeting),
+    group_uuid: previous?.group_uuid ?? '',
   });
-  const { muted, isToBeSilent } = (returns && server.store.presence.get(returns.memid)) ?? {};
+  const { muted, isToBeSilent } = (previous && server.store.presence.get(previous.memid)) ?? {};
   const presence = {
     session: claims.session,
     machine: machineOf(request),
@@ -90,8 +90,8 @@ export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: 
     isToBeSilent,
   };
   enter(server, meeting, member, presence);
-  if (returns?.role === Role.host) makeHost(server, meeting, member);
-  if (returns?.role === Role.coHost) setRole(server, meeting, { member, role: Role.coHost });
+  if (previous?.role === Role.host) makeHost(server, meeting, member);
+  if (previous?.role === Role.coHost) setRole(server, meeting, { member, role: Role.coHost });
   if (former) remove(server, former.member.memid);
   awaitArrival(server, member);
   const isAssigned = meeting.settings.is_allow_group_auto_join && !member.group_uuid;
@@ -99,15 +99,15 @@ export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: 
   return reply(request, meeting, member, isNew ? JoinType.create : JoinType.join);
 }
 
-/** Lets a member go on into a group, or back to the main room, as the same member. */
+/** Moves a member into a group or back to the main meeting. They keep their `memid`. */
 export function admitToRoom(request: ApiRequest<unknown>, { room, member }: Place, target: Meeting) {
   const { server } = request;
   const presence = server.store.presence.get(member.memid);
-  const returns = presence?.isSuspended && room === target;
-  if (!returns && !mayEnterRoom(mainOf(server.store, target), target, member))
+  const isReturning = presence?.isSuspended && room === target;
+  if (!isReturning && !mayEnterRoom(mainOf(server.store, target), target, member))
     throw new Refusal(ResultCode.otherGroup, '您不能加入该讨论组');
   delete presence?.isSuspended;
-  if (returns || room !== target) moveTo(server, { room, member }, target);
+  if (isReturning || room !== target) moveTo(server, { room, member }, target);
   awaitArrival(server, member);
   return reply(request, target, member, JoinType.join);
 }

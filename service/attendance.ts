@@ -4,28 +4,18 @@ import { DeviceType, MemType, Role } from '../src/api/records/member';
 import { broadcastMeetingEvent, broadcastMemberEvent, notify, presentIn } from './announce';
 import type { MeetingServer } from './MeetingServer';
 import { startOf } from './planned';
-import {
-  everybodyIn,
-  findPlace,
-  hostOf,
-  isGuest,
-  mainOf,
-  newMeeting,
-  now,
-  type Place,
-  roomsOf,
-} from './rooms';
+import { everybodyIn, findPlace, hostOf, isBot, mainOf, newMeeting, now, type Place, roomsOf } from './rooms';
 import type { Meeting, Member, Presence, Store } from './Store';
 
-/** How long people have to leave the media room by themselves, before the SFU ends their connection. */
+/** After this time, the SFU closes the connection of a client that hasn't left the media room by itself. */
 const LEAVE_TIMEOUT_MS = 3000;
-/** People are warned that the meeting ends soon. */
-const warning = 600;
+/** How long before its end the meeting warns its members. */
+const END_WARNING_SECONDS = 600;
 
-const listEvent = ([first]: Member[], what: 'joined' | 'left') =>
+const listEventName = ([first]: Member[], what: 'joined' | 'left') =>
   first?.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
 
-/** Who is in which group has changed: whoever looks at that, in any room, asks for it again. */
+/** Tells the members of all rooms that the groups have other members. Clients that show them load the list again. */
 export function broadcastGroupChange(server: MeetingServer, meeting: Meeting) {
   if (!meeting.group.group_list_info?.length) return;
   for (const room of roomsOf(server.store, meeting))
@@ -34,7 +24,7 @@ export function broadcastGroupChange(server: MeetingServer, meeting: Meeting) {
 
 const phones = [DeviceType.phone, DeviceType.phoneWithVideo];
 
-/** Puts members into a room, all of them inside or all at its door, and tells the people there. */
+/** Adds members to a room, or to its waiting room if they wait, and tells the members there. */
 export function addToRoom(server: MeetingServer, room: Meeting, members: Member[]) {
   for (const member of members) {
     const { memid, mem_type, mem_device_type } = member;
@@ -42,32 +32,32 @@ export function addToRoom(server: MeetingServer, room: Meeting, members: Member[
     if (mem_type === MemType.meeting && phones.includes(mem_device_type))
       server.sfu.tellPhone(room.uuid, memid);
   }
-  // whoever missed this hears later how they came, not how they are by then
+  // a client that fetches this message later has to get the state of that moment
   const memlist = members.map((member) => ({ ...member }));
-  broadcastMemberEvent(server, room, listEvent(members, 'joined'), { memlist });
+  broadcastMemberEvent(server, room, listEventName(members, 'joined'), { memlist });
   broadcastGroupChange(server, room);
 }
 
-/** Takes members out of a room in the same way. */
+/** Removes members from a room or its waiting room, and tells the members there. */
 export function removeFromRoom(server: MeetingServer, room: Meeting, members: Member[]) {
   for (const { memid } of members) room.members.delete(memid);
-  broadcastMemberEvent(server, room, listEvent(members, 'left'), {
+  broadcastMemberEvent(server, room, listEventName(members, 'left'), {
     memlist: members.map(({ memid }) => ({ memid })),
   });
   for (const member of members) endMedia(server, room, member);
 }
 
-/** Applications leave the media room by themselves, if they do as they are told. */
+/** Removes the member from the media room. Clients get some time to leave it by themselves. */
 function endMedia(server: MeetingServer, room: Meeting, member: Member) {
   Object.assign(member, { audio_status: 0, video_status: 0, share_status: 0 });
   const presence = server.store.presence.get(member.memid);
-  // in the next room, they have to arrive again
+  // the client has to join the next media room, too
   if (presence) Object.assign(presence, { media: false, arrived: false });
   const media = server.sfu.peersOf(room.uuid, member.memid);
   const leave = () => {
     for (const peer of media) peer.end();
   };
-  if (isGuest(member)) leave();
+  if (isBot(member)) leave();
   else server.later(LEAVE_TIMEOUT_MS, leave);
 }
 
@@ -78,7 +68,7 @@ export function moveTo(server: MeetingServer, { room, member }: Place, target: M
   addToRoom(server, target, [member]);
 }
 
-/** Ends a membership for as long as they don't ask to join again. */
+/** Removes a member from their room until they send a join request. */
 export function suspend(server: MeetingServer, { room, member }: Place) {
   const presence = server.store.presence.get(member.memid);
   if (!presence || presence.isSuspended) return;
@@ -87,7 +77,7 @@ export function suspend(server: MeetingServer, { room, member }: Place) {
   presence.isSuspended = true;
 }
 
-/** Gives members new values, and tells everybody in their room. */
+/** Changes members, and pushes the new values to the members of their rooms. */
 export function updateMembers(
   server: MeetingServer,
   event: string,
@@ -102,18 +92,18 @@ export function updateMembers(
   }
 }
 
-/** These hold in the main room and all groups, wherever the host is. */
+/** Settings that apply to the main meeting and all groups, wherever the host changes them. */
 export const groupSettings = ['is_allow_group_auto_join', 'is_allow_group_return', 'is_allow_group_select'];
 
-/** What is settled in the main room holds in its groups as well, but not the other way round. */
+/** Changes settings of a room. Changes in the main meeting apply to its groups as well. */
 export function changeSettings(server: MeetingServer, meeting: Meeting, changes: Settings) {
   const isMain = mainOf(server.store, meeting) === meeting;
   for (const room of roomsOf(server.store, meeting)) {
-    const held = Object.entries(changes).filter(
+    const changed = Object.entries(changes).filter(
       ([key]) => isMain || room === meeting || groupSettings.includes(key),
     );
-    if (!held.length) continue;
-    const settings: Settings = Object.fromEntries(held);
+    if (!changed.length) continue;
+    const settings: Settings = Object.fromEntries(changed);
     Object.assign(room.settings, settings);
     if ('is_mute_all' in settings) {
       for (const memid of room.members.keys()) {
@@ -132,7 +122,7 @@ export function enter(server: MeetingServer, meeting: Meeting, member: Member, p
   if (member.userid === meeting.creator) makeHost(server, meeting, member);
 }
 
-/** Roles hold in the main room and all groups. */
+/** Changes roles, which are the same in the main meeting and all groups. */
 export function setRole(
   server: MeetingServer,
   meeting: Meeting,
@@ -154,19 +144,19 @@ export function makeHost(server: MeetingServer, meeting: Meeting, member: Member
   setRole(server, meeting, { member, role: Role.host }, ...demoted);
 }
 
-/** Notes somebody's time in the meeting, which ends also when they are sent back to its door. */
+/** Adds a member to the attendance list when they leave the meeting or move to the waiting room. */
 export function recordAttendance(main: Meeting, member: Member) {
   if (member.mem_type === MemType.meeting) main.attendance.push({ ...member, left_time: now() });
 }
 
-/** Nobody waits for a member any more. */
+/** Forgets the presence of a member, and adds them to the attendance list. */
 function endAttendance({ presence }: Store, main: Meeting, member: Member) {
   presence.get(member.memid)?.cancelRemoval?.();
   presence.delete(member.memid);
   recordAttendance(main, member);
 }
 
-/** Takes a member out of the meeting for good. */
+/** Removes a member from the meeting. If they were the host, another member becomes host. */
 export function remove(server: MeetingServer, memid: string) {
   const { store } = server;
   const place = findPlace(store, memid);
@@ -176,31 +166,33 @@ export function remove(server: MeetingServer, memid: string) {
   endAttendance(store, main, member);
   removeFromRoom(server, room, [member]);
   broadcastGroupChange(server, room);
-  // Who was called by phone becomes no host, and keeps only those meetings open that always are.
+  // bots can't become host, and a meeting with only bots ends
   const everybody = everybodyIn(store, main);
   const [next] = everybody
-    .filter((one) => one.mem_type === MemType.meeting && !isGuest(one))
+    .filter((one) => one.mem_type === MemType.meeting && !isBot(one))
     .sort((a, b) => a.role - b.role || a.join_time - b.join_time);
   if (!next && !(main.restartWith && everybody.length)) end(server, main);
   else if (next && member.role === Role.host) makeHost(server, main, next);
 }
 
-/** Ends a meeting with all its groups, and its plan, unless it was a trial run before that begins. */
+/**
+ * Ends a meeting with all its groups. This also removes its reservation, unless the meeting took place before the scheduled time.
+ */
 export function end(server: MeetingServer, meeting: Meeting) {
   const { store } = server;
   const main = mainOf(store, meeting);
-  const plan = [...store.reservations.values()].find(({ uuid }) => uuid === main.uuid);
-  const isTrial = plan && startOf(plan) > now();
+  const reservation = [...store.reservations.values()].find(({ uuid }) => uuid === main.uuid);
+  const isEarly = reservation && startOf(reservation) > now();
   for (const room of roomsOf(store, main)) {
     notify(server, room, room.members.values(), 'conf.ended');
     server.later(LEAVE_TIMEOUT_MS, server.sfu.releaseRoom(room.uuid));
     for (const member of room.members.values()) endAttendance(store, main, member);
     store.meetings.delete(room.uuid);
   }
-  if (plan && !isTrial) store.reservations.delete(plan.reserve_id);
+  if (reservation && !isEarly) store.reservations.delete(reservation.reserve_id);
   const { restartWith, ...over } = main;
-  // the plan's id is that of the meeting to come
-  if (isTrial) over.uuid = randomUUID();
+  // the reservation needs its uuid for the scheduled meeting
+  if (isEarly) over.uuid = randomUUID();
   if (main.attendance.length) store.past.unshift({ ...over, end_time: now(), members: new Map(), log: [] });
   if (restartWith)
     open(
@@ -209,22 +201,21 @@ export function end(server: MeetingServer, meeting: Meeting) {
     );
 }
 
-/** Runs once after `ms`, if the meeting still runs then. */
+/** Calls `run` after `ms`, unless the meeting has ended before. */
 export function laterIn(server: MeetingServer, meeting: Meeting, ms: number, run: () => void) {
   server.later(ms, () => {
     if (server.store.meetings.get(meeting.uuid) === meeting) run();
   });
 }
 
-/** Seconds that a meeting may take. */
-const longest = 24 * 3600;
+const MAX_MEETING_SECONDS = 24 * 3600;
 
-/** Lets a meeting run, whatever its plan says, up to the longest time. */
+/** Starts a meeting, which ends after the maximum duration at the latest. */
 export function open(server: MeetingServer, meeting: Meeting) {
   server.store.meetings.set(meeting.uuid, meeting);
   if (meeting.restartWith) return;
-  laterIn(server, meeting, (longest - warning) * 1000, () =>
+  laterIn(server, meeting, (MAX_MEETING_SECONDS - END_WARNING_SECONDS) * 1000, () =>
     broadcastMeetingEvent(server, meeting, 'conf.soon_end'),
   );
-  laterIn(server, meeting, longest * 1000, () => end(server, meeting));
+  laterIn(server, meeting, MAX_MEETING_SECONDS * 1000, () => end(server, meeting));
 }

@@ -1,20 +1,20 @@
 import type { Store } from './Store';
 
 export interface Contact {
-  /** "" for a number that was saved without one. */
+  /** Empty if the contact has only a phone number. */
   name: string;
-  /** As people write them. */
+  /** Phone numbers with spaces, hyphens or country codes. */
   phones: string[];
 }
 
 const surnames = '艾白蔡陈邓范高何贾孔李马倪欧彭秦任孙唐王许杨赵张刘黄周吴徐胡朱林郭罗';
 const given = '伟芳娜敏静丽强磊军洋勇艳杰涛明超嘉怡子轩';
-const people = 5000;
+const CONTACT_COUNT = 5000;
 
 const numberOf = (index: number) => `199 0000 ${String(index).padStart(4, '0')}`;
 
-/** Every tenth has a second number, some are written with the country code. */
-export function invented(index: number): Contact {
+/** Returns a sample contact. Every tenth has a second number, and some numbers have a country code. */
+export function sampleContact(index: number): Contact {
   const [row, column] = [Math.floor(index / surnames.length), index % surnames.length];
   const pick = (which: number) => given[which % given.length];
   const name = `${surnames[column]}${pick(row + column)}${pick(Math.floor(row / given.length) + 3 * column)}`;
@@ -22,7 +22,7 @@ export function invented(index: number): Contact {
   return { name, phones: index % 10 ? [first] : [first, `010-5555-${String(index).padStart(4, '0')}`] };
 }
 
-/** The address book of a plain browser: invented people, and the sample users, who pick up. */
+/** The address book of a plain browser: the sample users, who accept calls, and many other contacts. */
 export function contacts({ users }: Store): Contact[] {
   const known = [...users.values()].map(({ username, utel }) => ({ name: username, phones: [utel] }));
   const odd = [
@@ -30,6 +30,8 @@ export function contacts({ users }: Store): Contact[] {
     { name: '', phones: ['19900009002'] },
     { name: '没有号码', phones: [] },
   ];
-  const others = Array.from({ length: people - known.length - odd.length }, (_, index) => invented(index));
+  const others = Array.from({ length: CONTACT_COUNT - known.length - odd.length }, (_, index) =>
+    sampleContact(index),
+  );
   return [...known, ...odd, ...others].sort((a, b) => a.name.localeCompare(b.name, 'zh'));
 }

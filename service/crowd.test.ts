@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('reaches 99 of 100 people in a meeting of 1,000 within 100 ms', async () => {
+it('pushes a change to 99 of 100 clients within 100 ms in a meeting of 1,000 members', async () => {
   const people = await Promise.all(
     Array.from({ length: 100 }, (_, as) => Person.signIn(service, (as % 12) + 1)),
   );
@@ -28,21 +28,21 @@ it('reaches 99 of 100 people in a meeting of 1,000 within 100 ms', async () => {
     expect(await host.act('PUT settings', { is_lock })).toMatchObject({ result: 0 });
     return (await Promise.all(arrivals)).sort((a, b) => a - b)[98]!;
   };
-  // This machine may be busy with other things.
+  // the machine may be busy, so one fast round is enough
   let round = 0;
   await expect.poll(() => worst(round++ % 2)).toBeLessThan(100);
 });
 
-it('does what the host asks, as applications would', async () => {
+it('lets members of a crowd do what the host asks', async () => {
   const host = await Person.signIn(service, 1);
   await host.create();
   await host.call('POST /dev/crowd', { confid: host.uuid, people: 10, waiting: 2, still: true });
   const { members } = host;
-  const guests = (await members()).filter(({ userid }) => !userid);
-  expect(guests.slice(6).map((member) => member.mem_device_type)).toEqual([2, 3, 4, 5, 1, 1]);
+  const bots = (await members()).filter(({ userid }) => !userid);
+  expect(bots.slice(6).map((member) => member.mem_device_type)).toEqual([2, 3, 4, 5, 1, 1]);
 
-  const [one, , , , , , phone] = guests;
-  const [, guest] = guests.slice(-2);
+  const [one, , , , , , phone] = bots;
+  const [, guest] = bots.slice(-2);
   const mems = [{ memid: one!.memid }];
   const now = async (memid = one!.memid) => (await members()).find((member) => member.memid === memid);
   await host.act('PUT mute', { mute: 0, mems });

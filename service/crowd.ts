@@ -1,23 +1,23 @@
 import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
 import { addToRoom, laterIn, remove, updateMembers } from './attendance';
-import { invented } from './contacts';
-import { guestPresence, pick, send, speak } from './guests';
+import { botPresence, pick, sendMedia, setMicrophones } from './bots';
+import { sampleContact } from './contacts';
 import type { MeetingServer } from './MeetingServer';
-import { everybodyIn, findPlace, isGuest, newMember, type Place } from './rooms';
+import { everybodyIn, findPlace, isBot, newMember, type Place } from './rooms';
 import type { Meeting, Member } from './Store';
 
-const strangers = Array.from({ length: 500 }, (_, index) => invented(index));
+const sampleContacts = Array.from({ length: 500 }, (_, index) => sampleContact(index));
 const reasons = ['', '', '我有问题', '想补充一点', '申请发言'];
-/** Something happens that often. */
-const pace = 1500;
+/** How often a member of the crowd does something. */
+const ACTION_INTERVAL_MS = 1500;
 const { on, off } = DeviceStatus;
 
-/** Of ten people without a camera, the last four come with these. */
-const devices = [DeviceType.phone, DeviceType.phoneWithVideo, DeviceType.sip, DeviceType.h323];
+/** The last four of every ten members without a camera have these devices. */
+const OTHER_DEVICES = [DeviceType.phone, DeviceType.phoneWithVideo, DeviceType.sip, DeviceType.h323];
 
-function stranger(given: Partial<Member>) {
+function newBot(given: Partial<Member>) {
   const isRoom = (given.mem_device_type ?? 0) >= DeviceType.sip;
-  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pick(strangers).name;
+  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pick(sampleContacts).name;
   return newMember({ id: 0, utel: '' }, name, {
     userid: '',
     audio_type: 1,
@@ -28,19 +28,19 @@ function stranger(given: Partial<Member>) {
   });
 }
 
-function come(server: MeetingServer, room: Meeting, people: Member[]) {
+function join(server: MeetingServer, room: Meeting, people: Member[]) {
   for (const { memid } of people) {
-    server.store.presence.set(memid, guestPresence());
+    server.store.presence.set(memid, botPresence());
   }
   for (let first = 0; first < people.length; first += 50) {
     addToRoom(server, room, people.slice(first, first + 50));
   }
-  for (const member of people) send(server, { room, member });
+  for (const member of people) sendMedia(server, { room, member });
 }
 
 function toggleMicrophone(server: MeetingServer, place: Place) {
   const mayOpen = place.room.settings.is_allow_unmute_self;
-  speak(server, [place], place.member.audio_status === on || !mayOpen ? off : on);
+  setMicrophones(server, [place], place.member.audio_status === on || !mayOpen ? off : on);
 }
 
 function toggleHand(server: MeetingServer, place: Place) {
@@ -52,30 +52,30 @@ function toggleHand(server: MeetingServer, place: Place) {
   });
 }
 
-function giveWay(server: MeetingServer, { room, member }: Place) {
+function replaceMember(server: MeetingServer, { room, member }: Place) {
   const { video_status, mem_device_type, group_uuid, is_group } = member;
-  come(server, room, [stranger({ video_status, mem_device_type, group_uuid, is_group })]);
+  join(server, room, [newBot({ video_status, mem_device_type, group_uuid, is_group })]);
   remove(server, member.memid);
 }
 
-/** They open and close their microphones, raise hands, and go while others come. */
-function live(server: MeetingServer, main: Meeting) {
-  const guests = everybodyIn(server.store, main).filter(
-    (member) => member.mem_type === MemType.meeting && isGuest(member),
+/** Lets a random member of the crowd mute, unmute, raise a hand or leave, again and again. */
+function keepActing(server: MeetingServer, main: Meeting) {
+  const bots = everybodyIn(server.store, main).filter(
+    (member) => member.mem_type === MemType.meeting && isBot(member),
   );
-  const place = guests.length ? findPlace(server.store, pick(guests).memid) : undefined;
+  const place = bots.length ? findPlace(server.store, pick(bots).memid) : undefined;
   if (!place) return;
-  pick([toggleMicrophone, toggleMicrophone, toggleHand, giveWay])(server, place);
-  laterIn(server, main, pace, () => live(server, main));
+  pick([toggleMicrophone, toggleMicrophone, toggleHand, replaceMember])(server, place);
+  laterIn(server, main, ACTION_INTERVAL_MS, () => keepActing(server, main));
 }
 
 export interface Crowd {
   people: number;
-  /** How many of them are seen and heard. */
+  /** How many of them have their camera on. */
   cameras: number;
-  /** These come too, and wait to be admitted. */
+  /** How many more members there are in the waiting room. */
   waiting: number;
-  /** They do only what the host asks. */
+  /** The members do only what the host asks. */
   still: boolean;
 }
 
@@ -85,13 +85,13 @@ export function addCrowd(
   { people, cameras, waiting, still }: Crowd,
 ) {
   const inside = Array.from({ length: people }, (_, index) => {
-    if (index < cameras) return stranger({ video_status: on });
-    return stranger({ mem_device_type: devices[(index % 10) - 6] ?? DeviceType.application });
+    if (index < cameras) return newBot({ video_status: on });
+    return newBot({ mem_device_type: OTHER_DEVICES[(index % 10) - 6] ?? DeviceType.application });
   });
-  const atTheDoor = Array.from({ length: waiting }, () =>
-    stranger({ mem_type: MemType.waiting, audio_status: 0, video_status: 0 }),
+  const inWaitingRoom = Array.from({ length: waiting }, () =>
+    newBot({ mem_type: MemType.waiting, audio_status: 0, video_status: 0 }),
   );
-  come(server, meeting, inside);
-  come(server, meeting, atTheDoor);
-  if (!still) laterIn(server, meeting, pace, () => live(server, meeting));
+  join(server, meeting, inside);
+  join(server, meeting, inWaitingRoom);
+  if (!still) laterIn(server, meeting, ACTION_INTERVAL_MS, () => keepActing(server, meeting));
 }

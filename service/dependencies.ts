@@ -2,11 +2,11 @@ import { WebSocketServer } from 'ws';
 import { startRelay } from './sfu/relay';
 import type { Variants } from './variants';
 
-/** What carries sockets and media, and how the service does what others do otherwise. Simulations have their own. */
+/** Parts of the service that the simulation replaces: the WebSocket server and the media relay. */
 export const defaultDependencies = {
   WebSocketServer,
   startRelay,
-  /** How long the SFU remembers a peer without a connection. */
+  /** How long the SFU keeps a member whose connection is lost. */
   peerTimeoutMs: 120_000,
   variants: new Set() as Variants,
 };

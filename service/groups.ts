@@ -7,7 +7,7 @@ import { Refusal } from './Refusal';
 import { everybodyIn, groupsOf, newMeeting, roomsOf } from './rooms';
 import type { Meeting, Member, Store } from './Store';
 
-/** Groups have a record of the main one's state, and know where that is. */
+/** Updates the record of the groups in the main meeting, and its copy in each group. */
 export function updateGroup(store: Store, main: Meeting, values: MeetGroup) {
   Object.assign(main.group, values);
   for (const room of groupsOf(store, main)) {
@@ -15,7 +15,7 @@ export function updateGroup(store: Store, main: Meeting, values: MeetGroup) {
   }
 }
 
-/** A group is a meeting of its own, with the main meeting's settings to begin with. */
+/** Adds a group, which is a meeting of its own and starts with the settings of the main meeting. */
 export function addGroup({ store }: MeetingServer, main: Meeting, name: string) {
   const { confid, settings, accid, password, capacity } = main;
   const creator = store.users.get(Number(main.creator))!;
@@ -33,7 +33,7 @@ export function addGroup({ store }: MeetingServer, main: Meeting, name: string) 
   return { uuid: room.uuid, name };
 }
 
-/** Whoever has not yet come back from the last discussion may do so in their time: the room ends with the meeting. */
+/** Removes a group from the list. Its room stays until the meeting ends, because members may not have returned yet. */
 export function removeGroup({ store }: MeetingServer, main: Meeting, uuid: string) {
   const isUsed = main.group.state === GroupState.running && store.meetings.get(uuid)?.members.size;
   if (isUsed) throw new Refusal(303050, '讨论组内还有成员，无法删除');
@@ -49,7 +49,7 @@ export function createGroups(server: MeetingServer, main: Meeting, mode: GroupMo
   updateGroup(server.store, main, { mode, state: GroupState.created, start_time: 0 });
   if (mode === GroupMode.free) changeSettings(server, main, { is_allow_group_select: 1 });
   if (mode !== GroupMode.automatic) return;
-  // Some may still be on the way back from the last discussion.
+  // includes members who haven't returned from their previous group yet
   everybodyIn(server.store, main)
     .filter(({ mem_type, role }) => mem_type === MemType.meeting && role !== Role.host)
     .forEach((member, index) => {
@@ -57,14 +57,14 @@ export function createGroups(server: MeetingServer, main: Meeting, mode: GroupMo
     });
 }
 
-/** Where people can go: the main room and its groups. */
-export const destinations = (store: Store, main: Meeting) => [main, ...groupsOf(store, main)];
+/** Returns the main meeting and its current groups. */
+export const mainAndGroups = (store: Store, main: Meeting) => [main, ...groupsOf(store, main)];
 
 export const broadcastToRooms = (server: MeetingServer, main: Meeting, event: string, payload?: object) => {
-  for (const room of destinations(server.store, main)) broadcastMeetingEvent(server, room, event, payload);
+  for (const room of mainAndGroups(server.store, main)) broadcastMeetingEvent(server, room, event, payload);
 };
 
-/** Where a member belongs: `to` is a group or the main meeting. */
+/** Assigns members to a group, or to none if `to` is the main meeting. */
 export function assign(server: MeetingServer, main: Meeting, members: Member[], to: string) {
   for (const member of members) {
     member.group_uuid = to === main.uuid ? '' : to;
@@ -75,7 +75,7 @@ export function assign(server: MeetingServer, main: Meeting, members: Member[], 
   broadcastGroupChange(server, main);
 }
 
-/** Newcomers go where the fewest are, when the host wants it so. */
+/** Assigns a new member to the group with the fewest members. */
 export function assignToSmallestGroup(server: MeetingServer, main: Meeting, member: Member) {
   const everybody = everybodyIn(server.store, main);
   const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;

@@ -12,7 +12,7 @@ export interface Identity {
 
 const SIGN_IN_EXPIRED = new Refusal(711100, '登录已过期，请重新登录');
 
-/** Identifies the sender of a renewal. The sign-in may have expired. */
+/** Returns who has sent a request to renew a token. Their sign-in may have expired. */
 export function authenticateRenewal({ store, variants }: MeetingServer, token = ''): Identity {
   const claims = readToken(token);
   const user = claims && store.users.get(claims.user);
@@ -20,15 +20,16 @@ export function authenticateRenewal({ store, variants }: MeetingServer, token = 
   if (claims.until * 1000 < clock.now()) throw SIGN_IN_EXPIRED;
   if (user.closed) throw new Refusal(711300, '账号已注销');
   if (store.signedOut.has(claims.session)) throw new Refusal(711200, '您已退出登录，请重新登录');
-  if (variants.has('endedToken') && claims.memid && !findPlace(store, claims.memid)) throw new NotSignedIn();
+  if (variants.has('shortMemberToken') && claims.memid && !findPlace(store, claims.memid))
+    throw new NotSignedIn();
   return { claims, user };
 }
 
-/** Identifies the sender of a request by a valid token whose sign-in was not ended. */
+/** Returns who has sent a request. Throws if the token is invalid, or if the sign-in has expired or ended. */
 export function authenticate(server: MeetingServer, token = ''): Identity {
   const { claims, user } = authenticateRenewal(server, token);
   const { variants } = server;
   const isOver = (signedInAt(claims) + signInSeconds(variants)) * 1000 < clock.now();
-  if (isOver && !claims.memid && variants.has('endedSignIn')) throw SIGN_IN_EXPIRED;
+  if (isOver && !claims.memid && variants.has('shortSignIn')) throw SIGN_IN_EXPIRED;
   return { claims, user };
 }

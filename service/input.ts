@@ -1,27 +1,27 @@
 import * as v from 'valibot';
 import { personName } from '../src/core/personName';
 
-/** What a table of fields gives. */
+/** The type of the input that a table of fields describes. */
 export type InputOf<Fields extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<Fields, undefined>>;
 
 export const text = v.string();
 export const optionalText = v.nullish(v.string(), '');
-/** What somebody is called. */
+/** The name of a user or member, without characters that can't be read. */
 const legible = v.pipe(text, v.transform(personName), v.trim(), v.maxLength(64));
 export const name = v.pipe(legible, v.minLength(1));
 export const optionalName = v.pipe(optionalText, legible);
-export const whole = v.pipe(v.number(), v.integer());
-/** A whole number as a query has it. */
+export const integer = v.pipe(v.number(), v.integer());
+/** A non-negative integer in a query string. */
 export const count = v.pipe(v.string(), v.regex(/^\d+$/), v.transform(Number));
-/** The account that pays; "-1" is none. */
+/** The id of the account that pays for the meeting. "-1" is none. */
 export const account = v.pipe(
   optionalText,
   v.transform((id) => id || '-1'),
 );
-/** 1 or 0; truth values are taken too. */
+/** 1 or 0. Booleans are converted. */
 export const flag = v.pipe(v.union([v.literal(0), v.literal(1), v.boolean()]), v.transform(Number));
 
-/** The conditions of a `filter` parameter, {"and":[{...},{...}]}, as one record. */
+/** A `filter` parameter such as {"and":[{...},{...}]}, converted to one object with all conditions. */
 export const filter = v.pipe(
   v.string(),
   v.parseJson(),
@@ -29,7 +29,7 @@ export const filter = v.pipe(
   v.transform(({ and }) => Object.assign({}, ...and) as Record<string, string | number | undefined>),
 );
 
-/** A record of the application's own, as an input: what it cannot read is refused. */
+/** An input that is read with a record type of the client. Invalid records are rejected. */
 export const recordOf = <T>(kind: { read(json: unknown): T }) =>
   v.pipe(
     v.unknown(),

@@ -22,7 +22,7 @@ afterAll(async () => {
   clock.use();
 });
 
-it('lets people speak and share as the host wants, and ends what somebody does who is sent to wait', async () => {
+it('rejects audio and shares that the host has forbidden, and closes the media of a member who moves to the waiting room', async () => {
   const room = { memid: li.memid, uuid: li.uuid, conf_type: 1 };
   const askForAddress = () => li.call('POST /zc/v1/join-conference', room);
   const [{ wss_url }] = (await askForAddress()).data;
@@ -58,7 +58,7 @@ it('lets people speak and share as the host wants, and ends what somebody does w
   });
 });
 
-it('hears of a phone from the SFU', async () => {
+it('announces a phone member through the SFU', async () => {
   const ask = connect((await zhang.mediaAddress()).split('/?')[0]!, zhang.uuid, zhang.memid);
   const join = { displayName: '', device: { name: '' }, appData: {} };
   expect(await ask('join', join)).toMatchObject({ ok: true });
@@ -75,7 +75,7 @@ it('hears of a phone from the SFU', async () => {
   });
 });
 
-it('keeps a meeting that was tried out before, whatever that still had to end', async () => {
+it('keeps a scheduled meeting open when the time limit of an earlier test run passes', async () => {
   const hour = 3600_000;
   const order = { start_time: toWire(new Date(time.now() + 100 * hour)), duration: 1800 };
   const [{ reserve_id }] = (await zhang.call('POST /cc/v1/reserve', order)).data;

@@ -1,6 +1,6 @@
 import { ConferenceType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
-import { invented } from './contacts';
+import { sampleContact } from './contacts';
 import { signInTo } from './rollCalls';
 import { newMeeting, newMember, now } from './rooms';
 import type { Meeting, Member, SignInTask, User } from './Store';
@@ -19,8 +19,8 @@ const themes = [
   '预算讨论',
 ];
 
-/** Who was in a past meeting and when; some left in between. */
-function staysIn({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {
+/** Returns when each user was in a past meeting. Some left and joined again. */
+function attendanceOf({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {
   return users.flatMap((user, index) => {
     const isCreator = String(user.id) === creator;
     if (index && !isCreator && (index + which) % 3 === 0) return [];
@@ -33,7 +33,7 @@ function staysIn({ start_time, end_time, creator }: Meeting, users: User[], whic
   });
 }
 
-/** Newest first, one every `gap` seconds; every third was recorded. */
+/** Creates past meetings, one every `gap` seconds, the newest first. Every third was recorded. */
 export const pastMeetings = (users: User[], count: number, gap: number): Meeting[] =>
   Array.from({ length: count }, (_, which) => {
     const creator = users[which % 4]!;
@@ -47,11 +47,11 @@ export const pastMeetings = (users: User[], count: number, gap: number): Meeting
       end_time: start_time + (25 + ((which * 13) % 70)) * minute + which,
       recorded: which % 3 === 0,
     });
-    return { ...meeting, attendance: staysIn(meeting, users, which) };
+    return { ...meeting, attendance: attendanceOf(meeting, users, which) };
   });
 
-/** People such as lists rarely show: two of one name, a name like a formula, times that are missing or impossible. */
-function oddStays({ start_time, end_time }: Meeting): Member[] {
+/** Unusual records for tests: two users of one name, a name like a formula, and missing or impossible times. */
+function unusualAttendance({ start_time, end_time }: Meeting): Member[] {
   const stay = (id: number, name: string, join_time: number, left_time: number) =>
     newMember({ id, utel: '' }, name, { join_time, left_time });
   return [
@@ -65,7 +65,7 @@ function oddStays({ start_time, end_time }: Meeting): Member[] {
 
 const viewersOf = ({ start_time, end_time }: Meeting): Member[] =>
   Array.from({ length: 30 }, (_, index) => {
-    const { name, phones } = invented(index);
+    const { name, phones } = sampleContact(index);
     return newMember({ id: 910_000 + index, utel: phones[0] ?? '' }, name, {
       mem_type: MemType.viewer,
       join_time: start_time + index * 11,
@@ -73,7 +73,7 @@ const viewersOf = ({ start_time, end_time }: Meeting): Member[] =>
     });
   });
 
-/** A meeting's roll call, in which everybody has signed in. */
+/** Creates a roll call in which every member of the meeting has signed in. */
 function rollCallIn(meeting: Meeting): SignInTask {
   const { signinid: id, creator: userid, confid, start_time, attendance } = meeting;
   const task: SignInTask = {
@@ -101,12 +101,15 @@ const minutes = {
   number: 'CX-2026-012',
 };
 
-/** Two pages of history. The newest has minutes, a roll call and odd guests; the ninth was a webinar with viewers. */
+/**
+ * Creates 45 past meetings, which fill two pages of the history. The newest has minutes, a roll call and unusual members. The ninth
+ * was a webinar with viewers.
+ */
 export function samplePast(users: User[]) {
   const past = pastMeetings(users, 45, 15 * hour);
   const [newest, webinar] = [past[0]!, past[8]!];
   Object.assign(newest, { signinid: 'sample-sign-in', summary: JSON.stringify(minutes) });
-  newest.attendance.push(...oddStays(newest));
+  newest.attendance.push(...unusualAttendance(newest));
   Object.assign(webinar, {
     signinid: 'sample-webinar',
     theme: '新品发布会',

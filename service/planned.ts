@@ -5,7 +5,7 @@ import type { Meeting, Reservation, Store } from './Store';
 export const startOf = ({ start_time }: Reservation) => (fromWire(start_time)?.getTime() ?? 0) / 1000;
 export const isOver = (reservation: Reservation) => startOf(reservation) + reservation.duration < now();
 
-/** The meeting that a reservation will become. */
+/** Creates the meeting of a reservation. */
 export function plannedMeeting(store: Store, reservation: Reservation): Meeting {
   const { uuid, confid, theme, password, accid, settings, operator } = reservation;
   const start_time = startOf(reservation);
@@ -21,14 +21,14 @@ export function plannedMeeting(store: Store, reservation: Reservation): Meeting 
   });
 }
 
-/** The next reservation with this uuid or number. */
+/** Returns the next reservation with this uuid or meeting number. */
 const findReservation = ({ reservations }: Store, id: string) =>
   [...reservations.values()]
     .filter(({ uuid, confid }) => uuid === id || confid === id)
     .filter((reservation) => !isOver(reservation))
     .sort((a, b) => startOf(a) - startOf(b))[0];
 
-/** A meeting that runs, or one that is planned. */
+/** Returns the running or the scheduled meeting with this uuid or meeting number. */
 export function findAnyMeeting(store: Store, id: string): Meeting | undefined {
   const running = findMeeting(store, id);
   if (running) return running;

@@ -22,7 +22,7 @@ afterAll(async () => {
 
 const names = async () => (await zhang.pushed()).map(({ event }) => event);
 
-it('waits 5 seconds for those who leave and may come back', async () => {
+it('removes a member 5 s after "leave" if they don\'t join again', async () => {
   await li.join('10000001');
   await names();
   li.notice('leave');
@@ -38,7 +38,7 @@ it('waits 5 seconds for those who leave and may come back', async () => {
   expect(await names()).toEqual(['user.left']);
 });
 
-it('waits 2 minutes for those who lost their connection', async () => {
+it('removes a member 2 minutes after their connection was lost', async () => {
   await li.join('10000001');
   await names();
   const { memid } = li;
@@ -51,14 +51,14 @@ it('waits 2 minutes for those who lost their connection', async () => {
   expect(await names()).toEqual(['user.left']);
 });
 
-it('lets somebody who starts again on the same device take their own place', async () => {
+it('replaces the member when the same user joins again on the same device', async () => {
   await li.join('10000001');
   await names();
   await li.join('10000001');
   expect(await names()).toEqual(['user.joined', 'user.left']);
 });
 
-it('gives those 2 minutes to arrive who were let in', async () => {
+it("removes a member who doesn't join the media room within 2 minutes", async () => {
   await li.call('POST /cc/v1/conferences/join', { confid: '10000001' });
   await names();
   await time.advance(119_000);
@@ -67,7 +67,7 @@ it('gives those 2 minutes to arrive who were let in', async () => {
   expect(await names()).toEqual(['user.left']);
 });
 
-it('takes people out of the meeting with their sign-in', async () => {
+it('removes a member who signs out', async () => {
   const wang = await Person.signIn(service, 3);
   await wang.join('10000001');
   await names();

@@ -10,21 +10,24 @@ import { findPlace } from './rooms';
 import type { Meeting, Member, User } from './Store';
 import type { MediaStatus, SfuHost } from './sfu';
 
-const returnAfterLeaveNotice = 5000;
-const returnAfterLoss = 120_000;
+/** A member who has sent "leave" is removed after this time, unless they join another room. */
+const LEAVE_TIMEOUT_MS = 5000;
+/** A member whose connections are lost is removed after this time. */
+const RECONNECT_TIMEOUT_MS = 120_000;
 const STOP_SHARE_TIMEOUT_MS = 3000;
 
-/** A member that is away is gone when it does not come back in time. */
-function awaitReturn(server: MeetingServer, memid: string, ms: number) {
+/** Removes the member after `ms`, unless they return before. */
+function removeLater(server: MeetingServer, memid: string, ms: number) {
   const presence = server.store.presence.get(memid);
   if (!presence) return;
   presence.cancelRemoval?.();
   presence.cancelRemoval = server.later(ms, () => remove(server, memid));
 }
 
-function isBack(server: MeetingServer, memid: string) {
+/** The member has returned. They are removed only if their client doesn't join the media room. */
+function hasReturned(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
-  if (!presence?.arrived) return awaitReturn(server, memid, returnAfterLoss);
+  if (!presence?.arrived) return removeLater(server, memid, RECONNECT_TIMEOUT_MS);
   presence.cancelRemoval?.();
   delete presence.cancelRemoval;
 }
@@ -32,17 +35,17 @@ function isBack(server: MeetingServer, memid: string) {
 export function markArrived(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
   if (presence) presence.arrived = true;
-  isBack(server, memid);
+  hasReturned(server, memid);
 }
 
-/** Somebody was let into a room, or sent to the waiting room, where nobody has to arrive. */
+/** Waits until the client of a member who was added to a room joins the media room. The waiting room has none. */
 export function awaitArrival(server: MeetingServer, { memid, mem_type }: Member) {
   const presence = server.store.presence.get(memid);
   if (!presence?.session) return;
-  if (presence.hasLeft) return awaitReturn(server, memid, returnAfterLeaveNotice);
+  if (presence.hasLeft) return removeLater(server, memid, LEAVE_TIMEOUT_MS);
   presence.arrived = mem_type === MemType.waiting;
-  if (server.push.isConnected(presence.session)) isBack(server, memid);
-  else awaitReturn(server, memid, returnAfterLoss);
+  if (server.push.isConnected(presence.session)) hasReturned(server, memid);
+  else removeLater(server, memid, RECONNECT_TIMEOUT_MS);
 }
 
 export const sessionsOf = ({ store }: MeetingServer, { id }: User) =>
@@ -50,41 +53,42 @@ export const sessionsOf = ({ store }: MeetingServer, { id }: User) =>
     findPlace(store, memid)?.member.userid === String(id) ? [session] : [],
   );
 
-/** A sign-in has ended, and with it every place that it had. */
+/** Removes all members of a sign-in that has ended, and closes its push connections. */
 export function leaveAll(server: MeetingServer, session: string) {
-  for (const memid of ofSession(server, session)) remove(server, memid);
+  for (const memid of membersOf(server, session)) remove(server, memid);
   server.push.disconnect(session);
 }
 
-const ofSession = (server: MeetingServer, session: string) =>
+/** Returns the `memid`s of a sign-in. */
+const membersOf = (server: MeetingServer, session: string) =>
   [...server.store.presence].flatMap(([memid, presence]) => (presence.session === session ? [memid] : []));
 
-/** What the push channel learns of the people on it. */
+/** Keeps the presence up to date with events of the push channel. */
 export const pushHost = (server: MeetingServer): PushHost => ({
   identify: (token) => authenticate(server, token).claims,
   connected(session) {
-    for (const memid of ofSession(server, session)) isBack(server, memid);
+    for (const memid of membersOf(server, session)) hasReturned(server, memid);
   },
   disconnected(session, closed) {
-    for (const memid of ofSession(server, session)) {
+    for (const memid of membersOf(server, session)) {
       if (closed) remove(server, memid);
-      else if (!server.store.presence.get(memid)?.media) awaitReturn(server, memid, returnAfterLoss);
+      else if (!server.store.presence.get(memid)?.media) removeLater(server, memid, RECONNECT_TIMEOUT_MS);
     }
   },
   notice(session, { touuid, tomemid, tomemtype, minfo }) {
     const presence = server.store.presence.get(tomemid);
     if (presence?.session !== session) return;
     presence.hasLeft = minfo === 'leave';
-    if (minfo === 'join') return isBack(server, tomemid);
+    if (minfo === 'join') return hasReturned(server, tomemid);
     const place = findPlace(server.store, tomemid);
-    // whoever was let in leaves the waiting room, and who moves on the room before
+    // a member who moves also sends "leave" for their previous room, which must not remove them
     const isThere = place?.room.uuid === touuid && place.member.mem_type === tomemtype;
     if (isThere && server.variants.has('finalLeave')) suspend(server, place);
-    awaitReturn(server, tomemid, returnAfterLeaveNotice);
+    removeLater(server, tomemid, LEAVE_TIMEOUT_MS);
   },
 });
 
-/** The media of one member changed: everybody's record of it follows. */
+/** Pushes the new state of a member's microphone, camera or share to all members. */
 function updateMedia(server: MeetingServer, room: Meeting, member: Member, status: MediaStatus) {
   const before = { ...member };
   Object.assign(member, status);
@@ -108,7 +112,7 @@ function updateMedia(server: MeetingServer, room: Meeting, member: Member, statu
   }
 }
 
-/** A member has started sharing, which ends other shares. Applications that don't stop by themselves may have been killed. */
+/** Ends the other shares when a member starts one. Clients get some time to stop by themselves, but may have been killed. */
 function endShares(server: MeetingServer, room: Meeting, by: Member) {
   const end = () => {
     const places = sharesToEnd(room, by).map((member) => ({ room, member }));
@@ -119,10 +123,10 @@ function endShares(server: MeetingServer, room: Meeting, by: Member) {
   server.later(STOP_SHARE_TIMEOUT_MS, end);
 }
 
-/** The SFU's "leave" of somebody who goes on to the waiting room or another room of the meeting. */
-const movesOn = [LeaveType.toWaitingRoom, LeaveType.betweenGroups];
+/** The status of a "leave" to the SFU if the member stays in the meeting. */
+const MOVES = [LeaveType.toWaitingRoom, LeaveType.betweenGroups];
 
-/** What the SFU learns of the people in its rooms. */
+/** Keeps the presence up to date with events of the SFU, and tells the SFU what members may send. */
 export const sfuHost = (server: MeetingServer): SfuHost => ({
   joined(_, memid) {
     const presence = server.store.presence.get(memid);
@@ -144,13 +148,13 @@ export const sfuHost = (server: MeetingServer): SfuHost => ({
     delete server.store.presence.get(memid)?.isToBeSilent;
   },
   left(uuid, memid, status) {
-    // It may be in another room by now, or at the door.
+    // the member may have moved to another room already
     const place = findPlace(server.store, memid);
     if (place?.room.uuid !== uuid || place.member.mem_type === MemType.waiting) return;
     const presence = server.store.presence.get(memid);
     if (presence) presence.media = false;
-    if (!movesOn.includes(status)) remove(server, memid);
-    else if (status === LeaveType.betweenGroups && server.variants.has('leftMembership'))
+    if (!MOVES.includes(status)) remove(server, memid);
+    else if (status === LeaveType.betweenGroups && server.variants.has('finalMediaLeave'))
       suspend(server, place);
   },
 });

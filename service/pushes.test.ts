@@ -38,7 +38,7 @@ interface Row {
   event: string;
   payload?: () => object;
   to: Name[];
-  /** Somebody who may not do this. */
+  /** A user whose request is rejected. */
   not: Name;
 }
 
@@ -187,7 +187,7 @@ const rows: Row[] = [
   },
 ];
 
-describe('the right people, and only they, learn of', () => {
+describe('pushes only to the members concerned', () => {
   it.each(rows)('$request by $by: $event', async ({ by, request, body, event, payload, to, not }) => {
     const refused = {
       ...body(),
@@ -205,7 +205,7 @@ describe('the right people, and only they, learn of', () => {
   });
 });
 
-it('believes nobody who speaks for somebody else', async () => {
+it('rejects requests in the name of another member', async () => {
   const claim = { operator: people.host.memid, mute: 1, ...one('wang') };
   expect(await people.li.act('PUT mute', claim)).toMatchObject({ result: 303403 });
   expect(await people.coHost.act('PUT kickout', { persistent: 0, ...one('host') })).toMatchObject({
@@ -213,7 +213,7 @@ it('believes nobody who speaks for somebody else', async () => {
   });
 });
 
-it('passes no message on to somebody in the other room', async () => {
+it("rejects messages to a member who isn't in the addressed room", async () => {
   for (const [msg_to_type, name] of [[1, 'waiting'] as const, [3, 'li'] as const]) {
     const message = { msg_to_type, receiver: people[name].memid, content: { msg: '你好' } };
     expect(await people.host.act('POST chat', message)).toMatchObject({ result: 303404 });
@@ -221,7 +221,7 @@ it('passes no message on to somebody in the other room', async () => {
   expect(Object.values(await eventsOfAll()).flat()).toEqual([]);
 });
 
-it('removes people for good when the host says so', async () => {
+it('rejects the join of a member whom the host has banned', async () => {
   await people.host.act('PUT kickout', { persistent: 1, ...one('wang') });
   expect(await people.wang.pushed()).toMatchObject([{ event: 'require.kickout' }]);
   expect(await people.li.pushed()).toMatchObject([{ event: 'user.left', payload: about('wang', {}) }]);

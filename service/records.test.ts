@@ -14,7 +14,7 @@ afterAll(() => service.close());
 
 const filter = (...and: object[]) => `filter=${encodeURIComponent(JSON.stringify({ and }))}`;
 
-it('plans, changes, starts and cancels meetings', async () => {
+it('schedules, changes, starts and cancels meetings', async () => {
   const order = {
     theme: '评审',
     start_time: toWire(new Date(Date.now() + 3600_000)),
@@ -57,7 +57,7 @@ it('plans, changes, starts and cancels meetings', async () => {
   expect(await series()).toEqual([]);
 });
 
-it('keeps the plan of a meeting that was tried out before its start, and ends that of one held', async () => {
+it('removes a reservation after its meeting, but not after a test run before the scheduled time', async () => {
   const planned = async (minutes: number) => {
     const start_time = toWire(new Date(Date.now() + minutes * 60_000));
     return (await zhang.call('POST /cc/v1/reserve', { start_time, duration: 1800 })).data[0];
@@ -76,7 +76,7 @@ it('keeps the plan of a meeting that was tried out before its start, and ends th
   expect(ids[1]).not.toBe(tried.uuid);
 });
 
-it('changes a series without bringing back what was cancelled or changed alone', async () => {
+it('changes a series without restoring meetings that were cancelled or changed separately', async () => {
   const start = Date.now() + 24 * 3600_000;
   const order = {
     start_time: toWire(new Date(start)),
@@ -104,7 +104,7 @@ it('changes a series without bringing back what was cancelled or changed alone',
   expect(await series()).toHaveLength(3);
 });
 
-it('keeps who was in a meeting, its minutes and its recordings', async () => {
+it('stores the attendance, minutes and recordings of a meeting', async () => {
   const page = await zhang.call('GET /psc/v1/query/meeting/history?pageindex=2&rowcount=30');
   expect(page).toMatchObject({ totalpages: 2, pageindex: 2 });
   const log = await zhang.call(
@@ -139,7 +139,7 @@ it('keeps who was in a meeting, its minutes and its recordings', async () => {
   }
 });
 
-it('holds sign-in tasks, settings, templates and the host’s own meetings', async () => {
+it('stores roll calls, settings, templates and meetings of the host app', async () => {
   const task = { ctype: 0, timing: 300, extends: [{ text: '姓名', value: '' }] };
   const [{ id }] = (await zhang.call('POST /khm/v1/signm/', task)).data;
   await zhang.call('PUT /khm/v1/signm/', { ...task, mid: id, timing: 0 });
@@ -147,7 +147,7 @@ it('holds sign-in tasks, settings, templates and the host’s own meetings', asy
   expect(read.data).toMatchObject({ id, timing: '0', state: '0', issign: '0', extends: task.extends });
   await zhang.call('POST /dev/answers', { people: 4, viewers: 2 });
   const answers = await zhang.call(`GET /khm/v1/signresult?${filter({ mid: id })}`);
-  expect(answers).toMatchObject({ totalelements: 4, data: { live_user: [] } }); // viewers were not asked
+  expect(answers).toMatchObject({ totalelements: 4, data: { live_user: [] } }); // this roll call isn't for viewers
   expect(await li.call('PUT /mtc/v1/confsigninends', { signinid: id })).toMatchObject({ result: 303403 });
   await zhang.call('PUT /mtc/v1/confsigninends', { signinid: id });
   expect((await zhang.call(`GET /khm/v1/signm/${id}`)).data.state).toBe('1');

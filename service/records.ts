@@ -5,7 +5,7 @@ import type { MeetingServer } from './MeetingServer';
 import { hostOf } from './rooms';
 import type { Meeting, Member } from './Store';
 
-/** The invitation that people copy; the inviter's name goes before it. */
+/** Returns the text of an invitation. The client puts the name of the inviting user before it. */
 export function invitation(
   url: string,
   { theme, confid, password }: Pick<Meeting, 'theme' | 'confid' | 'password'>,
@@ -16,7 +16,7 @@ export function invitation(
   return [...lines, '点击链接直接加入会议：', link].join('\n');
 }
 
-/** A meeting as clients read it. */
+/** Returns the record of a meeting that clients get. */
 export const meetingRecord = ({ url, store }: MeetingServer, meeting: Meeting) =>
   CreateMeetModel.write({
     ...meeting,
@@ -24,21 +24,24 @@ export const meetingRecord = ({ url, store }: MeetingServer, meeting: Meeting) =
     share_text: invitation(url, meeting),
   });
 
-/** Clients take it that nobody may enter on 0, since they cannot see whether the host is here already. */
-const withHost = ({ settings }: Meeting) => ({
+/**
+ * Returns the settings of a meeting whose host is there. With `is_allow_join_before_host` 0, clients that can't see the host would
+ * reject the join.
+ */
+const settingsWithHost = ({ settings }: Meeting) => ({
   ...settings,
   is_allow_join_before_host: settings.is_allow_join_before_host || 1,
 });
 
-/** A meeting as it is told to those outside who have its number. */
+/** Returns the record for users who know the number of the meeting, but aren't members. It has no password. */
 export function recordForOutsiders(server: MeetingServer, meeting: Meeting) {
-  const settings = hostOf(server.store, meeting) ? withHost(meeting) : meeting.settings;
+  const settings = hostOf(server.store, meeting) ? settingsWithHost(meeting) : meeting.settings;
   return meetingRecord(server, { ...meeting, settings, password: '', live_password: '' });
 }
 
-/** The reply to everybody who enters a meeting or is moved into it. */
+/** Returns the response to a member who joins a meeting, which is also pushed to members who are moved. */
 export function entryReply(server: MeetingServer, meeting: Meeting, member: Member, joinType: JoinType) {
-  const settings = withHost(meeting);
+  const settings = settingsWithHost(meeting);
   const { participant_join_mute_type: mute, is_mute_all, is_open_participant_video_when_join } = settings;
   const isHost = member.role === Role.host;
   const muted = is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);

@@ -6,7 +6,7 @@ import { newMeeting, newMember } from './rooms';
 
 const user = { id: 1, username: '张三', utel: '1' };
 
-// privilege, the role of who starts, whether somebody shares already, and whose share ends
+// share_priviledge_type, the role of the new sharer, whether another member shares, and whose share ends
 it.each([
   [0, Role.attendee, true, ''],
   [1, Role.attendee, false, 'new'],
@@ -16,7 +16,7 @@ it.each([
   [2, Role.host, true, 'old'],
   [3, Role.attendee, true, 'old'],
 ])(
-  'with the share setting %i, role %i and another share: %s, this one ends: %s',
+  'with share_priviledge_type %i, role %i and another share (%s), ends the share of: %s',
   (setting, role, shared, ends) => {
     const room = newMeeting(user, '1', { settings: { share_priviledge_type: setting } });
     const member = newMember(user, 'new', { role, share_status: 1 });
@@ -39,7 +39,7 @@ const people = {
 };
 type Name = keyof typeof people;
 
-// the privilege, who writes, and to whom they may
+// chat_priviledge_type, the sender, and the allowed receivers
 it.each<[number | undefined, Name, string]>([
   [allPrivateChat, 'attendee', 'all host presenter attendee'],
   [allMember, 'attendee', 'all'],
@@ -49,7 +49,7 @@ it.each<[number | undefined, Name, string]>([
   [none, 'presenter', 'all host presenter attendee'],
   [none, 'host', 'all host presenter attendee everybodyWaiting'],
   [none, 'waiting', 'everybodyWaiting'],
-])('under the chat privilege %s, the %s may write to: %s', (chat_priviledge_type, name, allowed) => {
+])('with chat_priviledge_type %s, lets the %s write to: %s', (chat_priviledge_type, name, allowed) => {
   const messages = {
     all: { msg_to_type: MemType.meeting },
     host: { msg_to_type: MemType.meeting, receiver: people.host },
@@ -84,12 +84,12 @@ it.each<[who: Painter, to: Painter, operation: string, author: Painter, may: boo
   ['sharer', 'li', 'removed', 'wang', false],
   ['sharer', 'li', 'added', 'li', false],
   ['closed', 'li', 'modified', 'li', true],
-])('%s tells %s that something was %s by %s: %s', (who, to, operation, author, may) => {
+])('lets %s send %s a drawing that was %s by %s: %s', (who, to, operation, author, may) => {
   const drawing = JSON.stringify({ operation, memid: painters[author].memid });
   expect(mayDraw(painters[who], painters[to], drawing)).toBe(may);
 });
 
-it('lets who shares clear the drawings of those who drew, and relays nothing else than drawings', () => {
+it('lets the sharer clear the drawings of viewers, and rejects invalid drawings', () => {
   const { sharer, li, wang } = painters;
   const clear = JSON.stringify({ operation: 'clear', memid: sharer.memid, memidList: [null, li.memid] });
   expect([li, wang].map((target) => mayDraw(sharer, target, clear))).toEqual([true, false]);

@@ -9,9 +9,9 @@ import { Refusal } from './Refusal';
 import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type ApiRequest, type Handler, type Reply, type Route, route } from './router';
 import type { Meeting, Member, Store, User } from './Store';
-import { LONGEST_MESSAGE, MOST_POINTS } from './whiteboard/limits';
+import { MAX_MESSAGE_LENGTH, MAX_POINTS } from './whiteboard/limits';
 
-/** Who may do something in a meeting, from the least to the most. */
+/** The ranks of members, in ascending order of their rights. */
 export enum Rank {
   waiting,
   attendee,
@@ -34,7 +34,7 @@ function rankOf({ mem_type, role }: Member): Rank {
   return role === Role.coHost ? Rank.coHost : Rank.attendee;
 }
 
-/** The member that the bearer of the token is in this meeting, or in one of its rooms. */
+/** Returns the member of this meeting, or of one of its groups, to whom the token of the request belongs. */
 export function memberOf(
   { server: { store }, claims }: ApiRequest<unknown>,
   meeting: Meeting,
@@ -46,14 +46,14 @@ export function memberOf(
   return found && store.presence.get(found.memid)?.isSuspended ? undefined : found;
 }
 
-/** One request of somebody in a meeting. */
+/** A request of a member. */
 export interface MemberRequest<Input> extends ApiRequest<Input> {
   me: Member;
-  /** The meeting or group that the path names. */
+  /** The meeting or group whose `uuid` is in the path or the body. */
   meeting: Meeting;
 }
 
-/** A row of the table for what members do: who they are is known from the token, whatever the body says. */
+/** Defines a route for members of at least this rank. The token identifies the member, and the ids in the body have to match. */
 export function memberRoute<Fields extends v.ObjectEntries>(
   pattern: string,
   rank: Rank,
@@ -78,7 +78,7 @@ export function memberRoute<Fields extends v.ObjectEntries>(
 export const memberRef = v.object({ memid: v.string() });
 export const memberRefs = v.pipe(v.array(memberRef), v.minLength(1));
 
-/** Where people are who have to be somewhere in the meeting. */
+/** Returns the members with these ids and their rooms. Throws if one isn't in the meeting. */
 export function placesOf(
   { server: { store }, meeting }: MemberRequest<unknown>,
   wanted: { memid: string }[],
@@ -92,7 +92,7 @@ export function placesOf(
   });
 }
 
-/** The people whom `me` wants to manage; a co-host manages attendees only. */
+/** Does the same as `placesOf`, and throws if the sender may not manage one of the members. Co-hosts manage only attendees. */
 export function requireManageable(request: MemberRequest<unknown>, wanted: { memid: string }[]): Place[] {
   const places = placesOf(request, wanted);
   const others = places.filter(({ member }) => member !== request.me);
@@ -102,27 +102,27 @@ export function requireManageable(request: MemberRequest<unknown>, wanted: { mem
   return places;
 }
 
-/** For what makes no sense in the waiting room. */
+/** Throws if one of the members is in the waiting room. */
 export function requireInside(places: Place[]): Place[] {
   if (places.some(({ member }) => rankOf(member) < Rank.attendee)) throw denied('该成员还在等待室');
   return places;
 }
 
-/** Nobody meets under the number of somebody else; "" stands for any free one. */
+/** Throws if the meeting number belongs to another user. An empty number stands for a new one. */
 export function requireOwnNumber(store: Store, { id }: User, confid: string) {
   if (confid && !ownersOf(store, confid).includes(String(id))) {
     throw new Refusal(ResultCode.denied, '不能使用他人的会议号');
   }
 }
 
-/** People may choose their own way where the host allows it. */
+/** Whether the host's settings allow members to move themselves to this room. */
 export function mayMoveMyself(main: Meeting, to: string): boolean {
   const { is_allow_group_select, is_allow_group_return } = main.settings;
   if (to === main.uuid) return !!is_allow_group_return || main.group.state !== GroupState.running;
   return !!is_allow_group_select;
 }
 
-/** Whether a member may enter this room of its meeting now. */
+/** Whether a member may join this room of the meeting now. */
 export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
   const running = main.group.state === GroupState.running;
   const isWaiting = rankOf(member) === Rank.waiting;
@@ -131,8 +131,8 @@ export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): bool
 }
 
 /**
- * Why somebody may not write this, if so. The waiting room writes with the host alone; in the meeting the host settles
- * what attendees may. `receiver` is missing where all are meant, or where there is nobody of that name.
+ * Returns why a member may not send this chat message, or `undefined` if they may. Members in the waiting room chat only with the
+ * host. `receiver` is `undefined` if the message is for all, or if the receiver has left.
  */
 export function chatRefusal(
   { chat_priviledge_type }: Settings,
@@ -158,12 +158,12 @@ export function chatRefusal(
 const sharesPictures = ({ share_status, share_type }: Member) =>
   share_status === 1 && share_type === ShareType.pictures;
 
-const Shape = v.object({ points: v.optional(v.pipe(v.array(v.unknown()), v.maxLength(MOST_POINTS))) });
+const Shape = v.object({ points: v.optional(v.pipe(v.array(v.unknown()), v.maxLength(MAX_POINTS))) });
 
-/** What the service has to know of a drawing: who drew it, or whose are changed, and that no board gets too much. */
+/** The parts of a drawing that the service checks: its author, the authors of changed drawings, and its size. */
 const Drawing = v.pipe(
   v.string(),
-  v.maxLength(LONGEST_MESSAGE),
+  v.maxLength(MAX_MESSAGE_LENGTH),
   v.parseJson(),
   v.object({
     object: v.optional(v.union([v.array(Shape), Shape])),
@@ -173,7 +173,10 @@ const Drawing = v.pipe(
   }),
 );
 
-/** Viewers draw in their own name on pictures whose owner lets them; who shares these answers the authors. */
+/**
+ * Whether a member may send a drawing to another. Viewers may draw on a shared image if its sharer allows it, and the sharer may send
+ * changes back to the authors.
+ */
 export function mayDraw(me: Member, target: Member, drawing: string): boolean {
   const { success, output } = v.safeParse(Drawing, drawing);
   if (!success) return false;
@@ -183,7 +186,7 @@ export function mayDraw(me: Member, target: Member, drawing: string): boolean {
   return (sharesPictures(me) && isAnswer) || (sharesPictures(target) && isOwn);
 }
 
-/** Whoever was muted speaks again where all may do so by themselves, or once the host has asked for it. */
+/** Whether a member may send audio, video or a share. A muted member may unmute if the settings allow it, or if the host has asked. */
 export function mayPublish(store: Store, { room, member }: Place, source: ProducerSource): boolean {
   const rank = rankOf(member);
   if (rank === Rank.waiting) return false;
@@ -193,7 +196,7 @@ export function mayPublish(store: Store, { room, member }: Place, source: Produc
   return source !== 'mic' || rank >= Rank.coHost || !isMuted || is_allow_unmute_self === 1;
 }
 
-/** Whose share must end now that `member` has started one: its own, or those of others. */
+/** Returns whose share has to end now that `member` has started one. It may be their own. */
 export function sharesToEnd(room: Meeting, member: Member): Member[] {
   const privilege = room.settings.share_priviledge_type;
   const others = [...room.members.values()].filter((one) => one !== member && one.share_status);

@@ -14,7 +14,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('refuses nonsense, whatever path it is sent to', async () => {
+it('rejects invalid input on every route without an internal error', async () => {
   const bodies = ['', '{', 'null', '[]', '{"mems":{},"settings":7,"filter":1,"uuid":null}'];
   const send = async (method: string, path: string, id: string, body?: string) => {
     const query = `?filter=${encodeURIComponent(body ?? '{"and":3}')}&as=999&pageindex=-5`;
@@ -36,7 +36,7 @@ it('refuses nonsense, whatever path it is sent to', async () => {
   expect(fallen).toEqual([]);
 });
 
-it('reads a late body before it answers, so that the connection holds for the next request', async () => {
+it('reads the whole body before it responds, so that the connection stays open', async () => {
   const { port } = new URL(service.url);
   for (const path of ['/cc/v1/conferences/join', '/nowhere', '/dev/ordered']) {
     await dev(service, 'reply', { path: '/dev/ordered' });
@@ -53,7 +53,7 @@ it('reads a late body before it answers, so that the connection holds for the ne
   }
 });
 
-it('gives what is for people and tests to no other web site', async () => {
+it('rejects requests of other websites to the routes below /dev', async () => {
   const status = async (path: string, origin: string) =>
     (await fetch(service.url + path, { headers: { origin } })).status;
   for (const own of ['http://localhost:5173', 'http://127.0.0.1']) {
@@ -61,11 +61,11 @@ it('gives what is for people and tests to no other web site', async () => {
   }
   for (const other of ['https://example.com', 'http://localhost.example.com', 'null']) {
     expect(await status('/dev/user?as=1', other)).toBe(403);
-    expect(await status('/cc/v1/conferences/x', other)).toBe(401); // a host's package has an origin of its own
+    expect(await status('/cc/v1/conferences/x', other)).toBe(401); // the page in a host app has another origin
   }
 });
 
-it('rejects requests to another host name, which may be a website that names this address', async () => {
+it('rejects requests to another host name, which could be DNS rebinding', async () => {
   const status = (host: string) =>
     new Promise((done) => {
       get(`${service.url}/dev/user?as=1`, { headers: { host } }, (reply) => done(reply.resume().statusCode));
@@ -74,7 +74,7 @@ it('rejects requests to another host name, which may be a website that names thi
   expect(await status('rebound.example:8080')).toBe(403);
 });
 
-it('takes no name that nobody can see or that turns others around', async () => {
+it('rejects invisible names, and removes characters that reverse the text', async () => {
   await host.create();
   const rename = (username: string) => host.act('PUT participants/rename', { username });
   expect(await rename('\u200b\u3164')).toMatchObject({ result: 100400 });
@@ -82,7 +82,7 @@ it('takes no name that nobody can see or that turns others around', async () => 
   expect((await host.members()).map(({ username }) => username)).toEqual(['张三']);
 });
 
-it('refuses what is too long', async () => {
+it('rejects input that is too long', async () => {
   expect(await host.create({ theme: 'x'.repeat(1_000_000) })).toMatchObject({ result: 413 });
   expect(await host.create({ username: 'x'.repeat(65) })).toMatchObject({ result: 100400 });
   await host.create();
@@ -90,7 +90,7 @@ it('refuses what is too long', async () => {
   expect(await host.act('POST chat', words)).toMatchObject({ result: 100400, msg: '消息过长' });
 });
 
-it('goes on when sockets say nonsense or are cut in the middle of a frame', async () => {
+it('keeps running after invalid or incomplete WebSocket frames', async () => {
   host = await Person.signIn(service, 1);
   await host.create();
   for (const nonsense of ['{', 'null', '{"touuid":1}', '{"touuid":"x","tomemid":"y","minfo":"leave"}']) {

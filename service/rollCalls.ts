@@ -1,37 +1,37 @@
 import type { Extends } from '../src/api/records/rollCall';
 import { clock } from '../src/core/clock';
 import { toWire } from '../src/core/dates';
-import { invented } from './contacts';
+import { sampleContact } from './contacts';
 import type { Member, SignInTask } from './Store';
 
-type Person = Pick<Member, 'userid' | 'username' | 'usertel'>;
+type Attendee = Pick<Member, 'userid' | 'username' | 'usertel'>;
 
-/** Who is asked: `ctype`. */
+/** Who has to sign in. The field is `ctype`. */
 enum Audience {
   people = 0,
   viewers = 1,
   both = 2,
 }
 
-const answersTo = ({ username, usertel }: Person): Record<string, string> => ({
+const answersTo = ({ username, usertel }: Attendee): Record<string, string> => ({
   姓名: username,
   联系方式: usertel,
   单位: '晨星科技',
   职务: '工程师',
 });
 
-/** The fields in the order in which somebody filled them in; some leave the last one out. */
-function filledIn(fields: Extends[], person: Person, index: number): Extends[] {
+/** Fills in the fields of a roll call. Some users send them in another order, or without the last one. */
+function filledIn(fields: Extends[], person: Attendee, index: number): Extends[] {
   const filled = fields.map(({ text }) => ({ text, value: answersTo(person)[text ?? ''] ?? '已确认' }));
   if (index % 3 === 1) return filled.reverse();
   return index % 5 === 4 ? filled.slice(0, -1) : filled;
 }
 
-/** Somebody signs in to a roll call. */
+/** Adds the answer of one user to a roll call. */
 export function signInTo(
   task: SignInTask,
   who: 'normal_user' | 'live_user',
-  person: Person,
+  person: Attendee,
   at = clock.now(),
 ) {
   const list = task.answers[who];
@@ -47,7 +47,7 @@ export function signInTo(
   });
 }
 
-/** Invented people sign in, one a second until now, as far as the roll call asks them. */
+/** Adds answers of sample users, one for each of the last seconds, if the roll call is for them. */
 export function fillRollCall(task: SignInTask, { people, viewers }: { people: number; viewers: number }) {
   const groups = [
     { who: 'normal_user', count: task.ctype === Audience.viewers ? 0 : people },
@@ -56,7 +56,7 @@ export function fillRollCall(task: SignInTask, { people, viewers }: { people: nu
   for (const { who, count } of groups) {
     const first = task.answers[who].length;
     for (let index = 0; index < count; index++) {
-      const { name: username, phones } = invented(first + index + (who === 'live_user' ? 2500 : 0));
+      const { name: username, phones } = sampleContact(first + index + (who === 'live_user' ? 2500 : 0));
       const person = { userid: `${who}-${first + index}`, username, usertel: phones[0] ?? '' };
       signInTo(task, who, person, clock.now() - (count - index) * 1000);
     }

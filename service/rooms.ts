@@ -7,8 +7,9 @@ import { toWire } from '../src/core/dates';
 import { Refusal } from './Refusal';
 import type { Meeting, Member, Store, User } from './Store';
 
+/** The current time in seconds since 1970. */
 export const now = () => Math.floor(clock.now() / 1000);
-/** Seconds since 1970 as the date-time that clients read. */
+/** Converts seconds since 1970 to the date format of the API. */
 export const dateTime = (seconds: number) => toWire(new Date(seconds * 1000));
 
 export const defaultSettings: Settings = {
@@ -73,7 +74,7 @@ export function newMeeting(
   };
 }
 
-/** By uuid, or a running meeting by its number. */
+/** Returns the running meeting or group with this uuid, or the meeting with this number. */
 export const findMeeting = (store: Store, id: string) =>
   store.meetings.get(id) ??
   [...store.meetings.values()].find(({ confid, group }) => confid === id && !group.master_uuid);
@@ -84,7 +85,7 @@ export function requireMeeting(store: Store, id = ''): Meeting {
   return meeting;
 }
 
-/** Whose number this is: it is somebody's own, or that of their plans or their running meeting. */
+/** Returns the ids of users who use a meeting number: as their personal number, or for a scheduled or running meeting. */
 export const ownersOf = (store: Store, confid: string): string[] => [
   ...[...store.users.values()]
     .filter(({ meetingid }) => String(meetingid) === confid)
@@ -98,19 +99,19 @@ export function freeNumber(store: Store): string {
   return ownersOf(store, confid).length ? freeNumber(store) : confid;
 }
 
-/** Whether somebody made a meeting, is in it or has been. */
+/** Whether the user has created the meeting, or is or was a member. */
 export const tookPart = ({ creator, attendance, members }: Meeting, { id }: User) =>
   [creator, ...[...attendance, ...members.values()].map(({ userid }) => userid)].includes(String(id));
 
-/** The meeting that a group belongs to; a meeting itself otherwise. */
+/** Returns the main meeting of a group, or the meeting itself. */
 export const mainOf = (store: Store, meeting: Meeting): Meeting =>
   store.meetings.get(meeting.group.master_uuid ?? '') ?? meeting;
 
-/** The groups in which people are to discuss. */
+/** Returns the current breakout groups of a meeting. */
 export const groupsOf = (store: Store, meeting: Meeting): Meeting[] =>
   (meeting.group.group_list_info ?? []).flatMap(({ uuid = '' }) => store.meetings.get(uuid) ?? []);
 
-/** The main room and its groups, also those that were removed: somebody may still be there. */
+/** Returns the main meeting and all its groups, including removed ones, in which members may still be. */
 export function roomsOf(store: Store, meeting: Meeting): Meeting[] {
   const main = mainOf(store, meeting);
   return [...store.meetings.values()].filter((room) => mainOf(store, room) === main);
@@ -119,8 +120,8 @@ export function roomsOf(store: Store, meeting: Meeting): Meeting[] {
 export const everybodyIn = (store: Store, meeting: Meeting): Member[] =>
   roomsOf(store, meeting).flatMap(({ members }) => [...members.values()]);
 
-/** Without an application of its own: one of a crowd, a phone or a room system. */
-export const isGuest = ({ userid }: Member) => !userid;
+/** Whether the service simulates this member. See `bots.ts`. */
+export const isBot = ({ userid }: Member) => !userid;
 
 export const hostOf = (store: Store, meeting: Meeting) =>
   everybodyIn(store, meeting).find((member) => member.role === Role.host);
@@ -130,7 +131,7 @@ export interface Place {
   member: Member;
 }
 
-/** A member and the room in which it is now. */
+/** Returns a member and their current room. */
 export function findPlace(store: Store, memid: string): Place | undefined {
   for (const room of store.meetings.values()) {
     const member = room.members.get(memid);

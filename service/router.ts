@@ -11,7 +11,7 @@ import type { InputOf } from './input';
 import type { MeetingServer } from './MeetingServer';
 import { NotSignedIn, Refusal } from './Refusal';
 
-/** One request: what was sent, and by whom. */
+/** An HTTP request with its checked input and its sender. */
 export interface ApiRequest<Input> extends Identity {
   server: MeetingServer;
   input: Input;
@@ -19,22 +19,22 @@ export interface ApiRequest<Input> extends Identity {
   header(name: string): string | undefined;
 }
 
-/** What goes into the reply's envelope, or a reply of another kind; nothing for a plain success. */
+/** Fields that are added to the JSON response, or a whole response of another type. */
 export type Reply = { data?: unknown; [field: string]: unknown } | Response | undefined;
 
-/** A plain success needs no answer. */
+/** A handler may return nothing if it has no data to send. */
 export type Handler<Asked, Answer> = ((call: Asked) => Answer) | ((call: Asked) => void);
 
 export interface Route {
   method: string;
   path: string;
-  /** Works without a sign-in; `claims` and `user` are then missing. */
+  /** The route needs no sign-in. `claims` and `user` are missing then. */
   open: boolean;
   input: v.GenericSchema;
   run(request: ApiRequest<unknown>): Reply | Promise<Reply>;
 }
 
-/** A row of the table of routes. Query and JSON body make one input, checked against `fields`. */
+/** Defines a route. `fields` validates the input, which combines the query and the JSON body. */
 export function route<Fields extends v.ObjectEntries>(
   pattern: string,
   fields: Fields,
@@ -45,8 +45,8 @@ export function route<Fields extends v.ObjectEntries>(
   return { method, path, open, input: v.object(fields), run: run as Route['run'] };
 }
 
-/** A reply that was ordered for the next requests whose path ends so. */
-export interface OrderedReply {
+/** A response that `/dev/reply` has set for the next requests whose path ends with `path`. */
+export interface TestResponse {
   method?: string;
   path: string;
   status: number;
@@ -55,7 +55,10 @@ export interface OrderedReply {
   times: number;
 }
 
-/** An answer before the end of a body closes the connection, maybe under the next request. */
+/**
+ * Reads the whole body first. A response before its end would close the connection, on which the client may already be sending the
+ * next request.
+ */
 const readWhole: MiddlewareHandler = async ({ req }, next) => {
   if (req.method !== 'GET') await req.text();
   return next();
@@ -80,20 +83,20 @@ const checkOrigin: MiddlewareHandler = async (context, next) => {
   return LOCAL.test(origin.replace(/^https?:\/\//, '')) ? next() : refuseForeign(context);
 };
 
-const answerAsOrdered =
+const sendTestResponse =
   (server: MeetingServer): MiddlewareHandler =>
   async ({ req, html, json }, next) => {
-    const ordered = server.orderedReplies.find(
+    const prepared = server.testResponses.find(
       ({ method, path, times }) =>
         times > 0 && req.path.endsWith(path) && (method ?? req.method) === req.method,
     );
-    if (!ordered) return next();
-    ordered.times--;
-    await clock.sleep(ordered.delay);
-    const status = ordered.status as ContentfulStatusCode;
-    return typeof ordered.body === 'string'
-      ? html(ordered.body, status)
-      : json(ordered.body as object, status);
+    if (!prepared) return next();
+    prepared.times--;
+    await clock.sleep(prepared.delay);
+    const status = prepared.status as ContentfulStatusCode;
+    return typeof prepared.body === 'string'
+      ? html(prepared.body, status)
+      : json(prepared.body as object, status);
   };
 
 function parse(body: string): unknown {
@@ -104,7 +107,7 @@ function parse(body: string): unknown {
   }
 }
 
-/** Query and body together. */
+/** Returns the query parameters and the fields of the JSON body in one object. */
 async function readSent({ req }: Context): Promise<JsonObject> {
   const body = parse((await req.text()) || '{}');
   if (!isObject(body)) throw new Refusal(ResultCode.badParameters, '参数格式不正确');
@@ -118,13 +121,13 @@ function check(sent: JsonObject, fields: v.GenericSchema): unknown {
   throw new Refusal(ResultCode.badParameters, `参数不正确：${field}`);
 }
 
-const answerWith =
+const handle =
   (server: MeetingServer, { open, input: fields, run }: Route) =>
   async (context: Context) => {
     const header = (name: string) => context.req.header(name);
     const who = open ? undefined : authenticate(server, header('authorization')?.replace('Bearer ', ''));
     const sent = await readSent(context);
-    // people say who they are, too, and have to be right
+    // clients send their user id as well, which has to match the token
     for (const id of who ? [header('userid'), sent.userid] : []) {
       if (id && id !== String(who?.user.id)) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
     }
@@ -140,7 +143,7 @@ function refuse(error: Error, { json }: Context) {
   return json({ result: 500, msg: '服务器内部错误' }, 500);
 }
 
-/** What still comes of the body is not read, so the connection ends here. */
+/** Closes the connection, because the rest of the body isn't read. */
 const tooLong = ({ json }: Context) => json({ result: 413, msg: '内容过长' }, 413, { connection: 'close' });
 
 export function createRouter(server: MeetingServer, routes: Route[]): Hono {
@@ -150,8 +153,8 @@ export function createRouter(server: MeetingServer, routes: Route[]): Hono {
   app.use(bodyLimit({ maxSize: 1_000_000, onError: tooLong }));
   app.use(readWhole);
   app.use('/dev/*', checkOrigin);
-  app.use(answerAsOrdered(server));
-  for (const route of routes) app.on(route.method, route.path, answerWith(server, route));
+  app.use(sendTestResponse(server));
+  for (const route of routes) app.on(route.method, route.path, handle(server, route));
   app.onError(refuse);
   return app;
 }

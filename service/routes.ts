@@ -15,7 +15,7 @@ import { reservationRoutes } from './requests/reservations';
 import { signInRoutes } from './requests/rollCalls';
 import { webPageRoutes } from './requests/webPages';
 
-/** Everything that can be asked. The first row that fits a path answers it. */
+/** All routes. The first one that matches a path handles the request. */
 export const routes = [
   ...accountRoutes,
   ...avatarRoutes,

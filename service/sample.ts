@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { CycleInfo } from '../src/api/records/reservation';
 import { samplePast } from './past';
-import { plan } from './requests/reservations';
+import { reserve } from './requests/reservations';
 import { dateTime, newMeeting, now } from './rooms';
 import type { HostMeeting, Meeting, Store, User } from './Store';
 
@@ -11,7 +11,7 @@ const day = 24 * hour;
 
 const password = createHash('md5').update('meeting_1').digest('hex');
 
-/** Every other one has a picture. */
+/** The sample users. Every second one has an avatar. */
 const people = [
   ['张三', '产品部', '产品总监'],
   ['李四', '研发部', '研发经理'],
@@ -43,7 +43,7 @@ const sampleUser = ([username, department, depposition]: (typeof people)[number]
   configuration: new Map(),
 });
 
-/** Two meetings in which everybody may do everything, at any time. */
+/** Two meetings that are always running and in which all members may do everything. */
 const openMeetings = (creator: User): Meeting[] =>
   [
     { confid: '10000001', theme: '产品周会', password: '' },
@@ -53,15 +53,15 @@ const openMeetings = (creator: User): Meeting[] =>
     return newMeeting(creator, confid, { ...restartWith, restartWith });
   });
 
-/** This hour on the clock of UTC+8, some days from today. */
+/** Returns the date of a full hour in UTC+8, some days from today. */
 const at = (days: number, hours: number) =>
   `${dateTime(now() + days * day).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
 
-/** Everybody has plans: once and recurring, with a password and without. */
-function planMeetings(store: Store, user: User) {
+/** Schedules sample meetings of a user: single ones and series, with and without a password. */
+function scheduleMeetings(store: Store, user: User) {
   const usual = { duration: hour, timezone: 'Asia/Shanghai', accid: '-1', confid: '', password: '' };
   const order = (theme: string, start_time: string, more: object = {}) =>
-    plan(store, user, { ...usual, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
+    reserve(store, user, { ...usual, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
   order('客户方案沟通', dateTime(now() + 40 * minute), { duration: 45 * minute });
   order(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
   order('候选人面试', at(1, 14), { password: '8866' });
@@ -84,7 +84,7 @@ function planMeetings(store: Store, user: User) {
   series('部门聚会', at(2, 18), 5, { ...byRule(4, 1, [6, 5]), cycle_end: until(200) });
 }
 
-/** Meetings of the host application: one with groups, and a webinar. */
+/** Meetings of the host app: one with groups, and a webinar. */
 const hostMeetings = ({ id, username }: User): HostMeeting[] => {
   const creator = {
     createuid: String(id),
@@ -148,7 +148,7 @@ const templates = (users: User[]) =>
     }),
   );
 
-/** Something worth looking at on every screen, for every sample user. */
+/** Creates the sample data, which has something to show on every screen for every sample user. */
 export function sampleStore(): Store {
   const users = people.map(sampleUser);
   const { past, rollCalls } = samplePast(users);
@@ -167,6 +167,6 @@ export function sampleStore(): Store {
     templates: templates(users),
     hostMeetings: hostMeetings(users[0]!),
   };
-  for (const user of users) planMeetings(store, user);
+  for (const user of users) scheduleMeetings(store, user);
   return store;
 }

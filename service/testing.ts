@@ -4,10 +4,10 @@ import type { MemberDataModel } from '../src/api/records/member';
 import type { PushMessage } from './Store';
 import { signallingUrl } from './sfu/testing';
 
-// biome-ignore lint/suspicious/noExplicitAny: replies are what a test is about to check
+// biome-ignore lint/suspicious/noExplicitAny: tests check the responses
 type Json = any;
 
-/** What a service offers below `/dev/`: with a body it is told something, else asked. */
+/** Sends a request to a path below `/dev/`: POST if there is a body, otherwise GET. */
 export async function dev(service: { url: string }, path: string, body?: object): Promise<Json> {
   const response = await fetch(`${service.url}/dev/${path}`, {
     method: body ? 'POST' : 'GET',
@@ -17,7 +17,7 @@ export async function dev(service: { url: string }, path: string, body?: object)
   return response.json();
 }
 
-/** Sample user `as` of a service, with a push socket; remembers what was pushed. */
+/** A signed-in sample user with a push connection, but without the application. */
 export class Person {
   #events: PushMessage[] = [];
   memid = '';
@@ -47,7 +47,7 @@ export class Person {
     return Promise.all(people) as Promise<{ [Index in keyof Numbers]: Person }>;
   }
 
-  /** `request` as in "PUT /path". */
+  /** Sends a request, such as "PUT /path". */
   async call(request: string, body?: object): Promise<Json> {
     const [method = '', path = ''] = request.split(' ');
     const response = await fetch(this.service.url + path, {
@@ -58,13 +58,13 @@ export class Person {
     return response.json();
   }
 
-  /** A request about the meeting this person is in: "PUT mute". */
+  /** Sends a request about the current meeting, such as "PUT mute". */
   act(request: string, body: object = {}): Promise<Json> {
     const [method, path] = request.split(' ');
     return this.call(`${method} /cc/v1/conferences/${this.uuid}/${path}`, { operator: this.memid, ...body });
   }
 
-  /** The same about its breakout groups: "POST set". */
+  /** Sends a request about the groups of the current meeting, such as "POST set". */
   groups(request: string, body: object): Promise<Json> {
     const [method, path] = request.split(' ');
     const uuid = `group/${this.uuid}`;
@@ -78,7 +78,7 @@ export class Person {
       this.token = entry.token;
       this.memid = entry.mem.memid;
       this.uuid = entry.conf.uuid;
-      await this.call('POST /cc/v1/running/report_device_info', {}); // without media nothing else shows that it came
+      await this.call('POST /cc/v1/running/report_device_info', {}); // otherwise the service would wait for the media connection
     }
     return reply;
   }
@@ -87,7 +87,7 @@ export class Person {
     this.enter('POST /cc/v1/conferences/join', { confid, ...more });
   create = (meeting: object = {}) => this.enter('POST /cc/v1/conferences', meeting);
 
-  /** Where its sound and pictures go. */
+  /** Returns the URL of the media room. */
   async mediaAddress(): Promise<string> {
     const { memid, uuid } = this;
     const { data } = await this.call('POST /zc/v1/join-conference', {
@@ -98,25 +98,25 @@ export class Person {
     return signallingUrl(data[0].wss_url, uuid, memid);
   }
 
-  /** The meeting this person is in. */
+  /** Returns the record of the current meeting. */
   meeting = async (): Promise<Json> => (await this.call(`GET /cc/v1/conferences/${this.uuid}`)).data[0];
 
-  /** Everybody in the meeting this person is in. */
+  /** Returns the member list of the current meeting. */
   members = async (): Promise<MemberDataModel[]> =>
     (await this.call(`GET /cc/v1/conferences/${this.uuid}/participants`)).data[0].memlist;
 
-  /** The one of this name. */
+  /** Returns the member with this name. */
   member = async (name: string) => (await this.members()).find(({ username }) => username === name)!;
 
   notice(minfo: 'join' | 'leave') {
     this.socket.send(JSON.stringify({ touuid: this.uuid, tomemtype: 1, tomemid: this.memid, minfo }));
   }
 
-  /** What was pushed since the last time, in order. */
+  /** Returns the push messages since the last call. */
   async pushed(): Promise<PushMessage[]> {
     await new Promise((done) => {
       this.socket.once('pong', done);
-      this.socket.ping(); // answered after everything that was sent before
+      this.socket.ping(); // the pong arrives after all earlier messages
     });
     return this.#events.splice(0);
   }

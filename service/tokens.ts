@@ -4,30 +4,31 @@ import { fileURLToPath } from 'node:url';
 import { clock } from '../src/core/clock';
 import type { Variants } from './variants';
 
-/** What a token says about its bearer. */
+/** The content of a token. */
 export interface Claims {
   user: number;
-  /** One sign-in on one device; renewing a token keeps it. */
+  /** The id of the sign-in. A renewed token keeps it. */
   session: string;
-  /** The time of the sign-in, in seconds since 1970. */
+  /** When the token expires, in seconds since 1970. */
   until: number;
-  /** In the token of a meeting: the member that its bearer is. */
+  /** The member to whom the token belongs, if it was issued for a meeting. */
   memid?: string;
 }
 
-const day = 24 * 3600;
-/** Clients are told to renew after a week, and only then do so: the token itself lives 30 days longer. */
-const renewAfter = 7 * day;
-const renewable = 30 * day;
+const DAY_SECONDS = 24 * 3600;
+/** Clients renew their token after this time. */
+const RENEWAL_SECONDS = 7 * DAY_SECONDS;
+/** How much longer the service accepts the token. */
+const GRACE_SECONDS = 30 * DAY_SECONDS;
 
-/** The number of seconds after which clients renew a sign-in. */
-export const signInSeconds = (variants: Variants) => (variants.has('endedSignIn') ? 120 : renewAfter);
-/** The time of the sign-in, in seconds since 1970. */
-export const signedInAt = ({ until }: Claims) => until - renewAfter - renewable;
+/** Returns after how many seconds clients have to renew a sign-in. */
+export const signInSeconds = (variants: Variants) => (variants.has('shortSignIn') ? 120 : RENEWAL_SECONDS);
+/** Returns the time of the sign-in, in seconds since 1970. */
+export const signedInAt = ({ until }: Claims) => until - RENEWAL_SECONDS - GRACE_SECONDS;
 
 let secret: string | undefined;
 
-/** Kept between runs, so that a restart signs nobody out. */
+/** Returns the key that signs tokens. It is stored in a file, so that users stay signed in after a restart. */
 function key() {
   if (secret) return secret;
   const folder = fileURLToPath(new URL('../node_modules/.cache', import.meta.url));
@@ -36,7 +37,7 @@ function key() {
   const fresh = `${file}.${process.pid}`;
   try {
     writeFileSync(fresh, randomBytes(32).toString('hex'), { mode: 0o600 });
-    linkSync(fresh, file); // fails when another run was first, whose key then holds
+    linkSync(fresh, file); // fails if another process has just created the key
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
   } finally {
@@ -46,17 +47,17 @@ function key() {
   return secret;
 }
 
-const seal = (text: string) => createHmac('sha256', key()).update(text).digest();
+const sign = (text: string) => createHmac('sha256', key()).update(text).digest();
 
 export function signToken(claims: Omit<Claims, 'until'>): string {
-  const until = Math.floor(clock.now() / 1000) + renewAfter + renewable;
+  const until = Math.floor(clock.now() / 1000) + RENEWAL_SECONDS + GRACE_SECONDS;
   const text = Buffer.from(JSON.stringify({ ...claims, until })).toString('base64url');
-  return `${text}.${seal(text).toString('base64url')}`;
+  return `${text}.${sign(text).toString('base64url')}`;
 }
 
 export function readToken(token: string): Claims | undefined {
   const [text = '', signature = ''] = token.split('.');
-  const expected = seal(text);
+  const expected = sign(text);
   const given = Buffer.from(signature, 'base64url');
   if (given.length !== expected.length || !timingSafeEqual(given, expected)) return undefined;
   return JSON.parse(Buffer.from(text, 'base64url').toString());

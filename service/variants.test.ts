@@ -14,7 +14,7 @@ let zhang: Person;
 let li: Person;
 let wang: Person;
 
-/** 张三 leads, 李四 is there and 王五 waits. */
+/** 张三 is the host, 李四 an attendee, and 王五 is in the waiting room. */
 beforeEach(async () => {
   [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await zhang.create();
@@ -25,12 +25,12 @@ beforeEach(async () => {
 });
 
 const mems = ({ memid }: Person) => [{ memid }];
-const letIn = () => zhang.act('PUT transfer-room', { action: Transfer.intoMeeting, mems: mems(wang) });
+const admit = () => zhang.act('PUT transfer-room', { action: Transfer.intoMeeting, mems: mems(wang) });
 const mute = () => zhang.act('PUT mute', { mute: 1, mems: mems(li) });
 const isListed = async ({ memid }: Person) => (await zhang.members()).some((one) => one.memid === memid);
 
-/** Somebody's next line to the SFU, on which they are in the room. */
-async function media(person: Person) {
+/** Joins the media room with a new connection to the SFU. */
+async function joinMediaRoom(person: Person) {
   const [address = ''] = (await person.mediaAddress()).split('/?');
   const ask = connect(address, person.uuid, person.memid);
   const joined = await ask('join', { displayName: '', device: { name: '' }, appData: {} });
@@ -41,7 +41,7 @@ async function media(person: Person) {
   return { ask, joined, publish };
 }
 
-async function secondLine({ user, token }: Person) {
+async function openPushConnection({ user, token }: Person) {
   const line = new WebSocket(`${service.url.replace('http', 'ws')}/wss?token=${token}&userid=${user.id}`);
   await once(line, 'open');
   return line;
@@ -65,11 +65,11 @@ async function idsAfter(change: 'PUT' | 'DELETE', more: object = {}) {
   return [reserve_id, next?.reserve_id];
 }
 
-/** What a client sees without and with each variant. */
-const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: unknown]> = {
-  joinedLine: [
+/** How a client notices each variant, with the results without and with it. */
+const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed: unknown]> = {
+  latestJoinOnly: [
     async () => {
-      const line = await secondLine(li);
+      const line = await openPushConnection(li);
       line.send(JSON.stringify({ touuid: li.uuid, tomemid: li.memid, tomemtype: 1, minfo: 'join' }));
       line.ping();
       await once(line, 'pong');
@@ -79,7 +79,7 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
     1,
     0,
   ],
-  oneLine: [
+  oneConnection: [
     async () => {
       const heard = Promise.race(
         ['message', 'close'].map(async (what) => {
@@ -87,7 +87,7 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
           return what;
         }),
       );
-      await secondLine(li);
+      await openPushConnection(li);
       await mute();
       return heard;
     },
@@ -104,8 +104,12 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
     false,
   ],
   emptyUuid: [async () => (await mute()) && (await li.pushed())[0]?.uuid === li.uuid, true, false],
-  sameSid: [async () => (await letIn()) && new Set((await zhang.pushed()).map(({ sid }) => sid)).size, 2, 1],
-  wholeSettings: [
+  sharedSid: [
+    async () => (await admit()) && new Set((await zhang.pushed()).map(({ sid }) => sid)).size,
+    2,
+    1,
+  ],
+  allSettings: [
     async () => {
       await zhang.act('PUT settings', { is_lock: 1 });
       return JSON.stringify(await li.pushed()).includes('is_mute_all');
@@ -113,7 +117,7 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
     false,
     true,
   ],
-  changedWords: [
+  changedChatText: [
     async () => {
       await zhang.act('POST chat', { msg_to_type: 1, content: { msg: '你好' } });
       return JSON.stringify(await li.pushed()).includes('"你好"');
@@ -123,14 +127,14 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
   ],
   newMemid: [
     async () => {
-      await letIn();
+      await admit();
       return isListed(wang);
     },
     true,
     false,
   ],
   unlistedWaiting: [async () => (await wang.members()).length, 1, 0],
-  endedToken: [
+  shortMemberToken: [
     async () => {
       await zhang.act('PUT kickout', { persistent: 0, mems: mems(li) });
       return (await li.call(`GET /cc/v1/conferences/${li.uuid}`)).result;
@@ -141,7 +145,7 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
   endedShare: [
     async () => {
       for (const person of [li, zhang])
-        await (await media(person)).publish('video', {
+        await (await joinMediaRoom(person)).publish('video', {
           share: true,
           mediaStatus: { share_type: 2, share_status: 1 },
         });
@@ -150,7 +154,7 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
     'require.stop_share',
     'user.share_stoped',
   ],
-  endedSignIn: [
+  shortSignIn: [
     async () => {
       const zhao = await Person.signIn(service, 4);
       const later = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 130_000);
@@ -160,33 +164,37 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
     0,
     711100,
   ],
-  leftMembership: [
+  finalMediaLeave: [
     async () => {
-      await (await media(li)).ask('leave', { status: LeaveType.betweenGroups });
+      await (await joinMediaRoom(li)).ask('leave', { status: LeaveType.betweenGroups });
       return isListed(li);
     },
     true,
     false,
   ],
-  keptPeer: [async () => (await media(li)) && 'ok' in (await media(li)).joined, true, false],
-  lateEnd: [
+  exclusivePeer: [
+    async () => (await joinMediaRoom(li)) && 'ok' in (await joinMediaRoom(li)).joined,
+    true,
+    false,
+  ],
+  latePeerClosed: [
     async () => {
-      await media(li);
-      const { ask } = await media(zhang);
-      await media(li);
+      await joinMediaRoom(li);
+      const { ask } = await joinMediaRoom(zhang);
+      await joinMediaRoom(li);
       return (await ask('getRouterRtpCapabilities')).method;
     },
     'peerClosed',
     'newPeer',
   ],
-  endedWatch: [
+  lostSubscriptions: [
     async () => {
-      await media(li);
-      const { ask } = await media(zhang);
+      await joinMediaRoom(li);
+      const { ask } = await joinMediaRoom(zhang);
       await ask('createWebRtcTransport', { producing: false });
       const camera = { subscribeType: SubscribeType.camera, memlist: [li.memid], spatialLayer: 0 };
       await ask('subscribeProduce', camera);
-      const { publish } = await media(li);
+      const { publish } = await joinMediaRoom(li);
       await publish('video', {});
       await isListed(li);
       const told = new Set<string>();
@@ -198,7 +206,7 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
   ],
   pausedMicrophones: [
     async () => {
-      const { ask, publish } = await media(li);
+      const { ask, publish } = await joinMediaRoom(li);
       const producerId = await publish('audio', {});
       return 'ok' in (await ask('closeProducer', { producerId, appData: { mediaStatus: off.mic } }));
     },
@@ -255,23 +263,26 @@ const seen: Record<Variant, [() => Promise<unknown>, usual: unknown, changed: un
 const names = Object.keys(variantDescriptions) as Variant[];
 const setVariants = (variants: Variant[]) => dev(service, 'variants', { variants });
 
-test.each(names)('%s: off', async (variant) => {
-  const [look, usual] = seen[variant];
-  expect(await look()).toEqual(usual);
+test.each(names)('behaves normally without the variant %s', async (variant) => {
+  const [check, normal] = checks[variant];
+  expect(await check()).toEqual(normal);
 });
 
-test.each(names)('%s: on', async (variant) => {
-  const [look, , changed] = seen[variant];
+test.each(names)('behaves differently with the variant %s', async (variant) => {
+  const [check, , changed] = checks[variant];
   await setVariants([variant]);
-  const result = await look().finally(() => setVariants([]));
+  const result = await check().finally(() => setVariants([]));
   expect(result).toEqual(changed);
 });
 
-test.each(['finalLeave', 'leftMembership'] as const)('%s: who asks to join is back', async (variant) => {
-  await setVariants([variant]);
-  await seen[variant][0]().finally(() => setVariants([]));
-  const { uuid, memid } = li;
-  await li.enter('POST /cc/v1/conferences/join', { uuid, memid });
-  expect(li.memid).toBe(memid);
-  expect(await isListed(li)).toBe(true);
-});
+test.each(['finalLeave', 'finalMediaLeave'] as const)(
+  'adds a member again who sends a join request, with the variant %s',
+  async (variant) => {
+    await setVariants([variant]);
+    await checks[variant][0]().finally(() => setVariants([]));
+    const { uuid, memid } = li;
+    await li.enter('POST /cc/v1/conferences/join', { uuid, memid });
+    expect(li.memid).toBe(memid);
+    expect(await isListed(li)).toBe(true);
+  },
+);

@@ -1,38 +1,43 @@
 /**
- * What the service does not do, and another one may: each row can be turned round for one running service. What the
- * application shows and does should be as good with either.
+ * Behaviours that another meeting service may have. Each can be switched on for a running local service, so that tests find client
+ * code that works only with our own service.
  */
 export const variantDescriptions = {
-  joinedLine: 'It pushes only to the line that was the last to say "join".',
-  oneLine: 'It allows one push line, and closes the older before the newer is open.',
+  latestJoinOnly: 'The service pushes messages only on the connection that sent "join" last.',
+  oneConnection:
+    'The service allows one push connection for each sign-in, and closes the old one before it accepts the new one.',
   finalLeave:
-    '"leave" on the push line ends the membership in that room, whatever was said since; who asks to join returns.',
-  emptyUuid: 'What it pushes to one person has "" as "uuid".',
-  sameSid: 'All that it pushes for one request has the same "sid".',
-  wholeSettings: 'It pushes all settings of a meeting whenever one has changed.',
-  changedWords: 'It changes the words of a chat message, as one that trims or masks them does.',
-  newMemid: 'Whoever is let in gets a new memid, and those who wait are refused the list of members.',
-  unlistedWaiting: 'Those who wait get the list of members, and are not on it.',
-  endedToken: "A member's token ends with their place in the meeting.",
-  endedSignIn: 'A sign-in lasts two minutes. After that, its token can only be renewed.',
-  endedShare: 'It ends a share that is taken over, and sends no "require.stop_share".',
-  leftMembership: 'The SFU\'s "leave" with status 8 ends the membership; who asks to join returns.',
-  keptPeer:
-    'The SFU rejects the join of a member whom it still has. "leave" closes all their connections 300 ms after its response.',
-  lateEnd: 'The SFU tells half a second late that somebody has gone: perhaps after their return.',
-  endedWatch: 'When a member leaves its room, the SFU forgets who had subscribed to them.',
-  pausedMicrophones: 'The SFU knows microphones only on and paused, and refuses "closeProducer" for them.',
-  lateLists: 'The lists of scheduled meetings show each change 20 seconds late.',
-  reversedSeries: 'The list of a series begins with its last meeting.',
+    'A "leave" on the push connection removes the member from that room, even after a later "join". A join request adds them again.',
+  emptyUuid: 'Push messages to a single member have an empty "uuid".',
+  sharedSid: 'All push messages that one request causes have the same "sid".',
+  allSettings: 'When a setting changes, the service pushes all settings of the meeting.',
+  changedChatText: 'The service changes the text of chat messages, for example to trim it or to mask words.',
+  newMemid:
+    'An admitted member gets a new "memid". The service rejects requests for the member list from the waiting room.',
+  unlistedWaiting: 'The member list that waiting members get lacks themselves.',
+  shortMemberToken: 'The token of a member expires when they are no longer in the meeting.',
+  shortSignIn:
+    'A sign-in expires after two minutes. Then the service accepts its token only for the renewal.',
+  endedShare:
+    'When another member takes over the share, the service ends the previous share itself, without "require.stop_share".',
+  finalMediaLeave:
+    'A "leave" with status 8 to the SFU removes the member from the room. A join request adds them again.',
+  exclusivePeer:
+    'The SFU rejects a member who is still connected. After "leave" it takes 300 ms to close their connections.',
+  latePeerClosed: 'The SFU sends "peerClosed" 500 ms late, so it can arrive after the member has returned.',
+  lostSubscriptions: 'When a member leaves the media room, the SFU removes the subscriptions to them.',
+  pausedMicrophones: 'The SFU can pause a microphone, but rejects "closeProducer" for it.',
+  lateLists: 'The lists of scheduled meetings show each change 20 s late.',
+  reversedSeries: 'The meetings of a series are listed in reverse order.',
   reusedReserveId: 'If the next meeting of a series is cancelled, the following one gets its "reserve_id".',
   newReserveId: 'A scheduled meeting gets a new "reserve_id" with each change.',
   noStartTime: 'The error "the host isn\'t in the meeting" has a meeting without "start_time".',
 };
 export type Variant = keyof typeof variantDescriptions;
-/** Those that are turned round. */
+/** The variants that are switched on. */
 export type Variants = ReadonlySet<Variant>;
 
-/** Reads names with commas between them. */
+/** Reads a comma-separated list of names. */
 export function parseVariants(text = ''): Variant[] {
   const names = text.split(',').filter(Boolean);
   const unknown = names.filter((name) => !(name in variantDescriptions));

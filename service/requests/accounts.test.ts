@@ -27,7 +27,7 @@ const askCode = async (utel: string) => {
 };
 const login = (query: string) => send('PUT', `/sso/v1/doLogin?device=app&actiontype=login&${query}`);
 
-it('signs in with the password and then the SMS code, and gives a token only then', async () => {
+it('returns a token only after the password and the SMS code', async () => {
   const pwd = createHash('md5').update('meeting_1').digest('hex');
   expect(await login('name=13800000001&pwd=wrong')).toMatchObject({ result: 702501 });
   const first = await login(`name=13800000001&pwd=${pwd}`);
@@ -54,7 +54,7 @@ it('signs in with the password and then the SMS code, and gives a token only the
   expect(await send('GET', '/psc/v1/query/ability/info')).toMatchObject({ result: 401 });
 });
 
-it('closes an account only after a code was proven', async () => {
+it('closes an account only after the SMS code was verified', async () => {
   const utel = '13900000000';
   const code = await askCode(utel);
   const { data } = await send('PUT', `/sso/v1/doLogin?actiontype=register&name=${utel}&randomcode=${code}`);
@@ -70,7 +70,7 @@ it('closes an account only after a code was proven', async () => {
   expect(await send('GET', '/psc/v1/query/ability/info', { token })).toMatchObject({ result: 711300 });
 });
 
-it('takes no code after ten wrong ones, not even a new one', async () => {
+it('rejects every code after ten wrong ones, even a new one', async () => {
   const name = '13800000002';
   for (let tries = 0; tries < 10; tries++) {
     const code = await askCode(name);
@@ -79,7 +79,7 @@ it('takes no code after ten wrong ones, not even a new one', async () => {
   expect(await login(`name=${name}&randomcode=${await askCode(name)}`)).toMatchObject({ result: 702502 });
 });
 
-it('answers what a test has ordered, as often as asked', async () => {
+it('sends the response that a test has set, as often as requested', async () => {
   const order = { path: '/psc/v1/query/ability/info', status: 500, body: '<html>', times: 1 };
   expect(await send('POST', '/dev/reply', { body: order })).toMatchObject({ result: 0 });
   const status = async () => (await fetch(service.url + order.path)).status;

@@ -12,9 +12,10 @@ import { route } from '../router';
 import type { Store, User } from '../Store';
 import { signInSeconds, signToken } from '../tokens';
 
-const codeLife = 10 * 60_000;
-/** So long after the tenth wrong code none is taken. */
-const triesCount = 60 * 60_000;
+const CODE_LIFETIME_MS = 10 * 60_000;
+const MAX_WRONG_CODES = 10;
+/** After too many wrong codes, the service rejects all codes for this time. */
+const WRONG_CODES_TIMEOUT_MS = 60 * 60_000;
 const phone = v.pipe(v.string(), v.regex(/^\d{5,15}$/));
 const passwordDigest = v.pipe(v.string(), v.regex(/^[0-9a-f]{32}$/));
 
@@ -24,12 +25,13 @@ export const findUser = (store: Store, utel: string) =>
 function codeMatches(store: Store, utel: string, code: string): boolean {
   const sent = store.codes.get(utel);
   if (!sent || sent.until < clock.now()) return false;
-  if (sent.wrongTries.filter((at) => at > clock.now() - triesCount).length >= 10) return false;
+  if (sent.wrongTries.filter((at) => at > clock.now() - WRONG_CODES_TIMEOUT_MS).length >= MAX_WRONG_CODES)
+    return false;
   if (sent.code !== code) sent.wrongTries.push(clock.now());
   return sent.code === code;
 }
 
-/** A code serves every step of its road, so it stays valid for its time. */
+/** Throws if the code is wrong. A code can be used several times until it expires, because some actions take several requests. */
 function requireCode(store: Store, utel: string, code: string) {
   if (!codeMatches(store, utel, code)) throw new Refusal(ResultCode.wrongCode, '验证码错误');
 }
@@ -44,8 +46,8 @@ export const signIn = (server: MeetingServer, user: User, session: string = rand
   token: signToken({ user: user.id, session }),
 });
 
-/** Some steps name no code: one for the user's own number was checked a moment ago. */
-function requireProof(store: Store, { utel }: User) {
+/** Throws unless the user has just verified their phone number with another request. */
+function requireVerifiedPhone(store: Store, { utel }: User) {
   const sent = store.codes.get(utel);
   if (!sent?.checked || sent.until < clock.now()) throw new Refusal(ResultCode.wrongCode, '请先验证手机号');
 }
@@ -64,8 +66,8 @@ function newUser(store: Store, utel: string): User {
   return user;
 }
 
-/** The binding roads prove the phone number like a sign-in, and open an account where there is none. */
-function byCode(store: Store, actiontype: string, utel: string, code: string): User {
+/** Returns the user of a phone number that was verified with a code. Creates an account if there is none, except for "login". */
+function userByCode(store: Store, actiontype: string, utel: string, code: string): User {
   requireCode(store, utel, code);
   const user = findUser(store, utel);
   if (actiontype === 'register' && user)
@@ -74,7 +76,7 @@ function byCode(store: Store, actiontype: string, utel: string, code: string): U
   return user ?? newUser(store, utel);
 }
 
-/** What people may change in their own record. */
+/** The fields of the profile that users may change. */
 const profile = v.entriesFromList(
   [
     'gender',
@@ -112,10 +114,10 @@ export const accountRoutes = [
     ({ server, input: { name, actiontype, pwd, randomcode } }) => {
       const { store } = server;
       if (randomcode !== undefined)
-        return { data: [signIn(server, byCode(store, actiontype, name, randomcode))] };
+        return { data: [signIn(server, userByCode(store, actiontype, name, randomcode))] };
       const user = findUser(store, name);
       if (!user?.password || user.password !== pwd) throw new Refusal(702501, '账号或密码错误');
-      return { data: [userRecord(server, user)] }; // the token comes with the SMS code
+      return { data: [userRecord(server, user)] }; // the client gets a token when it sends the SMS code
     },
     { open: true },
   ),
@@ -132,7 +134,7 @@ export const accountRoutes = [
       if (checkvalidate && !validate) throw new Refusal(702504, '请先完成安全验证');
       const code = String(randomInt(10_000)).padStart(4, '0');
       const { wrongTries = [] } = store.codes.get(utel) ?? {};
-      store.codes.set(utel, { code, until: clock.now() + codeLife, wrongTries });
+      store.codes.set(utel, { code, until: clock.now() + CODE_LIFETIME_MS, wrongTries });
       log(`短信验证码 ${utel}: ${code}`);
     },
     { open: true },
@@ -149,7 +151,7 @@ export const accountRoutes = [
     'PUT /sso/v1/auth/users/updateutel',
     { randomcode: text, utel: phone },
     ({ server: { store }, user, input: { randomcode, utel } }) => {
-      requireProof(store, user);
+      requireVerifiedPhone(store, user);
       requireCode(store, utel, randomcode);
       if (findUser(store, utel)) throw new Refusal(ResultCode.phoneIsTaken, '该手机号已被使用');
       user.utel = utel;
@@ -171,7 +173,7 @@ export const accountRoutes = [
     { status: v.literal('D') },
     ({ server, user, params, claims }) => {
       if (params.id !== String(user.id)) throw new Refusal(700403, '无权操作');
-      requireProof(server.store, user);
+      requireVerifiedPhone(server.store, user);
       user.closed = true;
       for (const session of [claims.session, ...sessionsOf(server, user)]) endSignIn(server, session);
     },

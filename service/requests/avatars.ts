@@ -2,7 +2,7 @@ import { Refusal } from '../Refusal';
 import { route } from '../router';
 import { viewerOf } from './recordings';
 
-/** A landscape whose colours depend on its number: the picture of a sample user. */
+/** Returns the avatar of a sample user, a landscape in SVG. Its colours depend on the number. */
 const landscape = (number: number) => {
   const hue = (number * 67) % 360;
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96">

@@ -15,7 +15,7 @@ const message = {
 };
 const longest = 50_000;
 
-/** Where those are whom a message is for: the host, everybody in the meeting, everybody who waits, or one of them. */
+/** Returns who receives a message: the host, all members of the meeting or of the waiting room, or one of them. */
 function receivers({ server: { store }, meeting, me, input }: MemberRequest<InputOf<typeof message>>) {
   const main = mainOf(store, meeting);
   if (me.mem_type === MemType.waiting) {
@@ -29,7 +29,7 @@ function receivers({ server: { store }, meeting, me, input }: MemberRequest<Inpu
   return { room, members };
 }
 
-/** A message as everybody gets it; without a receiver it is for all. */
+/** Creates the record of a chat message. Without a receiver it is for all. */
 export const messageFrom = (
   sender: Member,
   content: { msg: string },

@@ -7,7 +7,7 @@ import { markArrived } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 
-/** The items that every user has, and what holds until somebody chooses otherwise. */
+/** The configuration items of all users, with their defaults. */
 const items = [
   { id: 10, titlekey: 'is_enable_waiting_room', title: '使用等待室', defaultvalue: '0' },
   { id: 15, titlekey: 'pmi_password', title: '会议密码', defaultvalue: '' },
@@ -33,14 +33,14 @@ export const configurationRoutes = [
     for (const { cid, configvalue } of uc) user.configuration.set(cid, configvalue);
   }),
 
-  // Quality samples are welcome, and of no use here. Devices are reported by those who have come.
+  // the service doesn't store quality samples
   route('POST /psc/v1/createqos', {}, () => {}),
   route('POST /cc/v1/running/report_device_info', {}, ({ server, claims }) => {
     if (claims.memid) markArrived(server, claims.memid);
   }),
 ];
 
-/** One of these conditions must hold. */
+/** A filter of which one condition has to match. */
 const anyOf = v.pipe(
   v.string(),
   v.parseJson(),

@@ -4,7 +4,7 @@ import { Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { broadcastMeetingEvent } from '../announce';
 import { changeSettings, end, groupSettings } from '../attendance';
-import { flag, whole } from '../input';
+import { flag, integer } from '../input';
 import { Refusal } from '../Refusal';
 import { memberRoute, Rank } from '../rights';
 import { defaultSettings, mainOf } from '../rooms';
@@ -12,15 +12,15 @@ import { defaultSettings, mainOf } from '../rooms';
 const meeting = '/cc/v1/conferences/:uuid';
 const settingFields = v.entriesFromList(
   Object.keys(defaultSettings) as (keyof typeof defaultSettings)[],
-  v.optional(v.union([flag, v.pipe(whole, v.minValue(0))])),
+  v.optional(v.union([flag, v.pipe(integer, v.minValue(0))])),
 );
 
-/** These are the host's alone. */
+/** The settings that only the host may change. */
 const hostSettings = ['share_priviledge_type', ...groupSettings];
 
 const { off, on, paused } = RecordingState;
 
-/** The actions on the cloud recording: in which states they are possible, and what follows. */
+/** The actions on the cloud recording, with the states in which they are possible, the next state and the push message. */
 const recording = {
   [CloudRecord.start]: { from: [off], to: on, event: 'conf.cloud_recording_started' },
   [CloudRecord.pause]: { from: [on], to: paused, event: 'conf.cloud_recording_paused' },

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { contacts } from '../contacts';
 import { addCrowd } from '../crowd';
-import { count, text, whole } from '../input';
+import { count, integer, text } from '../input';
 import { pastMeetings } from '../past';
 import { Refusal } from '../Refusal';
 import { fillRollCall } from '../rollCalls';
@@ -11,7 +11,7 @@ import { type Variant, variantDescriptions } from '../variants';
 import { signIn } from './accounts';
 import { isEnded } from './rollCalls';
 
-/** For people and tests that drive the service from outside. */
+/** Routes with which developers and tests control the service. README.md describes them. */
 export const devRoutes = [
   route(
     'GET /dev/sms',
@@ -40,9 +40,9 @@ export const devRoutes = [
     'POST /dev/crowd',
     {
       confid: text,
-      people: v.pipe(whole, v.minValue(0), v.maxValue(5000)),
-      cameras: v.optional(v.pipe(whole, v.minValue(0)), 0),
-      waiting: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(5000)), 0),
+      people: v.pipe(integer, v.minValue(0), v.maxValue(5000)),
+      cameras: v.optional(v.pipe(integer, v.minValue(0)), 0),
+      waiting: v.optional(v.pipe(integer, v.minValue(0), v.maxValue(5000)), 0),
       still: v.optional(v.boolean(), false),
     },
     ({ server, input }) => addCrowd(server, requireMeeting(server.store, input.confid), input),
@@ -52,7 +52,7 @@ export const devRoutes = [
   route(
     'POST /dev/past',
     {
-      meetings: v.pipe(whole, v.minValue(1), v.maxValue(10_000)),
+      meetings: v.pipe(integer, v.minValue(1), v.maxValue(10_000)),
       days: v.optional(v.pipe(v.number(), v.minValue(0)), 365),
     },
     ({ server: { store }, input: { meetings, days } }) => {
@@ -66,8 +66,8 @@ export const devRoutes = [
     'POST /dev/answers',
     {
       signinid: v.optional(text),
-      people: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(2500)), 0),
-      viewers: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(2500)), 0),
+      people: v.optional(v.pipe(integer, v.minValue(0), v.maxValue(2500)), 0),
+      viewers: v.optional(v.pipe(integer, v.minValue(0), v.maxValue(2500)), 0),
     },
     ({ server: { store }, input: { signinid, ...who } }) => {
       const running = [...store.signIns.values()].filter((task) => !isEnded(task));
@@ -113,18 +113,18 @@ export const devRoutes = [
     'POST /dev/reply',
     {
       method: v.optional(text),
-      // requests are found without a last slash
+      // the paths of requests are compared without a trailing slash
       path: v.pipe(
         text,
         v.transform((path) => path.replace(/\/$/, '')),
       ),
-      status: v.optional(v.pipe(whole, v.minValue(200), v.maxValue(599)), 200),
+      status: v.optional(v.pipe(integer, v.minValue(200), v.maxValue(599)), 200),
       body: v.optional(v.unknown(), {}),
       delay: v.optional(v.number(), 0),
       times: v.optional(v.number(), 1),
     },
     ({ server, input }) => {
-      server.orderedReplies.push(input);
+      server.testResponses.push(input);
     },
     { open: true },
   ),

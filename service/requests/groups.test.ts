@@ -31,7 +31,7 @@ const inGroup = (person: Person, request: string, body: object) => {
 const enter = (person: Person, uuid: string) =>
   person.enter('POST /cc/v1/conferences/join', { uuid, memid: person.memid, username: '' });
 
-it('splits a meeting into groups, and brings everybody back', async () => {
+it('moves members into groups, and back to the main meeting', async () => {
   const main = host.uuid;
   expect(await inGroup(li, 'POST UUID/set', { state: 4, mode: 1, group_num: 2 })).toMatchObject({
     result: 303403,
@@ -104,7 +104,7 @@ it('splits a meeting into groups, and brings everybody back', async () => {
   ]);
 });
 
-it('lets the host change groups, and people choose when the host allows it', async () => {
+it('lets the host change groups, and members choose one if the host allows it', async () => {
   const added = await inGroup(host, 'POST info/UUID/add', { group_name: '设计' });
   expect(added.result).toBe(0);
   const addition = (await li.pushed()).find(({ event }) => event === 'conf.group_info_add');
@@ -128,7 +128,7 @@ it('lets the host change groups, and people choose when the host allows it', asy
   expect(await names(wang)).toEqual(['conf.group_move', 'conf.group_mem_change', 'conf.group_info_del']);
 });
 
-it('keeps what the host settles in a group there, but for the rules of groups and who is removed for good', async () => {
+it('applies settings of a group only there, except those about groups, and bans removed members from all rooms', async () => {
   const [zhao, liu] = await Person.signInAll(service, 4, 6);
   await zhao.create();
   await liu.join(zhao.uuid);
@@ -152,7 +152,7 @@ it('keeps what the host settles in a group there, but for the rules of groups an
   expect(await liu.join(main)).toMatchObject({ result: 303012 });
 });
 
-it('lets a crowd choose its groups, follow into them and come back', async () => {
+it('lets members of a crowd choose groups, join them and return', async () => {
   const time = new TestTime(Date.now());
   const chen = await Person.signIn(service, 5);
   await chen.create();
@@ -170,7 +170,7 @@ it('lets a crowd choose its groups, follow into them and come back', async () =>
   await time.advance(3000);
   expect(await inside()).toBe(4);
   await chen.groups('POST set', { state: 1 });
-  // who is still on the way back is allotted as well, and nobody at the door
+  // includes members who haven't returned yet, but not those in the waiting room
   await chen.groups('POST set', { state: 2, mode: 1 });
   const [{ uuid }] = (await chen.meeting()).group.group_list_info;
   const others = (await everybody()).filter(({ memid }: { memid: string }) => memid !== chen.memid);

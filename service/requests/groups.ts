@@ -8,11 +8,11 @@ import {
   assign,
   broadcastToRooms,
   createGroups,
-  destinations,
+  mainAndGroups,
   removeGroup,
   updateGroup,
 } from '../groups';
-import { text, whole } from '../input';
+import { integer, text } from '../input';
 import { Refusal } from '../Refusal';
 import { mayMoveMyself, memberRoute, Rank, requireManageable } from '../rights';
 import { everybodyIn, findPlace, hostOf, mainOf, now, requireMeeting, roomsOf } from '../rooms';
@@ -29,7 +29,7 @@ export const groupRoutes = [
     {
       state: v.enum(GroupAction),
       mode: v.optional(v.enum(GroupMode), GroupMode.automatic),
-      group_num: v.optional(v.pipe(whole, v.minValue(1), v.maxValue(50)), 1),
+      group_num: v.optional(v.pipe(integer, v.minValue(1), v.maxValue(50)), 1),
     },
     ({ server, meeting, input: { state, mode, group_num } }) => {
       const main = mainOf(server.store, meeting);
@@ -93,7 +93,7 @@ export const groupRoutes = [
     (request) => {
       const { server, meeting, me, input } = request;
       const main = mainOf(server.store, meeting);
-      const known = destinations(server.store, main).some(({ uuid }) => uuid === input.to);
+      const known = mainAndGroups(server.store, main).some(({ uuid }) => uuid === input.to);
       if (!known) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       const onlyMe = input.mems.every((memid) => memid === me.memid);
       if (me.role !== Role.host && !(onlyMe && mayMoveMyself(main, input.to))) {

@@ -11,7 +11,7 @@ import { recordFiles } from './recordings';
 
 const paging = { pageindex: v.optional(count, '1'), rowcount: v.optional(count, '30') };
 
-/** One page of rows, with what clients need to ask for the next. */
+/** Returns one page of a list, with the fields that clients need to request the next one. */
 function pageOf<Row>(
   rows: Row[],
   { pageindex, rowcount }: { pageindex: number; rowcount: number },
@@ -58,7 +58,7 @@ const historyRecord = (meeting: Meeting) =>
     date_desc: dateTime(meeting.start_time).slice(0, 10),
   });
 
-/** The same meeting as the recordings list it: everything is text. */
+/** Returns a meeting in the format of the recording list, in which all fields are strings. */
 const detailRecord = (meeting: Meeting) =>
   HistoryDetailModel.write({
     islisten: '0',

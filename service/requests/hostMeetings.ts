@@ -24,7 +24,7 @@ function requireCreator(request: ApiRequest<unknown>, id: string): HostMeeting {
   return meeting;
 }
 
-/** Nobody speaks with the member id of somebody else. */
+/** Throws if the `memid` belongs to another user. The first user who sends a `memid` owns it. */
 function requireOwnId({ user }: ApiRequest<unknown>, { owners }: HostMeeting, memid: string) {
   if (!owners.has(memid)) owners.set(memid, user.id);
   if (owners.get(memid) !== user.id) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
@@ -37,7 +37,7 @@ const groupChange = v.object({
   uid: v.array(text),
 });
 
-/** Meetings that the host application runs on an engine of its own. */
+/** Routes for meetings that the host app runs with its own media engine. */
 export const hostMeetingRoutes = [
   route('GET /mtc/v1/conferences', { filter }, ({ server, input }) => ({
     data: server.store.hostMeetings
@@ -66,14 +66,14 @@ export const hostMeetingRoutes = [
     }
   }),
 
-  // The answer stands beside `result` and `msg`, not in `data`.
+  // the response has its fields beside `result` and `msg`, not in `data`
   route(
     'PUT /mtc/v1/memberincomings',
     { confid: text, islisten: optionalText, isoffvideodevice: optionalText },
     (request) => {
       const { record, owners } = requireHostMeeting(request, request.input.confid);
       const memid = `m${request.user.id}`;
-      owners.set(memid, request.user.id); // whoever has named it before
+      owners.set(memid, request.user.id);
       return {
         confid: record.confid,
         userid: String(request.user.id),
@@ -97,7 +97,7 @@ export const hostMeetingRoutes = [
 
 const viewer = { confid: text, memid: text };
 
-/** Changes what is known of one viewer; `hand` is up or not. */
+/** Defines a route that changes one viewer of a webinar. */
 const viewerRoute = (path: string, change: (audience: Map<string, boolean>, memid: string) => void) =>
   route(`PUT /mta/v1/${path}`, viewer, (request) => {
     const { confid, memid } = request.input;
@@ -115,7 +115,7 @@ const hand = (up: boolean) => (audience: Map<string, boolean>, memid: string) =>
   audience.set(memid, up);
 };
 
-/** The audience of their webinars. */
+/** Routes for the viewers of webinars. */
 export const webinarRoutes = [
   viewerRoute('liveservermemberincomings', (audience, memid) => audience.set(memid, false)),
   viewerRoute('liveservermemberleaves', (audience, memid) => audience.delete(memid)),

@@ -3,8 +3,8 @@ import * as v from 'valibot';
 import { DeviceStatus, DeviceType } from '../../src/api/records/member';
 import { notify } from '../announce';
 import { enter, laterIn } from '../attendance';
-import { guestPresence } from '../guests';
-import { optionalText, text, whole } from '../input';
+import { botPresence } from '../bots';
+import { integer, optionalText, text } from '../input';
 import { type MemberRequest, memberRoute, Rank } from '../rights';
 import { newMember } from '../rooms';
 import type { Member } from '../Store';
@@ -13,18 +13,18 @@ import { findUser } from './accounts';
 const path = '/cc/v1/conferences';
 const ringing = 3000;
 
-/** Somebody who is called and has no sign-in of their own. */
-function answers({ server, meeting }: MemberRequest<unknown>, username: string, given: Partial<Member>) {
+/** Adds a bot for a phone or a room system that accepts the call. */
+function acceptCall({ server, meeting }: MemberRequest<unknown>, username: string, given: Partial<Member>) {
   const guest = newMember({ id: 0, utel: given.usertel ?? '' }, username, {
     ...given,
     userid: '',
     audio_status: DeviceStatus.on,
   });
-  enter(server, meeting, guest, guestPresence());
+  enter(server, meeting, guest, botPresence());
 }
 
 export const invitationRoutes = [
-  // Everybody with an account here picks up, other numbers cannot be reached.
+  // users with an account accept the call, and other numbers can't be reached
   memberRoute(
     `POST ${path}/invite-tel`,
     Rank.attendee,
@@ -34,7 +34,8 @@ export const invitationRoutes = [
       for (const { usertel, username } of input.data) {
         laterIn(server, meeting, ringing, () => {
           const user = findUser(server.store, usertel);
-          if (user) answers(request, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });
+          if (user)
+            acceptCall(request, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });
           else
             notify(server, meeting, [me], 'tel_invite.fail', {
               called: usertel,
@@ -45,11 +46,11 @@ export const invitationRoutes = [
     },
   ),
 
-  // Room systems answer, but for addresses that end in ".invalid".
+  // room systems accept the call, unless their address ends with ".invalid"
   memberRoute(
     `POST ${path}/invite-mtc`,
     Rank.attendee,
-    { uuid: text, mem_device_type: whole, target: optionalText, pairing_code: optionalText },
+    { uuid: text, mem_device_type: integer, target: optionalText, pairing_code: optionalText },
     (request) => {
       const { server, meeting, me, input } = request;
       const { target, pairing_code, mem_device_type } = input;
@@ -60,7 +61,7 @@ export const invitationRoutes = [
         const reached = !target.endsWith('.invalid');
         const event = reached ? 'user.invite_mtc_success' : 'user.invite_mtc_fail';
         if (reached)
-          answers(request, target || `会议室 ${pairing_code}`, {
+          acceptCall(request, target || `会议室 ${pairing_code}`, {
             mem_device_type: mem_device_type || DeviceType.sip,
           });
         notify(server, meeting, [me], event, { invite_id, invite_memid: me.memid });

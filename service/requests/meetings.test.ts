@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-it('lets two people meet, and tells one when the other comes and goes', async () => {
+it('pushes to a member when another one joins and leaves', async () => {
   const [zhang, li] = await Person.signInAll(service, 1, 2);
   const { data } = await zhang.join('10000001');
   expect(data[0]).toMatchObject({
@@ -44,7 +44,7 @@ it('lets two people meet, and tells one when the other comes and goes', async ()
   expect((await li.join('10000001')).result).toBe(0);
 });
 
-it('asks for the password', async () => {
+it('rejects a join without the password', async () => {
   const wang = await Person.signIn(service, 3);
   expect(await wang.join('10000002')).toMatchObject({ result: 303009 });
   expect(await wang.join('10000002', { password: '1' })).toMatchObject({ result: 303010 });
@@ -54,7 +54,7 @@ it('asks for the password', async () => {
   expect(await creator.join('10000002')).toMatchObject({ result: 0 });
 });
 
-it('names the host’s successor, and ends a meeting that everybody has left', async () => {
+it('makes another member host when the host leaves, and ends the meeting when all have left', async () => {
   const [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await zhang.create({ theme: '临时会议' });
   for (const person of [li, wang]) await person.join(zhang.uuid);
@@ -75,7 +75,7 @@ it('names the host’s successor, and ends a meeting that everybody has left', a
   expect(history).toMatchObject({ data: [], totalelements: 0 });
 });
 
-it('lets people wait until they are admitted, and keeps their memid', async () => {
+it('keeps members in the waiting room until they are admitted, with the same memid', async () => {
   const [zhang, li] = await Person.signInAll(service, 1, 2);
   await zhang.create({ settings: { is_enable_waiting_room: 1 } });
   const entry = await li.join(zhang.uuid);
@@ -105,7 +105,7 @@ it('lets people wait until they are admitted, and keeps their memid', async () =
   expect(stays.data).toMatchObject([{ username: '李四' }, { username: '张三' }]);
 });
 
-it('answers who missed messages with exactly those', async () => {
+it('returns the push messages that a client has missed', async () => {
   const zhang = await Person.signIn(service, 1);
   await zhang.create();
   for (const is_lock of [1, 0, 1]) await zhang.act('PUT settings', { is_lock });
@@ -118,7 +118,7 @@ it('answers who missed messages with exactly those', async () => {
   expect((await zhang.meeting()).conf_seq).toBe(3);
 });
 
-it('lets a member back into a locked meeting, and nobody under the number of somebody else', async () => {
+it('lets members rejoin a locked meeting, and rejects the meeting number of another user', async () => {
   const [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
   const confid = String(zhang.user.meetingid);
   expect(await li.create({ confid })).toMatchObject({ result: 303403 });

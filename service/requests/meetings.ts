@@ -3,7 +3,7 @@ import { Settings } from '../../src/api/records/meeting';
 import { MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit, admitToRoom, checkEntry } from '../admission';
-import { account, filter, optionalName, optionalText, recordOf, text, whole } from '../input';
+import { account, filter, integer, optionalName, optionalText, recordOf, text } from '../input';
 import { findAnyMeeting } from '../planned';
 import { Refusal } from '../Refusal';
 import { meetingRecord, recordForOutsiders } from '../records';
@@ -30,7 +30,7 @@ export const meetingRoutes = [
       const place = isMine ? findPlace(store, memid) : undefined;
       if (uuid && place && mainOf(store, place.room) === mainOf(store, meeting))
         return admitToRoom(request, place, meeting);
-      // late, it would put somebody new in place of whom they are by now
+      // otherwise a late request would replace the member that the user is now
       if (memid) throw new Refusal(ResultCode.denied, '您不在该会议中');
       if (mainOf(store, meeting) !== meeting) throw new Refusal(ResultCode.otherGroup, '请先加入主会场');
       checkEntry(request, meeting, password);
@@ -66,7 +66,7 @@ export const meetingRoutes = [
     memberRoute(
       `POST /zc/v1/${way}-conference`,
       Rank.attendee,
-      { memid: text, uuid: text, conf_type: whole },
+      { memid: text, uuid: text, conf_type: integer },
       ({ server, me, meeting }) => {
         if (!meeting.members.has(me.memid)) throw new Refusal(ResultCode.otherGroup, '您在另一个讨论组中');
         const { pathname } = new URL(server.sfu.address(meeting.uuid, me.memid));
@@ -75,7 +75,7 @@ export const meetingRoutes = [
     ),
   ),
 
-  // Whoever has the number may look the meeting up; only those inside learn its password.
+  // every user can request a meeting, but only members get its password
   route('GET /cc/v1/conferences/:uuid', {}, (request) => {
     const meeting = findAnyMeeting(request.server.store, request.params.uuid ?? '');
     if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
@@ -83,7 +83,7 @@ export const meetingRoutes = [
     return { data: [(knows ? meetingRecord : recordForOutsiders)(request.server, meeting)] };
   }),
 
-  // What runs for somebody: open to all, made by them, or entered before.
+  // the running meetings that are open to all, or that the user has created or joined before
   route('GET /cc/v1/conferences/participants/runing-conf', {}, ({ server, user }) => ({
     data: [...server.store.meetings.values()]
       .filter((meeting) => mainOf(server.store, meeting) === meeting)
@@ -103,7 +103,7 @@ export const meetingRoutes = [
     return { data: [{ mem_seq, memlist }] };
   }),
 
-  // The numbered push messages after one that somebody has.
+  // the push messages after the number that the client has
   route('GET /cc/v1/msg', { filter, sort: v.picklist(['content.seq', 'content.mem_seq']) }, (request) => {
     const { filter: wanted, sort } = request.input;
     const key = sort === 'content.seq' ? 'seq' : 'mem_seq';

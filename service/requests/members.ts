@@ -35,13 +35,13 @@ const meeting = '/cc/v1/conferences/:uuid';
 
 const myPlace = ({ server, me }: MemberRequest<unknown>): Place[] => [findPlace(server.store, me.memid)!];
 
-/** Tells people what the host wants of them: their own devices then do it, or ask. */
-const tellEach = ({ server }: MemberRequest<unknown>, places: Place[], event: string) => {
+/** Pushes a request of the host to members. Their clients fulfil it, or ask the user first. */
+const notifyEach = ({ server }: MemberRequest<unknown>, places: Place[], event: string) => {
   for (const { room, member } of places) notify(server, room, [member], event);
 };
 
-/** Gives somebody who is in no room another memid. */
-function renew({ presence }: Store, member: Member) {
+/** Gives a new `memid` to a member who is in no room at the moment. */
+function changeMemid({ presence }: Store, member: Member) {
   const known = presence.get(member.memid);
   known?.cancelRemoval?.();
   presence.delete(member.memid);
@@ -49,7 +49,7 @@ function renew({ presence }: Store, member: Member) {
   if (known) presence.set(member.memid, known);
 }
 
-/** Moves people between the meeting and its waiting room, which is at the door of the main room. */
+/** Moves members between the meeting and its waiting room. Groups have no waiting room of their own. */
 function transfer({ server, meeting }: MemberRequest<unknown>, places: Place[], mem_type: MemType) {
   const main = mainOf(server.store, meeting);
   const moving = places.filter(({ member }) => member.mem_type !== mem_type);
@@ -66,7 +66,7 @@ function transfer({ server, meeting }: MemberRequest<unknown>, places: Place[], 
   for (const member of members) {
     recordAttendance(main, member);
     Object.assign(member, changes);
-    if (mem_type === MemType.meeting && server.variants.has('newMemid')) renew(server.store, member);
+    if (mem_type === MemType.meeting && server.variants.has('newMemid')) changeMemid(server.store, member);
   }
   addToRoom(server, main, members);
   const event = mem_type === MemType.waiting ? 'require.join_waiting_room' : 'require.join_meeting';
@@ -86,16 +86,16 @@ export const memberRoutes = [
       Object.assign(presence ?? {}, { muted, isToBeSilent });
       if (isToBeSilent) request.server.sfu.silence(room.uuid, member.memid);
     }
-    tellEach(request, places, muted ? 'require.mute' : 'request.unmute');
+    notifyEach(request, places, muted ? 'require.mute' : 'request.unmute');
   }),
 
   memberRoute(`PUT ${meeting}/video`, Rank.coHost, { video_off: flag, mems: memberRefs }, (request) => {
     const event = request.input.video_off ? 'require.off_video' : 'request.open_video';
-    tellEach(request, requireManageable(request, request.input.mems), event);
+    notifyEach(request, requireManageable(request, request.input.mems), event);
   }),
 
   memberRoute(`PUT ${meeting}/trun-share`, Rank.coHost, { mems: memberRefs }, (request) => {
-    tellEach(request, requireManageable(request, request.input.mems), 'require.stop_share');
+    notifyEach(request, requireManageable(request, request.input.mems), 'require.stop_share');
   }),
 
   memberRoute(`PUT ${meeting}/host`, Rank.host, { mem: memberRef }, (request) => {
@@ -183,7 +183,7 @@ export const memberRoutes = [
     const places = requireManageable(request, request.input.mems);
     if (places.some(({ member }) => member === request.me))
       throw new Refusal(ResultCode.denied, '不能移出自己');
-    tellEach(request, places, 'require.kickout');
+    notifyEach(request, places, 'require.kickout');
     for (const { member } of places) {
       if (request.input.persistent) mainOf(request.server.store, request.meeting).banned.add(member.userid);
       remove(request.server, member.memid);
@@ -203,7 +203,7 @@ export const memberRoutes = [
     },
   ),
 
-  // The one who shares lets others draw on it, or not.
+  // a member who shares allows the others to draw on the share, or not
   memberRoute(
     `POST ${meeting}/participants/settings_change`,
     Rank.attendee,
@@ -218,7 +218,7 @@ export const memberRoutes = [
     },
   ),
 
-  // Viewers draw on a share, and its owner answers those who drew.
+  // viewers send drawings to the sharer, who sends changes back
   memberRoute(
     `POST ${meeting}/participants/whiteboard_change`,
     Rank.attendee,
@@ -227,7 +227,7 @@ export const memberRoutes = [
       const target = meeting.members.get(target_memid);
       if (!target) throw new Refusal(ResultCode.noSuchMember, '该成员不在会议中');
       if (!mayDraw(me, target, data)) throw new Refusal(ResultCode.denied, '共享人没有开放批注');
-      // Nobody could ask for it later, so the sender keeps it.
+      // this message has no number, so an offline client couldn't fetch it later, and the sender has to repeat it
       const session = server.store.presence.get(target_memid)?.session ?? '';
       if (!server.push.reaches(session)) return new Response(null, { status: 503 });
       notify(server, meeting, [target], 'conf.whiteboard_change', { draw_info: data });

@@ -5,16 +5,22 @@ import { dateTime, tookPart } from '../rooms';
 import { route } from '../router';
 import type { Meeting, User } from '../Store';
 
-const seconds = 30;
+const RECORDING_SECONDS = 30;
 
-/** What recordings hold: the service has no eyes, so all show the same. */
+/** The files of a recording. The service records nothing, so all recordings are the same. */
 const samples = {
-  'video.mp4': { type: 'video/mp4', make: async () => (await import('../samples/video')).makeVideo(seconds) },
+  'video.mp4': {
+    type: 'video/mp4',
+    make: async () => (await import('../samples/video')).makeVideo(RECORDING_SECONDS),
+  },
   'audio.mp3': {
     type: 'audio/mpeg',
-    make: async () => (await import('../samples/audio')).makeMp3(seconds),
+    make: async () => (await import('../samples/audio')).makeMp3(RECORDING_SECONDS),
   },
-  'audio.wav': { type: 'audio/wav', make: async () => (await import('../samples/audio')).makeWav(seconds) },
+  'audio.wav': {
+    type: 'audio/wav',
+    make: async () => (await import('../samples/audio')).makeWav(RECORDING_SECONDS),
+  },
 };
 type FileName = keyof typeof samples;
 
@@ -35,7 +41,7 @@ export const recordFiles = ({ uuid, confid, theme, start_time }: Meeting): Requi
     filepath: `/records/${uuid}/${name}`,
   }));
 
-/** The part of a file that a player asks for, or all of it. */
+/** Returns the requested range of a file, or the whole file. */
 function partOf(file: Uint8Array, type: string, range: string | undefined): Response {
   const [, from, to] = /^bytes=(\d+)-(\d*)$/.exec(range ?? '') ?? [];
   const headers = { 'content-type': type, 'accept-ranges': 'bytes' };
@@ -51,7 +57,7 @@ function partOf(file: Uint8Array, type: string, range: string | undefined): Resp
   });
 }
 
-/** Players and pictures bring the token as a cookie, and understand nothing but an HTTP status. */
+/** Returns the user of a request for a media file. Such requests have the token in a cookie. */
 export function viewerOf(server: MeetingServer, cookies = ''): User | undefined {
   try {
     return authenticate(server, /(?:^|;\s*)sessionid=([^;]+)/.exec(cookies)?.[1]).user;

@@ -5,7 +5,7 @@ import { CycleInfo, OrderModel, ReservationSettings } from '../../src/api/record
 import { ResultCode } from '../../src/api/resultCodes';
 import { clock } from '../../src/core/clock';
 import { admit } from '../admission';
-import { account, count, type InputOf, optionalName, optionalText, recordOf, text, whole } from '../input';
+import { account, count, type InputOf, integer, optionalName, optionalText, recordOf, text } from '../input';
 import type { MeetingServer } from '../MeetingServer';
 import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
@@ -25,13 +25,13 @@ const page = { page_index: v.optional(count, '1'), page_size: v.optional(count, 
 const order = {
   theme: optionalName,
   start_time: v.pipe(text, v.regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)),
-  duration: v.pipe(whole, v.minValue(60), v.maxValue(24 * 3600)),
+  duration: v.pipe(integer, v.minValue(60), v.maxValue(24 * 3600)),
   timezone: v.optional(text, 'Asia/Shanghai'),
   password: v.pipe(optionalText, v.regex(/^\d{0,10}$/)),
   confid: v.pipe(optionalText, v.regex(/^\d*$/)),
   accid: account,
   settings: v.optional(recordOf(ReservationSettings)),
-  cycle_type: v.optional(v.pipe(whole, v.minValue(0), v.maxValue(5)), 0),
+  cycle_type: v.optional(v.pipe(integer, v.minValue(0), v.maxValue(5)), 0),
   cycle_id: optionalText,
   cycle_info: v.optional(recordOf(CycleInfo)),
 };
@@ -52,14 +52,14 @@ const pageOf = (rows: Reservation[], { page_index, page_size }: { page_index: nu
 
 const LATE_LIST_MS = 20_000;
 
-/** Keeps the reservations for the variant `lateLists` before they are changed. */
+/** Stores a copy of the reservations for the variant `lateLists`, before they are changed. */
 function keepForLateLists({ store, variants }: MeetingServer) {
   if (!variants.has('lateLists')) return;
   const until = clock.now() + LATE_LIST_MS;
   store.formerReservations.push({ until, reservations: structuredClone(store.reservations) });
 }
 
-/** The reservations as the lists show them. */
+/** Returns the reservations that the lists show. With the variant `lateLists` they are out of date. */
 function listedReservations({ store, variants }: MeetingServer): Pick<Store, 'reservations'> {
   const former = store.formerReservations.find(({ until }) => until > clock.now());
   return (variants.has('lateLists') && former) || store;
@@ -71,7 +71,7 @@ function changeId({ reservations }: Store, reservation: Reservation, id: string 
   reservations.set(id, reservation);
 }
 
-/** The remaining meetings of a series. */
+/** Returns the meetings of a series that aren't over, the next one first. */
 const seriesOf = ({ reservations }: Pick<Store, 'reservations'>, cycle: string) =>
   [...reservations.values()].filter((one) => one.cycle_id === cycle && !isOver(one)).sort(byStart);
 
@@ -90,13 +90,13 @@ const orderRecord = (
   });
 };
 
-/** A series has no meeting on this one's day any more, also when the whole of it is changed. */
+/** Excludes the day of this meeting from its series, so that a change of the series doesn't add the meeting again. */
 function leaveOut({ leftOut }: Store, { cycle_id, start_time }: Reservation) {
   if (cycle_id) leftOut.set(cycle_id, [...(leftOut.get(cycle_id) ?? []), start_time.slice(0, 10)]);
 }
 
-/** Plans the meetings of an order, a series as one reservation each, in the place of what it had `before`. */
-export function plan(
+/** Creates a reservation, or one for each meeting of a series. They replace the reservations `before`. */
+export function reserve(
   store: Store,
   user: User,
   { theme, confid, ...given }: InputOf<typeof order>,
@@ -122,7 +122,7 @@ export function plan(
       confid: meetingNumber,
       cycle_id,
       cycle_info: ruleToStore(given),
-      // whoever has kept one of them finds it there
+      // existing ids stay valid
       reserve_id: before[index]?.reserve_id ?? randomUUID(),
       uuid: before[index]?.uuid ?? randomUUID(),
     }),
@@ -133,7 +133,10 @@ export function plan(
   return planned[0]!;
 }
 
-/** Whoever asks for a whole series names it beside one of its meetings, which may have left it meanwhile. */
+/**
+ * Returns a reservation of this user. A request for a whole series also has its `cycle_id`, and is rejected if the meeting no longer
+ * belongs to that series.
+ */
 function requireOwn({ server, user }: ApiRequest<unknown>, id = '', cycle_id = ''): Reservation {
   const reservation = server.store.reservations.get(id);
   if (!reservation) throw new Refusal(303061, '预约会议不存在');
@@ -144,7 +147,7 @@ function requireOwn({ server, user }: ApiRequest<unknown>, id = '', cycle_id = '
 }
 
 export const reservationRoutes = [
-  // Of a series, only the next meeting.
+  // has only the next meeting of each series
   route('GET /cc/v1/reserve/list', page, ({ server, user, input }) => {
     const { page_index, page_size } = input;
     const seen = new Set<string>();
@@ -174,10 +177,10 @@ export const reservationRoutes = [
 
   route('POST /cc/v1/reserve', order, ({ server, user, input }) => {
     keepForLateLists(server);
-    return { data: [orderRecord(server, plan(server.store, user, input))] };
+    return { data: [orderRecord(server, reserve(server.store, user, input))] };
   }),
 
-  // An order without its series' id takes one meeting out of it, any other changes all that is left.
+  // without `cycle_id`, only this meeting of a series is changed, and otherwise all remaining ones
   route('PUT /cc/v1/reserve/:id', order, (request) => {
     const { server, user, input } = request;
     const before = requireOwn(request, request.params.id, input.cycle_id);
@@ -194,7 +197,7 @@ export const reservationRoutes = [
     }
     const { reservations } = server.store;
     const old = before.cycle_id ? seriesOf(server.store, before.cycle_id) : [before];
-    const next = plan(server.store, user, input, old);
+    const next = reserve(server.store, user, input, old);
     for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
     if (hasNewId) changeId(server.store, next);
     return { data: [orderRecord(server, next)] };
@@ -213,7 +216,7 @@ export const reservationRoutes = [
     if (next && variants.has('reusedReserveId')) changeId(store, next, reservation.reserve_id);
   }),
 
-  // Starts a reserved meeting; one that runs under its number already is named instead.
+  // starts a scheduled meeting; if it is running already, the response has only its number
   route('POST /cc/v1/conferences/reserve', { reserve_id: text }, (request) => {
     const reservation = requireOwn(request, request.input.reserve_id);
     const { store } = request.server;

@@ -19,11 +19,11 @@ const privacy = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
 <p>这是本机会议服务的示例页面。服务只在这台电脑上运行，数据只保存在内存中，停止服务后即被清除。</p>
 <p>会议中的声音和画面只在参会人之间转发，不会被保存或上传。</p>`;
 
-/** The web pages beside the API. */
+/** Web pages for browsers. */
 export const webPageRoutes = [
   route('GET /yinsi/index/index.html', {}, () => page(privacy), { open: true }),
 
-  // The link in an invitation, for those who open it in a browser.
+  // the page behind the link of an invitation
   route(
     'GET /webmeeting',
     { uuid: text },
@@ -32,7 +32,7 @@ export const webPageRoutes = [
   ),
 
   route('GET /mwbv', {}, async () => page(await board('index.html')), { open: true }),
-  // The service's own copy of what the application's build makes.
+  // the script that the build of the application creates
   route(
     'GET /mwbv/board-bridge.js',
     {},

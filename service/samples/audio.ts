@@ -1,7 +1,7 @@
 import { Mp3Encoder } from '@breezystack/lamejs';
 
 const rate = 22_050;
-/** Half a second each. */
+/** The frequencies of the notes in Hz. Each lasts half a second. */
 const melody = [262, 294, 330, 392, 440, 392, 330, 294];
 const length = melody.length / 2;
 
@@ -14,7 +14,7 @@ const samples = Int16Array.from({ length: rate * length }, (_, index) => {
 const again = (seconds: number, ...parts: Uint8Array[]) =>
   Buffer.concat(Array.from({ length: Math.ceil(seconds / length) }, () => parts).flat());
 
-/** An MP3 file with a small melody, again and again. */
+/** Creates an MP3 file with a repeated melody. */
 export function makeMp3(seconds: number): Uint8Array {
   const encoder = new Mp3Encoder(1, rate, 48);
   return again(
@@ -23,7 +23,7 @@ export function makeMp3(seconds: number): Uint8Array {
   );
 }
 
-/** The same as a WAV file. */
+/** Creates a WAV file with the same melody. */
 export function makeWav(seconds: number): Uint8Array {
   const sound = again(seconds, new Uint8Array(samples.buffer));
   const head = Buffer.alloc(44);

@@ -1,13 +1,13 @@
 import { BufferTarget, EncodedPacket, EncodedVideoPacketSource, Mp4OutputFormat, Output } from 'mediabunny';
 
-/** The picture is made of blocks of 16 by 16 points, each in one colour. */
+/** The size of the image in blocks of 16 by 16 pixels. Each block has one colour. */
 const columns = 20;
 const rows = 12;
 const framesPerSecond = 5;
 
 type Colour = [luma: number, blue: number, red: number];
 
-/** Bits of an H.264 stream. */
+/** Writes the bits of an H.264 stream. */
 class Bits {
   #bytes: number[] = [];
   #open = 0;
@@ -23,7 +23,7 @@ class Bits {
     return this;
   }
 
-  /** Exponential-Golomb numbers. */
+  /** Writes numbers in Exponential-Golomb coding. */
   numbers(...values: number[]) {
     for (const value of values) {
       const length = 32 - Math.clz32(value + 1);
@@ -37,7 +37,7 @@ class Bits {
     return this;
   }
 
-  /** One unit of the stream, with its zeros guarded. */
+  /** Returns the bits as one NAL unit, with emulation prevention bytes. */
   unit(type: number) {
     const bytes = [type];
     let zeros = 0;
@@ -80,7 +80,7 @@ const picture = new Bits()
   .writeBits(3, 0b100)
   .unit(0x68);
 
-/** An evening sky. */
+/** Encodes a key frame that shows an evening sky. */
 function wholeFrame() {
   const bits = new Bits().numbers(0, 7, 0).writeBits(4, 0).numbers(0).writeBits(2, 0).numbers(0, 1);
   for (let row = 0; row < rows; row++) {
@@ -90,7 +90,7 @@ function wholeFrame() {
   return bits.unit(0x65);
 }
 
-/** A bar that grows with time; all else stays. */
+/** Encodes the difference to the previous frame, which is a growing progress bar. */
 function changedFrame(frame: number, frames: number) {
   const changed = (rows - 2) * columns + Math.floor((frame * columns) / frames);
   const bits = new Bits()
@@ -105,7 +105,7 @@ function changedFrame(frame: number, frames: number) {
 const withLength = (unit: Uint8Array) =>
   Uint8Array.from([0, ...[16, 8, 0].map((shift) => (unit.length >> shift) & 255), ...unit]);
 
-/** An MP4 file that every browser plays. */
+/** Creates an MP4 file that every browser can play. */
 export async function makeVideo(seconds: number): Promise<Uint8Array> {
   const target = new BufferTarget();
   const output = new Output({ format: new Mp4OutputFormat({ fastStart: 'in-memory' }), target });

@@ -38,14 +38,14 @@ export class Room {
     this.closeTransport(peer, 'receive');
     if (this.peers.get(peer.id) !== peer) return;
     this.peers.delete(peer.id);
-    if (this.variants.has('endedWatch'))
+    if (this.variants.has('lostSubscriptions'))
       for (const other of this.peers.values()) other.unsubscribeFrom(peer.id);
     this.#deliver();
     const tell = () => {
       for (const { id, line } of this.peers.values())
         if (id !== peer.id) line?.notify('peerClosed', { peerId: peer.id });
     };
-    if (this.variants.has('lateEnd')) clock.after(500, tell);
+    if (this.variants.has('latePeerClosed')) clock.after(500, tell);
     else tell();
   }
 

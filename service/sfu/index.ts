@@ -234,7 +234,7 @@ export class Sfu {
   /** The SFU still has this member on an older connection, and accepts no other until they leave. */
   #isKept(peer: Peer) {
     const former = peer.room.peers.get(peer.id);
-    return this.dependencies.variants.has('keptPeer') && former !== undefined && former !== peer;
+    return this.dependencies.variants.has('exclusivePeer') && former !== undefined && former !== peer;
   }
 
   #failure(method: string) {

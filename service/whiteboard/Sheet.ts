@@ -1,20 +1,20 @@
 import { type Box, type Drawing, Figure, type Point } from './drawing';
 
-/** Nobody replaces the drawing of another by its id. */
+/** Includes the author, so that a member can't replace the drawings of others. */
 const keyOf = ({ memid, id }: Pick<Drawing, 'memid' | 'id'>) => JSON.stringify([memid, id]);
 
-/** All that is finished, painted once. What changes is painted anew only where it lies. */
+/** The canvas with all finished drawings. A change repaints only its own area. */
 export class Sheet {
   readonly #figures = new Map<string, Figure>();
   readonly #context: CanvasRenderingContext2D;
-  /** Somebody holds this one, who shows it meanwhile. */
+  /** The drawing that the user is moving. It is painted on another canvas meanwhile. */
   #held?: Figure;
-  /** Of the board, in its widths. */
+  /** The height of the board as a multiple of its width. */
   height = 1;
 
   constructor(
     readonly canvas: HTMLCanvasElement,
-    /** It lies over a picture of everything. */
+    /** The board is transparent and lies over the shared image of all drawings. */
     readonly isOverlay: boolean,
   ) {
     this.#context = canvas.getContext('2d')!;
@@ -28,7 +28,7 @@ export class Sheet {
     return !this.#figures.size;
   }
 
-  /** Adds a drawing, or puts it in the place of what it was before. */
+  /** Adds a drawing, or replaces its previous version. */
   put(drawing: Drawing) {
     const before = this.#figures.get(keyOf(drawing));
     const figure = new Figure(drawing, this.height);
@@ -43,21 +43,24 @@ export class Sheet {
     if (figure) this.#paint(figure.box);
   }
 
-  /** Of one member, or of all. */
+  /** Removes the drawings of one member, or all. */
   clear(memid?: string) {
     for (const [key, { drawing }] of this.#figures)
       if (memid === undefined || drawing.memid === memid) this.#figures.delete(key);
     this.#paint();
   }
 
-  /** The uppermost drawing that a finger touches. */
+  /** Returns the topmost drawing at a point. `reach` is the radius of the finger. */
   find([x, y]: Point, reach: number): Drawing | undefined {
     const at: Point = [x, y * this.height];
     return [...this.#figures.values()].reverse().find((figure) => figure.isAt(this.#context, at, reach))
       ?.drawing;
   }
 
-  /** Leaves a drawing out until it is released. Answers whether it was still there then. */
+  /**
+   * Hides a drawing while the user moves it. Returns a function that shows it again, and returns whether the drawing still
+   * exists.
+   */
   hold(drawing: Drawing): () => boolean {
     const figure = this.#figures.get(keyOf(drawing))!;
     const show = (held?: Figure) => {
@@ -71,7 +74,7 @@ export class Sheet {
     };
   }
 
-  /** Takes this width in pixels, and this height in widths. */
+  /** Sets the width in pixels, and the height as a multiple of it. */
   resize(width: number, height: number) {
     Object.assign(this.canvas, { width, height: Math.round(width * height) });
     this.#context.scale(this.canvas.width, this.canvas.width);
@@ -84,7 +87,7 @@ export class Sheet {
 
   #paint(area: Box = { left: 0, top: 0, right: 1, bottom: this.height }) {
     const { width } = this.canvas;
-    /** On the edges of pixels, so that nothing is seen of them later. */
+    // whole pixels, because a clip within a pixel would leave a visible edge
     const [left, top] = [area.left, area.top].map((edge) => Math.floor(edge * width - 1) / width) as Point;
     const [right, bottom] = [area.right, area.bottom].map(
       (edge) => Math.ceil(edge * width + 1) / width,

@@ -1,10 +1,10 @@
 import { type Drawing, Figure, type Point } from './drawing';
 import { Sheet } from './Sheet';
 
-/** To a tenth of a pixel. */
+/** Rounds a coordinate to about a tenth of a pixel. */
 const rounded = (part: number) => Math.round(part * 1e4) / 1e4;
 
-/** The board as it is seen: what is finished, and above it what is under the finger. */
+/** The visible board: a canvas with the finished drawings, and one above it for the current drawing. */
 export class Surface {
   readonly sheet: Sheet;
   readonly #ink: CanvasRenderingContext2D;
@@ -22,7 +22,7 @@ export class Surface {
     this.element.style.background = colour;
   }
 
-  /** Once something stands on it, it keeps its shape, and lies in the middle of a window of another. */
+  /** Adapts the board to the window. If it has drawings, it keeps its proportions and is centred. */
   layOut() {
     if (!innerWidth || !innerHeight) return;
     const isFree = this.isOverlay || this.sheet.isEmpty;
@@ -36,7 +36,7 @@ export class Surface {
     this.#ink.scale(canvas.width, canvas.width);
   }
 
-  /** Shows this under the finger, in place of what was there before. */
+  /** Shows the current drawing, or none. */
   paint(drawing?: Drawing) {
     this.#ink.clearRect(0, 0, 1, this.sheet.height);
     if (drawing) new Figure(drawing, this.sheet.height).paint(this.#ink);

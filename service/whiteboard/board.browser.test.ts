@@ -23,7 +23,7 @@ async function open(memid: string, isOwner: boolean) {
   return { board, told };
 }
 
-/** The colours that a board shows at these places, one letter for each: white, red, green, blue or nothing. */
+/** Returns the colours at these points of the board: w(hite), r(ed), g(reen), b(lue) or - for transparent. */
 async function look(board: BoardPage, ...places: [x: number, y: number][]) {
   const coming = new Promise<ImageBitmap>((done) => board.events.on('frame', (picture) => done(picture!)));
   board.call('frame');
@@ -61,7 +61,7 @@ const places: [number, number][] = [
   [0.8, 0.5],
 ];
 
-test('a board shows what others draw, whatever else they send, and each changes their own alone', async () => {
+test('a board shows valid drawings of others, and each member can change only their own', async () => {
   const { board, told } = await open('me', true);
   board.call('setBackgroundColor', 'white');
   const seen = () => look(board, ...places);
@@ -104,7 +104,7 @@ test('a board shows what others draw, whatever else they send, and each changes 
     ]);
 });
 
-test('the board over a picture lets that through, and asks for what its owner has drawn before', async () => {
+test('a board over a shared image is transparent, and requests the earlier drawings of its user', async () => {
   const { board, told } = await open('li', false);
   await expect.poll(() => told).toEqual([{ operation: 'opened', memid: 'li' }]);
   board.call(
@@ -117,7 +117,7 @@ test('the board over a picture lets that through, and asks for what its owner ha
   expect((await board.picture())?.type).toBe('image/png');
 });
 
-test('a line that never ends goes on as the next drawing, and none is longer than boards take', () => {
+test('a long line is split into drawings of the maximum length', () => {
   const drawn: Drawing[] = [];
   const pen = {
     surface: { sheet: { height: 1 } },

@@ -1,13 +1,13 @@
 import { isDrawing } from './drawing';
-import { LONGEST_MESSAGE } from './limits';
+import { MAX_MESSAGE_LENGTH } from './limits';
 import { Surface } from './Surface';
 import { type Pen, text, toolOf } from './tools';
 import { isWriting, write } from './write';
 
 /*
- * The page is shown by the one who shares the board and, transparent, by those who may draw on it. It offers
- * `mvWhiteBoard` to whoever shows it, gives texts for other boards to the web view that it is shown in, and writes to
- * the console when something moves.
+ * The whiteboard page. The sharer shows it, and viewers who may draw have a transparent one over the shared image. The client
+ * controls it with `mvWhiteBoard`. The page sends messages for the other boards to `webView.call`, and writes to the console when the
+ * user draws.
  */
 declare global {
   interface Window {
@@ -19,10 +19,10 @@ const address = new URLSearchParams(location.hash.split('?')[1]);
 const memid = address.get('memid') ?? '';
 const isOwner = address.get('owner') === '1';
 
-/** Lines are as thick as on a board whose longer side has this many pixels. */
-const USUAL = 1000;
-/** By then the others' picture shows what was drawn here. */
-const UNTIL_SEEN = 1000;
+/** Line widths are in pixels of a board whose longer side has this length. */
+const REFERENCE_SIZE = 1000;
+/** After this time, the shared image shows a drawing that the viewer has just finished. */
+const SHARE_DELAY_MS = 1000;
 
 const canvases = [...document.querySelectorAll('canvas')];
 const surface = new Surface(document.querySelector('main')!, canvases, !isOwner);
@@ -32,10 +32,10 @@ let strokeWidth = 2;
 let tool = toolOf('pencil');
 let drawn = 0;
 let isBusy = false;
-/** The window has taken another size meanwhile. */
-let isLate = false;
+/** The window has been resized while the user was drawing. */
+let isLayoutDue = false;
 
-const tell = (news: object) => window.webView?.call('handleWhiteBoard', JSON.stringify(news));
+const send = (message: object) => window.webView?.call('handleWhiteBoard', JSON.stringify(message));
 
 const pen: Pen = {
   surface,
@@ -44,7 +44,7 @@ const pen: Pen = {
     memid,
     tool,
     colour,
-    width: (strokeWidth / USUAL) * Math.max(1, sheet.height),
+    width: (strokeWidth / REFERENCE_SIZE) * Math.max(1, sheet.height),
     points,
   }),
   show: (drawing) => surface.paint(drawing),
@@ -52,23 +52,23 @@ const pen: Pen = {
     sheet.put(drawing);
     pen.report('added', drawing);
     pen.show(isOwner ? undefined : drawing);
-    if (!isOwner) setTimeout(() => isBusy || surface.paint(), UNTIL_SEEN);
+    if (!isOwner) setTimeout(() => isBusy || surface.paint(), SHARE_DELAY_MS);
   },
-  report: (operation, { memid, ...object }) => tell({ operation, memid, object }),
+  report: (operation, { memid, ...object }) => send({ operation, memid, object }),
 };
 
-/** Nothing moves under a finger, or while somebody writes: then it waits. */
+/** Adapts the board to the size of the window. While the user draws or writes, this waits. */
 const layOut = () => {
-  isLate = isBusy || isWriting(surface);
-  if (!isLate) surface.layOut();
+  isLayoutDue = isBusy || isWriting(surface);
+  if (!isLayoutDue) surface.layOut();
 };
-const layOutLate = () => {
-  if (isLate) layOut();
+const layOutIfDue = () => {
+  if (isLayoutDue) layOut();
 };
 
-/** One finger at a time. */
-const hand = canvases[1]!;
-hand.onpointerdown = (event) => {
+// only one finger draws at a time
+const drawingCanvas = canvases[1]!;
+drawingCanvas.onpointerdown = (event) => {
   console.log('onMouseDown');
   const stroke = isBusy ? undefined : tool(pen, surface.placeOf(event));
   if (!stroke) return;
@@ -76,16 +76,16 @@ hand.onpointerdown = (event) => {
   const { pointerId } = event;
   const stroking = new AbortController();
   const follow = (name: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) =>
-    hand.addEventListener(name, (event) => event.pointerId === pointerId && run(event), {
+    drawingCanvas.addEventListener(name, (event) => event.pointerId === pointerId && run(event), {
       signal: stroking.signal,
     });
   const lift = () => {
     stroking.abort();
     isBusy = false;
     stroke.lift?.();
-    layOutLate();
+    layOutIfDue();
   };
-  hand.setPointerCapture(pointerId);
+  drawingCanvas.setPointerCapture(pointerId);
   follow('pointermove', (event) => {
     console.log('mousemove');
     stroke.move(event.getCoalescedEvents().map((one) => surface.placeOf(one)));
@@ -93,7 +93,7 @@ hand.onpointerdown = (event) => {
   follow('pointerup', lift);
   follow('pointercancel', lift);
 };
-hand.onclick = (event) => tool === text && write(pen, surface.placeOf(event), layOutLate);
+drawingCanvas.onclick = (event) => tool === text && write(pen, surface.placeOf(event), layOutIfDue);
 
 const mvWhiteBoard = {
   setBackgroundColor(to: string) {
@@ -108,18 +108,18 @@ const mvWhiteBoard = {
   setDrawingTool(word: string) {
     tool = toolOf(word);
   },
-  /** The owner clears everything, others what they drew. */
+  /** The sharer removes all drawings, and a viewer only their own. */
   clear() {
     const memidList = [...new Set(sheet.drawings.map((drawing) => drawing.memid))];
     sheet.clear();
     layOut();
-    tell({ operation: 'clear', memid, memidList });
+    send({ operation: 'clear', memid, memidList });
   },
-  /** Something was drawn, changed or removed on another board. */
+  /** Applies a message of another board. */
   changeObject(text: string) {
     const { operation, memid: author, object } = read(text);
     if (operation === 'clear') return sheet.clear(isOwner ? author : undefined);
-    if (operation === 'opened') return answer(author);
+    if (operation === 'opened') return sendDrawingsOf(author);
     for (const one of [object].flat()) {
       const drawing = { ...Object(one), memid: author };
       if (operation === 'removed') sheet.remove(drawing);
@@ -130,14 +130,14 @@ const mvWhiteBoard = {
 
 function read(text: string) {
   try {
-    return Object(text.length > LONGEST_MESSAGE ? {} : JSON.parse(text));
+    return Object(text.length > MAX_MESSAGE_LENGTH ? {} : JSON.parse(text));
   } catch {
     return {};
   }
 }
 
-/** Somebody opens a board who has drawn before, and wants to change that, too: all of it, in few messages. */
-function answer(author: unknown) {
+/** Sends a viewer who has opened the board again their previous drawings, so that they can change them. */
+function sendDrawingsOf(author: unknown) {
   const theirs = sheet.drawings
     .filter((drawing) => isOwner && drawing.memid === author)
     .map(({ memid, ...object }) => object);
@@ -145,9 +145,9 @@ function answer(author: unknown) {
     let length = 1000;
     const fitting = theirs.findIndex((drawing) => {
       length += JSON.stringify(drawing).length;
-      return length > LONGEST_MESSAGE;
+      return length > MAX_MESSAGE_LENGTH;
     });
-    tell({
+    send({
       operation: 'modified',
       memid: author,
       object: theirs.splice(0, fitting < 0 ? theirs.length : Math.max(1, fitting)),
@@ -159,4 +159,4 @@ Object.assign(window, { mvWhiteBoard });
 addEventListener('resize', layOut);
 surface.background = address.get('bgcolor') ?? '#ffffff';
 layOut();
-if (!isOwner) tell({ operation: 'opened', memid });
+if (!isOwner) send({ operation: 'opened', memid });

@@ -1,20 +1,20 @@
-import { MOST_POINTS } from './limits';
+import { MAX_POINTS } from './limits';
 
-/** A place on the board; 0 and 1 are its edges, since everybody sees it in another size. */
+/** A point on the board. The coordinates are fractions of its width and height, because each member sees it in another size. */
 export type Point = [x: number, y: number];
 
 export interface Drawing {
   id: string;
-  /** Who drew it. */
+  /** The author. */
   memid: string;
-  /** A word of the toolbar. */
+  /** The name of the tool in the toolbar, such as `rect-filler`. */
   tool: string;
   colour: string;
-  /** Of the line, as a part of the board's width; a text has none. */
+  /** The width of the line as a fraction of the board's width. 0 for text. */
   width: number;
-  /** Of a text the corners of the box that it fills, so that it is as long in everybody's font. */
+  /** For text, two corners of its box. The text is scaled to it, so that it has the same size in every font. */
   points: Point[];
-  /** In the lines that it had where it was written. */
+  /** The text with the line breaks of the author's board. */
   text?: string;
 }
 
@@ -25,7 +25,7 @@ export interface Box {
   bottom: number;
 }
 
-/** Adds to the path, and answers how far that reaches beyond the points. `tip` is the length of an arrow's. */
+/** Adds a shape to the path, and returns how far it extends beyond the points. `tip` is the length of an arrowhead. */
 type Outline = (path: Path2D, from: Point, to: Point, all: Point[], tip: number) => number;
 
 const line: Outline = (path, from, to) => {
@@ -53,7 +53,7 @@ const arrow =
     return length;
   };
 
-/** By the first part of the tool's word; the second says how it is filled. */
+/** The shapes by the first part of the tool's name. The second part says how the shape is filled. */
 const outlines = new Map<string, Outline>([
   ['line', line],
   ['pointer', arrow(1)],
@@ -90,7 +90,7 @@ const outlines = new Map<string, Outline>([
   ],
   [
     'pencil',
-    /** Goes round the corners between the places where the finger was seen. */
+    // rounds the corners between the points
     (path, from, to, all) => {
       path.moveTo(...from);
       all.forEach(([x, y], at) => {
@@ -107,11 +107,11 @@ const outlineOf = (tool: string) => outlines.get(tool.split('-')[0]!);
 
 const isText = (value: unknown, most = 100): value is string =>
   typeof value === 'string' && value.length <= most;
-/** Of the board; what is moved may lie partly beside it. */
+/** Whether a value can be a coordinate. Drawings that were moved may be partly outside the board. */
 const isPart = (value: unknown) => typeof value === 'number' && Math.abs(value) < 10;
 const isPoint = (value: unknown) => Array.isArray(value) && value.length === 2 && value.every(isPart);
 
-/** What other boards tell may be anything. */
+/** Checks a drawing that another board has sent, because it could be anything. */
 export function isDrawing(value: unknown): value is Drawing {
   const { id, memid, tool, colour, width, points, text = '' } = Object(value) as Partial<Drawing>;
   return (
@@ -120,31 +120,31 @@ export function isDrawing(value: unknown): value is Drawing {
     isPart(width) &&
     Array.isArray(points) &&
     points.length > 0 &&
-    points.length <= MOST_POINTS &&
+    points.length <= MAX_POINTS &&
     points.every(isPoint) &&
     isText(text, 1000)
   );
 }
 
-/** In pixels; it is painted in any size. */
+/** The font size in pixels at which text is measured. It is scaled when it is painted. */
 const FONT = 100;
 export const LINE_HEIGHT = 1.2;
 
 const ruler = document.createElement('canvas').getContext('2d')!;
 ruler.font = `${FONT}px sans-serif`;
 
-/** How long the longest of these lines is, in their own heights. */
+/** Returns the width of the longest line as a multiple of the font size. */
 export const lengthOf = (lines: string[]) =>
   Math.max(...lines.map((line) => ruler.measureText(line).width)) / FONT;
 
-/** A drawing as it is painted. All lengths are in widths of the board. */
+/** Paints a drawing. All lengths are fractions of the board's width. */
 export class Figure {
   readonly #path = new Path2D();
   readonly box: Box;
 
   constructor(
     readonly drawing: Drawing,
-    /** Of the board. */
+    /** The height of the board. */
     height: number,
   ) {
     const { tool, width } = drawing;
@@ -158,7 +158,7 @@ export class Figure {
     this.box = { left: least(x), top: least(y), right: most(x), bottom: most(y) };
   }
 
-  /** Over a picture of itself its translucent parts are left to that. */
+  /** Paints the drawing. An overlay omits translucent fillings, because the shared image below has them already. */
   paint(context: CanvasRenderingContext2D, isOverlay = false) {
     const { tool, colour, width, text } = this.drawing;
     context.lineWidth = width;
@@ -188,7 +188,7 @@ export class Figure {
     context.restore();
   }
 
-  /** Whether a finger at this place touches it. `reach` is that of the finger. */
+  /** Whether a finger at this point touches the drawing. `reach` is the radius of the finger. */
   isAt(context: CanvasRenderingContext2D, [x, y]: Point, reach: number): boolean {
     const { left, top, right, bottom } = this.box;
     if (x < left - reach || x > right + reach || y < top - reach || y > bottom + reach) return false;

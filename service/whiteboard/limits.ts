@@ -1,4 +1,4 @@
-/** Longer lines go on as the next drawing: one of many thousand points would keep every board busy for seconds. */
-export const MOST_POINTS = 1000;
-/** Of what one board tells others at a time, in characters. */
-export const LONGEST_MESSAGE = 100_000;
+/** The maximum number of points of a drawing. With many thousand points, it would block every board for seconds. */
+export const MAX_POINTS = 1000;
+/** The maximum length of a message between boards, in characters. */
+export const MAX_MESSAGE_LENGTH = 100_000;

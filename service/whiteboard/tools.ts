@@ -1,38 +1,38 @@
 import type { Drawing, Point } from './drawing';
-import { MOST_POINTS } from './limits';
+import { MAX_POINTS } from './limits';
 import type { Surface } from './Surface';
 
-/** Who draws, and with what. */
+/** What the tools use to draw. */
 export interface Pen {
   surface: Surface;
   newDrawing(tool: string, ...points: Point[]): Drawing;
-  /** Shows what is under the finger. */
+  /** Shows the current drawing, or none. */
   show(drawing?: Drawing): void;
-  /** It is finished. */
+  /** Adds a finished drawing to the board. */
   add(drawing: Drawing): void;
-  /** Tells others what has become of a drawing. */
+  /** Sends a change of a drawing to the other boards. */
   report(operation: string, drawing: Pick<Drawing, 'memid'> & Partial<Drawing>): void;
 }
 
 interface Stroke {
-  /** All places where the finger was since the last time. */
+  /** Called with all points that the finger has passed since the last call. */
   move(way: Point[]): void;
   lift?(): void;
 }
 
-/** What a finger does that is put down; nothing follows where it meets nothing. */
+/** Starts a stroke when a finger touches the board. Returns `undefined` if there is nothing to change at this point. */
 export type Tool = (pen: Pen, at: Point) => Stroke | undefined;
 
-/** How far from a finger something is touched, in pixels. */
-const FINGER = 8;
-const reachOn = ({ element }: Surface) => FINGER / element.clientWidth;
+/** The radius in pixels within which a finger touches a drawing. */
+const FINGER_RADIUS = 8;
+const reachOn = ({ element }: Surface) => FINGER_RADIUS / element.clientWidth;
 
 const lastOf = (way: Point[]) => way[way.length - 1]!;
 
-/** Between two points of a line, in widths of the board: closer ones add nothing that is seen. */
-const STEP = 0.002;
+/** The minimum distance between two points of a line. Closer points would make no visible difference. */
+const MIN_DISTANCE = 0.002;
 
-/** Follows the finger. */
+/** Draws a line that follows the finger. */
 const pencil: Tool = (pen, at) => {
   let drawing = pen.newDrawing('pencil', at);
   pen.show(drawing);
@@ -40,9 +40,9 @@ const pencil: Tool = (pen, at) => {
     move(way) {
       for (const point of way) {
         const [x, y] = lastOf(drawing.points);
-        if (Math.hypot(point[0] - x, (point[1] - y) * pen.surface.sheet.height) < STEP) continue;
+        if (Math.hypot(point[0] - x, (point[1] - y) * pen.surface.sheet.height) < MIN_DISTANCE) continue;
         drawing.points.push(point);
-        if (drawing.points.length < MOST_POINTS) continue;
+        if (drawing.points.length < MAX_POINTS) continue;
         pen.add(drawing);
         drawing = pen.newDrawing('pencil', point);
       }
@@ -52,7 +52,7 @@ const pencil: Tool = (pen, at) => {
   };
 };
 
-/** Drags a shape from corner to corner. */
+/** Draws a shape between two corners. */
 const shape =
   (word: string): Tool =>
   (pen, at) => {
@@ -116,17 +116,17 @@ const select: Tool = (pen, at) => {
   };
 };
 
-/** A light that leaves nothing behind. */
+/** A laser pointer. */
 const dot: Tool = (pen, at) => {
   const light = (way: Point[]) => pen.show({ ...pen.newDrawing('pencil', lastOf(way)), width: 0.014 });
   light([at]);
   return { move: light, lift: pen.show };
 };
 
-/** A text begins with the click, which would take the focus from its field. */
+/** Text starts with the click event. If it started earlier, the click would take the focus from its field. */
 export const text: Tool = () => undefined;
 
 const tools = new Map<string, Tool>(Object.entries({ pencil, eraser, select, dot, text }));
 
-/** By the word of the toolbar; all others are shapes. */
+/** Returns the tool with this name. All other names are shapes. */
 export const toolOf = (word: string): Tool => tools.get(word) ?? shape(word);

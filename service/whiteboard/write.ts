@@ -2,22 +2,18 @@ import { LINE_HEIGHT, lengthOf, type Point } from './drawing';
 import type { Surface } from './Surface';
 import type { Pen } from './tools';
 
-/** In characters. */
-const LONGEST = 200;
-/** There is always room for a line of so many. */
-const SHORTEST_LINE = 8;
+const MAX_TEXT_LENGTH = 200;
+/** A field near the right edge is moved to the left, so that a line has room for this many characters. */
+const MIN_LINE_LENGTH = 8;
 
 export const isWriting = ({ element }: Surface) => element.querySelector('textarea') !== null;
 
-/**
- * Opens a field at this place, or as close to it as there is room; what stands in it when it is left is drawn. Then it is
- * `done`.
- */
+/** Opens a text field at this point. When the field loses the focus, its text becomes a drawing, and `done` is called. */
 export function write(pen: Pen, [x, y]: Point, done: () => void) {
   const { element, sheet } = pen.surface;
   const { width, ...drawing } = pen.newDrawing('text');
   const size = 0.025 * Math.max(1, sheet.height) + width;
-  const left = Math.max(0, Math.min(x, 1 - size * SHORTEST_LINE));
+  const left = Math.max(0, Math.min(x, 1 - size * MIN_LINE_LENGTH));
   let top = y;
   const field = element.appendChild(document.createElement('textarea'));
   Object.assign(field.style, {
@@ -26,8 +22,8 @@ export function write(pen: Pen, [x, y]: Point, done: () => void) {
     color: drawing.colour,
     font: `${size}em/${LINE_HEIGHT} sans-serif`,
   });
-  field.maxLength = LONGEST;
-  /** Grows with its lines, and upwards where the board ends. */
+  field.maxLength = MAX_TEXT_LENGTH;
+  /** Adapts the height of the field to its text. At the bottom of the board, it grows upwards. */
   const grow = () => {
     field.style.height = '0';
     const height = field.scrollHeight / element.clientHeight;
@@ -54,7 +50,7 @@ export function write(pen: Pen, [x, y]: Point, done: () => void) {
   field.focus();
 }
 
-/** The lines into which the field has broken its text, so that they break there for everybody. */
+/** Returns the lines as the field has wrapped them, so that all boards wrap the text in the same way. */
 function linesOf(field: HTMLTextAreaElement): string[] {
   const copy = field.parentElement!.appendChild(document.createElement('div'));
   copy.style.cssText = field.style.cssText;

@@ -186,7 +186,7 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
 });
 
 test('an SFU may keep whom it has lost, tell late of their end and have microphones paused at most', async () => {
-  await commands.addSfuVariants(port, 'keptPeer', 'lateEnd', 'pausedMicrophones');
+  await commands.addSfuVariants(port, 'exclusivePeer', 'latePeerClosed', 'pausedMicrophones');
   const { zhang, li, all, returns } = await watched();
   const told = new Promise((done) => li.engine.signalClient.events.on('peerClosed', done));
   zhang.engine.rejoin();

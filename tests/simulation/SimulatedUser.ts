@@ -229,7 +229,7 @@ export class SimulatedUser {
     const isHost = this.place?.member.role === Role.host;
     // users who wait, or who get the message late, are muted as well
     if (uuid === this.place?.room.uuid)
-      this.expectedMedia.settingsPushed(message, isHost, variants.has('wholeSettings'), now);
+      this.expectedMedia.settingsPushed(message, isHost, variants.has('allSettings'), now);
     if (session !== this.#session) return;
     this.expectedMessages.add(message, this);
     if (event === 'require.kickout') {

@@ -19,7 +19,7 @@ test('nobody is lost in a meeting of three hours whose sign-ins last two minutes
   const log = new SimulationLog(time, new Set());
   const service = new FaultyService(seed, time, log, {
     peerTimeoutMs: 0,
-    variants: new Set(['endedSignIn']),
+    variants: new Set(['shortSignIn']),
   });
   const instant = { confid: '60000001', settings: { is_allow_group_meeting: 1, is_allow_group_return: 1 } };
   const simulation = { seed, time, log, service, open: load(await bundle()), instant };
