@@ -1,0 +1,29 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test } from 'vitest';
+
+const files = ['docs', 'scripts', 'service', 'src', 'tests'].flatMap((folder) =>
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
+);
+const documents = ['README.md', ...files.filter((file) => file.endsWith('.md'))];
+
+const namedIn = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => name);
+
+test.each(documents)('%s only names files that exist', (document) => {
+  const text = readFileSync(document, 'utf8').replace(/```.*?```/gs, '');
+  const exists = (name: string) => existsSync(name) || files.some((file) => file.endsWith(`/${name}`));
+  expect(namedIn(text, /`([\w./-]+\.(?:tsx?|mjs|css|md))`/g).filter((name) => !exists(name))).toEqual([]);
+  const isBroken = (link: string) => !existsSync(join(dirname(document), link));
+  expect(namedIn(text, /\]\(([^)#:]+)[^):]*\)/g).filter(isBroken)).toEqual([]);
+});
+
+test('docs/architecture.md only names identifiers that exist in the code', () => {
+  const sources = [...files.filter((file) => /\.(tsx?|css)$/.test(file)), 'vite.config.ts'];
+  const words = new Set(sources.flatMap((file) => readFileSync(file, 'utf8').match(/\w+/g) ?? []));
+  const identifiers = namedIn(
+    readFileSync('docs/architecture.md', 'utf8'),
+    /`(?:\w+\.)?(\w+)(?:\([^`]*\))?`/g,
+  );
+  expect(identifiers.length).toBeGreaterThan(20);
+  expect(identifiers.filter((name) => !words.has(name))).toEqual([]);
+});
