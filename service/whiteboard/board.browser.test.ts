@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { commands } from 'vitest/browser';
 import { AppConfig } from '../../src/core/AppConfig';
-import { BoardPage, boardAddress } from '../../src/screens/meeting/whiteboard/BoardPage';
+import { BoardPage, boardUrl } from '../../src/screens/meeting/whiteboard/BoardPage';
 import { type Drawing, isDrawing, type Point } from './drawing';
 import { type Pen, toolOf } from './tools';
 
@@ -12,7 +12,7 @@ afterAll(() => commands.stopService(AppConfig.web));
 
 async function open(memid: string, isOwner: boolean) {
   const frame = document.createElement('iframe');
-  Object.assign(frame, { width: 200, height: 100, src: boardAddress({ memid, isOwner }).href });
+  Object.assign(frame, { width: 200, height: 100, src: boardUrl({ memid, isOwner }).href });
   const board = new BoardPage(new AbortController().signal);
   frame.onload = () => board.load(frame);
   const told: object[] = [];

@@ -58,7 +58,7 @@ export function nameOfDay(date: Date): string {
 export const daysInMonth = (year: number, month: number) => new Date(year, month, 0).getDate();
 
 /** The service sends times in UTC+8, without a time zone: "2024-03-05 09:07:03". */
-const WIRE_OFFSET = 8 * 3600_000;
+const SERVICE_TIME_OFFSET_MS = 8 * 3600_000;
 const DATE_TIME = /^(\d{4})-(\d\d?)-(\d\d?)[T ](\d\d?):(\d\d?)(?::(\d\d?))?/;
 
 /** Returns the arguments for `new Date` or `Date.UTC`. */
@@ -74,7 +74,7 @@ function parseDateTime(text: string | null | undefined) {
 /** Parses a time from the service. */
 export function fromWire(text: string | null | undefined): Date | undefined {
   const numbers = parseDateTime(text);
-  return numbers && new Date(Date.UTC(...numbers) - WIRE_OFFSET);
+  return numbers && new Date(Date.UTC(...numbers) - SERVICE_TIME_OFFSET_MS);
 }
 
 /** Parses the format of `formatToNormal`, which has the device's time zone. */
@@ -85,14 +85,14 @@ export function fromNormal(text: string | null | undefined): Date | undefined {
 
 /** Formats a time for the service. */
 export const toWire = (d: Date) =>
-  new Date(d.getTime() + WIRE_OFFSET).toISOString().slice(0, 19).replace('T', ' ');
+  new Date(d.getTime() + SERVICE_TIME_OFFSET_MS).toISOString().slice(0, 19).replace('T', ' ');
 
 /** The device's time zone. It depends on the date because of daylight saving time. */
 export function timeZoneOf(d: Date) {
   const minutes = -d.getTimezoneOffset();
   const ahead = Math.abs(minutes);
   const offset = `GMT${minutes < 0 ? '-' : '+'}${twoDigits(Math.floor(ahead / 60))}:${twoDigits(ahead % 60)}`;
-  if (minutes * 60_000 === WIRE_OFFSET) return { offset, name: '北京' };
+  if (minutes * 60_000 === SERVICE_TIME_OFFSET_MS) return { offset, name: '北京' };
   const parts = new Intl.DateTimeFormat('zh-CN', { timeZoneName: 'long' }).formatToParts(d);
   return { offset, name: parts.find(({ type }) => type === 'timeZoneName')?.value ?? '' };
 }

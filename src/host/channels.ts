@@ -72,7 +72,7 @@ class Channel<Methods> {
   }
 
   /** Calls a method and waits until it has finished or failed, but for a second at most. */
-  async settled<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
+  async callAndWait<Name extends keyof Methods & string>(method: Name, ...given: Given<Methods[Name]>) {
     await Promise.race([this.call(method, ...given).catch(() => {}), clock.sleep(RESPONSE_TIMEOUT_MS)]);
   }
 

@@ -53,7 +53,7 @@ export const syncCookies = () =>
     const otherOrigins = folders.filter((folder) => !isSameOrigin(folder));
     await Promise.all(
       otherOrigins.map((folder) =>
-        cookies.settled('set', {
+        cookies.callAndWait('set', {
           address: folderUrl(folder).href,
           cookie: cookieFor(folder, token, 'none'),
         }),

@@ -14,15 +14,15 @@ export const isAudioBlocked = signal(false);
  */
 const MAX_PLAYERS = 8;
 const players = new Map<HTMLAudioElement, Set<MediaStreamTrack>>();
-const waiting = new Set<MediaStreamTrack>();
+const newTracks = new Set<MediaStreamTrack>();
 let sink = '';
 
 /** Plays a member's audio until `abortSignal` is aborted. */
 export function playAudio(track: MediaStreamTrack, abortSignal: AbortSignal) {
-  if (!waiting.size) clock.after(20, playWaiting);
-  waiting.add(track);
+  if (!newTracks.size) clock.after(20, playNewTracks);
+  newTracks.add(track);
   onAbort(abortSignal, () => {
-    waiting.delete(track);
+    newTracks.delete(track);
     for (const [player, tracks] of players) if (tracks.delete(track) && !tracks.size) release(player);
   });
 }
@@ -31,9 +31,9 @@ export function playAudio(track: MediaStreamTrack, abortSignal: AbortSignal) {
  * Creates an element for the tracks that have arrived together. Existing elements aren't changed, because that would
  * interrupt their audio, unless there are too many: then the new element replaces all of them.
  */
-function playWaiting() {
-  const tracks = new Set(waiting);
-  waiting.clear();
+function playNewTracks() {
+  const tracks = new Set(newTracks);
+  newTracks.clear();
   if (!tracks.size) return;
   const replaced = players.size < MAX_PLAYERS ? [] : [...players];
   for (const [, playing] of replaced) for (const track of playing) tracks.add(track);

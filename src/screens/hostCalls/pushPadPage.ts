@@ -14,7 +14,7 @@ export async function pushPadPage({ name, arguments: args }: JsonObject) {
   await openOverHostApp(String(name), args, async () => {
     openPages--;
     await clock.sleep(BACK_DELAY_MS);
-    await application.settled('back');
+    await application.callAndWait('back');
   });
 }
 
@@ -24,7 +24,7 @@ export async function pushPadPage({ name, arguments: args }: JsonObject) {
  */
 export function returnToHostApp(page: Pick<Page, 'close' | 'onBack'>) {
   const leave = ignoreWhileBusy(async () => {
-    await application.settled('back');
+    await application.callAndWait('back');
     page.close();
   });
   page.onBack = () => {

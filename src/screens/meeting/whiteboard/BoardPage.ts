@@ -55,7 +55,7 @@ interface BoardUser {
   isOwner: boolean;
 }
 
-export function boardAddress({ memid, isOwner }: BoardUser): URL {
+export function boardUrl({ memid, isOwner }: BoardUser): URL {
   const parameters = isOwner ? '&owner=1' : '&bgcolor=rgba(255,255,255,0)&owner=0';
   return new URL(`${AppConfig.web}/mwbv/#/?memid=${encodeURIComponent(memid)}${parameters}`, location.href);
 }

@@ -2,7 +2,7 @@ import { X } from 'lucide';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import type { Artboard } from './Artboard';
-import { boardAddress, type VerticalRange } from './BoardPage';
+import { boardUrl, type VerticalRange } from './BoardPage';
 import { bgColors } from './choices';
 import { connectHostToolbar } from './hostToolbar';
 import { PresenterBoard } from './PresenterBoard';
@@ -20,7 +20,7 @@ export function WebArtboardWidget({ board, size }: Props) {
   const { page, abortSignal } = board;
   const own = board instanceof PresenterBoard ? board : undefined;
   const { memid } = board.meeting.selfMember;
-  const [address] = useState(() => boardAddress({ memid, isOwner: own !== undefined }).href);
+  const [address] = useState(() => boardUrl({ memid, isOwner: own !== undefined }).href);
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     connectHostToolbar(board);
