@@ -15,10 +15,10 @@ const DEVICES = [
   { kind: 'audiooutput', deviceId: 'speaker', label: 'speaker' },
 ];
 
-/** One user's browser, as far as a meeting needs it: without a page, and without packets. */
+/** Simulates the browser APIs that a meeting uses, without a page and without packets. */
 export class Browser {
   readonly connections = new Set<Connection>();
-  /** What is captured. */
+  /** The tracks of devices that are being captured. */
   readonly tracks = new Set<Track>();
   readonly #players = new Set<Player>();
   readonly #window = new EventTarget();
@@ -47,18 +47,18 @@ export class Browser {
 
   plays = (track: Track) => this.players.some(({ srcObject }) => srcObject?.tracks.includes(track));
 
-  /** The system knows whether there is a network. */
+  /** Sets `navigator.onLine`, as the system does if it notices that the network is lost. */
   setOnline(isOnline: boolean) {
     this.#navigator.onLine = isOnline;
     const event = new Event(isOnline ? 'online' : 'offline');
     this.network.device.take(() => void this.#window.dispatchEvent(event));
   }
 
-  #sent = (what: string) => [...this.tracks].filter((track) => track.what === what);
+  #captured = (what: string) => [...this.tracks].filter((track) => track.what === what);
 
   /** Unplugs a headset or a camera, which ends its tracks. Returns whether there were any. */
   unplug(what: string) {
-    const tracks = this.#sent(what);
+    const tracks = this.#captured(what);
     for (const track of tracks) {
       track.stop();
       track.onended?.();
@@ -67,11 +67,11 @@ export class Browser {
   }
 
   /** The system mutes the microphone during a phone call. */
-  setMutedBySystem(isTaken: boolean) {
-    const tracks = this.#sent('mic');
+  setMutedBySystem(isMuted: boolean) {
+    const tracks = this.#captured('mic');
     for (const track of tracks) {
-      track.muted = isTaken;
-      (isTaken ? track.onmute : track.onunmute)?.();
+      track.muted = isMuted;
+      (isMuted ? track.onmute : track.onunmute)?.();
     }
     return tracks.length > 0;
   }
@@ -96,7 +96,7 @@ export class Browser {
     return { getTracks: () => [track] };
   }
 
-  /** What the application finds in place of the browser's own. */
+  /** Returns the global variables for the application. */
   globals(fetch: (url: string, init?: RequestInit) => Promise<unknown>) {
     const browser = this;
     const location = { origin: 'http://localhost', search: '' };
@@ -135,14 +135,14 @@ export class Browser {
   }
 }
 
-/** What truly arrives at `to` of what `from` captures: the relay passes it on, and both connections carry it. */
+/** Returns the tracks that `to` receives from `from`, because the relay forwards them and both connections work. */
 export function received(from: Browser, to: Browser) {
   const all: { what: string; track: Track }[] = [];
   for (const { from: stream, transport, ssrc, isStarted } of from.relay.deliveries.values()) {
     if (!isStarted || stream.paused || !from.relay.streams.has(stream.id)) continue;
-    const find = (browser: Browser, way: object, ssrc: number) =>
+    const find = (browser: Browser, transport: object, ssrc: number) =>
       [...browser.connections]
-        .filter((one) => one.way === way)
+        .filter((one) => one.relayTransport === transport)
         .flatMap(({ transceivers }) => transceivers)
         .find((one) => one.ssrc === ssrc);
     const sent = find(from, stream.transport, stream.ssrc)?.sender.track;

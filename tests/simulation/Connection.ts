@@ -1,14 +1,15 @@
 import type { Browser } from './Browser';
 
-/** After so much silence a connection is `disconnected`, then `failed`. */
-const SILENCE = { disconnected: 5000, failed: 20_000 };
-/** How often a connection looks whether anything comes. */
-const LOOK = 500;
+/** After this time without packets, a connection is `disconnected` or `failed`. */
+const TIMEOUTS_MS = { disconnected: 5000, failed: 20_000 };
+/** How often a connection checks whether packets arrive. */
+const CHECK_INTERVAL_MS = 500;
 
-let count = 1000;
+/** The last number that was used for a track id or an SSRC. */
+let lastNumber = 1000;
 
 export class Track {
-  readonly id = `track${++count}`;
+  readonly id = `track${++lastNumber}`;
   enabled = true;
   muted = false;
   readyState = 'live';
@@ -16,7 +17,7 @@ export class Track {
   onmute?: () => void;
   onunmute?: () => void;
 
-  /** `what` is captured; nothing if it is received. */
+  /** `what` is the captured device. It is empty for received tracks. */
   constructor(
     readonly kind: string,
     readonly what: string,
@@ -58,8 +59,13 @@ interface Transceiver {
   stop(): void;
 }
 
-const HEAD = ['v=0', 'o=- 1 2 IN IP4 127.0.0.1', 's=-', 't=0 0'];
-const SECTION = ['c=IN IP4 0.0.0.0', 'a=ice-ufrag:near', 'a=ice-pwd:near', 'a=fingerprint:sha-256 AA'];
+const SESSION_LINES = ['v=0', 'o=- 1 2 IN IP4 127.0.0.1', 's=-', 't=0 0'];
+const TRANSPORT_LINES = [
+  'c=IN IP4 0.0.0.0',
+  'a=ice-ufrag:near',
+  'a=ice-pwd:near',
+  'a=fingerprint:sha-256 AA',
+];
 const EXTENSIONS = [
   'a=extmap:1 urn:ietf:params:rtp-hdrext:ssrc-audio-level',
   'a=extmap:4 urn:ietf:params:rtp-hdrext:sdes:mid',
@@ -76,12 +82,13 @@ const CODECS = {
   ],
 };
 
+/** Returns the SDP lines of one transceiver. */
 function describe({ mid, kind, ssrc, direction }: Transceiver, index: number) {
   const isAudio = kind === 'audio';
   const repair = [`a=ssrc-group:FID ${ssrc} ${ssrc + 1}`, `a=ssrc:${ssrc + 1} cname:near`];
   return [
     `m=${kind} 9 UDP/TLS/RTP/SAVPF ${isAudio ? '111' : '98 99'}`,
-    ...SECTION,
+    ...TRANSPORT_LINES,
     'a=setup:actpass',
     `a=mid:${mid ?? index}`,
     ...EXTENSIONS,
@@ -93,17 +100,17 @@ function describe({ mid, kind, ssrc, direction }: Transceiver, index: number) {
   ];
 }
 
-/** A browser's peer connection without packets: it finds its way through the relay by the credentials that it was given. */
+/** Simulates an `RTCPeerConnection` without packets. It finds its transport at the relay by the ICE credentials in the SDP. */
 export class Connection {
   connectionState = 'new';
   signalingState = 'stable';
   onconnectionstatechange?: () => void;
   transceivers: Transceiver[] = [];
-  /** The SFU's side as it holds, and as the latest description has it. */
+  /** The ICE credentials of the SFU in use, and those in the latest remote description. */
   #credential = '';
-  #coming = '';
+  #nextCredential = '';
   #undo = () => {};
-  #heardAt = 0;
+  #lastPacketAt = 0;
 
   constructor(private readonly browser: Browser) {
     browser.connections.add(this);
@@ -116,9 +123,9 @@ export class Connection {
   addTransceiver = (given: Track | string, { sendEncodings = [{}] }: { sendEncodings?: object[] } = {}) => {
     const track = typeof given === 'string' ? null : given;
     const kind = typeof given === 'string' ? given : given.kind;
-    // the next number is that of what is sent again
-    count += 2;
-    return this.#add(kind, track, null, count, 'sendonly', sendEncodings);
+    // the following number is the SSRC for retransmissions
+    lastNumber += 2;
+    return this.#add(kind, track, null, lastNumber, 'sendonly', sendEncodings);
   };
   getTransceivers = () => this.transceivers;
   createDataChannel = () => ({ close() {} });
@@ -149,20 +156,20 @@ export class Connection {
     return transceiver;
   }
 
-  async #step() {
+  async #nextStep() {
     await this.#time.sleep(5);
     if (this.connectionState === 'closed') throw new Error('InvalidStateError: closed');
   }
 
   async #describe() {
-    await this.#step();
-    return { sdp: [...HEAD, ...this.transceivers.flatMap(describe), ''].join('\r\n') };
+    await this.#nextStep();
+    return { sdp: [...SESSION_LINES, ...this.transceivers.flatMap(describe), ''].join('\r\n') };
   }
 
   async setLocalDescription({ type, sdp = '' }: RTCSessionDescriptionInit) {
-    await this.#step();
+    await this.#nextStep();
     if (type === 'rollback') return this.#rollback();
-    if (type === 'answer') return this.#settle();
+    if (type === 'answer') return this.#completeNegotiation();
     this.signalingState = 'have-local-offer';
     const mids = [...sdp.matchAll(/^a=mid:(.*?)\r?$/gm)].map(([, mid]) => mid!);
     const added = this.transceivers.filter(({ mid }) => mid === null);
@@ -175,10 +182,10 @@ export class Connection {
   }
 
   async setRemoteDescription({ type, sdp = '' }: RTCSessionDescriptionInit) {
-    await this.#step();
+    await this.#nextStep();
     if (type === 'rollback') return this.#rollback();
-    this.#coming = /^a=ice-ufrag:(\S+)/m.exec(sdp)?.[1] ?? '';
-    if (type === 'answer') return this.#settle();
+    this.#nextCredential = /^a=ice-ufrag:(\S+)/m.exec(sdp)?.[1] ?? '';
+    if (type === 'answer') return this.#completeNegotiation();
     this.signalingState = 'have-remote-offer';
     const before = this.transceivers;
     this.transceivers = [];
@@ -201,39 +208,39 @@ export class Connection {
     this.signalingState = 'stable';
   }
 
-  #settle() {
+  #completeNegotiation() {
     this.signalingState = 'stable';
-    if (this.#coming === this.#credential) return;
+    if (this.#nextCredential === this.#credential) return;
     const isFirst = !this.#credential;
-    this.#credential = this.#coming;
-    this.#heardAt = this.#time.elapsed();
+    this.#credential = this.#nextCredential;
+    this.#lastPacketAt = this.#time.elapsed();
     if (isFirst || this.connectionState === 'failed') this.#change('connecting');
-    if (isFirst) void this.#look();
+    if (isFirst) void this.#checkPackets();
   }
 
-  /** The relay's end, while packets get through. */
-  get way() {
+  /** Returns the transport of the relay, if packets get through to it. */
+  get relayTransport() {
     const { network, relay } = this.browser;
-    const isAway = network.isAway('media') || network.device.isAsleep;
-    const isCut = !this.#credential || this.connectionState === 'closed' || isAway;
+    const isInterrupted = network.isInterrupted('media') || network.device.isAsleep;
+    const isCut = !this.#credential || this.connectionState === 'closed' || isInterrupted;
     return isCut ? undefined : relay.find(this.#credential);
   }
 
-  async #look() {
-    // it takes the packets three turns to agree on a way and its keys
+  async #checkPackets() {
+    // ICE and DTLS take three round trips
     for (
       let pause = 100 + 6 * this.browser.network.delay('media');
       this.connectionState !== 'closed';
-      pause = LOOK
+      pause = CHECK_INTERVAL_MS
     ) {
       await this.#time.sleep(pause);
       if (this.connectionState === 'failed' || this.connectionState === 'closed') continue;
-      const silence = this.#time.elapsed() - this.#heardAt;
-      if (this.way) {
-        this.#heardAt = this.#time.elapsed();
+      const silentMs = this.#time.elapsed() - this.#lastPacketAt;
+      if (this.relayTransport) {
+        this.#lastPacketAt = this.#time.elapsed();
         this.#change('connected');
-      } else if (silence > SILENCE.failed) this.#change('failed');
-      else if (silence > SILENCE.disconnected && this.connectionState === 'connected')
+      } else if (silentMs > TIMEOUTS_MS.failed) this.#change('failed');
+      else if (silentMs > TIMEOUTS_MS.disconnected && this.connectionState === 'connected')
         this.#change('disconnected');
     }
   }

@@ -43,22 +43,22 @@ export class ExpectedMessages {
     const stage = meeting?.stage.peek().name;
     if (!place || (stage !== 'inMeeting' && stage !== 'waitingRoom')) return all;
     const { groups, meetingSession, selfMember, uuid: here } = meeting!;
-    /** A message from before the last change of rooms may be gone. */
-    const isDue = (at: number, longest: number) =>
-      at >= movedAt && now - at > DISPLAY_TIMEOUT_MS && now - at < longest;
+    // messages from before the last change of rooms may be gone
+    const isDue = (at: number, checkMs: number) =>
+      at >= movedAt && now - at > DISPLAY_TIMEOUT_MS && now - at < checkMs;
     const drawn = this.#drawings.filter(({ at }) => isDue(at, CHAT_CHECK_MS)).map(({ text }) => text);
     const seen = this.receivedDrawings.filter((line) => drawn.includes(line));
     if (drawn.join() !== seen.join())
-      all.push(`${name} sees ${seen.length} of ${drawn.length} lines, or in another order`);
+      all.push(`${name} sees ${seen.length} of ${drawn.length} drawings, or in another order`);
     const shown = groups.broadcast.peek() ?? '';
     if (this.#broadcasts.some(({ text, at }) => isDue(at, BROADCAST_CHECK_MS) && !shown.includes(text)))
       all.push(`${name} doesn't see the host's broadcast`);
-    const calling = groups.groupInviteList.peek();
-    const mayFollow = selfMember.isHost && groups.group.peek().state === GroupState.running;
+    const inviting = groups.groupInviteList.peek();
+    const mayJoinGroups = selfMember.isHost && groups.group.peek().state === GroupState.running;
     const isMissing = (uuid: string) =>
-      uuid !== here && groups.getGroupInfo(uuid) && !calling.some((one) => one.uuid === uuid);
+      uuid !== here && groups.getGroupInfo(uuid) && !inviting.some((one) => one.uuid === uuid);
     if (
-      mayFollow &&
+      mayJoinGroups &&
       this.#invitations.some(({ uuid, at }) => isDue(at, INVITATION_CHECK_MS) && isMissing(uuid))
     )
       all.push(`${name} doesn't see the invitation to a group`);

@@ -13,45 +13,45 @@ import type { SimulationLog } from './SimulationLog';
 import { type Socket, SocketServer } from './sockets';
 import { neverHappened } from './WeightedTable';
 
-/** How often out of a hundred a request goes wrong in each way. Lists may also be old, or lack somebody. */
-const REQUESTS = { busy: 10, broken: 7, late: 7, lost: 8 };
-const READS = { ...REQUESTS, old: 5 };
-const LISTS = { ...READS, lacks: 4 };
-/** The same of a push to one user. */
-const PUSHES = { lost: 5, twice: 5, late: 3, breaks: 2 };
-/** Messages that move a user to another room are sent rarely, so they are lost more often. */
-const MOVES = { ...PUSHES, lost: 50 };
-type ResponseFault = keyof typeof LISTS;
-for (const mood of Object.keys(LISTS)) neverHappened.add(`request ${mood}`);
-for (const mood of Object.keys(PUSHES)) neverHappened.add(`push ${mood}`);
+/** The faults of requests, with their probability in percent. */
+const REQUEST_FAULTS = { busy: 10, broken: 7, late: 7, lost: 8 };
+const GET_FAULTS = { ...REQUEST_FAULTS, stale: 5 };
+const MEMBER_LIST_FAULTS = { ...GET_FAULTS, incomplete: 4 };
+/** The faults of push messages to one user. */
+const PUSH_FAULTS = { lost: 5, duplicate: 5, late: 3, breaks: 2 };
+/** Messages that move a user to another room are rare, so they have to get lost more often. */
+const MOVE_FAULTS = { ...PUSH_FAULTS, lost: 50 };
+type ResponseFault = keyof typeof MEMBER_LIST_FAULTS;
+for (const fault of Object.keys(MEMBER_LIST_FAULTS)) neverHappened.add(`request ${fault}`);
+for (const fault of Object.keys(PUSH_FAULTS)) neverHappened.add(`push ${fault}`);
 
-const MINUTE = 60_000;
-/** How old an answer may be. */
-const STALE = 15_000;
-/** One promise for all would keep in memory who waits for it. */
+/** How often a member list may lack the user at most. */
+const INCOMPLETE_INTERVAL_MS = 60_000;
+const MAX_STALENESS_MS = 15_000;
+/** Each call returns a new promise, because a shared one would keep everything in memory that waits for it. */
 const never = () => new Promise<never>(() => {});
 
-interface Answer {
+interface ServiceResponse {
   status: number;
   body: string;
 }
 const busy = { status: 200, body: '{"result":500,"msg":"系统繁忙"}' };
 
-/** The local service without sockets and media, and with moods. */
+/** The local service with simulated connections, whose requests and push messages can fail. */
 export class FaultyService {
   readonly httpServer = Object.assign(new EventEmitter(), { address: () => ({ port: 1 }) });
   readonly relay: Relay;
   readonly server: MeetingServer;
   faultSources = { requests: false, pushes: false };
-  /** Until when it answers nobody. */
+  /** Until when the service responds to no request. */
   silentUntil = 0;
-  /** What the service tells somebody, whether or not it arrives. */
+  /** Called for each push message, also if it gets lost. */
   onPush = (_session: string, _message: PushMessage) => {};
-  /** When the latest recording of each room has begun. */
+  /** When the latest recording of each room started. */
   readonly recordedSince = new Map<string, number>();
   readonly #app;
-  readonly #answers = new Map<string, { at: number; answer: Answer }>();
-  #lackedAt = -MINUTE;
+  readonly #previousResponses = new Map<string, { at: number; response: ServiceResponse }>();
+  #incompleteAt = -INCOMPLETE_INTERVAL_MS;
 
   constructor(
     private readonly seed: number,
@@ -60,11 +60,11 @@ export class FaultyService {
     sfu: Pick<Dependencies, 'peerTimeoutMs' | 'variants'>,
   ) {
     this.relay = new Relay(new SeededRandom(seed, 'relay'));
-    const means = { ...sfu, WebSocketServer: SocketServer, startRelay: this.relay.start };
+    const dependencies = { ...sfu, WebSocketServer: SocketServer, startRelay: this.relay.start };
     this.server = new MeetingServer(
       this.httpServer as unknown as Server,
       () => {},
-      means as unknown as Dependencies,
+      dependencies as unknown as Dependencies,
     );
     this.server.url = 'http://localhost';
     this.#app = createRouter(this.server, routes);
@@ -84,18 +84,18 @@ export class FaultyService {
     this.server.sfu.failures = [];
   }
 
-  /** In place of the browser's `fetch`. */
+  /** Returns a replacement for the browser's `fetch`. */
   fetchOf =
     (user: string, network: Network) =>
     async (url: string, init: RequestInit = {}) => {
       const { signal, ...request } = init;
-      const cut = new Promise<never>((_, fail) =>
+      const aborted = new Promise<never>((_, fail) =>
         signal?.addEventListener('abort', () => fail(new Error('aborted'))),
       );
-      cut.catch(() => {});
-      const answering = this.#answer(user, network, url, request, () => signal?.aborted === true);
-      answering.catch(() => {});
-      const { status, body } = await Promise.race([answering, cut]);
+      aborted.catch(() => {});
+      const responding = this.#respond(user, network, url, request, () => signal?.aborted === true);
+      responding.catch(() => {});
+      const { status, body } = await Promise.race([responding, aborted]);
       return {
         ok: status < 400,
         status,
@@ -106,13 +106,13 @@ export class FaultyService {
       };
     };
 
-  async #answer(
+  async #respond(
     user: string,
     network: Network,
     url: string,
     request: RequestInit,
-    isGivenUp: () => boolean,
-  ): Promise<Answer> {
+    isAborted: () => boolean,
+  ): Promise<ServiceResponse> {
     const { time } = this;
     const { method = 'GET' } = request;
     const { pathname } = new URL(url);
@@ -123,73 +123,81 @@ export class FaultyService {
     const isApi = /^\/(cc|zc)\//.test(pathname);
 
     await pause();
-    if (network.isAway('service')) {
+    if (network.isInterrupted('service')) {
       await time.sleep(random.below(2000));
       throw new Error('no network');
     }
     if (isApi && this.silentUntil > time.elapsed()) return never();
-    const mood = isApi ? this.#pickFault(name, random, method, pathname) : undefined;
-    if (mood === 'busy') return busy;
-    if (mood === 'broken') return { status: 503, body: '{}' };
-    const late = mood === 'late' ? 1000 + random.below(34_000) : 0;
+    const fault = isApi ? this.#pickFault(name, random, method, pathname) : undefined;
+    if (fault === 'busy') return busy;
+    if (fault === 'broken') return { status: 503, body: '{}' };
+    const late = fault === 'late' ? 1000 + random.below(34_000) : 0;
     if (late && random.below(2)) await time.sleep(Math.min(late, 3000));
-    // what its sender has given up may be done all the same
-    if (isGivenUp() && random.below(2)) return never();
-    const answer = await this.#ask(url, request);
+    // the service may still handle a request that the client has aborted
+    if (isAborted() && random.below(2)) return never();
+    const response = await this.#forward(url, request);
     await time.sleep(late);
     await pause();
-    if (network.isAway('service') || (mood === 'lost' && random.below(2))) throw new Error('line cut');
-    if (mood === 'lost') return never();
-    return this.#staleAnswer(
-      mood,
+    if (network.isInterrupted('service') || (fault === 'lost' && random.below(2)))
+      throw new Error('connection lost');
+    if (fault === 'lost') return never();
+    return this.#applyListFault(
+      fault,
       `${user} ${url}`,
       new Headers(request.headers).get('userid') ?? '',
-      answer,
+      response,
     );
   }
 
   #pickFault(name: string, random: SeededRandom, method: string, path: string): ResponseFault | undefined {
     if (!this.faultSources.requests) return undefined;
     const isList = path.endsWith('/participants');
-    const mood = random.pickWeighted<ResponseFault>(method !== 'GET' ? REQUESTS : isList ? LISTS : READS);
-    if (!mood || !this.log.isIncluded(name)) return undefined;
-    this.log.write(`  ${name}: ${mood}`);
-    neverHappened.delete(`request ${mood}`);
-    return mood;
+    const fault = random.pickWeighted<ResponseFault>(
+      method !== 'GET' ? REQUEST_FAULTS : isList ? MEMBER_LIST_FAULTS : GET_FAULTS,
+    );
+    if (!fault || !this.log.isIncluded(name)) return undefined;
+    this.log.write(`  ${name}: ${fault}`);
+    neverHappened.delete(`request ${fault}`);
+    return fault;
   }
 
-  #ask = (url: string, request: RequestInit) =>
+  #forward = (url: string, request: RequestInit) =>
     this.time.during(async () => {
       const reply = await this.#app.fetch(new Request(url, request));
       return { status: reply.status, body: await reply.text() };
     });
 
-  /** An answer that is out of date, or a list without the user. */
-  #staleAnswer(mood: ResponseFault | undefined, key: string, who: string, answer: Answer): Answer {
+  /** Returns an earlier response instead, or a member list without the user, if that is the fault. */
+  #applyListFault(
+    fault: ResponseFault | undefined,
+    key: string,
+    who: string,
+    response: ServiceResponse,
+  ): ServiceResponse {
     const now = this.time.elapsed();
-    const old = this.#answers.get(key);
-    if (mood === 'old' && old && now - old.at < STALE) return old.answer;
-    // nobody keeps for later that a token is refused
-    if (answer.status === 200) this.#answers.set(key, { at: now, answer });
-    if (mood !== 'lacks' || now - this.#lackedAt < MINUTE) return answer;
-    this.#lackedAt = now;
-    const body = JSON.parse(answer.body);
+    const old = this.#previousResponses.get(key);
+    if (fault === 'stale' && old && now - old.at < MAX_STALENESS_MS) return old.response;
+    // an error is never returned again later
+    if (response.status === 200) this.#previousResponses.set(key, { at: now, response });
+    if (fault !== 'incomplete' || now - this.#incompleteAt < INCOMPLETE_INTERVAL_MS) return response;
+    this.#incompleteAt = now;
+    const body = JSON.parse(response.body);
     for (const one of body.data ?? []) one.memlist = one.memlist?.filter(({ userid = '' }) => userid !== who);
-    return { ...answer, body: JSON.stringify(body) };
+    return { ...response, body: JSON.stringify(body) };
   }
 
-  /** What becomes of a push on its way to somebody. */
+  /** Returns a function that delivers push messages to a user, or lets them get lost, for example. */
   pushTo = (user: string) => (message: PushMessage, deliver: () => void, socket: Socket) => {
     if (!this.faultSources.pushes) return deliver();
     const name = this.log.uniqueName(`${user} push ${message.event}`);
     const random = new SeededRandom(this.seed, name);
-    const mood = random.pickWeighted(message.event.startsWith('require.join') ? MOVES : PUSHES);
-    if (!mood || !this.log.isIncluded(name)) return deliver();
-    this.log.write(`  ${name}: ${mood}`);
-    neverHappened.delete(`push ${mood}`);
-    if (mood === 'lost') return;
-    if (mood === 'breaks') return socket.break();
-    if (mood === 'twice') deliver();
-    void this.time.sleep(random.below(mood === 'late' ? 15_000 : 3000)).then(deliver);
+    const fault = random.pickWeighted(message.event.startsWith('require.join') ? MOVE_FAULTS : PUSH_FAULTS);
+    if (!fault || !this.log.isIncluded(name)) return deliver();
+    this.log.write(`  ${name}: ${fault}`);
+    neverHappened.delete(`push ${fault}`);
+    if (fault === 'lost') return;
+    if (fault === 'breaks') return socket.break();
+    if (fault === 'duplicate') deliver();
+    void this.time.sleep(random.below(fault === 'late' ? 15_000 : 3000)).then(deliver);
   };
 }

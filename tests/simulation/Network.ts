@@ -3,24 +3,24 @@ import type { SeededRandom } from './SeededRandom';
 import { DeviceTime, type SimulatedTime } from './SimulatedTime';
 import type { Socket } from './sockets';
 
-/** The ways from a device to the service, to the SFU, and that of the media. */
+/** The connections of a device: to the service, to the signalling of the SFU, and for media. */
 export type Link = 'service' | 'sfu' | 'media';
 
-/** What one device has between it and the service. */
+/** The network of a device, which can be interrupted or slow. */
 export class Network {
   readonly sockets = new Set<Socket>();
-  /** Also of whatever arrives there. */
+  /** The time of the device, which also receives the events from the network. */
   readonly device: DeviceTime;
-  readonly #backAt: Record<Link, number> = { service: 0, sfu: 0, media: 0 };
-  /** Until when which way takes so much longer. */
+  readonly #interruptedUntil: Record<Link, number> = { service: 0, sfu: 0, media: 0 };
+  /** The additional delay of each link, and until when it lasts. */
   readonly #slow: Record<Link, { until: number; by: number }> = {
     service: { until: 0, by: 0 },
     sfu: { until: 0, by: 0 },
     media: { until: 0, by: 0 },
   };
-  /** Ends what is wrong now. */
+  /** Functions that end the current faults. */
   readonly #ends = new Set<() => void>();
-  /** What becomes of a push: `deliver` passes it on, as often as it is called. */
+  /** Called for each push message. Each call of `deliver` delivers it once. */
   push = (_message: PushMessage, deliver: () => void, _socket: Socket) => deliver();
 
   constructor(
@@ -30,43 +30,44 @@ export class Network {
     this.device = new DeviceTime(time);
   }
 
-  isAway = (part: Link) => this.#backAt[part] > this.time.elapsed();
+  isInterrupted = (part: Link) => this.#interruptedUntil[part] > this.time.elapsed();
 
-  /** Something is wrong for `ms`, unless all is well before. */
-  trouble(ms: number): Promise<void> {
+  /** Waits until a fault of this duration is over, or until `restore` ends it. */
+  waitForEnd(ms: number): Promise<void> {
     return new Promise((over) => {
       this.#ends.add(over);
       void this.time.sleep(ms).then(() => this.#ends.delete(over) && over());
     });
   }
 
-  /** Carries nothing for `ms`. `breaks`: the connections of before turn out to be broken then, with all that waited. */
-  async cut(parts: readonly Link[], ms: number, breaks: boolean) {
+  /** Interrupts some links for `ms`. With `breaks`, their connections are closed then, and waiting messages get lost. */
+  async interrupt(parts: readonly Link[], ms: number, breaks: boolean) {
     const backAt = this.time.elapsed() + ms;
-    for (const part of parts) this.#backAt[part] = Math.max(this.#backAt[part], backAt);
-    await this.trouble(ms);
+    for (const part of parts) this.#interruptedUntil[part] = Math.max(this.#interruptedUntil[part], backAt);
+    await this.waitForEnd(ms);
     if (breaks) for (const socket of this.sockets) if (parts.includes(socket.part)) socket.break();
   }
 
-  /** Takes `by` longer each way for `ms`. */
+  /** Delays everything on some links by `by` ms for `ms`. */
   slow(parts: readonly Link[], ms: number, by: number) {
     for (const part of parts) this.#slow[part] = { until: this.time.elapsed() + ms, by };
   }
 
-  /** How much longer something takes that sets out now. It overtakes nothing that was slow. */
+  /** Returns the additional delay of a message that is sent now. It doesn't overtake slower ones. */
   delay(part: Link) {
     const { until, by } = this.#slow[part];
     return Math.max(0, Math.min(by, until + by - this.time.elapsed()));
   }
 
+  /** Ends all faults. */
   restore() {
-    Object.assign(this.#backAt, { service: 0, sfu: 0, media: 0 });
+    Object.assign(this.#interruptedUntil, { service: 0, sfu: 0, media: 0 });
     for (const slow of Object.values(this.#slow)) slow.until = Math.min(slow.until, this.time.elapsed());
     for (const end of this.#ends) end();
     this.#ends.clear();
   }
 
-  /** Things go this way in their order; what an outage holds up arrives some time after it. */
+  /** Returns a function that delivers messages in order. During an outage, they wait until it is over. */
   orderedChannel(part: Link) {
     const { time, random } = this;
     let last = Promise.resolve();
@@ -74,7 +75,7 @@ export class Network {
       const due = time.elapsed() + this.delay(part) + 10 + 20 * random.next();
       last = last.then(async () => {
         if (due > time.elapsed()) await time.sleep(due - time.elapsed());
-        while (this.isAway(part)) await time.sleep(100 + 1000 * random.next());
+        while (this.isInterrupted(part)) await time.sleep(100 + 1000 * random.next());
         deliver();
       });
     };

@@ -2,10 +2,10 @@ import type { RemoteRelay } from '../../service/sfu/relay';
 import type { IceParameters } from '../../src/sfu/records/transport';
 import type { SeededRandom } from './SeededRandom';
 
-/** One transport at the SFU's end. */
+/** A transport of the relay. */
 export interface RelayTransport {
   credentials: IceParameters[];
-  /** The far side's certificate is known. */
+  /** The client has sent its DTLS parameters. */
   isConnected: boolean;
 }
 interface Stream {
@@ -23,7 +23,7 @@ interface Delivery {
 
 const stats = { bitrate: 1, packetsLost: 0, packetCount: 1 };
 
-/** The SFU's media relay without media: it knows who gets what from whom. */
+/** Simulates the media relay of the SFU without media. It knows which streams are forwarded to whom. */
 export class Relay {
   readonly transports = new Map<string, RelayTransport>();
   readonly streams = new Map<string, Stream>();
@@ -31,7 +31,7 @@ export class Relay {
 
   constructor(private readonly random: SeededRandom) {}
 
-  /** In place of the thread on which media are relayed: calls arrive in their order, a moment later. */
+  /** Replaces the worker thread of the relay. Calls arrive in order and asynchronously. */
   start = () => ({
     relay: new Proxy({} as RemoteRelay, {
       get:
@@ -44,13 +44,13 @@ export class Relay {
     stop: async () => {},
   });
 
-  /** Answers a browser's check: whoever uses new credentials gives up the old ones. */
+  /** Returns the connected transport with these ICE credentials. Their use ends the older ones. */
   find(usernameFragment: string): RelayTransport | undefined {
-    for (const way of this.transports.values()) {
-      const used = way.credentials.findIndex((one) => one.usernameFragment === usernameFragment);
+    for (const transport of this.transports.values()) {
+      const used = transport.credentials.findIndex((one) => one.usernameFragment === usernameFragment);
       if (used < 0) continue;
-      way.credentials.length = used + 1;
-      return way.isConnected ? way : undefined;
+      transport.credentials.length = used + 1;
+      return transport.isConnected ? transport : undefined;
     }
     return undefined;
   }
@@ -61,8 +61,8 @@ export class Relay {
 
   readonly #calls = {
     openTransport: (id: string) => {
-      const way = { credentials: [this.#credentials()], isConnected: false };
-      this.transports.set(id, way);
+      const transport = { credentials: [this.#credentials()], isConnected: false };
+      this.transports.set(id, transport);
       const candidate = {
         foundation: '1',
         priority: 1,
@@ -72,21 +72,21 @@ export class Relay {
         port: 1,
       };
       const dtlsParameters = { role: 'auto', fingerprints: [{ algorithm: 'sha-256', value: 'AA' }] };
-      return { id, iceParameters: way.credentials[0], iceCandidates: [candidate], dtlsParameters };
+      return { id, iceParameters: transport.credentials[0], iceCandidates: [candidate], dtlsParameters };
     },
     connectTransport: (id: string) => {
-      const way = this.transports.get(id);
-      if (way) way.isConnected = true;
+      const transport = this.transports.get(id);
+      if (transport) transport.isConnected = true;
     },
     restartIce: (id: string) => {
-      const way = this.transports.get(id);
-      way?.credentials.unshift(this.#credentials());
-      return way?.credentials[0];
+      const transport = this.transports.get(id);
+      transport?.credentials.unshift(this.#credentials());
+      return transport?.credentials[0];
     },
     closeTransport: (id: string) => this.transports.delete(id),
     produce: (id: string, transportId: string, { ssrc }: { ssrc: number }) => {
-      const way = this.transports.get(transportId);
-      if (way) this.streams.set(id, { id, transport: way, ssrc, paused: false });
+      const transport = this.transports.get(transportId);
+      if (transport) this.streams.set(id, { id, transport, ssrc, paused: false });
     },
     setPaused: (id: string, paused: boolean) => {
       const stream = this.streams.get(id);
@@ -94,8 +94,8 @@ export class Relay {
     },
     closeProducer: (id: string) => this.streams.delete(id),
     consume: (id: string, producerId: string, transportId: string, { ssrc }: { ssrc: number }) => {
-      const [from, way] = [this.streams.get(producerId), this.transports.get(transportId)];
-      if (from && way) this.deliveries.set(id, { from, transport: way, ssrc, isStarted: false });
+      const [from, transport] = [this.streams.get(producerId), this.transports.get(transportId)];
+      if (from && transport) this.deliveries.set(id, { from, transport, ssrc, isStarted: false });
     },
     startConsumer: (id: string) => {
       const delivery = this.deliveries.get(id);

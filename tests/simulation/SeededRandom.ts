@@ -1,7 +1,7 @@
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 
-/** Dice that fall the same for the same words, whatever else is thrown. */
+/** A random number generator that is seeded with words. Equal words give equal numbers, independent of other generators. */
 export class SeededRandom {
   #state = 2166136261;
 
@@ -11,7 +11,7 @@ export class SeededRandom {
     }
   }
 
-  /** From 0 up to 1. */
+  /** Returns a number from 0 to less than 1. */
   next = (): number => {
     this.#state = (this.#state + 0x6d2b79f5) | 0;
     let mixed = Math.imul(this.#state ^ (this.#state >>> 15), 1 | this.#state);
@@ -19,21 +19,22 @@ export class SeededRandom {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
   };
 
-  below = (most: number) => Math.floor(this.next() * most);
+  /** Returns an integer from 0 to less than `limit`. */
+  below = (limit: number) => Math.floor(this.next() * limit);
   pick = <T>(list: readonly T[]): T => list[this.below(list.length)]!;
 
-  /** Picks a key by its weight out of a hundred; nothing if the rest of the hundred falls. */
+  /** Picks a key by its probability in percent. Returns `undefined` for the rest of the 100 percent. */
   pickWeighted<Key extends string>(weights: Partial<Record<Key, number>>): Key | undefined {
-    let fallen = this.next() * 100;
+    let rest = this.next() * 100;
     for (const [key, weight] of Object.entries(weights) as [Key, number][]) {
-      fallen -= weight;
-      if (fallen < 0) return key;
+      rest -= weight;
+      if (rest < 0) return key;
     }
     return undefined;
   }
 }
 
-/** From now on all chance in this process is that of the seed, also in ids. */
+/** Replaces all random numbers of this process, including those in ids, by ones that depend on the seed. */
 export function seedGlobalRandom(seed: number) {
   const random = new SeededRandom(seed, 'ids');
   Math.random = random.next;

@@ -1,56 +1,56 @@
 import type { TimeSource } from '../../src/core/clock';
 import { TestTime } from '../../src/core/TestTime';
 
-const breathe = () => new Promise<void>((done) => setImmediate(done));
+const nextTurn = () => new Promise<void>((done) => setImmediate(done));
 
-/** One time for the service and everybody's application: it passes as fast as they can follow. */
+/** The virtual time of the service and all devices. It runs as fast as they can work. */
 export class SimulatedTime extends TestTime {
-  #working = 0;
+  #pendingCount = 0;
 
-  /** Time stands still until the service has done this. */
+  /** Stops the time until the service has finished this work. */
   async during<T>(work: () => Promise<T>): Promise<T> {
-    this.#working++;
+    this.#pendingCount++;
     try {
       return await work();
     } finally {
-      this.#working--;
+      this.#pendingCount--;
     }
   }
 
   sleep = (ms: number) => new Promise<void>((done) => void this.setTimer(done, ms));
 
   protected override async settle() {
-    do await breathe();
-    while (this.#working);
-    await breathe();
+    do await nextTurn();
+    while (this.#pendingCount);
+    await nextTurn();
   }
 }
 
-/** What broke while a device slept may seem to hold for so long. */
-const SEEMING = 25_000;
+/** How long the client may take to notice that its connections broke while the device slept. */
+const DETECTION_MS = 25_000;
 
-/** The same time on one device. While that sleeps nothing runs there: what was due comes all at once when it wakes. */
+/** The time of one device. Timers and events that are due while it sleeps run when it wakes. */
 export class DeviceTime implements TimeSource {
-  readonly #timers = new Set<{ under?: unknown }>();
-  /** While it sleeps: since when, and what has come. */
+  readonly #timers = new Set<{ handle?: unknown }>();
+  /** What has become due since the device fell asleep. */
   #due?: { since: number; timers: (() => void)[]; events: (() => void)[] };
   #sleptAt = 0;
   #wokeAt = Number.NEGATIVE_INFINITY;
-  /** For how long its clock has stood still. */
-  #stood = 0;
+  /** For how long the clock of the device has been stopped in total. */
+  #stoppedMs = 0;
 
   constructor(private readonly time: TimeSource) {}
 
   now = () => this.time.now();
-  /** Stands still while the whole device sleeps, and not only what runs on it. */
-  elapsed = () => this.time.elapsed() - this.#stood;
+  /** The monotonic clock. On some devices it stops while they sleep. */
+  elapsed = () => this.time.elapsed() - this.#stoppedMs;
   sleep = (ms: number) => new Promise<void>((done) => void this.setTimer(done, ms));
 
   setTimer(run: () => void, ms: number) {
     const at = this.elapsed() + ms;
-    const timer: { under?: unknown } = {};
+    const timer: { handle?: unknown } = {};
     const wait = (left: number) => {
-      timer.under = this.time.setTimer(() => (this.#due ? this.#due.timers.push(ring) : ring()), left);
+      timer.handle = this.time.setTimer(() => (this.#due ? this.#due.timers.push(ring) : ring()), left);
     };
     const ring = () => {
       const left = at - this.elapsed();
@@ -66,34 +66,34 @@ export class DeviceTime implements TimeSource {
 
   clearTimer(timer: unknown) {
     this.#timers.delete(timer as object);
-    this.time.clearTimer((timer as { under?: unknown }).under);
+    this.time.clearTimer((timer as { handle?: unknown }).handle);
   }
 
-  /** Something reaches the device from outside. */
+  /** Runs the handler of an event from outside, or keeps it until the device wakes. */
   take = (event: () => void) => void (this.#due ? this.#due.events.push(event) : event());
 
   get isAsleep() {
     return this.#due !== undefined;
   }
 
-  /** Until when it was surely there for others. */
-  get thereUntil() {
+  /** The last time at which the device was certainly connected. */
+  get lastConnectedAt() {
     const now = this.time.elapsed();
-    return now - this.#wokeAt < SEEMING ? this.#sleptAt : now;
+    return now - this.#wokeAt < DETECTION_MS ? this.#sleptAt : now;
   }
 
   fallAsleep() {
-    this.#sleptAt = this.thereUntil;
+    this.#sleptAt = this.lastConnectedAt;
     this.#due = { since: this.time.elapsed(), timers: [], events: [] };
   }
 
-  /** Each kind comes in its own order; which is first depends on what was frozen, and so does whether time went on. */
-  wake(areTimersFirst: boolean, hasClockStood: boolean) {
+  /** Runs what has become due. The order of timers and events depends on how the device slept. */
+  wake(areTimersFirst: boolean, hasClockStopped: boolean) {
     if (!this.#due) return;
     const { since, timers, events } = this.#due;
     this.#due = undefined;
     this.#wokeAt = this.time.elapsed();
-    if (hasClockStood) this.#stood += this.#wokeAt - since;
+    if (hasClockStopped) this.#stoppedMs += this.#wokeAt - since;
     for (const run of areTimersFirst ? [...timers, ...events] : [...events, ...timers])
       this.time.setTimer(run, 0);
   }

@@ -117,7 +117,7 @@ export class SimulatedUser {
     );
     const { connectionState } = meeting.roomClient.engine;
     connectionState.subscribe(() => {
-      if (connectionState.peek() === 'reconnecting') this.#lastConnectedAt = time.thereUntil;
+      if (connectionState.peek() === 'reconnecting') this.#lastConnectedAt = time.lastConnectedAt;
     });
     meeting.stage.subscribe((stage) => {
       const isShown =

@@ -1,10 +1,11 @@
 import type { SimulatedTime } from './SimulatedTime';
 
-/** What happens in a life. Each deed and each mishap has a name, so that it can be left out when the life is lived again. */
+/** The log of a simulated meeting. Each action and each fault has a name, so that a repetition can leave it out. */
 export class SimulationLog {
   readonly lines: string[] = [];
-  /** What went wrong with the application. */
+  /** The errors of the application. */
   readonly errors: string[] = [];
+  /** The names of all actions and faults that were not left out. */
   readonly happened: string[] = [];
   readonly #counts = new Map<string, number>();
 
@@ -22,17 +23,17 @@ export class SimulationLog {
     this.write(`!!!! ${text}`);
   }
 
-  /** Names one of several things of a kind. */
+  /** Adds a number to a name that can occur several times. */
   uniqueName(kind: string) {
     const count = (this.#counts.get(kind) ?? 0) + 1;
     this.#counts.set(kind, count);
     return `${kind} ${count}`;
   }
 
-  /** Whether this is not left out. */
+  /** Whether to let the action or fault with this name happen. */
   isIncluded(name: string) {
-    const happens = !this.excluded.has(name);
-    if (happens) this.happened.push(name);
-    return happens;
+    const isIncluded = !this.excluded.has(name);
+    if (isIncluded) this.happened.push(name);
+    return isIncluded;
   }
 }

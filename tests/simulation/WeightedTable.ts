@@ -1,9 +1,9 @@
 import type { SeededRandom } from './SeededRandom';
 
-/** What could happen, and has done nothing yet in this process: nobody would miss it if it broke. */
+/** The actions and faults that have not happened in this process yet. If one never happens, it tests nothing. */
 export const neverHappened = new Set<string>();
 
-/** What can happen, each row as often as its weight is of all. */
+/** A table of actions or faults. The weight of a row is its probability, compared to the others. */
 export class WeightedTable<Row extends { weight: number }> {
   readonly #rows: [name: string, row: Row][];
 
@@ -14,10 +14,10 @@ export class WeightedTable<Row extends { weight: number }> {
     for (const [key] of this.#rows) neverHappened.add(key);
   }
 
-  /** Has one of them `happen`, which answers what has. */
-  run(random: SeededRandom, happen: (row: Row) => string | undefined): string | undefined {
+  /** Picks a row and calls `execute` with it, which returns what has happened, if anything. */
+  run(random: SeededRandom, execute: (row: Row) => string | undefined): string | undefined {
     const [name, row] = random.pick(this.#rows);
-    const done = happen(row);
+    const done = execute(row);
     if (done) neverHappened.delete(name);
     return done;
   }

@@ -2,34 +2,35 @@ import { GroupMode, GroupState } from '../../src/api/records/meeting';
 import type { Meeting } from '../../src/meeting/Meeting';
 import type { Member } from '../../src/meeting/Member';
 import { type Media, media } from './ExpectedMedia';
-import { rarerActions } from './rarerActions';
+import { rareActions } from './rareActions';
 import type { SeededRandom } from './SeededRandom';
 import type { SimulatedUser } from './SimulatedUser';
 import { WeightedTable } from './WeightedTable';
 import { waitingRoomActions } from './waitingRoomActions';
 
 export interface Action {
-  /** How often, beside the others. */
+  /** How often the action is chosen, compared to the others of its table. */
   weight: number;
-  /** Only these can. */
+  /** Which members can do this. By default, all can. */
   by?: 'isHost' | 'isLeading';
-  /** Answers what was done, and nothing where it makes no sense. */
+  /** Returns what the user has done, or `undefined` if the action isn't possible now. */
   do(meeting: Meeting, user: SimulatedUser, random: SeededRandom): string | undefined;
 }
 
-/** Turns something on or off, and takes note of what the user knows then. */
-function toggle(what: 'mic' | 'camera', { own }: Meeting, user: SimulatedUser) {
+/** Switches a device on or off, and notes whether it should be on. */
+function toggleDevice(what: 'mic' | 'camera', { own }: Meeting, user: SimulatedUser) {
   const isOn = (what === 'mic' ? own.isMicWanted : own.isCameraWanted).peek();
   const { wanted } = user.expectedMedia;
   if (isOn) wanted.delete(what);
   else user.expectedMedia.turnOn(what, user.simulation.time.elapsed());
-  const turned = what === 'mic' ? own.controlMyMic(!isOn) : own.controlMyVideo(!isOn);
-  // whoever reads that it failed knows that it is off
-  void turned.then(({ ok }) => ok || wanted.delete(what));
+  const switched = what === 'mic' ? own.controlMyMic(!isOn) : own.controlMyVideo(!isOn);
+  // if this fails, the application tells the user that the device is off
+  void switched.then(({ ok }) => ok || wanted.delete(what));
   return `${what} ${isOn ? 'off' : 'on'}`;
 }
 
-const withSomebody =
+/** An action that concerns another member, who is chosen at random. */
+const withOtherMember =
   (what: string, run: (meeting: Meeting, other: Member) => unknown): Action['do'] =>
   (meeting, _, random) => {
     const others = meeting.members.memberList.peek().filter(({ isSelf }) => !isSelf);
@@ -39,7 +40,7 @@ const withSomebody =
     return `${what} ${other.username}`;
   };
 
-/** What hosts set, and to what. */
+/** The settings that hosts change, with their possible values. */
 export const SETTINGS = {
   is_lock: [0, 1],
   is_enable_waiting_room: [0, 1],
@@ -50,7 +51,7 @@ export const SETTINGS = {
 };
 
 let privateMessageCount = 0;
-const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
+const chatPrivately = ({ chat, selfMember }: Meeting, other: Member) =>
   chat.sendChatMessage(
     `only for ${selfMember.userid} and ${other.userid}: ${++privateMessageCount}`,
     1,
@@ -58,8 +59,8 @@ const onlyFor = ({ chat, selfMember }: Meeting, other: Member) =>
   );
 
 const actions = new WeightedTable<Action>('action', {
-  speak: { weight: 14, do: (meeting, user) => toggle('mic', meeting, user) },
-  film: { weight: 9, do: (meeting, user) => toggle('camera', meeting, user) },
+  toggleMicrophone: { weight: 14, do: (meeting, user) => toggleDevice('mic', meeting, user) },
+  toggleCamera: { weight: 9, do: (meeting, user) => toggleDevice('camera', meeting, user) },
   share: {
     weight: 8,
     do({ share }) {
@@ -68,20 +69,20 @@ const actions = new WeightedTable<Action>('action', {
       return isOn ? 'stops sharing' : 'shares';
     },
   },
-  write: {
+  chat: {
     weight: 6,
     do({ chat }, { name }, random) {
-      const word = `${name} ${random.below(1_000_000)}`;
-      void chat.sendChatMessage(word, 1);
-      return `writes ${word}`;
+      const text = `${name} ${random.below(1_000_000)}`;
+      void chat.sendChatMessage(text, 1);
+      return `writes ${text}`;
     },
   },
-  whisper: { weight: 4, do: withSomebody('whispers to', onlyFor) },
-  hand: {
+  chatPrivately: { weight: 4, do: withOtherMember('writes privately to', chatPrivately) },
+  toggleHand: {
     weight: 4,
     do({ operations, selfMember }) {
       void operations.memberHandleUp(!selfMember.isHandUp, '');
-      return 'hand up or down';
+      return 'raises or lowers a hand';
     },
   },
   rename: {
@@ -98,7 +99,7 @@ const actions = new WeightedTable<Action>('action', {
       return 'leaves';
     },
   },
-  visit: {
+  changeRoom: {
     weight: 14,
     do({ groups }, _, random) {
       const { state, group_list_info } = groups.group.peek();
@@ -107,14 +108,14 @@ const actions = new WeightedTable<Action>('action', {
         return 'leaves the group';
       }
       if (state !== GroupState.running || !group_list_info.length) return undefined;
-      // the host joins the group that has invited them
-      const [calling] = groups.groupInviteList.peek();
-      const group = calling ?? groups.getSelfGroupInfo.peek() ?? random.pick(group_list_info);
+      // a host prefers a group that has invited them
+      const [inviting] = groups.groupInviteList.peek();
+      const group = inviting ?? groups.getSelfGroupInfo.peek() ?? random.pick(group_list_info);
       void groups.joinGroup(group);
       return `joins ${group.name}`;
     },
   },
-  move: {
+  moveToGroup: {
     weight: 8,
     by: 'isHost',
     do(meeting, user, random) {
@@ -122,28 +123,28 @@ const actions = new WeightedTable<Action>('action', {
       const { state, group_list_info } = groups.group.peek();
       if (state !== GroupState.running || !group_list_info.length) return undefined;
       const { uuid: to, name } = random.pick(group_list_info);
-      const move = withSomebody(`moves to ${name}`, (_, { memid, group_uuid }) =>
+      const move = withOtherMember(`moves into ${name}:`, (_, { memid, group_uuid }) =>
         groups.moveMeetingGroupMembers([memid], { from: group_uuid || undefined, to }),
       );
       return move(meeting, user, random);
     },
   },
-  takeBack: {
+  takeHostRoleBack: {
     weight: 6,
     do(meeting, user, random) {
       const { operations, selfMember, meetingInfo } = meeting;
       if (meetingInfo.peek().creator !== selfMember.userid) return undefined;
       if (selfMember.isHost)
-        return withSomebody('lends the host to', async (_, other) => {
+        return withOtherMember('makes host for 5 s:', async (_, other) => {
           await operations.makeHost(other);
           await user.device.time.sleep(5000);
           if (!meeting.isLeaving) void operations.takeBackHost();
         })(meeting, user, random);
       void operations.takeBackHost();
-      return 'takes the host back';
+      return 'takes the host role back';
     },
   },
-  discuss: {
+  changeGroups: {
     weight: 11,
     by: 'isHost',
     do({ groups }, _, random) {
@@ -165,11 +166,11 @@ const actions = new WeightedTable<Action>('action', {
   moveToWaitingRoom: {
     weight: 10,
     by: 'isHost',
-    do: withSomebody('moves to the waiting room', ({ operations }, other) =>
+    do: withOtherMember('moves to the waiting room:', ({ operations }, other) =>
       operations.moveToWaitingRoom(other),
     ),
   },
-  set: {
+  changeSetting: {
     weight: 8,
     by: 'isLeading',
     do({ operations }, _, random) {
@@ -200,31 +201,31 @@ const actions = new WeightedTable<Action>('action', {
   mute: {
     weight: 6,
     by: 'isLeading',
-    do: withSomebody('mutes', ({ operations }, other) => operations.setupMemberAudioStatus(true, other)),
+    do: withOtherMember('mutes', ({ operations }, other) => operations.setupMemberAudioStatus(true, other)),
   },
   askToSpeak: {
     weight: 3,
     by: 'isLeading',
-    do: withSomebody('asks to speak', ({ operations }, other) =>
+    do: withOtherMember('asks to unmute:', ({ operations }, other) =>
       operations.setupMemberAudioStatus(false, other),
     ),
   },
   endCamera: {
     weight: 3,
     by: 'isLeading',
-    do: withSomebody('ends the camera of', ({ operations }, other) =>
+    do: withOtherMember('switches off the camera of', ({ operations }, other) =>
       operations.setupMemberVideoStatus(true, other),
     ),
   },
   endShare: {
     weight: 2,
     by: 'isLeading',
-    do: withSomebody('ends the share of', ({ operations }, other) => operations.closeMemberShare(other)),
+    do: withOtherMember('ends the share of', ({ operations }, other) => operations.closeMemberShare(other)),
   },
   spotlight: {
     weight: 2,
     by: 'isLeading',
-    do: withSomebody('spotlights, or no more,', ({ operations }, other) =>
+    do: withOtherMember('starts or ends the spotlight on', ({ operations }, other) =>
       operations.setupSpotlightedVideo(other.is_spotlight !== 1, other),
     ),
   },
@@ -234,19 +235,19 @@ const actions = new WeightedTable<Action>('action', {
     do({ operations, settings }) {
       const isMuted = settings.peek().is_mute_all === 1;
       void operations.setupAllMute(!isMuted);
-      return isMuted ? 'mutes all no more' : 'mutes all';
+      return isMuted ? 'allows all to unmute' : 'mutes all';
     },
   },
   makeHost: {
     weight: 4,
     by: 'isHost',
-    do: withSomebody('makes host', ({ operations }, other) => operations.makeHost(other)),
+    do: withOtherMember('makes host:', ({ operations }, other) => operations.makeHost(other)),
   },
-  handOver: {
+  leaveAsHost: {
     weight: 2,
     by: 'isHost',
     do: (meeting, user, random) =>
-      withSomebody('leaves the meeting to', async ({ operations }, other) => {
+      withOtherMember('leaves after making host:', async ({ operations }, other) => {
         await operations.makeHost(other);
         user.leave();
       })(meeting, user, random),
@@ -254,14 +255,14 @@ const actions = new WeightedTable<Action>('action', {
   coHost: {
     weight: 4,
     by: 'isHost',
-    do: withSomebody('makes co-host, or no more,', ({ operations }, other) =>
+    do: withOtherMember('changes the co-host role of', ({ operations }, other) =>
       other.isCoHost ? operations.revokeCoHost(other) : operations.makeCoHost(other),
     ),
   },
   remove: {
     weight: 3,
     by: 'isLeading',
-    do: withSomebody('removes', ({ operations }, other) => operations.removeMember(other, true)),
+    do: withOtherMember('removes', ({ operations }, other) => operations.removeMember(other, true)),
   },
   end: {
     weight: 1,
@@ -273,11 +274,11 @@ const actions = new WeightedTable<Action>('action', {
   },
 });
 const waitingRoomTable = new WeightedTable<Action>('waiting room action', waitingRoomActions);
-const rarerTable = new WeightedTable<Action>('rarer action', rarerActions);
-/** How many actions to draw until one is possible. */
-const MAX_DRAWS = 3;
+const rareTable = new WeightedTable<Action>('rare action', rareActions);
+/** How often to choose another action if one isn't possible. */
+const MAX_TRIES = 3;
 
-/** What somebody does next, and answers what that was. Whoever is outside comes in. */
+/** Lets the user do something: outside of a meeting they join it. Returns what they have done, if anything. */
 export function runAction(user: SimulatedUser, password: string, random: SeededRandom): string | undefined {
   const { meeting } = user;
   if (user.device.time.isAsleep) return undefined;
@@ -290,17 +291,19 @@ export function runAction(user: SimulatedUser, password: string, random: SeededR
   if (meeting.stage.peek().name === 'connecting') {
     if (random.below(3)) return undefined;
     meeting.cancelConnecting();
-    return 'turns back';
+    return 'cancels the join';
   }
   if (meeting.stage.peek().name === 'waitingRoom') {
     if (random.below(4)) return undefined;
     void meeting.chat.waitRoomToHostSendChatMessage(`may I come in? ${random.below(1_000_000)}`);
     return 'writes to the host';
   }
-  const isNeeded = meeting.selfMember.isLeading && meeting.waitingRoom.waitingMembers.peek().length > 0;
-  const table = isNeeded && random.below(2) ? waitingRoomTable : random.below(3) ? actions : rarerTable;
+  const hasWaitingMembers =
+    meeting.selfMember.isLeading && meeting.waitingRoom.waitingMembers.peek().length > 0;
+  const table =
+    hasWaitingMembers && random.below(2) ? waitingRoomTable : random.below(3) ? actions : rareTable;
   let done: string | undefined;
-  for (let tries = 0; tries < MAX_DRAWS && !done; tries++)
+  for (let tries = 0; tries < MAX_TRIES && !done; tries++)
     done = table.run(random, ({ by, do: act }) =>
       by && !meeting.selfMember[by] ? undefined : act(meeting, user, random),
     );

@@ -1,4 +1,4 @@
-/** The application without its pages: bundled, and loaded anew for each user. */
+/* The application without its pages. The simulation bundles this file and runs it once for each device. */
 import { effect, signal } from '@preact/signals';
 import { LoginDataModel } from '../../src/api/records/account';
 import { keepSignedIn, updateSession } from '../../src/api/renewal';
@@ -18,9 +18,9 @@ export { EventBus } from '../../src/core/EventBus';
 export { meetingManager } from '../../src/meeting/MVMeetingManager';
 export { session, webSocketManager };
 
-const REACTION = 3000;
-/** More don't fit on a screen. */
-const TILES = 16;
+const REACTION_TIME_MS = 3000;
+/** How many videos a screen shows at once. */
+const MAX_TILES = 16;
 const unknownDevice = {
   cbrand: '',
   cversion: '',
@@ -31,7 +31,7 @@ const unknownDevice = {
   costype: '',
 };
 
-/** The user is signed in, on a device of their own. */
+/** Starts the application for a signed-in user. */
 export function start(user: object, machineid: string, time: TimeSource, log: LogSink) {
   clock.use(time);
   logTo(log);
@@ -43,9 +43,11 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
   networkCheck();
   void updateSession().then(() => webSocketManager.openSocket());
   void keepSignedIn(session.signal);
-  // whoever reads that they are cut off presses 重新连接
+  // the user presses 重新连接 when the push channel is lost
   const { isLost } = webSocketManager;
-  isLost.subscribe((lost) => void (lost && clock.after(REACTION, () => webSocketManager.openSocket())));
+  isLost.subscribe(
+    (lost) => void (lost && clock.after(REACTION_TIME_MS, () => webSocketManager.openSocket())),
+  );
 }
 
 /** The stored sign-in, which a reloaded page finds again. */
@@ -60,17 +62,17 @@ export function setJoinDevices(mic: boolean, camera: boolean) {
   userDefault.joinMeetVideoOpen.value = camera;
 }
 
-/** What the room's screens do for a meeting: the others' cameras are on them, and what is shared. */
+/** Does what the pages of a meeting do: subscribes to the cameras of the others and to the share. */
 export function show(meeting: Meeting) {
-  const { roomClient, members, share, signal: life } = meeting;
+  const { roomClient, members, share, signal: abortSignal } = meeting;
   const { cameraViews, shareViews, engine } = roomClient;
-  new NoticeCards(meeting, signal(0), life);
+  new NoticeCards(meeting, signal(0), abortSignal);
   engine.remote.isRoomVisible.value = true;
   const tiles = new Map<string, AbortController>();
   const stopTiles = effect(() => {
     const others = members.memberList.value
       .filter(({ isSelf }) => !isSelf)
-      .slice(0, TILES)
+      .slice(0, MAX_TILES)
       .map(({ memid }) => memid);
     for (const [memid, tile] of tiles) {
       if (others.includes(memid)) continue;
@@ -92,16 +94,17 @@ export function show(meeting: Meeting) {
     queueMicrotask(() => void showShare(sharer, shown.signal));
     return () => shown.abort();
   });
-  /** Whoever reads that it failed presses 重新加载. */
+  // if the share can't be shown, the user presses 重新加载
   async function showShare(sharer: string | undefined, shown: AbortSignal) {
     while (sharer && !shown.aborted) {
       const view = new AbortController();
       onAbort(shown, () => view.abort());
-      if ((await shareViews.add(sharer, 0, view.signal)) || !(await clock.sleep(REACTION, shown))) return;
+      if ((await shareViews.add(sharer, 0, view.signal)) || !(await clock.sleep(REACTION_TIME_MS, shown)))
+        return;
       view.abort();
     }
   }
-  onAbort(life, () => {
+  onAbort(abortSignal, () => {
     stopTiles();
     stopSplit();
     stopShare();

@@ -18,7 +18,7 @@ const GLOBALS: (keyof Globals)[] = [
   'Audio',
 ];
 
-/** The application as one text. */
+/** Builds the application without its pages, and returns the code. */
 export async function bundle(): Promise<string> {
   const [{ output }] = (await build({
     configFile: false,
@@ -32,7 +32,7 @@ export async function bundle(): Promise<string> {
   return output[0].code;
 }
 
-/** Each call answers an application of its own, in a browser of its own. */
+/** Returns a function that runs the code in a simulated browser, each time as a separate application. */
 export function load(code: string): (browser: Globals) => Application {
   const run = compileFunction(code, ['exports', ...GLOBALS], { filename: 'application.js' });
   return (browser) => {

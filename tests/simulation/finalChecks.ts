@@ -1,6 +1,6 @@
 import { presentIn } from '../../service/announce';
 import { mainOf, roomsOf } from '../../service/rooms';
-import type { Meeting as Room, Member as Truth } from '../../service/Store';
+import type { Member, Meeting as Room } from '../../service/Store';
 import type { Peer } from '../../service/sfu/Peer';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
 import { DeviceStatus, MemType } from '../../src/api/records/member';
@@ -11,12 +11,12 @@ import type { FaultyService } from './FaultyService';
 import type { SimulatedUser } from './SimulatedUser';
 
 /*
- * What has to hold once all has been well for a while: what each application shows is what the service has, and what is on
- * arrives.
+ * Checks for the end of a simulation, when there have been no faults for some time. Each application has to show the state that the
+ * service has, and members have to receive the audio and video of the others.
  */
 
-/** An order may come so late. */
-const LATEST_PUSH = 15_000;
+/** How late a push message may arrive. */
+const MAX_PUSH_DELAY_MS = 15_000;
 
 const FIELDS = [
   'role',
@@ -29,103 +29,107 @@ const FIELDS = [
 ] as const;
 const RECORDING = ['unRecord', 'recording', 'pause'];
 
-type Say = (text: string) => void;
+/** Adds an error of one user. */
+type Report = (error: string) => void;
 interface Place {
   room: Room;
-  member: Truth;
+  member: Member;
 }
 
 const short = (value: unknown) => String(value ?? '').slice(0, 4);
 const names = ({ group_list_info = [] }: MeetGroup) =>
   group_list_info.map(({ uuid, name }) => `${short(uuid)} ${name}`).join();
-const listed = (members: readonly { memid: string }[]) =>
+const memids = (members: readonly { memid: string }[]) =>
   members
     .map(({ memid }) => short(memid))
     .sort()
     .join();
 
-/** Everybody's place, if they see that they are there. */
-function whereTheyAre(user: SimulatedUser, say: Say): Place | undefined {
+/** Checks that the application shows the room in which the service has the user. Returns that room if it does. */
+function checkPlace(user: SimulatedUser, report: Report): Place | undefined {
   const { meeting, place } = user;
   const stage = meeting?.stage.peek().name ?? 'over';
   if (!place) {
-    if (stage !== 'over' && !user.hasPendingMove) say(`sees ${stage}, and is nowhere`);
+    if (stage !== 'over' && !user.hasPendingMove) report(`sees ${stage}, but is no member`);
     return undefined;
   }
   const { room, member } = place;
   const isWaiting = member.mem_type === MemType.waiting;
-  if (stage === 'over') {
-    // whoever leaves while they are cut off is missed only after two minutes
-    return undefined;
-  }
+  // the service notices only after two minutes that a member has left while they were offline
+  if (stage === 'over') return undefined;
   const isThere =
     stage === (isWaiting ? 'waitingRoom' : 'inMeeting') &&
     meeting!.uuid === room.uuid &&
     meeting!.selfMember.memid === member.memid;
   if (!isThere && !user.hasPendingMove)
-    say(`sees ${stage} ${short(meeting!.uuid)}, and is ${user.device.location}`);
+    report(`sees ${stage} ${short(meeting!.uuid)}, but is ${user.device.location}`);
   return isThere && !isWaiting ? place : undefined;
 }
 
-/** Checks the open list of groups, and of the members without a group. */
-function split({ meeting, simulation }: SimulatedUser, main: Room, say: Say) {
+/** Checks the members of each group in the host's list of groups, and those without a group. */
+function checkGroupMembers({ meeting, simulation }: SimulatedUser, main: Room, report: Report) {
   const everybody = roomsOf(simulation.service.server.store, main).flatMap(presentIn);
   const { groups, unassigned } = meeting!.groups.split.peek();
-  const isIn = (uuid?: string) => everybody.filter(({ group_uuid }) => group_uuid === uuid);
+  const assignedTo = (uuid?: string) => everybody.filter(({ group_uuid }) => group_uuid === uuid);
   const uuids = groups.map(({ group }) => group.uuid);
-  const inNone = everybody.filter(({ group_uuid }) => !uuids.includes(group_uuid));
-  const isRight = groups.every(({ group, members }) => listed(isIn(group.uuid)) === listed(members));
-  if (!isRight || listed(inNone) !== listed(unassigned)) say('lists the wrong members in the groups');
+  const withoutGroup = everybody.filter(({ group_uuid }) => !uuids.includes(group_uuid));
+  const isRight = groups.every(({ group, members }) => memids(assignedTo(group.uuid)) === memids(members));
+  if (!isRight || memids(withoutGroup) !== memids(unassigned))
+    report('lists the wrong members in the groups');
 }
 
-function lists(user: SimulatedUser, { room, member: own }: Place, main: Room, say: Say) {
+/** Checks what the application shows of the meeting. */
+function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: Room, report: Report) {
   const { meetingInfo, members, waitingRoom, selfMember, groups, settings, share, recording } = user.meeting!;
   const present = presentIn(room);
-  // whoever still sits in a group that was replaced is told nothing of the new ones, until those begin
+  // a member who is still in a replaced group gets no messages about the new ones before they start
   const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
   const areGrouped = main.group.state! > GroupState.ended && !isReplaced;
-  for (const truth of present) {
-    const shown = members.getMemberModel(truth.memid);
+  for (const actual of present) {
+    const shown = members.getMemberModel(actual.memid);
     if (!shown) {
-      say(`misses ${truth.username}`);
+      report(`doesn't list ${actual.username}`);
       continue;
     }
     for (const field of FIELDS)
-      if ((shown[field] || 0) !== (truth[field] || 0))
-        say(`has another ${field} of ${truth.username} (${shown[field]}, not ${truth[field]})`);
-    if (areGrouped && (shown.group_uuid || '') !== truth.group_uuid)
-      say(`has ${truth.username} in another group`);
+      if ((shown[field] || 0) !== (actual[field] || 0))
+        report(`has the wrong ${field} of ${actual.username}: ${shown[field]} instead of ${actual[field]}`);
+    if (areGrouped && (shown.group_uuid || '') !== actual.group_uuid)
+      report(`has ${actual.username} in the wrong group`);
   }
   for (const { memid, username } of members.memberList.peek())
-    if (!present.some((truth) => truth.memid === memid)) say(`still lists ${username}`);
+    if (!present.some((actual) => actual.memid === memid)) report(`still lists ${username}`);
   const waiting = [...room.members.values()].filter(({ mem_type }) => mem_type === MemType.waiting);
-  if (selfMember.isLeading && listed(waitingRoom.waitingMembers.peek()) !== listed(waiting))
-    say('has others at the door');
-  if (isReplaced && main.group.state === GroupState.running) say('still sits in a group of before');
+  if (selfMember.isLeading && memids(waitingRoom.waitingMembers.peek()) !== memids(waiting))
+    report('lists the wrong members in the waiting room');
+  if (isReplaced && main.group.state === GroupState.running) report('is still in a replaced group');
   const group = groups.group.peek();
-  if ((group.state ?? 0) !== (main.group.state ?? 0)) say('has the groups in another state');
-  if (!isReplaced && names(group) !== names(main.group)) say('has other groups');
-  if (!isReplaced && selfMember.isHost && main.group.state === GroupState.running) split(user, main, say);
+  if ((group.state ?? 0) !== (main.group.state ?? 0)) report('has the wrong state of the groups');
+  if (!isReplaced && names(group) !== names(main.group)) report('lists the wrong groups');
+  if (!isReplaced && selfMember.isHost && main.group.state === GroupState.running)
+    checkGroupMembers(user, main, report);
   const shown = settings.peek() as Record<string, unknown>;
   for (const key of ['is_mute_all', ...Object.keys(SETTINGS)])
-    if ((shown[key] ?? 0) !== ((room.settings as typeof shown)[key] ?? 0)) say(`has ${key} wrong`);
+    if ((shown[key] ?? 0) !== ((room.settings as typeof shown)[key] ?? 0)) report(`has the wrong ${key}`);
   const spotlighted = present.filter(({ is_spotlight }) => is_spotlight);
   if (spotlighted.length === 1 && members.mainMember.peek().memid !== spotlighted[0]!.memid)
-    say('shows another member than the spotlighted one in the main view');
+    report('shows another member than the spotlighted one in the main view');
   if ((meetingInfo.peek().local_recording_num ?? 0) !== (room.local_recording_num ?? 0))
-    say('has the recordings on devices wrong');
-  if (recording.cloud.peek() !== RECORDING[room.cloud_recording_status ?? 0]) say('has the recording wrong');
+    report('has the wrong number of recordings on devices');
+  if (recording.cloud.peek() !== RECORDING[room.cloud_recording_status ?? 0])
+    report('has the wrong state of the cloud recording');
   const sharer = present.find(({ share_status, memid }) => share_status && memid !== own.memid);
   const expected = own.share_status ? 'local' : sharer ? 'remote' : 'none';
   if (!share.shareState.peek().startsWith(expected))
-    say(`has the share ${share.shareState.peek()}, and it is ${expected}`);
+    report(`has the share state ${share.shareState.peek()} instead of ${expected}`);
 }
 
-/** What is on and off for this user. */
-function switches(user: SimulatedUser, { room, member }: Place, say: Say): Record<Media, boolean> {
+/** Checks the microphone, camera and share of the user. Returns which of them are on. */
+function checkOwnMedia(user: SimulatedUser, { room, member }: Place, report: Report): Record<Media, boolean> {
   const { engine } = user.meeting!.roomClient;
   const { own, connectionState } = engine;
-  if (connectionState.peek() !== 'connected') say(`has the media ${connectionState.peek()}`);
+  if (connectionState.peek() !== 'connected')
+    report(`has the connection state ${connectionState.peek()} to the SFU`);
   const { wanted } = own;
   const isOn = {
     mic: user.isOnThePhone ? member.audio_status === DeviceStatus.on : !own.isMyAudioMuted.peek(),
@@ -133,32 +137,33 @@ function switches(user: SimulatedUser, { room, member }: Place, say: Say): Recor
     screen: own.cscreen.peek() !== undefined,
   };
   const isWanted = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };
-  const isTold = {
+  const isAnnounced = {
     mic: member.audio_status === DeviceStatus.on,
     camera: member.video_status === DeviceStatus.on,
     screen: member.share_status === 1,
   };
   for (const what of media) {
     const state = isOn[what] ? 'on' : 'off';
-    if (isOn[what] !== isTold[what]) say(`has the ${what} ${state}, and others see that it isn't`);
-    if (isOn[what] !== isWanted[what]) say(`has the ${what} ${state}, and wants that it isn't`);
+    if (isOn[what] !== isAnnounced[what]) report(`has the ${what} ${state}, but others see the opposite`);
+    if (isOn[what] !== isWanted[what]) report(`has the ${what} ${state}, but the client wants the opposite`);
   }
   const { turnedOnAt, mutedAt, allMutedAt, cameraEndedAt } = user.expectedMedia;
   const areAllMuted = room.settings.is_mute_all === 1;
-  // whoever was muted with all others stays so afterwards, and who hears it late is from then on
-  const isEnded = {
-    mic: areAllMuted || user.isMutedByHost || Math.max(mutedAt, allMutedAt) + LATEST_PUSH > turnedOnAt.mic,
-    camera: cameraEndedAt + LATEST_PUSH > turnedOnAt.camera,
+  // members stay muted after "mute all" has ended, and it may arrive late
+  const maybeEnded = {
+    mic:
+      areAllMuted || user.isMutedByHost || Math.max(mutedAt, allMutedAt) + MAX_PUSH_DELAY_MS > turnedOnAt.mic,
+    camera: cameraEndedAt + MAX_PUSH_DELAY_MS > turnedOnAt.camera,
   };
   for (const what of ['mic', 'camera'] as const)
-    if (user.expectedMedia.wanted.has(what) && !isOn[what] && !isEnded[what])
-      say(`has left the ${what} on, and it is off`);
-  if (user.isMuted && isOn.mic) say('was muted by the host, and is heard');
+    if (user.expectedMedia.wanted.has(what) && !isOn[what] && !maybeEnded[what])
+      report(`has left the ${what} on, but it is off`);
+  if (user.isMuted && isOn.mic) report('was muted by the host, but sends audio');
   return isOn;
 }
 
-/** Where on the way through the SFU something is missing. */
-function gap({ server, relay }: FaultyService, room: string, from: string, to: string, what: Media) {
+/** Returns at which step between two members the media stop. */
+function findMediaGap({ server, relay }: FaultyService, room: string, from: string, to: string, what: Media) {
   const now = (id: string) =>
     server.sfu.peersOf(room, id).find((peer: Peer) => peer.room.peers.get(id) === peer);
   const [sender, receiver] = [now(from), now(to)];
@@ -168,23 +173,24 @@ function gap({ server, relay }: FaultyService, room: string, from: string, to: s
     ({ kind, appData }) => kind === kindOf[what] && 'share' in appData === (what === 'screen'),
   );
   if (!publication) return 'not published';
-  if (receiver.wants(publication) === undefined) return 'not asked for';
+  if (receiver.wants(publication) === undefined) return 'not subscribed';
   const delivery = receiver.deliveries.get(publication.id);
   if (!delivery?.accepted) return delivery ? 'offer not accepted' : 'not offered';
-  return relay.streams.get(publication.id)?.paused ? 'paused at the SFU' : 'not passed on';
+  return relay.streams.get(publication.id)?.paused ? 'paused at the SFU' : 'not forwarded';
 }
 
-function arrives(
+/** Checks that a member receives exactly what another one has switched on. */
+function checkReceivedMedia(
   service: FaultyService,
   from: SimulatedUser,
   { room, member }: Place,
   to: SimulatedUser,
   isOn: Record<Media, boolean>,
-  say: Say,
+  report: Report,
 ) {
   const meeting = to.meeting!;
   const peer = meeting.roomClient.getMember(member.memid);
-  const got = received(from.device.browser, to.device.browser);
+  const receivedTracks = received(from.device.browser, to.device.browser);
   const isShown = {
     mic: to.device.browser.plays,
     camera: (track: unknown) =>
@@ -194,53 +200,54 @@ function arrives(
       meeting.share.sharePeer.peek()?.memid === member.memid && track === peer.screenConsumer.peek()?.track,
   };
   for (const what of media) {
-    const tracks = got.filter((one) => one.what === what);
-    const reaches = tracks.some(({ track }) => isShown[what](track));
+    const tracks = receivedTracks.filter((one) => one.what === what);
+    const isReceived = tracks.some(({ track }) => isShown[what](track));
     const why = tracks.length
       ? 'not shown'
-      : gap(service, room.uuid, member.memid, to.place!.member.memid, what);
-    if (reaches && !isOn[what]) say(`has the ${what} off, and ${to.name} gets it`);
-    else if (tracks.length && !isOn[what]) say(`has the ${what} off, and it is passed on to ${to.name}`);
-    if (!reaches && isOn[what]) say(`has the ${what} on, and ${to.name} doesn't get it: ${why}`);
-    if (tracks.length > 1) say(`reaches ${to.name} ${tracks.length} times by ${what}`);
+      : findMediaGap(service, room.uuid, member.memid, to.place!.member.memid, what);
+    if (isReceived && !isOn[what]) report(`has the ${what} off, but ${to.name} receives it`);
+    else if (tracks.length && !isOn[what]) report(`has the ${what} off, but it is forwarded to ${to.name}`);
+    if (!isReceived && isOn[what]) report(`has the ${what} on, but ${to.name} doesn't receive it: ${why}`);
+    if (tracks.length > 1) report(`sends the ${what} to ${to.name} ${tracks.length} times`);
   }
 }
 
-/** All that is not as it should be now. */
+/** Returns all errors in the current state. */
 export function findErrors(service: FaultyService, users: readonly SimulatedUser[]): string[] {
   const all: string[] = [];
-  const sayOf =
+  const reportFor =
     ({ name }: SimulatedUser) =>
     (text: string) =>
       void all.push(`${name} ${text}`);
-  const places = new Map(users.map((one) => [one, whereTheyAre(one, sayOf(one))]));
+  const places = new Map(users.map((one) => [one, checkPlace(one, reportFor(one))]));
   for (const [user, place] of places) {
     if (!place) continue;
-    const say = sayOf(user);
+    const report = reportFor(user);
     if (user.device.application.webSocketManager.socketStatus.peek() !== 'connected')
-      say('has no push channel');
-    lists(user, place, mainOf(service.server.store, place.room), say);
-    const isOn = switches(user, place, say);
+      report('has no push channel');
+    checkMeeting(user, place, mainOf(service.server.store, place.room), report);
+    const isOn = checkOwnMedia(user, place, report);
     for (const [other, there] of places)
-      if (other !== user && there?.room === place.room) arrives(service, user, place, other, isOn, say);
+      if (other !== user && there?.room === place.room)
+        checkReceivedMedia(service, user, place, other, isOn, report);
   }
   for (const one of users)
     for (const other of users)
       if (one !== other && places.get(one)?.room !== places.get(other)?.room)
         for (const { what } of received(one.device.browser, other.device.browser))
-          sayOf(one)(`reaches ${other.name} in another room by ${what}`);
+          reportFor(one)(`sends the ${what} to ${other.name} in another room`);
   return all;
 }
 
-/** What is still there two minutes after everybody has left. */
+/** Returns what still exists two minutes after all users have left. */
 export function findLeaks({ relay }: FaultyService, users: readonly SimulatedUser[]): string[] {
   const all = users.flatMap(({ name, device, place, mayBeUnknownMember, hasPendingMove }) => {
-    if (place && !mayBeUnknownMember && !hasPendingMove) return `${name} is outside, and a member`;
+    if (place && !mayBeUnknownMember && !hasPendingMove) return `${name} has left, but is still a member`;
     const { connections, tracks, players, network } = device.browser;
     device.application.webSocketManager.closeSocket();
     const media = [...network.sockets].filter(({ part }) => part === 'sfu');
-    const left = { connections, tracks, players: new Set(players), sockets: new Set(media) };
-    return Object.entries(left).flatMap(([what, { size }]) =>
+    const remaining = { connections, tracks, players: new Set(players), sockets: new Set(media) };
+    return Object.entries(remaining).flatMap(([what, { size }]) =>
       size ? `${name} still has ${size} ${what}` : [],
     );
   });

@@ -12,7 +12,7 @@ import { SimulationLog } from './SimulationLog';
 const MINUTE = 60_000;
 setMaxListeners(0);
 
-test('nobody is lost in a meeting of three hours whose sign-ins last two minutes, with groups and outages', async () => {
+test('all members stay in a meeting of three hours with groups, outages and sign-ins of two minutes', async () => {
   const seed = 1;
   seedGlobalRandom(seed);
   const time = new SimulatedTime();
@@ -46,7 +46,7 @@ test('nobody is lost in a meeting of three hours whose sign-ins last two minutes
     await time.advance(MINUTE);
     expect(rooms()).toEqual(users.map(() => '讨论组1'));
     for (const { device } of users)
-      void device.network.cut(['service', 'sfu', 'media'], random.below(30_000), random.below(2) === 0);
+      void device.network.interrupt(['service', 'sfu', 'media'], random.below(30_000), random.below(2) === 0);
     await time.advance(MINUTE);
     void host.meeting!.groups.endMeetingGroup();
     for (const { meeting } of users) void meeting!.groups.leaveGroup();

@@ -1,10 +1,10 @@
 import { EventEmitter } from 'node:events';
 import type { Link, Network } from './Network';
 
-/** Pauses after which the system tries to connect once more. */
-const TRIES = [1000, 2000, 4000, 8000, 16_000];
+/** The pauses after which the system repeats a connection attempt. */
+const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
 
-/** The browser's end of a connection to the service or its SFU. */
+/** Simulates a browser's `WebSocket` to the service or the SFU. */
 export class Socket {
   static readonly OPEN = 1;
   readyState = 0;
@@ -12,11 +12,11 @@ export class Socket {
   onclose?: (() => void) | null;
   onmessage?: ((event: { data: string }) => void) | null;
   readonly part: Link;
-  #far?: FarEnd;
-  /** Seems open, and carries nothing any more. */
+  #serverEnd?: ServerEnd;
+  /** The connection seems open, but all messages get lost. */
   isDead = false;
 
-  /** `server` is that of the service. */
+  /** `server` is the HTTP server of the service. */
   constructor(
     url: string,
     readonly network: Network,
@@ -29,20 +29,20 @@ export class Socket {
 
   async #connect({ pathname, search }: URL, server: EventEmitter) {
     const { device } = this.network;
-    // there and back for the connection and for its keys, and there for what is asked
+    // one round trip for TCP and one for TLS, and half of one for the request
     await device.sleep(20 + 5 * this.network.delay(this.part));
-    for (const pause of TRIES) if (this.network.isAway(this.part)) await device.sleep(pause);
+    for (const pause of RETRY_DELAYS_MS) if (this.network.isInterrupted(this.part)) await device.sleep(pause);
     if (this.readyState > 1) return;
-    if (this.network.isAway(this.part)) return this.end();
+    if (this.network.isInterrupted(this.part)) return this.end();
     const connection = Object.assign(new EventEmitter(), {
       destroy() {},
       cork() {},
       uncork() {},
       end: () => this.end(),
       open: () => {
-        this.#far = new FarEnd(this);
-        this.#far.opened();
-        return this.#far;
+        this.#serverEnd = new ServerEnd(this);
+        this.#serverEnd.opened();
+        return this.#serverEnd;
       },
     });
     server.emit('upgrade', { url: pathname + search }, connection, null);
@@ -55,22 +55,21 @@ export class Socket {
     return true;
   }
 
-  take(data: string) {
+  receive(data: string) {
     if (this.readyState === 1) this.onmessage?.({ data });
   }
 
   send(data: string) {
-    if (this.readyState === 1) this.#far?.hear(data);
+    if (this.readyState === 1) this.#serverEnd?.receive(data);
   }
 
-  /** `code` tells the service whether the user has closed the window. */
+  /** `code` tells the service whether the user has closed the page. */
   close(code?: number) {
     if (this.readyState > 1) return;
-    this.#far?.left(typeof code === 'number' ? code : undefined);
+    this.#serverEnd?.closedByBrowser(typeof code === 'number' ? code : undefined);
     this.end();
   }
 
-  /** Whoever has closed it themselves listens no more. */
   end() {
     this.network.sockets.delete(this);
     if (this.readyState > 1) return;
@@ -78,67 +77,66 @@ export class Socket {
     this.onclose?.();
   }
 
-  /** Both ends learn that the connection is broken. */
+  /** Breaks the connection, which both ends notice. */
   break() {
     this.isDead = true;
-    this.#far?.lost();
+    this.#serverEnd?.lost();
     this.network.device.take(() => this.end());
   }
 }
 
-/** The service's end, as the library of its sockets has it. */
-class FarEnd extends EventEmitter {
+/** The service's end of a connection, with the interface of the library `ws`. */
+class ServerEnd extends EventEmitter {
   readonly bufferedAmount = 0;
   #isOpen = true;
   readonly #toBrowser: (deliver: () => void) => void;
   readonly #toService: (deliver: () => void) => void;
 
-  constructor(private readonly near: Socket) {
+  constructor(private readonly browserEnd: Socket) {
     super();
-    const { network, part } = near;
+    const { network, part } = browserEnd;
     const [there, back] = [network.orderedChannel(part), network.orderedChannel(part)];
-    const ifAlive = (deliver: () => void) => () => void (near.isDead || deliver());
-    this.#toBrowser = (deliver) => back(() => network.device.take(ifAlive(deliver)));
-    this.#toService = (deliver) => there(ifAlive(deliver));
+    const unlessDead = (deliver: () => void) => () => void (browserEnd.isDead || deliver());
+    this.#toBrowser = (deliver) => back(() => network.device.take(unlessDead(deliver)));
+    this.#toService = (deliver) => there(unlessDead(deliver));
   }
 
   opened() {
-    this.#toBrowser(() => this.near.open() || this.left());
+    this.#toBrowser(() => this.browserEnd.open() || this.closedByBrowser());
   }
 
-  hear(data: string) {
+  receive(data: string) {
     this.#toService(() => this.#isOpen && this.emit('message', data, false));
   }
 
   send(data: string | Buffer) {
     if (!this.#isOpen) return;
-    const { near } = this;
-    const carry = (text: string) => this.#toBrowser(() => near.take(text));
-    if (near.part === 'sfu') return carry(String(data));
+    const { browserEnd } = this;
+    const sendToBrowser = (text: string) => this.#toBrowser(() => browserEnd.receive(text));
+    if (browserEnd.part === 'sfu') return sendToBrowser(String(data));
     for (const message of JSON.parse(String(data)))
-      near.network.push(message, () => carry(JSON.stringify([message])), near);
+      browserEnd.network.push(message, () => sendToBrowser(JSON.stringify([message])), browserEnd);
   }
 
   ping(data: string) {
     const answer = () => this.#toService(() => this.#isOpen && this.emit('pong', data));
-    if (this.#isOpen) this.#toBrowser(() => this.near.readyState === 1 && answer());
+    if (this.#isOpen) this.#toBrowser(() => this.browserEnd.readyState === 1 && answer());
   }
 
   close() {
     if (!this.#isOpen) return;
     this.#toBrowser(() => {
-      this.near.end();
-      this.left();
+      this.browserEnd.end();
+      this.closedByBrowser();
     });
   }
 
   terminate() {
     this.lost();
-    this.#toBrowser(() => this.near.end());
+    this.#toBrowser(() => this.browserEnd.end());
   }
 
-  /** The browser has closed its end. */
-  left(code?: number) {
+  closedByBrowser(code?: number) {
     this.#toService(() => this.lost(code));
   }
 
@@ -152,7 +150,7 @@ class FarEnd extends EventEmitter {
   resume() {}
 }
 
-/** Takes connections from `Socket`s. */
+/** Replaces the `WebSocketServer` of the service, and accepts connections of `Socket`s. */
 export class SocketServer {
   readonly clients = new Set();
   handleUpgrade(

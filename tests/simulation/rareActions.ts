@@ -8,32 +8,32 @@ import type { Member } from '../../src/meeting/Member';
 import type { Action } from './actions';
 import type { SeededRandom } from './SeededRandom';
 
-/** Another meeting of the sample data. */
-const OTHER = { confid: '10000002', password: '123456' };
+/** Another sample meeting. */
+const OTHER_MEETING = { confid: '10000002', password: '123456' };
 
-const other = ({ members }: Meeting, random: SeededRandom): Member | undefined => {
+const pickOther = ({ members }: Meeting, random: SeededRandom): Member | undefined => {
   const others = members.memberList.peek().filter(({ isSelf }) => !isSelf);
   return others.length ? random.pick(others) : undefined;
 };
 
-const groupOf = ({ groups }: Meeting, random: SeededRandom) => {
+const pickGroup = ({ groups }: Meeting, random: SeededRandom) => {
   const { group_list_info } = groups.group.peek();
   return group_list_info.length ? random.pick(group_list_info) : undefined;
 };
 
 /** Less frequent actions of users, and events that need no fault, such as a phone call. */
-export const rarerActions: Record<string, Action> = {
+export const rareActions: Record<string, Action> = {
   renameOther: {
     weight: 4,
     by: 'isLeading',
     do(meeting, _, random) {
-      const one = other(meeting, random);
+      const one = pickOther(meeting, random);
       if (!one) return undefined;
       void meeting.operations.changeMemberName(
         `${one.username.replace(/\d+$/, '')}${random.below(1000)}`,
         one,
       );
-      return `gives ${one.username} another name`;
+      return `renames ${one.username}`;
     },
   },
   lowerHands: {
@@ -61,7 +61,7 @@ export const rarerActions: Record<string, Action> = {
     weight: 4,
     by: 'isHost',
     do(meeting, _, random) {
-      const group = groupOf(meeting, random);
+      const group = pickGroup(meeting, random);
       if (!group) return undefined;
       void meeting.groups.changeMeetingGroupName(`新${random.below(1000)}`, group.uuid!);
       return `renames ${group.name}`;
@@ -71,7 +71,7 @@ export const rarerActions: Record<string, Action> = {
     weight: 4,
     by: 'isHost',
     do(meeting, _, random) {
-      const group = groupOf(meeting, random);
+      const group = pickGroup(meeting, random);
       if (!group) return undefined;
       void meeting.groups.deleteMeetingGroup(group.uuid!);
       return `deletes ${group.name}`;
@@ -87,7 +87,7 @@ export const rarerActions: Record<string, Action> = {
       return `broadcasts ${text}`;
     },
   },
-  callHost: {
+  inviteHost: {
     weight: 20,
     do({ groups, selfMember }) {
       if (groups.isMainMeeting.peek() || selfMember.isHost) return undefined;
@@ -95,7 +95,7 @@ export const rarerActions: Record<string, Action> = {
       return 'invites the host to the group';
     },
   },
-  board: {
+  shareWhiteboard: {
     weight: 10,
     do({ share, signal }, { device: { browser, time } }) {
       if (share.isWanted.peek()) return undefined;
@@ -111,7 +111,7 @@ export const rarerActions: Record<string, Action> = {
       return 'shares a whiteboard';
     },
   },
-  draw: {
+  drawOnShare: {
     weight: 40,
     do({ share, selfMember }, { name }, random) {
       const peer = share.sharePeer.peek();
@@ -125,7 +125,7 @@ export const rarerActions: Record<string, Action> = {
       return `draws for ${peer.username}`;
     },
   },
-  phone: {
+  callPhone: {
     weight: 4,
     do({ invitations }, _, random) {
       const number = 7 + random.below(6);
@@ -134,7 +134,7 @@ export const rarerActions: Record<string, Action> = {
       return `calls ${usertel}`;
     },
   },
-  room: {
+  callRoomSystem: {
     weight: 3,
     do({ invitations }, _, random) {
       if (invitations.roomCall.peek()) return undefined;
@@ -142,7 +142,7 @@ export const rarerActions: Record<string, Action> = {
       return 'calls a room system';
     },
   },
-  flip: {
+  switchCamera: {
     weight: 8,
     do({ own }) {
       if (!own.isOpenCamera.peek()) return undefined;
@@ -159,7 +159,7 @@ export const rarerActions: Record<string, Action> = {
       return `unplugs the ${what}`;
     },
   },
-  call: {
+  takePhoneCall: {
     weight: 8,
     do(_, user, random) {
       const { browser, time } = user.device;
@@ -173,7 +173,7 @@ export const rarerActions: Record<string, Action> = {
       return `is on the phone for ${seconds} s`;
     },
   },
-  reopen: {
+  reload: {
     weight: 8,
     do(_, user, random) {
       const isKilled = random.below(2) === 0;
@@ -181,13 +181,13 @@ export const rarerActions: Record<string, Action> = {
       return isKilled ? 'restarts after the application was killed' : 'reloads the page';
     },
   },
-  elsewhere: {
+  joinOtherMeeting: {
     weight: 8,
     do({ meetingInfo }, user) {
-      const isAway = meetingInfo.peek().confid === OTHER.confid;
-      if (isAway) user.join('2468', ['mic']);
-      else user.join(OTHER.password, ['mic'], OTHER.confid);
-      return isAway ? 'returns from the other meeting' : 'joins another meeting';
+      const isInOtherMeeting = meetingInfo.peek().confid === OTHER_MEETING.confid;
+      if (isInOtherMeeting) user.join('2468', ['mic']);
+      else user.join(OTHER_MEETING.password, ['mic'], OTHER_MEETING.confid);
+      return isInOtherMeeting ? 'returns from the other meeting' : 'joins another meeting';
     },
   },
   recordOnDevice: {
@@ -201,7 +201,7 @@ export const rarerActions: Record<string, Action> = {
       return `a member ${isOn ? 'stops' : 'starts'} recording on their device`;
     },
   },
-  timeUp: {
+  reachTimeLimit: {
     weight: 1,
     do(_, { place, simulation: { service, time } }) {
       if (!place) return undefined;
