@@ -8,7 +8,7 @@ import {
 import { JoinType } from '../api/records/meeting';
 import { DeviceStatus, DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
-import { onAbort } from '../core/abortSignals';
+import { Attempts, onAbort } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { ok } from '../core/result';
 import { type JoinMeetingParams, signallingUrl } from '../media/RoomClientRepository';
@@ -28,6 +28,8 @@ const PUSH_GRACE_MS = 3000;
 /** If the SFU closes the media room twice within this time, the user has joined on another device. */
 const TAKEOVER_WINDOW_MS = 20_000;
 const PHONE_NAME_TIMEOUT_MS = 5000;
+/** Several devices change within this time, such as when the client joins or a headset is plugged in. */
+const DEVICE_REPORT_DELAY_MS = 500;
 
 /**
  * Connects to the media room and loads the meeting at the same time. Returns why that failed, or `undefined` if it
@@ -141,6 +143,7 @@ async function handleMediaLoss(meeting: Meeting) {
 function followEngine(meeting: Meeting) {
   const { signal, members, selfMember } = meeting;
   const { connectionState, events, own, remote, devices, signalClient } = meeting.roomClient.engine;
+  const reports = new Attempts(signal);
   const stops = [
     connectionState.subscribe((state) => state === 'disconnected' && void handleMediaLoss(meeting)),
     // remembers the devices that are on, for a rejoin
@@ -151,7 +154,7 @@ function followEngine(meeting: Meeting) {
     remote.activeSpeakers.subscribe((speakers) => members.changeSpeakActivity(speakers)),
     devices.names.subscribe((names) => {
       const device = { ...names, memid: selfMember.memid, device: DEVICE_TYPE, version: AppConfig.version };
-      void httpUpdateMediaDevice(device);
+      clock.after(DEVICE_REPORT_DELAY_MS, () => void httpUpdateMediaDevice(device), reports.next());
     }),
     // the push message about the own camera may get lost
     effect(() => {

@@ -20,7 +20,7 @@ const READING = 1000;
 const ROUNDS = 20;
 const SHARES = 200;
 /** The file of the last page that a meeting loads ahead. */
-const LAST_AHEAD = /\/ShareWhiteboardPage[^/]*\.js$/;
+export const LAST_AHEAD = /\/ShareWhiteboardPage[^/]*\.js$/;
 
 /** Somebody who is about to press 加入会议, as its window and the tools of its developers. */
 export async function atTheDoor(browser: Browser, url: string, as: number): Promise<[Page, CDPSession]> {

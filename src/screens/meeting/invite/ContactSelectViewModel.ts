@@ -4,7 +4,7 @@ import { getContacts } from '../../../platform/contacts';
 import { requestPermission } from '../../../platform/permission';
 import { whileBusy } from '../../../ui/overlays/busy';
 import { showNotice } from '../../../ui/overlays/notice';
-import { type ContactSelectModel, readContact, sectionsOf } from './contactSections';
+import { type ContactSelectModel, readContacts, sectionsOf } from './contactSections';
 import { isMobile } from './mobile';
 
 const MAX_INVITEES = 5;
@@ -27,12 +27,12 @@ export class ContactSelectViewModel {
     const read = async () => {
       const retry = () => void (this.abortSignal.aborted || this.dataHandle());
       if (!(await requestPermission('contacts', retry))) return [];
-      return whileBusy(unlessAborted(this.abortSignal, getContacts()));
+      return whileBusy(unlessAborted(this.abortSignal, getContacts().then(readContacts)));
     };
     const contacts = await read().catch(() => {
       void showNotice('获取通讯录失败', 'fail');
     });
-    this.contactList.value = (contacts ?? []).map(readContact);
+    this.contactList.value = contacts ?? [];
   }
 
   /** Selects a contact, or removes the selection. */

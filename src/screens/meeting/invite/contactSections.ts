@@ -1,4 +1,3 @@
-import { pinyin } from 'pinyin-pro';
 import { truncate } from '../../../core/truncate';
 import type { Contact } from '../../../host/protocol';
 import { toDialString } from './mobile';
@@ -13,15 +12,29 @@ export interface ContactSelectModel {
   indexLetter: string;
 }
 
-const letterOf = (name: string) => {
-  const pinyinName = pinyin(truncate(name.trim(), 1), { toneType: 'none', surname: 'head' });
-  return /^[a-z]/i.test(pinyinName) ? pinyinName.charAt(0).toUpperCase() : '#';
-};
+/**
+ * The dictionary has 145 KB, so it is loaded together with the address book and not with the page, which a running meeting
+ * preloads. Without a network, all Chinese names are listed under "#".
+ */
+const loadPinyin = () =>
+  import('pinyin-pro').then(
+    ({ pinyin }) =>
+      (name: string) =>
+        pinyin(name, { toneType: 'none', surname: 'head' }),
+    () => (name: string) => name,
+  );
 
-export function readContact({ name, phones }: Contact, id: number): ContactSelectModel {
-  const numbers = phones.map(toDialString);
-  const shownName = name || numbers[0] || '';
-  return { id, name: shownName, phones: numbers, indexLetter: letterOf(shownName) };
+export async function readContacts(contacts: readonly Contact[]): Promise<ContactSelectModel[]> {
+  const toPinyin = await loadPinyin();
+  const letterOf = (name: string) => {
+    const pinyinName = toPinyin(truncate(name.trim(), 1));
+    return /^[a-z]/i.test(pinyinName) ? pinyinName.charAt(0).toUpperCase() : '#';
+  };
+  return contacts.map(({ name, phones }, id) => {
+    const numbers = phones.map(toDialString);
+    const shownName = name || numbers[0] || '';
+    return { id, name: shownName, phones: numbers, indexLetter: letterOf(shownName) };
+  });
 }
 
 /** Groups contacts by their letter, "#" first. Contacts of one letter keep the order of the address book. */

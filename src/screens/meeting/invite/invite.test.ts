@@ -2,7 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { clock } from '../../../core/clock';
 import { TestTime } from '../../../core/TestTime';
 import { ContactSelectViewModel } from './ContactSelectViewModel';
-import { readContact, sectionsOf } from './contactSections';
+import { readContacts, sectionsOf } from './contactSections';
 import { DialInviteViewModel } from './DialInviteViewModel';
 import { isMobile, toDialString } from './mobile';
 
@@ -18,9 +18,9 @@ test.each([
   ['1380000000#', false],
 ])('accepts %s as a mobile number: %s', (typed, can) => expect(isMobile(toDialString(typed))).toBe(can));
 
-test('groups contacts by the first pinyin letter of their names', () => {
+test('groups contacts by the first pinyin letter of their names', async () => {
   const names = ['张三', 'alice', '曾国', '', '(家)', '安琪', ' 李四'];
-  const contacts = names.map((name, id) => readContact({ name, phones: ['+86 138 0000 0001'] }, id));
+  const contacts = await readContacts(names.map((name) => ({ name, phones: ['+86 138 0000 0001'] })));
   expect(sectionsOf(contacts).map(({ title, items }) => [title, ...items.map(({ name }) => name)])).toEqual([
     ['#', '13800000001', '(家)'],
     ['A', 'alice', '安琪'],
@@ -29,18 +29,19 @@ test('groups contacts by the first pinyin letter of their names', () => {
   ]);
 });
 
-test('calls a number once that several contacts have', () => {
+test('calls a number once that several contacts have', async () => {
   const model = new ContactSelectViewModel(new AbortController().signal);
-  for (const [id, phone] of ['13800000001', '+86 138 0000 0001', '13800000002'].entries())
-    model.changeSelectModel(readContact({ name: '张三', phones: [phone] }, id));
+  const phones = ['13800000001', '+86 138 0000 0001', '13800000002'];
+  const contacts = await readContacts(phones.map((phone) => ({ name: '张三', phones: [phone] })));
+  for (const contact of contacts) model.changeSelectModel(contact);
   expect(model.invitees.map(({ usertel }) => usertel)).toEqual(['13800000001', '13800000002']);
 });
 
-test('calls a contact with several numbers at the chosen one', () => {
+test('calls a contact with several numbers at the chosen one', async () => {
   const model = new ContactSelectViewModel(new AbortController().signal);
-  const zhang = readContact({ name: '张三', phones: ['13800000001', '13800000002'] }, 0);
-  model.pickPhone(zhang, '13800000002');
-  model.changeSelectModel(zhang);
+  const [zhang] = await readContacts([{ name: '张三', phones: ['13800000001', '13800000002'] }]);
+  model.pickPhone(zhang!, '13800000002');
+  model.changeSelectModel(zhang!);
   expect(model.invitees).toEqual([{ username: '张三', usertel: '13800000002' }]);
 });
 

@@ -1,0 +1,161 @@
+import type { Browser, Page } from 'playwright-core';
+import { startService } from '../../service/Service';
+import { Person } from '../../service/testing';
+import { CloudRecord } from '../../src/api/records/meeting';
+import { SubscribeType } from '../../src/media/protocol';
+import type { BareMember } from '../support/BareMember';
+import { launch } from '../support/browser';
+import { openModule } from '../support/inBrowser';
+import { join, onPage } from '../support/steps';
+import { LAST_AHEAD } from './room';
+import type { Figure } from './run';
+
+declare const tested: typeof import('../support/BareMember');
+/** The member that a page without the application has in the media room. */
+declare const member: BareMember;
+
+const NUMBER = '10000001';
+const VIEWPORT = { width: 1280, height: 720 };
+const ROUNDS = 12;
+const ROUND_MS = 3000;
+const SETTLE_MS = 4000;
+
+/** The processor time that all processes of a browser have used so far, in seconds. */
+async function processorTime(browser: Browser): Promise<number> {
+  const devTools = await browser.newBrowserCDPSession();
+  const { processInfo } = await devTools.send('SystemInfo.getProcessInfo');
+  await devTools.detach();
+  return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
+}
+
+/** Joins the media room of the meeting in a page without the application. */
+async function openBare(browser: Browser, person: Person): Promise<Page> {
+  const context = await browser.newContext({ viewport: VIEWPORT });
+  const page = await openModule(context, new URL('../support/BareMember.ts', import.meta.url));
+  await page.evaluate(
+    async (address) => {
+      const member = new tested.BareMember('bare');
+      await member.join(address);
+      Object.assign(window, { member });
+    },
+    await person.mediaAddress(),
+  );
+  return page;
+}
+
+async function openRoom(browser: Browser, url: string): Promise<Page> {
+  const context = await browser.newContext({ viewport: VIEWPORT, locale: 'zh-CN' });
+  const page = await context.newPage();
+  await page.goto(`${url}/?as=2&device=tv&hurry`);
+  await onPage(page, '/bottomTabbar');
+  const preloaded = page.waitForResponse(LAST_AHEAD, { timeout: 120_000 });
+  await join(page);
+  await onPage(page, '/InMeeting');
+  await preloaded;
+  return page;
+}
+
+/** What a page publishes; each function runs in it. */
+const publish = {
+  async microphone() {
+    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+    const appData = { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } };
+    await member.publish(stream.getTracks()[0]!, appData);
+  },
+  async camera() {
+    const stream = await navigator.mediaDevices.getUserMedia({ video: { width: 960, height: 540 } });
+    const appData = { source: 'webcam', mediaStatus: { video_type: 1, video_status: 1 } };
+    await member.publish(stream.getTracks()[0]!, appData, 'L3T3_KEY');
+  },
+  /** A slide on which a mark moves ten times per second. */
+  async slide() {
+    const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
+    const context = canvas.getContext('2d')!;
+    context.font = '40px sans-serif';
+    let drawn = 0;
+    setInterval(() => {
+      context.fillStyle = 'white';
+      context.fillRect(0, 0, 1280, 720);
+      context.fillStyle = 'black';
+      for (let y = 50; y < 700; y += 50) context.fillText('A slide with many lines of text', 50, y);
+      context.fillRect(drawn++ % 1200, 600, 20, 20);
+    }, 100);
+    const appData = { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: 2, share_status: 1 } };
+    await member.publish(canvas.captureStream().getTracks()[0]!, appData);
+  },
+};
+
+/** Plays what another member publishes, as large as the page. */
+function play(page: Page, peerId: string, subscribeType?: SubscribeType) {
+  return page.evaluate(
+    async ({ peerId, subscribeType }) => {
+      const kind = subscribeType ? 'video' : 'audio';
+      const subscription = { subscribeType, memlist: [peerId], spatialLayer: 2 };
+      if (subscribeType) await member.request('subscribeProduce', subscription);
+      const { track } = await member.consumer(peerId, kind);
+      const element = document.createElement(kind);
+      element.srcObject = new MediaStream([track]);
+      element.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%; background: black';
+      document.body.append(element);
+      await element.play();
+    },
+    { peerId, subscribeType },
+  );
+}
+
+/** The processor time of a running meeting, beside a page that only plays the same streams. */
+export async function bench(): Promise<Figure[]> {
+  const service = await startService();
+  const browsers = await Promise.all([
+    launch(),
+    launch('--autoplay-policy=no-user-gesture-required'),
+    launch('--use-fake-device-for-media-stream=fps=30'),
+  ]);
+  const [roomBrowser, bareBrowser, publisherBrowser] = browsers;
+  const [host, publisher, viewer] = await Person.signInAll(service, 1, 3, 4);
+  for (const person of [host, publisher, viewer]) await person.join(NUMBER);
+  const source = await openBare(publisherBrowser, publisher);
+  const bare = await openBare(bareBrowser, viewer);
+  const room = await openRoom(roomBrowser, service.url);
+
+  /** Both are measured in the same seconds, because other programs slow both down. */
+  const compare = async (name: string): Promise<Figure> => {
+    await room.waitForTimeout(SETTLE_MS);
+    const measure = () => Promise.all([roomBrowser, bareBrowser].map(processorTime));
+    const ratios: number[] = [];
+    const begin = await measure();
+    for (let round = 0, before = begin; round < ROUNDS; round++) {
+      await room.waitForTimeout(ROUND_MS);
+      const after = await measure();
+      ratios.push((after[0]! - before[0]!) / (after[1]! - before[1]!));
+      before = after;
+    }
+    const end = await measure();
+    const used = end.map((time, at) => (1e5 * (time - begin[at]!)) / (ROUNDS * ROUND_MS));
+    const [ours, least] = used.map((percent) => `${percent.toFixed(1)} %`);
+    const median = ratios.sort((one, other) => one - other)[ROUNDS >> 1]!;
+    return { name, value: `${median.toFixed(2)} times the bare page (${ours} of a core, ${least})` };
+  };
+
+  const { memid } = publisher;
+  await source.evaluate(publish.microphone);
+  await play(bare, memid);
+  const figures = [await compare('an idle room')];
+  await host.act('POST cloud-recording', { action: CloudRecord.start });
+  figures.push(await compare('a recorded room'));
+  await source.evaluate(publish.camera);
+  await play(bare, memid, SubscribeType.camera);
+  figures.push(await compare('the speaker'));
+  await bare.evaluate((memid) => {
+    document.querySelector('video')?.remove();
+    return member.request('unsubscribeProduce', { subscribeType: 1, memlist: [memid] });
+  }, memid);
+  await source.evaluate(publish.slide);
+  await bare.waitForFunction(() => member.consumers.every(({ kind }) => kind === 'audio'));
+  await play(bare, memid, SubscribeType.share);
+  figures.push(await compare('a watched share'));
+
+  await Promise.all(browsers.map((browser) => browser.close()));
+  await service.close();
+  return figures;
+}
