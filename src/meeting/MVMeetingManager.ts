@@ -114,7 +114,8 @@ class MVMeetingManager {
 
   #enter(reply: CreateMeetSucModel, media: MediaOptions) {
     this.current.value?.leaveMeeting('');
-    const meetingSession = new MeetingSession(() => new RoomClientRepository(new Engine()));
+    const createRoomClient = () => new RoomClientRepository(new Engine());
+    const meetingSession = new MeetingSession(createRoomClient, this.#meetingSession.peek());
     const leave = () => meetingSession.switcher.room.value?.leaveMeeting('');
     session.signal.addEventListener('abort', leave, { signal: meetingSession.signal });
     void meetingSession.switcher.enter(reply, { ...media, goal: { to: 'meeting' } });
@@ -132,9 +133,10 @@ class EarlyMessages {
 
   /** The messages for the new member. Numbered ones are left out, because the loaded records include them. */
   of({ conf }: CreateMeetSucModel) {
-    return this.#messages.filter(
-      ({ uuid, seq, mem_seq }) => uuid === conf?.uuid && seq === undefined && mem_seq === undefined,
-    );
+    return this.#messages.filter(({ uuid, payload, seq, mem_seq }) => {
+      const target = payload?.conf as CreateMeetSucModel['conf'];
+      return (uuid ?? target?.uuid) === conf?.uuid && seq === undefined && mem_seq === undefined;
+    });
   }
 }
 

@@ -45,8 +45,12 @@ export class MeetingSession {
   readonly switcher: RoomSwitcher;
   readonly #roomStates = new Map<string, RoomState>();
 
-  /** All member ids that the user has had in this meeting. A push message for an earlier one is out of date. */
-  readonly ownMemids = new Set<string | undefined>();
+  /** All member ids that the user has had so far. A push message for an earlier one is out of date. */
+  readonly ownMemids: Set<string | undefined>;
+  /**
+   * Whether the service lists waiting users to themselves. Some services don't. `undefined` as long as that is unknown.
+   */
+  listsWaitingUser?: boolean;
 
   readonly draft = new Draft();
   /** The user's chat messages from all rooms, until the push channel has returned them. */
@@ -64,8 +68,10 @@ export class MeetingSession {
   /** The camera that the user has chosen. */
   camera?: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>;
 
-  constructor(createRoomClient: () => RoomClientRepository) {
+  constructor(createRoomClient: () => RoomClientRepository, previous?: MeetingSession) {
     this.switcher = new RoomSwitcher(this, createRoomClient);
+    this.ownMemids = new Set(previous?.ownMemids);
+    this.listsWaitingUser = previous?.listsWaitingUser;
   }
 
   roomState(uuid: string): RoomState {

@@ -74,8 +74,8 @@ export class RoomSwitcher {
   }
 
   /**
-   * Joins the meeting again from its waiting room. The host may have removed the user during an outage, or they may
-   * still be waiting and the service doesn't list them. Only a new join tells.
+   * Joins the meeting again from its waiting room. The host may have removed the user, and the push message was lost,
+   * or they may still be waiting and the service doesn't list them. Only a new join tells.
    */
   async joinAgain(from: Meeting) {
     const { signal } = this.meetingSession;
@@ -84,12 +84,12 @@ export class RoomSwitcher {
     if (signal.aborted) return;
     // the new member replaces the previous one, also if the host has admitted that one in the meantime
     if (reply.ok) {
-      void this.enter(reply.value, from.joinOptions);
-      // once is enough: if the service still doesn't list the user, it never lists waiting members
-      this.#room.peek()!.waitingRoom.isOwnMemberListed ??= false;
+      // once is enough: if the service still doesn't list the user, it never lists waiting users
+      this.meetingSession.listsWaitingUser = false;
+      await this.enter(reply.value, from.joinOptions);
     } else if (from.isLeaving) return;
     else if (endsMembership(reply.error)) from.fail(requestError(reply.error));
-    else if (!isRetryable(reply.error)) from.waitingRoom.isOwnMemberListed = false;
+    else if (!isRetryable(reply.error)) this.meetingSession.listsWaitingUser = false;
   }
 
   /** The user doesn't want to wait any longer. Does nothing during the first seconds of a join. */

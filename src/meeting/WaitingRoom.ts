@@ -6,11 +6,6 @@ import { Member } from './Member';
 export class WaitingRoom {
   readonly #members = signal<readonly Member[]>([]);
   readonly waitingMembers = computed(() => this.#members.value);
-  /**
-   * Whether the service lists the own member while they wait. Some services don't, which shows right after the arrival.
-   * If there was no response then, it is `undefined`.
-   */
-  isOwnMemberListed?: boolean;
 
   add(records: readonly MemberDataModel[]) {
     const waiting = new Map(this.#members.value.map((member) => [member.memid, member]));

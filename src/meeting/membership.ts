@@ -25,8 +25,7 @@ import {
 const log = logger('Membership');
 
 const END_RECHECK_DELAY_MS = 10_000;
-/** The host can't have removed a waiting member yet. */
-const ARRIVAL_MS = 3000;
+const JOIN_AGAIN_AFTER_MS = 60_000;
 /** The `status` of a running meeting. */
 const RUNNING = 1;
 
@@ -50,13 +49,20 @@ export const endsMembership = (error: HttpErrorModel) => /over|removed/.test(mem
  * user.
  */
 async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<Membership | undefined> {
-  const { selfMember, waitingRoom, isInWaitingRoom, signal } = meeting;
+  const { selfMember, meetingSession, signal } = meeting;
   const request = () => withTimeout(LIST_TIMEOUT_MS, signal, httpGetAllMemberData(room));
   const list = await withRetry(signal, RECONNECT_TIMEOUT_MS, request);
   if (!list?.ok) return list && membershipByError(list.error);
   const membership = membershipIn(list.value.memlist ?? [], selfMember.memid);
-  if (isInWaitingRoom && membership === 'waiting') waitingRoom.isOwnMemberListed = true;
+  if (membership === 'waiting') meetingSession.listsWaitingUser = true;
   return membership;
+}
+
+/** Whether the service lists the own member in the current room. */
+export async function isListed({ uuid, selfMember, isInWaitingRoom, signal }: Meeting): Promise<boolean> {
+  const list = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetAllMemberData(uuid));
+  const membership = list.ok && membershipIn(list.value.memlist ?? [], selfMember.memid);
+  return membership === (isInWaitingRoom ? 'waiting' : 'inside');
 }
 
 export function membershipIn(records: readonly MemberDataModel[], memid: string): Membership {
@@ -117,7 +123,7 @@ export async function syncMembership(
   meeting: Meeting,
   trigger?: Trigger,
 ): Promise<'here' | 'gone' | undefined> {
-  const { uuid, waitingRoom, isInWaitingRoom } = meeting;
+  const { uuid, isInWaitingRoom } = meeting;
   const here = isInWaitingRoom ? 'waiting' : 'inside';
   let previous: string | undefined;
   // the trigger counts as one
@@ -130,11 +136,9 @@ export async function syncMembership(
       meeting.rejoin();
       return 'gone';
     }
-    const hasJustArrived = clock.now() - meeting.arrivedAt < ARRIVAL_MS;
-    if (found === 'missing' && isInWaitingRoom && hasJustArrived) waitingRoom.isOwnMemberListed ??= false;
-    // a list may not include new members yet, and the service may not list waiting members at all
-    const isUnlisted = meeting.isConnecting || waitingRoom.isOwnMemberListed === false;
-    if (!found || (found === 'missing' && isUnlisted)) return undefined;
+    // a list may not include new members yet, and the service may not list waiting users at all
+    const mayBeUnlisted = meeting.isConnecting || (isInWaitingRoom && mayWaitUnlisted(meeting));
+    if (!found || (found === 'missing' && mayBeUnlisted)) return undefined;
     confirmations = previous && found !== previous ? 1 : confirmations + 1;
     previous = found;
     const isSure = confirmations >= CONFIRMATIONS[found];
@@ -148,6 +152,14 @@ export async function syncMembership(
     }
     if (!(await clock.sleep(RETRY_DELAY_MS, meeting.signal))) return 'gone';
   }
+}
+
+/**
+ * Whether the user may still be waiting although the service doesn't list them. After some time, a new join has to
+ * tell.
+ */
+function mayWaitUnlisted({ arrivedAt, meetingSession: { listsWaitingUser } }: Meeting): boolean {
+  return listsWaitingUser === undefined ? clock.now() - arrivedAt < JOIN_AGAIN_AFTER_MS : !listsWaitingUser;
 }
 
 /**
@@ -181,7 +193,7 @@ function moveTo(meeting: Meeting, location: Location, trigger?: Trigger) {
     case 'over':
       return meeting.ended();
     case 'missing':
-      if (meeting.isInWaitingRoom && !meeting.waitingRoom.isOwnMemberListed)
+      if (meeting.isInWaitingRoom && !meeting.meetingSession.listsWaitingUser)
         void meeting.meetingSession.switcher.joinAgain(meeting);
       else if (meeting.isInWaitingRoom) meeting.leaveMeeting('您已不在等待室中');
       else if (trigger) meeting.leaveMeeting(JOINED_ELSEWHERE);

@@ -239,23 +239,31 @@ test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
 });
 
 test.each([
-  ['inMeeting', 'ignores the message if that is an earlier one', 'former', IN_MEETING],
-  ['inMeeting', 'waits under that id if it is new', 'new', WAITING],
-  ['waitingRoom', 'ignores the message if that is an earlier one', 'former', WAITING],
-  ['waitingRoom', 'waits under that id if it is new', 'new', WAITING],
+  ['inMeeting', 'an earlier one: ignored', 'former', USER_MISSING, IN_MEETING, 'self'],
+  ['inMeeting', 'a new one: followed', 'new', USER_MISSING, WAITING, 'new'],
+  [
+    'inMeeting',
+    'another one, but the current one is still listed: ignored',
+    'old',
+    memberList(SELF),
+    IN_MEETING,
+    'self',
+  ],
+  ['waitingRoom', 'an earlier one: ignored', 'former', NOT_A_MEMBER, WAITING, 'self'],
+  ['waitingRoom', 'a new one: followed', 'new', NOT_A_MEMBER, WAITING, 'new'],
 ] as const)(
-  'a user who is sent to the waiting room under another member id (%s) %s',
-  async (name, _, memid, stage) => {
+  'an order to wait (%s) names a member id that is %s',
+  async (name, _, memid, list, stage, expected) => {
     await joinUntil(name, {
       ...USER_INSIDE,
       ...(name === 'waitingRoom' && { '/participants': NOT_A_MEMBER }),
     });
     currentRoom().meetingSession.ownMemids.add('former');
+    respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': list });
     const payload = { conf: MEETING, mem: { ...SELF, memid }, join_param: { join_type: JoinType.join } };
     currentRoom().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
     await time.advance(1000);
-    const self = memid === 'new' ? 'new' : 'self';
-    expect([currentRoom().stage.value, currentRoom().selfMember.memid]).toEqual([stage, self]);
+    expect([currentRoom().stage.value, currentRoom().selfMember.memid]).toEqual([stage, expected]);
   },
 );
 

@@ -115,7 +115,8 @@ class WebSocketManager {
       const attempt = anySignal(abortSignal, this.#attempts.next());
       const pause = clock.sleep(RECONNECT_INTERVAL_MS, attempt);
       const wasOpen = await this.#connect(attempt);
-      // the service may have rejected an expired token, which a browser doesn't tell; the first failure may be a restart
+      // the service may have rejected an expired token, which a browser doesn't tell; the first failure may be a
+      // restart
       if (!wasOpen && count) void checkSignIn(undefined, attempt);
       const isSameNetwork = await pause;
       if (abortSignal.aborted) return;

@@ -2,7 +2,7 @@ import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
-import { findEndedRoom, syncMembership } from '../membership';
+import { findEndedRoom, isListed, syncMembership } from '../membership';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadTwice } from '../reload';
 import { changeRoles } from '../roles';
@@ -28,15 +28,25 @@ const ofCurrentRoom =
   (meeting, payload, uuid) =>
     uuid === meeting.uuid && handler(meeting, payload);
 
-/** The host has moved the user. If the message is incomplete, the service is asked where they are. */
+/**
+ * The host has moved the user. If the message is incomplete, the service is asked where they are. If it names another
+ * member, the service has replaced the own one, or the message is out of date.
+ */
 const movingUser =
   (move: Handler): Handler =>
-  (meeting, payload) => {
+  async (meeting, payload) => {
     const { conf, mem, join_param } = payload;
+    const { uuid, groups, selfMember, meetingSession } = meeting;
     const isComplete = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
     if (!isComplete) return syncMembership(meeting, 'moved');
-    const isStale = mem.memid !== meeting.selfMember.memid && meeting.meetingSession.ownMemids.has(mem.memid);
-    return isStale ? undefined : move(meeting, payload);
+    const isOfMeeting = [uuid, groups.mainUuid].includes(conf.uuid) || groups.getGroupInfo(conf.uuid ?? '');
+    if (!isOfMeeting) return log.warning('ignored a move to another meeting');
+    if (
+      mem.memid !== selfMember.memid &&
+      (meetingSession.ownMemids.has(mem.memid) || (await isListed(meeting)))
+    )
+      return log.warning('ignored a move of an earlier member');
+    return move(meeting, payload);
   };
 
 const updatingGroups =
