@@ -19,6 +19,8 @@ export interface Action {
 
 /** Switches a device on or off, and notes whether it should be on. */
 function toggleDevice(what: 'mic' | 'camera', { own }: Meeting, user: SimulatedUser) {
+  // a user who is joining another meeting has already chosen the devices for that
+  if (user.isJoining) return undefined;
   const isOn = (what === 'mic' ? own.isMicWanted : own.isCameraWanted).peek();
   const { wanted } = user.expectedMedia;
   if (isOn) wanted.delete(what);
