@@ -82,6 +82,11 @@ export class DeviceTime implements TimeSource {
     return now - this.#wokeAt < DETECTION_MS ? this.#sleptAt : now;
   }
 
+  /** Returns the duration of the last sleep if the device woke less than `ms` ago, and otherwise 0. */
+  recentSleepMs(ms: number) {
+    return this.time.elapsed() - this.#wokeAt < ms ? this.#wokeAt - this.#sleptAt : 0;
+  }
+
   fallAsleep() {
     this.#sleptAt = this.lastConnectedAt;
     this.#due = { since: this.time.elapsed(), timers: [], events: [] };

@@ -18,6 +18,8 @@ const SWITCH_TIME_MS = 2000;
 const MAX_PUSH_DELAY_MS = 15_000;
 /** The service removes a member whose connections have been lost for about this time. */
 const MEMBER_TIMEOUT_MS = 110_000;
+/** How long a client may take to notice that it was removed while its device slept. */
+const SLEEP_RECOVERY_MS = 90_000;
 /** A device that was unplugged may fail again soon, and then the client doesn't reopen it. */
 const UNPLUGGED_MS = 30_000;
 
@@ -328,6 +330,9 @@ export class SimulatedUser {
     const { time, service } = this.simulation;
     const now = time.elapsed();
     const main = service.server.store.meetings.get(groups.mainUuid ?? '');
+    const wasAway =
+      now - this.#lastConnectedAt >= MEMBER_TIMEOUT_MS ||
+      this.device.time.recentSleepMs(SLEEP_RECOVERY_MS) >= MEMBER_TIMEOUT_MS;
     return (
       this.#isEndExpected ||
       this.hasPendingMove ||
@@ -335,7 +340,7 @@ export class SimulatedUser {
       now - this.#removedAt < MAX_PUSH_DELAY_MS ||
       !main ||
       // the service has removed the member after an outage, and they can't join a locked meeting again
-      (!this.place && (main.settings.is_lock === 1 || now - this.#lastConnectedAt >= MEMBER_TIMEOUT_MS))
+      (!this.place && (main.settings.is_lock === 1 || wasAway))
     );
   }
 }

@@ -12,6 +12,8 @@ import { neverHappened } from './WeightedTable';
 export interface Result {
   seed: number;
   errors: string[];
+  /** The memory of this process, in bytes. */
+  memory: number;
   /** The actions and faults that have not happened in this process yet. */
   neverHappened: string[];
 }
@@ -57,6 +59,11 @@ process.on('message', async (seed: number) => {
   if (log.errors.length && options.includes('--short')) log = await shorten(seed, log);
   if (log.errors.length || options.includes('--tell'))
     writeFileSync(`${folder}/${seed}.log`, `${log.lines.join('\n')}\n`);
-  process.send!({ seed, errors: log.errors, neverHappened: [...neverHappened] } satisfies Result);
+  process.send!({
+    seed,
+    errors: log.errors,
+    memory: process.memoryUsage().rss,
+    neverHappened: [...neverHappened],
+  } satisfies Result);
 });
 process.send!('ready');
