@@ -99,7 +99,7 @@ test('saves no roll call that failed to load, and ignores the late response for 
   expect(await isOn(page, '指定签到结束时长')).toBe(false);
 });
 
-/** Without an id, as the service sends some people. */
+/** An answer without a user id, as the service sends some of them. */
 const person = (second: string, username: string, answers: Record<string, string>) => ({
   username,
   dt_ctime: `2026-03-04 10:00:0${second}`,

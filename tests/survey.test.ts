@@ -5,10 +5,11 @@ import { keys, onPage, open, pages, press } from './support/steps';
 
 const app = useApp();
 
-const backs = (page: Page) =>
+/** How often the application has told the host app that its page was closed. */
+const countBacks = (page: Page) =>
   page.evaluate(() => window.host?.calls.filter(({ method }) => method === 'back').length);
 
-test('the kind of a survey is answered, and leaving answers none', async () => {
+test('returns the selected type of a survey, or nothing if the user goes back', async () => {
   const page = await app.signIn(1);
   for (const [name, type] of [
     [/^投票问卷/, ''],
@@ -21,13 +22,13 @@ test('the kind of a survey is answered, and leaving answers none', async () => {
   }
 });
 
-test('the host is in front again, told once, however a page that it showed was closed', async () => {
+test('tells the host app once when a page that it has opened is closed', async () => {
   const page = await app.signIn(1, { device: 'pad' });
   const inMeeting = { showType: 'SurveyShowType.inMeeting', type: 'exam' };
   await open(page, '/SurveyList', inMeeting);
   await page.getByText('考试', { exact: true }).waitFor();
   await press(page, '关闭');
-  expect(await backs(page)).toBe(1);
+  expect(await countBacks(page)).toBe(1);
 
   const show = async (name: '/SurveyList' | '/SelectSurveyType', args?: object) => {
     await page.evaluate((given) => void window.host?.call('pushPadPage', given), { name, arguments: args });
@@ -36,10 +37,10 @@ test('the host is in front again, told once, however a page that it showed was c
   await show('/SurveyList', inMeeting);
   await keys(page, 'Escape');
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
-  await expect.poll(() => backs(page)).toBe(2);
+  await expect.poll(() => countBacks(page)).toBe(2);
   await show('/SelectSurveyType');
-  expect(await backs(page)).toBe(2);
+  expect(await countBacks(page)).toBe(2);
   await press(page, /^小测试/);
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
-  await expect.poll(() => backs(page)).toBe(3);
+  await expect.poll(() => countBacks(page)).toBe(3);
 });

@@ -6,15 +6,15 @@ import { control, inRoom, isOn, onPage, press } from './support/steps';
 
 const app = useApp();
 
-/** All at once, unless `VARIANTS` names some. */
+/** All variants at once, or those in the environment variable `VARIANTS`. */
 const variants = process.env.VARIANTS
   ? parseVariants(process.env.VARIANTS)
   : Object.keys(variantDescriptions);
 
-const isShared = (page: Page, whose: string) =>
-  page.getByRole('img', { name: `${whose}的共享` }).waitFor({ state: 'attached' });
+const waitForShare = (page: Page, sharer: string) =>
+  page.getByRole('img', { name: `${sharer}的共享` }).waitFor({ state: 'attached' });
 
-test('two people are let in, muted, asked to speak, taken over and removed by a service that does otherwise', async () => {
+test('the host admits, mutes and removes a member, and takes over their share, with all variants of the service', async () => {
   expect(await app.dev('variants', { variants })).toMatchObject({ result: 0 });
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2, { device: 'pad' })]);
   const choose = async (action: string) => {
@@ -36,10 +36,10 @@ test('two people are let in, muted, asked to speak, taken over and removed by a 
   await control(zhang, /^李四.*麦克风已开/).waitFor();
   await press(li, '共享');
   await press(li, /屏幕/);
-  await isShared(zhang, '李四');
+  await waitForShare(zhang, '李四');
   await press(zhang, '关闭');
   for (const name of ['共享', '共享', /屏幕/, '继续共享']) await press(zhang, name);
-  await isShared(li, '张三');
+  await waitForShare(li, '张三');
   for (const name of ['共享', '离开共享']) await press(li, name);
   await press(zhang, '参会人');
   await choose('移除');

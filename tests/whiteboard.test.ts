@@ -7,7 +7,7 @@ import { closed, control, onPage, open, press } from './support/steps';
 
 const app = useApp();
 
-/** A board on which one can draw. */
+/** The whiteboard on which the user can draw. */
 const board = (page: Page) => page.locator('iframe[aria-busy=false]');
 const hasClosed = (page: Page) => closed(page, '/ShareWhiteboardPage');
 
@@ -18,7 +18,7 @@ async function shareBoard(page: Page, colour: string) {
   await press(page, '创建');
 }
 
-/** Draws across the middle of the board at this height, of which 1 is all. */
+/** Draws a horizontal line. `height` is a fraction of the board's height. */
 async function draw(page: Page, height: number) {
   const { x, y, width, height: whole } = (await board(page).boundingBox())!;
   await page.mouse.move(x + width * 0.3, y + whole * height);
@@ -27,8 +27,8 @@ async function draw(page: Page, height: number) {
   await page.mouse.up();
 }
 
-/** At which of these heights something red is seen in the middle of what is shared. */
-const seen = (page: Page) =>
+/** Returns the heights at which the shared image has red lines. */
+const redLines = (page: Page) =>
   page.evaluate(() => {
     const video = document.querySelector('video');
     if (!video?.videoWidth) return [];
@@ -41,7 +41,7 @@ const seen = (page: Page) =>
     });
   });
 
-test('what one draws on a whiteboard all see in its place, and others draw along while they may', async () => {
+test('all members see the drawings of the sharer, and draw as well while the sharer allows it', async () => {
   const [zhang, li, wang] = await Promise.all([
     app.enter(1, { device: 'pad' }),
     app.enter(2),
@@ -50,30 +50,30 @@ test('what one draws on a whiteboard all see in its place, and others draw along
   await shareBoard(zhang, '黑色');
   await board(zhang).waitFor();
   await draw(zhang, 0.2);
-  await expect.poll(() => seen(li)).toEqual([0.2]);
+  await expect.poll(() => redLines(li)).toEqual([0.2]);
   expect(await board(li).count()).toBe(0);
 
-  const letThemDraw = async () => {
+  const toggleDrawing = async () => {
     await press(zhang, '设置');
     await press(zhang, '观看者添加注释');
   };
   await press(zhang, '工具箱');
-  await letThemDraw();
+  await toggleDrawing();
   await Promise.all([board(li).waitFor(), board(wang).waitFor()]);
-  // Who shares reads a message meanwhile.
+  // the whiteboard also works while another page is above it
   await open(zhang, '/MeetingChat', {});
   await Promise.all([draw(li, 0.5), draw(wang, 0.8)]);
-  for (const page of [li, wang]) await expect.poll(() => seen(page)).toEqual([0.2, 0.5, 0.8]);
+  for (const page of [li, wang]) await expect.poll(() => redLines(page)).toEqual([0.2, 0.5, 0.8]);
   await zhang.evaluate(() => window.host?.call('systemBack'));
 
-  await letThemDraw();
+  await toggleDrawing();
   await board(li).waitFor({ state: 'detached' });
-  await letThemDraw();
+  await toggleDrawing();
   await board(li).waitFor();
   await press(li, '工具箱');
   await press(li, '擦除');
   await press(li, '清空');
-  await expect.poll(() => seen(wang)).toEqual([0.2, 0.8]);
+  await expect.poll(() => redLines(wang)).toEqual([0.2, 0.8]);
 
   const [saved] = await Promise.all([zhang.waitForEvent('download'), press(zhang, '保存')]);
   expect(saved.suggestedFilename()).toMatch(/^白板\d+\.png$/);
@@ -83,7 +83,7 @@ test('what one draws on a whiteboard all see in its place, and others draw along
   await expect.poll(() => wang.locator('video').count()).toBe(0);
 });
 
-test('a whiteboard closes when somebody else shares, when the host ends it, and when it is refused', async () => {
+test('a whiteboard closes when another member shares, when the host ends it, and when the SFU rejects it', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const [li, wang] = await Promise.all([app.enter(2, { device: 'tv' }), app.enter(3)]);
@@ -106,7 +106,7 @@ test('a whiteboard closes when somebody else shares, when the host ends it, and 
   await hasClosed(li);
 });
 
-test('each tap with the text tool begins a text, also the one that ends another', async () => {
+test('each tap with the text tool starts a new text, also while another one is being written', async () => {
   const page = await app.enter(1);
   await shareBoard(page, '白色');
   await board(page).waitFor();
@@ -122,7 +122,7 @@ test('each tap with the text tool begins a text, also the one that ends another'
     await page.keyboard.type(text);
     expect(await field.inputValue()).toBe(text);
   }
-  // Who turns the phone meanwhile writes on, and then the board takes its new place.
+  // if the phone is rotated, the board adapts only when the text is finished
   await page.setViewportSize({ width: height, height: width });
   await page.keyboard.press('Enter');
   await expect
@@ -130,7 +130,7 @@ test('each tap with the text tool begins a text, also the one that ends another'
     .toBe(width);
 });
 
-test('a sentence written with the on-screen keyboard is in sight, and others get all of it in its lines', async () => {
+test('a text stays visible above the on-screen keyboard, and is sent completely with its line breaks', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   await shareBoard(zhang, '白色');
   for (const name of ['工具箱', '设置', '观看者添加注释']) await press(zhang, name);
@@ -162,8 +162,8 @@ test('a sentence written with the on-screen keyboard is in sight, and others get
   for (const place of points.flat()) expect(place).toBeLessThanOrEqual(1.001);
 });
 
-/** The least that a board page of the service has; nothing in it knows of the application. */
-const FOREIGN = `<!doctype html><body style="margin: 0"><canvas style="width: 100vw; height: 100vh"></canvas><script>
+/** A minimal whiteboard page, as another service could have it. */
+const OTHER_BOARD = `<!doctype html><body style="margin: 0"><canvas style="width: 100vw; height: 100vh"></canvas><script>
   const canvas = document.querySelector('canvas');
   const memid = new URLSearchParams(location.hash.slice(3)).get('memid');
   Object.assign(canvas, { width: innerWidth, height: innerHeight });
@@ -189,11 +189,11 @@ const FOREIGN = `<!doctype html><body style="margin: 0"><canvas style="width: 10
   };
 </script>`;
 
-test('any page of the service can be drawn on once the host has put the script into it, also when it loads anew', async () => {
+test('works with another whiteboard page into which the host app has injected the bridge script, also after a reload', async () => {
   const [zhang, li, wang] = await Promise.all([app.enter(1), app.enter(2), app.enter(3)]);
   for (const page of [zhang, li]) {
     await page.context().addInitScript({ path: join(inject('application'), 'board-bridge.js') });
-    await page.route('**/mwbv/', (route) => route.fulfill({ contentType: 'text/html', body: FOREIGN }));
+    await page.route('**/mwbv/', (route) => route.fulfill({ contentType: 'text/html', body: OTHER_BOARD }));
   }
   const tap = async (page: Page, height: number) => {
     const { x, y, width, height: whole } = (await board(page).boundingBox())!;
@@ -202,17 +202,17 @@ test('any page of the service can be drawn on once the host has put the script i
   await shareBoard(zhang, '黑色');
   await board(zhang).waitFor();
   await tap(zhang, 0.2);
-  await expect.poll(() => seen(wang)).toEqual([0.2]);
+  await expect.poll(() => redLines(wang)).toEqual([0.2]);
 
   await zhang.frames()[1]!.evaluate(() => location.reload());
-  await expect.poll(() => seen(wang)).toEqual([]);
+  await expect.poll(() => redLines(wang)).toEqual([]);
   for (const name of ['工具箱', '设置', '观看者添加注释']) await press(zhang, name);
   await board(li).waitFor();
   await tap(li, 0.5);
-  await expect.poll(() => seen(wang)).toEqual([0.5]);
+  await expect.poll(() => redLines(wang)).toEqual([0.5]);
 });
 
-test('on an old system a board is shared only by who takes it for slow', async () => {
+test('on an old system, warns that a whiteboard may be slow before it is shared', async () => {
   const page = await app.enter(1, { query: { level: '25' } });
   const ask = async () => {
     await press(page, '共享');

@@ -16,11 +16,11 @@ export async function bench(): Promise<Figure[]> {
   const page = await openModule(browser, new URL('../support/mediaPage.ts', import.meta.url));
   await page.evaluate((url) => tested.publish(url, 'video'), address('room', 'publisher'));
 
-  const times: Record<keyof Module['ways'], number[]> = { bare: [], engine: [] };
+  const times: Record<keyof Module['timeToFirstFrame'], number[]> = { bare: [], engine: [] };
   for (let round = 0; round < ROUNDS; round++) {
     for (const way of ['bare', 'engine'] as const) {
       const given = { way, url: address('room', 'viewer') };
-      times[way].push(await page.evaluate(({ way, url }) => tested.ways[way](url), given));
+      times[way].push(await page.evaluate(({ way, url }) => tested.timeToFirstFrame[way](url), given));
     }
   }
   await browser.close();

@@ -1,12 +1,12 @@
 import type { MediaKind } from '../../src/sfu/records/rtp';
 import type { TransportDescription } from '../../src/sfu/records/transport';
 
-// biome-ignore lint/suspicious/noExplicitAny: what the SFU says is what a test is about to check
+// biome-ignore lint/suspicious/noExplicitAny: tests check the messages of the SFU
 type Json = any;
 
 /**
- * A member with nothing but the browser's own socket and peer connections, its side of each session written by hand:
- * tests the SFU by itself, and is what the real client is measured against.
+ * A minimal WebRTC client without the code of the application. Tests of the SFU use it, and benchmarks compare the real client
+ * with it.
  */
 export class BareMember {
   readonly notices: { method: string; data: Json }[] = [];
@@ -22,7 +22,7 @@ export class BareMember {
 
   constructor(readonly name: string) {}
 
-  /** Opens the socket; with an address used before, goes on where it was. */
+  /** Opens the signalling connection. The same URL continues the previous session. */
   async connect(address: string) {
     const socket = new WebSocket(address, 'protoo');
     this.#socket = socket;
@@ -36,9 +36,9 @@ export class BareMember {
   async join(address: string) {
     await this.connect(address);
     await this.request('getRouterRtpCapabilities', {});
-    for (const way of ['send', 'receive'] as const) {
-      const data = { forceTcp: false, producing: way === 'send', consuming: way === 'receive' };
-      this.#transports[way] = await this.request('createWebRtcTransport', data);
+    for (const direction of ['send', 'receive'] as const) {
+      const data = { forceTcp: false, producing: direction === 'send', consuming: direction === 'receive' };
+      this.#transports[direction] = await this.request('createWebRtcTransport', data);
     }
     this.sending = new RTCPeerConnection();
     this.receiving = new RTCPeerConnection();
@@ -65,13 +65,13 @@ export class BareMember {
     return closed;
   }
 
-  /** Publishes a track and answers its producer's id. */
+  /** Publishes a track and returns the id of its producer. */
   async publish(track: MediaStreamTrack, appData: object, scalabilityMode?: string): Promise<string> {
     const { sending } = this;
     const encoding: RTCRtpEncodingParameters & { scalabilityMode?: string } = { scalabilityMode };
     if (!scalabilityMode) delete encoding.scalabilityMode;
     const transceiver = sending.addTransceiver(track, { direction: 'sendonly', sendEncodings: [encoding] });
-    /** A busy machine sends fewer pictures, not smaller ones. */
+    // on a busy machine, reduce the frame rate instead of the resolution
     const parameters = transceiver.sender.getParameters();
     parameters.degradationPreference = 'maintain-resolution';
     await transceiver.sender.setParameters(parameters);
@@ -113,11 +113,11 @@ export class BareMember {
     return id;
   }
 
-  /** Finds a new way to the SFU for what is sent or received. */
-  async restartIce(way: 'send' | 'receive') {
-    const transport = this.#transports[way]!;
+  /** Restarts ICE for one direction. */
+  async restartIce(direction: 'send' | 'receive') {
+    const transport = this.#transports[direction]!;
     transport.iceParameters = await this.request('restartIce', { transportId: transport.id });
-    if (way === 'send') {
+    if (direction === 'send') {
       await this.sending.setLocalDescription(await this.sending.createOffer({ iceRestart: true }));
       await this.sending.setRemoteDescription({ type: 'answer', sdp: this.#describe('send', 'passive') });
     } else {
@@ -126,7 +126,7 @@ export class BareMember {
     }
   }
 
-  /** The next consumer of this peer and kind that is there or comes. */
+  /** Waits for a consumer of this peer and kind, and returns it. */
   async consumer(peerId: string, kind: MediaKind) {
     for (;;) {
       const found = this.consumers.find((one) => one.peerId === peerId && one.kind === kind);
@@ -182,27 +182,27 @@ export class BareMember {
     this.consumers.push({ id, peerId, kind, track });
   }
 
-  #connectTransport(way: 'send' | 'receive', sdp: string) {
+  #connectTransport(direction: 'send' | 'receive', sdp: string) {
     const [, algorithm, value] = /a=fingerprint:(\S+) (\S+)/.exec(sdp)!;
     const dtlsParameters = {
-      role: way === 'send' ? 'server' : 'client',
+      role: direction === 'send' ? 'server' : 'client',
       fingerprints: [{ algorithm, value }],
     };
     return this.request('connectWebRtcTransport', {
-      transportId: this.#transports[way]!.id,
+      transportId: this.#transports[direction]!.id,
       dtlsParameters,
     });
   }
 
-  /** The SFU's side of a connection. */
-  #describe(way: 'send' | 'receive', setup: string) {
-    const { iceParameters, iceCandidates, dtlsParameters } = this.#transports[way]!;
+  /** Returns the session description of the SFU. */
+  #describe(direction: 'send' | 'receive', setup: string) {
+    const { iceParameters, iceCandidates, dtlsParameters } = this.#transports[direction]!;
     const [{ algorithm, value } = { algorithm: '', value: '' }] = dtlsParameters.fingerprints;
     const [candidate] = iceCandidates;
-    const mids = this.#sections[way].map((section) => /a=mid:(\S+)/.exec(section)?.[1]);
+    const mids = this.#sections[direction].map((section) => /a=mid:(\S+)/.exec(section)?.[1]);
     const common = [
       'c=IN IP4 127.0.0.1',
-      `a=setup:${way === 'send' ? 'active' : setup}`,
+      `a=setup:${direction === 'send' ? 'active' : setup}`,
       `a=ice-ufrag:${iceParameters.usernameFragment}`,
       `a=ice-pwd:${iceParameters.password}`,
       `a=candidate:1 1 udp 1 127.0.0.1 ${candidate?.port} typ host`,
@@ -217,7 +217,9 @@ export class BareMember {
       'a=ice-lite',
       `a=fingerprint:${algorithm} ${value}`,
       `a=group:BUNDLE ${mids.join(' ')}`,
-      ...this.#sections[way].map((section) => section.replace('\r\n', `\r\n${common.join('\r\n')}\r\n`)),
+      ...this.#sections[direction].map((section) =>
+        section.replace('\r\n', `\r\n${common.join('\r\n')}\r\n`),
+      ),
       '',
     ].join('\r\n');
   }

@@ -15,9 +15,9 @@ const SCREENS = {
 
 export interface Visit {
   device?: keyof typeof SCREENS;
-  /** Parameters of the address. */
+  /** Parameters of the URL. */
   query?: Record<string, string>;
-  /** An earlier visitor's, to come back with what was stored. */
+  /** The browser context of an earlier visit, whose stored data should be there again. */
   context?: BrowserContext;
 }
 
@@ -27,7 +27,7 @@ export const policyFor = (otherOrigins: string) =>
     .exec(readFileSync('docs/nginx.conf', 'utf8'))![1]!
     .replaceAll('$other_origins', otherOrigins);
 
-/** One service and one browser of a kind for all files that a worker tests, one after the other; they end with it. */
+/** All test files of a worker share one service and one browser of each kind. They end with the worker. */
 const started = new Map<typeof launch, Promise<[Service, Browser]>>();
 function start(open: typeof launch) {
   const running =
@@ -40,12 +40,12 @@ function start(open: typeof launch) {
   return running;
 }
 
-/** An engine may have to be fetched first. */
-const FETCHED = 300_000;
+/** The first start may have to download the browser. */
+const START_TIMEOUT_MS = 300_000;
 
 /**
- * The application and its service, for one test file. Whoever came in a test has left after it, and the next one finds
- * the sample data anew, unless somebody is there for all of them.
+ * Provides the application and its service to the tests of one file. After each test, its pages are closed and the sample data is
+ * restored. Pages that `beforeAll` has opened stay open, and then the data stays as well.
  */
 export function useApp(open = launch) {
   let service: Service;
@@ -53,7 +53,7 @@ export function useApp(open = launch) {
 
   beforeAll(async () => {
     [service, browser] = await start(open);
-  }, FETCHED);
+  }, START_TIMEOUT_MS);
   const cleanUp = async (staying: BrowserContext[]) => {
     const leaving = browser.contexts().filter((one) => !staying.includes(one));
     await Promise.all(leaving.map((one) => one.close()));
@@ -69,13 +69,13 @@ export function useApp(open = launch) {
     get url() {
       return service.url;
     },
-    /** What the service offers below `/dev/`: with a body it is told something, else asked. */
+    /** Sends a request to a path below `/dev/`: POST if there is a body, otherwise GET. */
     dev: (path: string, body?: object) => dev(service, path, body),
 
-    /** Opens the application as somebody new would see it. */
+    /** Opens the application for the first time, without stored data. */
     async visit({ device = 'phone', query = {}, context }: Visit = {}): Promise<Page> {
-      const own = context ?? (await newVisitor(browser, device));
-      const page = await own.newPage();
+      const usedContext = context ?? (await newContext(browser, device));
+      const page = await usedContext.newPage();
       const address = new URL(service.url);
       const parameters = { device, hurry: 'blindly', ...query };
       for (const [key, value] of Object.entries(parameters)) address.searchParams.set(key, value);
@@ -84,14 +84,14 @@ export function useApp(open = launch) {
       return page;
     },
 
-    /** Sample user `as`, counted from 1, on the home page. */
+    /** Signs in a sample user, counted from 1, and returns their home page. */
     async signIn(as: number, { query, ...more }: Visit = {}): Promise<Page> {
       const page = await app.visit({ ...more, query: { as: String(as), ...query } });
       await onPage(page, '/bottomTabbar');
       return page;
     },
 
-    /** Sample user `as` in a meeting. */
+    /** Signs in a sample user and joins a meeting. */
     async enter(
       as: number,
       { number = '10000001', ...more }: Visit & { number?: string } = {},
@@ -105,7 +105,7 @@ export function useApp(open = launch) {
   return app;
 }
 
-const newVisitor = (browser: Browser, device: keyof typeof SCREENS) =>
+const newContext = (browser: Browser, device: keyof typeof SCREENS) =>
   browser.newContext({
     viewport: SCREENS[device],
     hasTouch: device !== 'tv',

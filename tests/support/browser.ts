@@ -1,11 +1,11 @@
 import { spawnSync } from 'node:child_process';
 import { type Browser, chromium } from 'playwright-core';
 
-/** The one without windows is much quicker. */
+/** The installed browser. The headless shell is much faster, so it is preferred. */
 const found = spawnSync('which', ['chromium-headless-shell', 'chromium'], { encoding: 'utf8' }).stdout;
 export const chromiumPath = process.env.CHROMIUM || found.split('\n')[0];
 
-/** Chromium with a camera, a microphone and a person who allows them. */
+/** Starts Chromium with a fake camera and microphone, whose use is allowed. */
 export const launchAt = (executablePath: string | undefined, ...args: string[]): Promise<Browser> =>
   chromium.launch({
     executablePath,

@@ -6,7 +6,7 @@ import type { TestProject } from 'vitest/node';
 
 const SOURCES = ['index.html', 'package-lock.json', 'public', 'scripts', 'src', 'vite.config.ts'];
 const BUILDS = resolve('node_modules/.cache/tested');
-const KEPT_FOR = 3 * 3600_000;
+const MAX_BUILD_AGE_MS = 3 * 3600_000;
 
 const filesOf = (path: string): string[] =>
   statSync(path).isDirectory()
@@ -16,8 +16,8 @@ const filesOf = (path: string): string[] =>
     : [path];
 
 /**
- * The application as its sources are now. Every state of them has a folder of its own, so a run goes on with what it
- * began with while somebody edits, or tests beside it.
+ * Builds the application and returns the folder. Its name is the hash of the sources, so that a test run isn't disturbed when they
+ * are edited, or when another run builds.
  */
 function buildApplication(): string {
   const hash = createHash('sha1');
@@ -27,7 +27,7 @@ function buildApplication(): string {
   const place = join(BUILDS, hash.digest('hex'));
   if (existsSync(place)) return place;
   const draft = `${place}.${process.pid}`;
-  // The manifest is for script.test.ts.
+  // script.test.ts needs the manifest
   const options = ['--outDir', draft, '--manifest', '--bypass-lock', '--logLevel', 'warn'];
   execFileSync('npx', ['vite', 'build', ...options], {
     stdio: 'inherit',
@@ -37,11 +37,11 @@ function buildApplication(): string {
     renameSync(draft, place);
   } catch (error) {
     if (!existsSync(place)) throw error;
-    rmSync(draft, { recursive: true }); // another run was quicker
+    rmSync(draft, { recursive: true }); // another run has just built the same
   }
   for (const name of readdirSync(BUILDS)) {
     const old = join(BUILDS, name);
-    if (Date.now() - statSync(old).mtimeMs > KEPT_FOR) rmSync(old, { recursive: true, force: true });
+    if (Date.now() - statSync(old).mtimeMs > MAX_BUILD_AGE_MS) rmSync(old, { recursive: true, force: true });
   }
   return place;
 }
@@ -54,7 +54,7 @@ export default function setup(project: TestProject) {
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** Where the built application lies. */
+    /** The folder of the built application. */
     application: string;
   }
 }

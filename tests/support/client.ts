@@ -6,7 +6,7 @@ import { getSystemInfoModel, systemInfoModel } from '../../src/core/SystemTool';
 import { session } from '../../src/core/session';
 import { userDefault } from '../../src/core/UserDefault';
 
-/** Settings that are forgotten with the test. */
+/** Returns a replacement for `localStorage`. */
 export function memoryStore() {
   const stored = new Map<string, string>();
   return {
@@ -16,7 +16,7 @@ export function memoryStore() {
   };
 }
 
-/** Makes this process a client of its own local service, for the tests of one file. */
+/** Starts a local service for the tests of one file, and lets the client code use it. */
 export function useService() {
   let service: Service;
 
@@ -27,7 +27,7 @@ export function useService() {
   });
   afterAll(() => service.close());
 
-  const tell = (path: string, body?: object) => dev(service, path, body);
+  const callDev = (path: string, body?: object) => dev(service, path, body);
 
   return {
     get url() {
@@ -36,16 +36,16 @@ export function useService() {
     get service() {
       return service;
     },
-    dev: tell,
-    /** Signs in a sample user, counted from 1, on a device of their own. */
+    dev: callDev,
+    /** Signs in a sample user, counted from 1, on a separate device. */
     async signIn(as: number) {
       session.signOut();
       const device = { manufacturer: 'TEST', model: 'Box', sdkInt: 30, id: `machine-${as}` };
       systemInfoModel.value = getSystemInfoModel(device);
-      userDefault.saveLoginInfo(await tell(`user?as=${as}`));
+      userDefault.saveLoginInfo(await callDev(`user?as=${as}`));
     },
-    /** Orders the service's next reply to a path. */
+    /** Sets the response to the next request whose path ends with `path`. */
     reply: (path: string, status: number, body: unknown, delay = 0) =>
-      tell('reply', { path, status, body, delay }),
+      callDev('reply', { path, status, body, delay }),
   };
 }

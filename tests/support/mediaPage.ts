@@ -9,7 +9,7 @@ const media = {
   audio: { appData: { source: 'mic', mediaStatus: { audio_type: 1, audio_status: 1 } }, mode: undefined },
 };
 
-/** Joins with a camera or a microphone that is on from now on. */
+/** Joins the media room and publishes the camera or the microphone. */
 export async function publish(address: string, kind: 'video' | 'audio') {
   const member = new BareMember('publisher');
   await member.join(address);
@@ -21,15 +21,15 @@ export async function publish(address: string, kind: 'video' | 'audio') {
 
 const findRoom = async () => undefined;
 
-/** Joins with microphone and camera on, or with neither, and listens at once. */
+/** Joins the media room with the application's engine. `isOn` switches on both the microphone and the camera. */
 export function join(address: string, isOn = false) {
   const engine = new Engine();
   engine.remote.isRoomVisible.value = true;
   return engine.connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn, findRoom });
 }
 
-/** Each answers how many milliseconds pass until the publisher can be seen. */
-export const ways = {
+/** Measure how many milliseconds it takes from joining to the first frame: with a minimal client, and with the application's. */
+export const timeToFirstFrame = {
   async bare(address: string) {
     const start = performance.now();
     const member = new BareMember('viewer');

@@ -12,7 +12,7 @@ const run = promisify(execFile);
 const CACHE = resolve('node_modules/.cache');
 const engine = join(CACHE, 'chromium-91');
 
-/** This package brings Chromium 91 for Linux. */
+/** An npm package that contains Chromium 91 for Linux. */
 const [NAME, VERSION] = ['chrome-aws-lambda', '9.0.0'];
 const SHA512 = '9+ZgDNAHlQ18pJL2QpBbPK7Knad/a23IaNYQO3AuJQsjW/XKGQdt8mgyKpP85x0iD3WN1ZDdMgibumCz27jT7Q==';
 
@@ -25,7 +25,7 @@ async function fetchEngine() {
   const sum = createHash('sha512')
     .update(await readFile(packed))
     .digest('base64');
-  if (sum !== SHA512) throw new Error(`${NAME} ${VERSION} is not what it was`);
+  if (sum !== SHA512) throw new Error(`${NAME} ${VERSION} has an unexpected checksum`);
   await run('tar', ['-xzf', packed, '-C', draft, 'package/bin/chromium.br']);
   const binary = await promisify(brotliDecompress)(await readFile(join(draft, 'package/bin/chromium.br')));
   await writeFile(join(draft, 'chromium'), binary, { mode: 0o755 });
@@ -33,13 +33,13 @@ async function fetchEngine() {
   await rm(draft, { recursive: true });
 }
 
-/** Playwright asks each element whether it can be seen, which this engine can't tell yet. */
+/** Adds `checkVisibility`, which Playwright needs and Chromium 91 doesn't have. */
 const content = `(() => {
   Element.prototype.checkVisibility ??= function () { return this.getClientRects().length > 0; };
   return { query: () => null, queryAll: () => [] };
 })()`;
 
-/** Nearly the oldest web view that the application runs in. It is fetched when it is missing. */
+/** Starts Chromium 91, nearly the oldest supported engine. Downloads it if it is missing. */
 export async function launchOldest(...args: string[]) {
   if (!existsSync(engine)) await fetchEngine();
   await selectors.register('taught', { content }, { contentScript: true });

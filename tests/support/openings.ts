@@ -3,19 +3,19 @@ import type { RouteName } from '../../src/core/navigation';
 import { routes } from '../../src/screens/routes';
 import { keys, look, onPage, open, pages } from './steps';
 
-/** How a test opens a page. */
+/** How a test opens a page, with `args` or `by`. */
 interface Opening {
-  /** The page below it, the home page unless given; opened first, by its own opening. */
+  /** The page below it, which is opened first. By default this is the home page. */
   over?: RouteName;
-  /** Opened as the host does, with these arguments ... */
+  /** The arguments, if the test opens the page as the host app does. */
   args?: object;
-  /** ... or by hand. */
+  /** Opens the page as a user does. */
   by?: (page: Page) => Promise<unknown>;
-  /** What does harm, and has the focus first all the same: the page was opened for just that. */
+  /** The name of a control with serious effects that may have the focus first, because the page was opened for it. */
   opensOn?: string;
 }
 
-/** In `routes.testing.ts`, beside `routes.ts`: one for each of its pages, or why there is nothing to walk over. */
+/** The type of `routes.testing.ts`, which says for each page of `routes.ts` how to open it, unless the page closes by itself. */
 export type Openings = { [Name in RouteName]?: Opening | 'goes on by itself' };
 
 const files = import.meta.glob<Openings>('../../src/screens/**/routes.testing.ts', {
@@ -26,12 +26,12 @@ const openings: Openings = Object.assign({}, ...Object.values(files));
 
 const HOME = '/bottomTabbar';
 
-/** The names of all routes whose pages stay. */
+/** The names of all pages that stay open. */
 export const standing = routes
   .map(({ name }) => name as RouteName)
   .filter((name) => openings[name] !== 'goes on by itself');
 
-/** Opens a page and what it lies on, unless that is there from the page before, and sees what it shows. Answers how. */
+/** Opens a page, and the page below it if necessary. Returns how it was opened. */
 export async function show(page: Page, name: RouteName): Promise<Opening> {
   const opening = openings[name];
   if (typeof opening !== 'object')

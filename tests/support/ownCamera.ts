@@ -1,6 +1,6 @@
-/**
- * All pages of a browser share its made-up camera, at the size with which the first of them has opened it. So each
- * draws its own here; names, permission and refusals stay the browser's.
+/*
+ * Replaces the fake camera of the browser with a canvas for each page. Otherwise all pages would share one camera, in the size that
+ * the first page has requested. Labels, permissions and errors remain those of the browser.
  */
 const canvas = document.createElement('canvas');
 canvas.width = 960;

@@ -5,21 +5,21 @@ import { WebSocket } from 'ws';
 import { SRTP_PROFILES, Srtp } from '../../service/sfu/relay/Srtp';
 import { clock } from '../../src/core/clock';
 
-/**
- * A member without a browser that publishes nothing but packets, run as a thread: at the signalling `address`,
- * `rate` packets of `size` bytes a second for some `seconds`. Answers how many it sent and how many arrived.
+/*
+ * A worker thread that joins a media room without a browser and sends RTP packets: `rate` packets of `size` bytes per second. At
+ * the end it reports how many it has sent and how many have arrived.
  */
 const { address, rate, size, seconds } = workerData as Record<'rate' | 'size' | 'seconds', number> & {
   address: string;
 };
 const SSRC = 4711;
-const TICK = 5;
+const SEND_INTERVAL_MS = 5;
 
 const signalling = new WebSocket(address, 'protoo');
 await new Promise((open) => signalling.once('open', open));
 let requests = 0;
 const request = (method: string, data: object) =>
-  // biome-ignore lint/suspicious/noExplicitAny: the answer of whatever was asked
+  // biome-ignore lint/suspicious/noExplicitAny: depends on the request
   new Promise<any>((answer) => {
     const id = ++requests;
     const listen = (text: Buffer) => {
@@ -93,7 +93,7 @@ while (sent < rate * seconds) {
       srtp.sealRtp(new RtpHeader({ ssrc: SSRC, payloadType: 101, sequenceNumber: sent & 0xffff }), payload),
     );
   }
-  await clock.sleep(TICK);
+  await clock.sleep(SEND_INTERVAL_MS);
 }
 await clock.sleep(200);
 const [{ packetCount }] = await request('getProducerStats', { producerId });

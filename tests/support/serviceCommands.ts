@@ -4,7 +4,7 @@ import { load } from './load.ts';
 
 const running = new Map<string, Service>();
 
-/** Lets a test that runs in the browser start a service of its own, and stop it. */
+/** Lets tests that run in the browser start and stop a local service. */
 export const serviceCommands = {
   startService: (async () => {
     const { startService } =

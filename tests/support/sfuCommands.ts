@@ -9,9 +9,9 @@ type Failure = import('../../service/sfu/index.ts').Failure;
 type Does = { camera?: boolean; microphone?: boolean };
 const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
 
-/** Lets a test that runs in the browser have an SFU of its own, without the rest of the service. */
+/** Lets tests that run in the browser start and control an SFU without the rest of the service. */
 export const sfuCommands = {
-  /** Answers its port, by which the others find it. */
+  /** Returns the port of the SFU, which the other commands need. */
   startSfu: (async () => {
     const { startSfu } = await load<Alone>('../../service/sfu/alone.ts');
     const started = await startSfu();
@@ -19,7 +19,7 @@ export const sfuCommands = {
     return started.port;
   }) satisfies BrowserCommand<[]>,
 
-  /** The signalling address for a peer, with its query. */
+  /** Returns the signalling URL for a peer. */
   sfuAddress: (async (_, port, roomId, peerId) =>
     running.get(port)!.address(roomId, peerId)) satisfies BrowserCommand<
     [port: number, roomId: string, peerId: string]
@@ -37,7 +37,7 @@ export const sfuCommands = {
     running.get(port)!.sfu.loseMedia(peerId, share);
   }) satisfies BrowserCommand<[port: number, peerId: string, share: number]>,
 
-  /** Orders what fails from now on, in place of what was ordered before. */
+  /** Sets which requests fail from now on. */
   failSfu: (async (_, port, ...failures) => {
     running.get(port)!.sfu.failures = failures;
   }) satisfies BrowserCommand<[port: number, ...Failure[]]>,
@@ -48,7 +48,7 @@ export const sfuCommands = {
 
   restartSfu: (async (_, port) => running.get(port)!.sfu.restart()) satisfies BrowserCommand<[port: number]>,
 
-  /** What the rest of the service believes of a peer's media. */
+  /** Returns the media status that the SFU has reported for a peer. */
   sfuRecord: (async (_, port, peerId) => {
     const told = running
       .get(port)!

@@ -3,10 +3,10 @@ import { afterAll, vi } from 'vitest';
 import { clock } from '../../src/core/clock';
 import { DeviceClass, deviceClass } from '../../src/core/screen';
 
-/** Node takes more than ten for a mistake; a meeting's life ends many things. */
+// a meeting has many abort listeners, and Node would warn about more than ten
 setMaxListeners(100);
 
-/** A worker loads modules once for all of its files: the next one finds what they all share as it was. */
+// the test files of a worker share their modules, so each has to restore the global state
 afterAll(() => {
   clock.use();
   deviceClass.value = DeviceClass.phone;

@@ -4,7 +4,7 @@ const texts = (xml: string) => [...xml.matchAll(/<t\b[^>]*>([^<]*)<\/t>/g)].map(
 const columnOf = (cell: string) =>
   [...(/r="([A-Z]+)/.exec(cell)?.[1] ?? '')].reduce((at, letter) => at * 26 + letter.charCodeAt(0) - 64, 0);
 
-/** What people read in the first sheet of an xlsx file; whatever is not plain text stands there as its XML. */
+/** Returns the texts of the first sheet of an xlsx file. Cells that have no plain text are returned as XML. */
 export function readSpreadsheet(file: Uint8Array): string[][] {
   const part = (name: string) => strFromU8(unzipSync(file)[`xl/${name}.xml`] as Uint8Array);
   const shared = texts(part('sharedStrings'));

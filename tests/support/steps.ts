@@ -1,14 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
 import type { RouteName } from '../../src/core/navigation';
 
-/** What a person does with the application, and sees of it. */
-
-/** What lies on top and has the focus: an alert, a panel or a page. */
+/** Returns the topmost layer, which has the focus: an alert, a panel or a page. */
 export const top = (page: Page): Locator => page.locator('[data-scope]').filter({ visible: true }).last();
 
 const ROLES = ['button', 'switch', 'checkbox', 'tab', 'link', 'menuitem', 'menuitemradio'] as const;
 
-/** What can be pressed on top, by its accessible name: all of it, or a pattern. */
+/** Finds a control of the topmost layer by its accessible name: the exact name or a pattern. */
 export const control = (page: Page, name: string | RegExp): Locator =>
   ROLES.map((role) => top(page).getByRole(role, { name, exact: true }))
     .reduce((all, more) => all.or(more))
@@ -16,32 +14,32 @@ export const control = (page: Page, name: string | RegExp): Locator =>
 
 export const press = (page: Page, name: string | RegExp) => control(page, name).click();
 
-/** Whether a switch is on, or a button of the room that says so. */
+/** Whether a switch or a toggle button is on. */
 export const isOn = (page: Page, name: string | RegExp) =>
   control(page, name).evaluate((one) => (one.ariaPressed ?? one.ariaChecked) === 'true');
 
-/** Taps the field with this placeholder and writes a text into it. */
+/** Taps the text field with this placeholder and fills it. */
 export async function fill(page: Page, field: string, text: string) {
   const found = top(page).getByPlaceholder(field);
-  await found.click(); // from then on the page leaves the focus there
+  await found.click(); // otherwise the page could move the focus later
   await found.fill(text);
 }
 
-/** Waits until a page of this name stands. */
+/** Waits until the page with this name is open and loaded. */
 export const onPage = (page: Page, name: RouteName) =>
   page.locator(`[data-page="${name}"][aria-busy=false]`).first().waitFor();
 
-/** Waits until no page of this name is open. */
+/** Waits until no page with this name is open. */
 export const closed = (page: Page, name: RouteName) =>
   page.locator(`[data-page="${name}"]`).waitFor({ state: 'detached' });
 
-/** The names of all open pages, the one on top last. */
+/** Returns the names of all open pages, the topmost last. */
 export const pages = (page: Page) =>
   page
     .locator('[data-page]')
     .evaluateAll((all: HTMLElement[]) => all.map(({ dataset }) => dataset.page as RouteName));
 
-/** Opens a page as the host application does; `result` is what it will be closed with. */
+/** Opens a page as the host app does. `result` resolves when the page is closed. */
 export async function open(page: Page, name: RouteName, args?: object | string) {
   const result = page.evaluate(([route, given]) => window.host?.open(route, given), [name, args] as const);
   result.catch(() => {}); // still open when the test ends
@@ -49,12 +47,12 @@ export async function open(page: Page, name: RouteName, args?: object | string) 
   return { result };
 }
 
-/** Sees all that is there now. */
+/** Marks everything on the screen as seen, because the application ignores Enter on controls that have just appeared. */
 export const look = (page: Page) => page.evaluate(() => window.host?.look());
 
 /**
- * Keys of a remote control or a keyboard, one after the other, by somebody who looks before an Enter and a step back.
- * One that comes by mistake, as the second of two, is `page.keyboard.press('Enter')`.
+ * Presses keys of a remote control or a keyboard, like a user who looks at the screen before each Enter and Escape. For a key that is
+ * pressed by mistake, use `page.keyboard.press('Enter')`.
  */
 export async function keys(page: Page, ...names: string[]) {
   for (const name of names) {
@@ -63,32 +61,32 @@ export async function keys(page: Page, ...names: string[]) {
   }
 }
 
-/** Presses an arrow key until this control has the focus. */
+/** Presses an arrow key until a control with this name has the focus. */
 export async function steer(page: Page, key: string, name: string | RegExp) {
   const isThere = (found = '') => (typeof name === 'string' ? found === name : name.test(found));
   while (!isThere((await focused(page)) ?? undefined)) await keys(page, key);
 }
 
-/** What has the focus, by its name; nothing while a page as a whole has it. */
+/** Returns the name of the control that has the focus, or `undefined` if the page itself has it. */
 export const focused = (page: Page) =>
   page.evaluate(() => {
     const control = document.querySelector(':focus:not([data-scope])');
     return control?.ariaLabel || control?.getAttribute('placeholder') || control?.textContent;
   });
 
-/** From the home page into a meeting, as far as the service lets them. */
+/** Joins a meeting from the home page. The service may reject it. */
 export async function join(page: Page, number = '10000001') {
   await press(page, '加入会议');
   await joinByNumber(page, number);
 }
 
-/** The same from the page where the number is typed. */
+/** Joins a meeting from the page for the meeting number. */
 export async function joinByNumber(page: Page, number: string) {
   await fill(page, '请输入会议号', number);
   await press(page, '加入会议');
 }
 
-/** Waits until the room has this number, or the name of this group, as its title: its cards name other rooms. */
+/** Waits until the title of the room is this meeting number or group name. */
 export const inRoom = (page: Page, title = '1000-0001') =>
   page.locator('[data-page="/InMeeting"] header').getByText(title).waitFor();
 

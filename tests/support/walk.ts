@@ -1,18 +1,18 @@
 /**
- * Walks over the page on top with arrow keys alone, from any control to any other and back. Answers in words what is
- * wrong with the ways, and with where the focus may open: on what does harm only if the page is `openedFor` that. Runs in
- * the page, so it brings along all that it needs.
+ * Checks the focus on the topmost page. Arrow keys have to reach every control and lead back, and each has to move in its direction.
+ * A control with serious effects may have the focus first only if the page is `openedFor` it. Returns the faults as texts. Runs in
+ * the page, so everything that it needs is inside the function.
  */
 export async function walk(openedFor = ''): Promise<string[]> {
-  /** Calls, starts, ends or takes away, by its name. */
-  const DOES_HARM =
+  /** The names of controls that call somebody, or start, end or remove something. */
+  const HAS_SERIOUS_EFFECT =
     /呼叫|拨打|挂断|接听|^(立即|全部)?((开始|结束)\D*$|停止|删除(?!线)|移除|清除|清空|解散|退出|注销|离开|取消会议)/;
   const WORDS = { ArrowUp: 'Up', ArrowDown: 'Down', ArrowLeft: 'Left', ArrowRight: 'Right' };
   type Key = keyof typeof WORDS;
   const KEYS = Object.keys(WORDS) as Key[];
-  /** No wheel has more items, no text more screens. */
-  const MOST_AT_ONE = 200;
-  const MOST_STEPS = 3000;
+  /** How often to press a key on one control. A wheel has fewer items, and a long text fewer screens. */
+  const MAX_PRESSES = 200;
+  const MAX_STEPS = 3000;
 
   const scope = [...document.querySelectorAll<HTMLElement>('[data-scope]')]
     .filter((one) => one.getClientRects().length)
@@ -30,7 +30,7 @@ export async function walk(openedFor = ''): Promise<string[]> {
   const nameOf = (one: Element) =>
     `[${one.ariaLabel || labelOf(one) || one.textContent?.trim().slice(0, 20) || one.outerHTML.slice(0, 99)}]`;
   const faults = new Set<string>();
-  /** What a key has set off is done: quicker than a timer. */
+  /** Waits for the effects of a key press. A message is faster than a timer. */
   const done = () =>
     new Promise((go) => {
       const { port1, port2 } = new MessageChannel();
@@ -38,7 +38,7 @@ export async function walk(openedFor = ''): Promise<string[]> {
       port2.postMessage(0);
     });
 
-  /** Where each key has led from each control: to another one, or nowhere. */
+  /** The control to which each key has moved the focus from each control. It is the same one if the focus stayed. */
   const ways = new Map<Element, Map<Key, Element>>();
   const waysFrom = (control: Element) => {
     const known = ways.get(control) ?? new Map<Key, Element>();
@@ -46,7 +46,7 @@ export async function walk(openedFor = ''): Promise<string[]> {
     return known;
   };
 
-  /** Presses a key until the focus moves or nothing else does: a wheel turns to its end, a text is read. */
+  /** Presses a key until the focus moves or nothing changes, because the key may first turn a wheel or scroll a text. */
   async function go(key: Key) {
     const from = document.activeElement as Element;
     let changed = false;
@@ -55,7 +55,7 @@ export async function walk(openedFor = ''): Promise<string[]> {
     });
     changes.observe(scope, { subtree: true, childList: true, attributes: true });
     const scrolled = () => controls().reduce((sum, one) => sum + one.getBoundingClientRect().top, 0);
-    for (let presses = 0; presses < MOST_AT_ONE; presses++) {
+    for (let presses = 0; presses < MAX_PRESSES; presses++) {
       const before = scrolled();
       changed = false;
       from.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
@@ -67,11 +67,11 @@ export async function walk(openedFor = ''): Promise<string[]> {
     changes.disconnect();
     const to = document.activeElement as Element;
     waysFrom(from).set(key, to);
-    if (to !== from && isControl(from) && isControl(to)) judge(from, key, to);
+    if (to !== from && isControl(from) && isControl(to)) checkMove(from, key, to);
   }
 
-  /** A control's box as seen by who moves in a direction: near and far edge, and from side to side. */
-  function seen(control: Element, key: Key): [near: number, far: number, start: number, end: number] {
+  /** Returns the edges of a control relative to the direction of a key: the near and the far one, and those at the sides. */
+  function edgesOf(control: Element, key: Key): [near: number, far: number, start: number, end: number] {
     const { left, right, top, bottom } = control.getBoundingClientRect();
     if (key === 'ArrowUp') return [-bottom, -top, left, right];
     if (key === 'ArrowDown') return [top, bottom, left, right];
@@ -82,19 +82,19 @@ export async function walk(openedFor = ''): Promise<string[]> {
     return control.contains(document.elementFromPoint((left + right) / 2, (top + bottom) / 2));
   };
 
-  /** Whether what a key has led to lies where the key points, and nothing that does was left out. */
-  function judge(from: Element, key: Key, to: Element) {
-    const [near, far, start, end] = seen(from, key);
-    const [toNear, toFar, toStart, toEnd] = seen(to, key);
+  /** Adds a fault if the focus has moved in another direction than that of the key, or has skipped a control. */
+  function checkMove(from: Element, key: Key, to: Element) {
+    const [near, far, start, end] = edgesOf(from, key);
+    const [toNear, toFar, toStart, toEnd] = edgesOf(to, key);
     const aside = Math.max(toStart - end, start - toEnd);
     const isUpright = key === 'ArrowUp' || key === 'ArrowDown';
-    // The letters of a list stand beside all of its rows.
+    // the alphabetical index of a list is beside all its rows
     const isBeside =
       isUpright || aside <= toNear - far || [from, to].some((one) => one.closest('[aria-label=索引]'));
     if (toNear + toFar <= near + far || !isBeside)
-      faults.add(`${WORDS[key]} jumps from ${nameOf(from)} to ${nameOf(to)}, which does not lie there`);
+      faults.add(`${WORDS[key]} jumps from ${nameOf(from)} to ${nameOf(to)}, which isn't in that direction`);
     const leftOut = controls().find((other) => {
-      const [otherNear, otherFar, otherStart, otherEnd] = seen(other, key);
+      const [otherNear, otherFar, otherStart, otherEnd] = edgesOf(other, key);
       const isBetween = otherNear >= far && otherFar <= toNear;
       const isInLine = otherStart < Math.min(end, toEnd) && otherEnd > Math.max(start, toStart);
       return isBetween && isInLine && isInSight(other);
@@ -103,7 +103,7 @@ export async function walk(openedFor = ''): Promise<string[]> {
       faults.add(`${WORDS[key]} jumps from ${nameOf(from)} over ${nameOf(leftOut)} to ${nameOf(to)}`);
   }
 
-  /** The keys that lead from a control to the nearest one that fits. */
+  /** Returns the keys that move the focus from a control to the nearest one that matches. */
   function wayTo(from: Element, fits: (control: Element) => boolean): Key[] | undefined {
     const found = new Map<Element, Key[]>([[from, []]]);
     for (const [control, way] of found) {
@@ -112,7 +112,7 @@ export async function walk(openedFor = ''): Promise<string[]> {
     }
     return undefined;
   }
-  /** A long list draws a row anew when it comes back in sight: that row is still the control that it was. */
+  /** Replaces a removed control by the new one with its name, because a long list renders a row again when it is scrolled into view. */
   function recognise(control: Element) {
     const before = [...ways.keys()].find((one) => !one.isConnected && nameOf(one) === nameOf(control));
     if (!before || ways.has(control)) return;
@@ -124,13 +124,13 @@ export async function walk(openedFor = ''): Promise<string[]> {
   const untried = (control: Element) => KEYS.find((key) => !waysFrom(control).has(key));
 
   let start = document.activeElement as Element;
-  for (let steps = 0; steps < MOST_STEPS; steps++) {
+  for (let steps = 0; steps < MAX_STEPS; steps++) {
     controls().forEach(recognise);
     const at = document.activeElement as Element;
     const way = wayTo(at, (control) => untried(control) !== undefined);
     if (way) await go(way[0] ?? (untried(at) as Key));
     else {
-      // Nothing new from here: goes on where no key has led yet.
+      // no untested key can be reached from here, so continue at another control
       const rest = [...ways.keys(), ...controls()].find((control) => isControl(control) && untried(control));
       if (!rest) break;
       (rest as HTMLElement).focus();
@@ -140,8 +140,8 @@ export async function walk(openedFor = ''): Promise<string[]> {
   for (const control of wanted ? [wanted] : controls()) {
     const name = nameOf(control).slice(1, -1);
     const mayOpenHere = control === wanted || !control.matches('[data-harm]');
-    if (mayOpenHere && DOES_HARM.test(name) && name !== openedFor)
-      faults.add(`may open on ${nameOf(control)}, which does harm: that has data-harm`);
+    if (mayOpenHere && HAS_SERIOUS_EFFECT.test(name) && name !== openedFor)
+      faults.add(`may open on ${nameOf(control)}, which has serious effects and needs data-harm`);
   }
   for (const control of controls()) {
     if (!wayTo(start, (other) => other === control)) faults.add(`no arrow key leads to ${nameOf(control)}`);
