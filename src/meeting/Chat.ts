@@ -2,6 +2,7 @@ import { computed } from '@preact/signals';
 import { httpSendChatMsg } from '../api/participants';
 import { type ChatDataModel, type MemberDataModel, MemType } from '../api/records/member';
 import type { Meeting } from './Meeting';
+import type { Member } from './Member';
 import type { ChatRoom } from './rules/chat';
 
 type Receiver = Pick<MemberDataModel, 'memid' | 'mem_type' | 'username'>;
@@ -15,15 +16,23 @@ export class Chat {
   readonly meetingChatList = computed(() => this.meeting.roomState.messages.value);
   readonly waitingChatList = computed(() => this.meeting.meetingSession.waitingRoomMessages.value);
 
+  /** The receiver of private messages in each chat. */
+  readonly selectedReceivers = computed(() => ({
+    [MemType.meeting]: this.meeting.roomState.chatReceiver.value,
+    [MemType.waiting]: this.meeting.meetingSession.waitingRoomReceiver.value,
+  }));
+
   constructor(private readonly meeting: Meeting) {}
 
   get draft() {
     return this.meeting.meetingSession.draft;
   }
 
-  /** The receiver of private messages in each chat. */
-  get selectedReceivers() {
-    return this.meeting.meetingSession.chatReceivers;
+  /** Selects the receiver of the next messages. `undefined` stands for everyone in the chat. */
+  selectReceiver(room: ChatRoom, receiver: Member | undefined) {
+    const { roomState, meetingSession } = this.meeting;
+    const isWaitingRoom = room === MemType.waiting;
+    (isWaitingRoom ? meetingSession.waitingRoomReceiver : roomState.chatReceiver).value = receiver;
   }
 
   /** Sends a message to the whole room or to one member. Returns whether that succeeded. */

@@ -8,7 +8,6 @@ import type { Invitee, RoomCall } from './Invitations';
 import type { Member } from './Member';
 import { Outbox } from './Outbox';
 import { RoomSwitcher } from './RoomSwitcher';
-import type { ChatRoom } from './rules/chat';
 
 /** The state of one room that is kept while the user is in another one. */
 export class RoomState {
@@ -22,6 +21,8 @@ export class RoomState {
   /** The user was muted with everyone else, or is exempt. See `Meeting.applyMuteAll`. */
   isMuteAllApplied = false;
   readonly messages = signal<readonly ChatDataModel[]>([]);
+  /** The receiver of private messages. Without one, messages go to everyone in the room. */
+  readonly chatReceiver = signal<Member>();
   /** People who are being called by phone. */
   readonly invitees = signal<readonly Invitee[]>([]);
   /** The room system that is being called. */
@@ -55,10 +56,10 @@ export class MeetingSession {
   readonly draft = new Draft();
   /** The user's chat messages from all rooms, until the push channel has returned them. */
   readonly outbox = new Outbox(this.signal);
-  /** The receiver of private messages in each chat. */
-  readonly chatReceivers = signal<{ readonly [Room in ChatRoom]?: Member }>({});
   /** The chat between the host and the waiting members. */
   readonly waitingRoomMessages = signal<readonly ChatDataModel[]>([]);
+  /** The waiting member who receives the host's messages. Without one, they go to all waiting members. */
+  readonly waitingRoomReceiver = signal<Member>();
   /** The host's broadcasts to all rooms, the latest first, until the user closes them. */
   readonly broadcast = signal<string | undefined>(undefined);
   /** The groups that have invited the host, the latest first, until the host joins them or declines. */
@@ -86,7 +87,6 @@ export class MeetingSession {
 
   /** Messages from the meeting aren't shown in the waiting room, nor the other way round. */
   clearChats() {
-    this.chatReceivers.value = {};
     this.waitingRoomMessages.value = [];
     for (const { messages } of this.roomStates) messages.value = [];
   }

@@ -163,6 +163,8 @@ export class RoomSwitcher {
     previous?.close();
     const meeting = new Meeting(reply, options, this.meetingSession, this.createRoomClient());
     if (previous && previous.isInWaitingRoom !== meeting.isInWaitingRoom) this.meetingSession.clearChats();
+    // a private conversation stays private if both members move to the same room
+    meeting.roomState.chatReceiver.value ??= previous?.roomState.chatReceiver.value;
     this.#room.value = meeting;
     return meeting;
   }

@@ -32,6 +32,7 @@ import {
   uuidAndStage,
   WAITING,
 } from './joinedMeeting.testing';
+import { Member } from './Member';
 import { webSocketManager } from './push/WebSocketManager';
 import { reload } from './reload';
 import { type Input, memberList, respond, SELF, success } from './service.testing';
@@ -437,6 +438,24 @@ test('reports in the next room whether a chat message was sent', async () => {
   expect([await sent, notices]).toEqual([[true, false], ['网络请求出错，请稍后重试']]);
   expect([main, group].map(({ chat }) => chat.meetingChatList.value.length)).toEqual([1, 0]);
 });
+
+test.each([
+  ['li', 'li'],
+  [undefined, 'wang'],
+])(
+  'returns from a private chat in a group to the receiver in the main meeting: %s',
+  async (inMain, expected) => {
+    await joinUntilInGroup({});
+    const { chat, meetingSession } = currentRoom();
+    meetingSession.roomState('U').chatReceiver.value = inMain ? new Member({ memid: inMain }) : undefined;
+    chat.selectReceiver(MemType.meeting, new Member({ memid: 'wang' }));
+    respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/conferences/join': admitToAnyRoom });
+    void currentRoom().backMainMeeting();
+    await time.advance(1000);
+    expect(uuidAndStage()).toEqual(['U', IN_MEETING]);
+    expect(currentRoom().chat.selectedReceivers.value[MemType.meeting]?.memid).toBe(expected);
+  },
+);
 
 test.each([true, false])(
   'tells a user who missed the warning that the time was up, also in another room: %s',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { MeetChatSetType } from '../../../api/records/meeting';
+import { GroupState, MeetChatSetType } from '../../../api/records/meeting';
 import { DeviceType, MemType, Role } from '../../../api/records/member';
 import { Member } from '../../../meeting/Member';
 import { aMeeting } from '../../../meeting/testing';
@@ -76,7 +76,7 @@ test.each([
           { memid: 'self', role: Role.host },
           ...devices.split(',').filter(Boolean).map(deviceOf),
         ]);
-        if (!index) meeting.chat.selectedReceivers.value = { [room]: new Member(deviceOf('phone')) };
+        if (!index) meeting.chat.selectReceiver(room, new Member(deviceOf('phone')));
       }
       const { blockedReason, id } = model.receiver.value;
       expect(blockedReason ?? (model.address.value.receiver as Member).memid).toEqual(expected);
@@ -106,7 +106,7 @@ test('a host in a group can answer messages from the waiting room', () => {
   meeting.changeInfo({ conf_type: 5 });
   expect(model.haveSwitch.value).toBe(true);
   model.switchIndex.value = 1;
-  meeting.chat.selectedReceivers.value = { [MemType.waiting]: new Member(LI) };
+  meeting.chat.selectReceiver(MemType.waiting, new Member(LI));
   expect(model.receiver.value).toMatchObject({ name: '李四', blockedReason: undefined });
 });
 
@@ -117,6 +117,9 @@ test('keeps the receiver of private messages while they are in the meeting', () 
   openedWith({ sendToModel: li });
   expect(openedWith()).toBe('李四');
   members.remove(['li']);
+  meeting.changeInfo({ group: { state: GroupState.ended } });
+  expect(openedWith()).toBe('李四'); // they may not have returned from their group yet
+  meeting.changeInfo({ group: { state: GroupState.none } });
   expect(openedWith()).toBe('所有人');
 });
 

@@ -1,4 +1,5 @@
 import { computed, signal, untracked } from '@preact/signals';
+import { GroupState } from '../../../api/records/meeting';
 import { MemType } from '../../../api/records/member';
 import { type ArgsOf, navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
@@ -59,7 +60,7 @@ export class MeetingChatViewModel {
   ) {
     this.switchIndex.value = switchIndex ?? 0;
     const room = switchIndex ? MemType.waiting : MemType.meeting;
-    if (sendToModel) this.#writeTo(room, sendToModel);
+    if (sendToModel) meeting.chat.selectReceiver(room, sendToModel);
     else if (!meeting.chat.draft.text.value) this.#forgetAbsentReceivers();
   }
 
@@ -74,20 +75,22 @@ export class MeetingChatViewModel {
     const chosen = await navigation.open('/MeetChatSelect', { room, selected });
     this.isSelecting.value = false;
     if (!chosen) return;
-    this.#writeTo(room, chosen === 'everybody' ? undefined : chosen);
-    this.meeting.chat.draft.readdress(this.receiver.value.id);
+    const { chat } = this.meeting;
+    chat.selectReceiver(room, chosen === 'everybody' ? undefined : chosen);
+    chat.draft.readdress(this.receiver.value.id);
   };
 
-  #writeTo(room: ChatRoom, receiver: Member | undefined) {
-    const { chat } = this.meeting;
-    chat.selectedReceivers.value = { ...chat.selectedReceivers.value, [room]: receiver };
-  }
-
-  /** Messages to a member go on to them until they leave, also after the chat was closed. */
+  /**
+   * Messages to a member go on to them until they leave, also after the chat was closed. A member who is missing in the
+   * main meeting may be in a group, and return from it.
+   */
   #forgetAbsentReceivers() {
+    const { chat, groups } = this.meeting;
+    const mayReturn = groups.isMainMeeting.value && groups.group.value.state !== GroupState.none;
     for (const room of [MemType.meeting, MemType.waiting] as const) {
-      const receiver = this.meeting.chat.selectedReceivers.value[room];
-      if (receiver && !this.#mayBeIn(room, receiver)) this.#writeTo(room, undefined);
+      const receiver = chat.selectedReceivers.value[room];
+      const isKept = !receiver || this.#mayBeIn(room, receiver) || (room === MemType.meeting && mayReturn);
+      if (!isKept) chat.selectReceiver(room, undefined);
     }
   }
 

@@ -53,9 +53,7 @@ export function trackReceivers(meeting: Meeting, abortSignal: AbortSignal) {
       const receiver = chosen.value;
       if (!receiver || receiver instanceof AmbiguousReceiver) return undefined;
       const here = () => membersOf(meeting, room);
-      return trackReceiver(receiver, here, (to) => {
-        chat.selectedReceivers.value = { ...chat.selectedReceivers.value, [room]: to };
-      });
+      return trackReceiver(receiver, here, (to) => chat.selectReceiver(room, to));
     });
     onAbort(abortSignal, stop);
   }
