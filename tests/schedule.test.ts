@@ -1,3 +1,4 @@
+import type { Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import type { OrderModel } from '../src/api/records/reservation';
@@ -241,6 +242,24 @@ test('merges the changes of two devices, and asks if both have changed the same 
   await press(page, '完成');
   await onPage(page, '/bottomTabbar');
   expect((await interview()).theme).toBe('初试');
+});
+
+test('schedules a meeting once if the response to the first attempt was lost', async () => {
+  const page = await app.signIn(3);
+  await press(page, '预定会议');
+  await fill(page, '王五的会议', '设计评审');
+  const loseResponse = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/cc/v1/reserve', loseResponse, { times: 1 });
+  await press(page, '完成');
+  await page.getByText('网络请求出错，请稍后重试').waitFor();
+  await fill(page, '王五的会议', '方案评审');
+  await press(page, '完成');
+  await closed(page, '/CreatOrderMeeting');
+  await page.getByText('方案评审').waitFor();
+  expect(await page.getByText('设计评审').count()).toBe(0);
 });
 
 test('asks before it discards the changes in the form', async () => {

@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { isNetworkError } from '../../api/failures';
 import { moveRule } from '../../api/records/recurrence';
 import type { OrderModel, ReservationSettings } from '../../api/records/reservation';
 import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../../api/reservations';
@@ -15,7 +16,7 @@ import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
-import { loadLatest } from './latest';
+import { loadCreated, loadLatest, NOT_FOUND } from './latest';
 import { mergeChanges } from './mergeChanges';
 import { addOwnChange } from './ownChanges';
 import { timesOf } from './times';
@@ -56,6 +57,8 @@ export class CreatOrderMeetingViewModel {
   readonly settings = signal<ReservationSettings>({});
   /** The meeting before the user's changes. It always has a start time. */
   readonly #original = signal<OrderModel>({});
+  /** A new meeting that was sent without a response. The service may have created it. */
+  #unconfirmed?: OrderModel;
   /** False if only one meeting of a series is changed. */
   readonly #isWhole: boolean;
   readonly #initialContent;
@@ -85,7 +88,7 @@ export class CreatOrderMeetingViewModel {
   /** The reservation as it will be sent. */
   readonly order = computed((): OrderModel => {
     const original = this.#original.value;
-    const unknownNumber = this.isEdit ? original.confid : '';
+    const unknownNumber = original.reserve_id ? original.confid : '';
     return {
       ...original,
       theme: this.theme.value.trim() ? this.theme.value : this.defaultTheme.value,
@@ -159,9 +162,18 @@ export class CreatOrderMeetingViewModel {
   }
 
   async #saveOrder() {
+    if (this.#unconfirmed) {
+      const created = await loadCreated(this.#unconfirmed);
+      if (created.ok) this.#original.value = created.value;
+      else if (created.error !== NOT_FOUND) return created;
+      this.#unconfirmed = undefined;
+    }
     const order = this.order.value;
     const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
-    if (!reply.ok) return reply;
+    if (!reply.ok) {
+      if (!order.reserve_id && isNetworkError(reply.error)) this.#unconfirmed = order;
+      return reply;
+    }
     const saved = { ...order, ...reply.value };
     const before = order.reserve_id ? this.#original.value : undefined;
     addOwnChange({ before, after: saved, isSeries: this.#isWhole });

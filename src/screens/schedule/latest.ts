@@ -34,6 +34,10 @@ function findPlanned(isWanted: (order: OrderModel) => boolean) {
   return loadUntilFound(planned, () => planned.rows.value.find(isWanted));
 }
 
+/** Loads a meeting of which it isn't known whether the service has created it. */
+export const loadCreated = ({ theme, start_time }: OrderModel) =>
+  findPlanned((other) => other.theme === theme && other.start_time === start_time);
+
 /** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
 export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<LoadResult> {
   const { reserve_id, cycle_id } = order;
