@@ -149,7 +149,7 @@ export interface Store {
   /** Older versions of `reservations`, which the variant `lateLists` still returns. The oldest is first. */
   formerReservations: { until: number; reservations: Store['reservations'] }[];
   /** The days on which a series has no meeting, because it was cancelled or rescheduled, by the id of the series. */
-  leftOut: Map<string, string[]>;
+  excludedDays: Map<string, string[]>;
   /** Meetings that are over, the newest first. */
   past: Meeting[];
   signIns: Map<string, SignInTask>;

@@ -2,13 +2,13 @@ import { isJoinTime, needsHost } from '../src/api/records/entry';
 import { JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
-import { enter, makeHost, moveTo, open, remove, setRole } from './attendance';
+import { addMember, makeHost, moveMember, removeMember, setRole, startMeeting } from './attendance';
 import { assignToSmallestGroup } from './groups';
 import { awaitArrival } from './presence';
 import { Refusal } from './Refusal';
 import { entryReply, meetingRecord } from './records';
 import { mayEnterRoom } from './rights';
-import { everybodyIn, findPlace, hostOf, mainOf, newMember, now, type Place } from './rooms';
+import { allMembers, findPlace, hostOf, mainMeetingOf, newMember, now, type Place } from './rooms';
 import type { ApiRequest } from './router';
 import type { Meeting, Member } from './Store';
 import { signToken } from './tokens';
@@ -16,7 +16,7 @@ import { signToken } from './tokens';
 const machineOf = ({ header, claims }: ApiRequest<unknown>) => header('machineid') || claims.session;
 
 /** Returns where this user already is with the same device, for example because its connection was lost. */
-function formerPlace(request: ApiRequest<unknown>): Place | undefined {
+function previousPlace(request: ApiRequest<unknown>): Place | undefined {
   const { store } = request.server;
   for (const [memid, { machine }] of store.presence) {
     const place = machine === machineOf(request) ? findPlace(store, memid) : undefined;
@@ -26,9 +26,9 @@ function formerPlace(request: ApiRequest<unknown>): Place | undefined {
 }
 
 /** Returns the member that this user already is in a room of this meeting. */
-function formerMember(request: ApiRequest<unknown>, meeting: Meeting): Member | undefined {
-  const former = formerPlace(request);
-  return former && mainOf(request.server.store, former.room) === meeting ? former.member : undefined;
+function previousMember(request: ApiRequest<unknown>, meeting: Meeting): Member | undefined {
+  const former = previousPlace(request);
+  return former && mainMeetingOf(request.server.store, former.room) === meeting ? former.member : undefined;
 }
 
 /** Throws if the user may not join this meeting. */
@@ -42,9 +42,9 @@ export function checkEntry(request: ApiRequest<unknown>, meeting: Meeting, passw
   if (meeting.password && !password) throw new Refusal(ResultCode.passwordNeeded, '请输入会议密码');
   if (meeting.password && meeting.password !== password)
     throw new Refusal(ResultCode.wrongPassword, '会议密码错误');
-  if (formerMember(request, meeting)) return;
+  if (previousMember(request, meeting)) return;
   if (meeting.settings.is_lock) throw new Refusal(ResultCode.locked, '会议已锁定，无法加入');
-  if (everybodyIn(store, meeting).length >= meeting.capacity)
+  if (allMembers(store, meeting).length >= meeting.capacity)
     throw new Refusal(ResultCode.full, '会议人数已满');
   const mustWait = needsHost(meeting.settings)
     ? !hostOf(store, meeting)
@@ -70,11 +70,11 @@ function reply(
 /** Adds a new member to the meeting, or to its waiting room. */
 export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: string) {
   const { server, user, claims } = request;
-  const former = formerPlace(request);
-  const previous = formerMember(request, meeting);
+  const former = previousPlace(request);
+  const previous = previousMember(request, meeting);
 
   const isNew = !server.store.meetings.has(meeting.uuid);
-  if (isNew) open(server, Object.assign(meeting, { start_time: now() }));
+  if (isNew) startMeeting(server, Object.assign(meeting, { start_time: now() }));
   const mustWait = meeting.settings.is_enable_waiting_room && meeting.creator !== String(user.id);
   const member = newMember(user, username || user.username, {
     mem_type: previous?.mem_type ?? (mustWait ? MemType.waiting : MemType.meeting),
@@ -89,10 +89,10 @@ export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: 
     muted,
     isToBeSilent,
   };
-  enter(server, meeting, member, presence);
+  addMember(server, meeting, member, presence);
   if (previous?.role === Role.host) makeHost(server, meeting, member);
   if (previous?.role === Role.coHost) setRole(server, meeting, { member, role: Role.coHost });
-  if (former) remove(server, former.member.memid);
+  if (former) removeMember(server, former.member.memid);
   awaitArrival(server, member);
   const isAssigned = meeting.settings.is_allow_group_auto_join && !member.group_uuid;
   if (isAssigned) assignToSmallestGroup(server, meeting, member);
@@ -104,10 +104,10 @@ export function admitToRoom(request: ApiRequest<unknown>, { room, member }: Plac
   const { server } = request;
   const presence = server.store.presence.get(member.memid);
   const isReturning = presence?.isSuspended && room === target;
-  if (!isReturning && !mayEnterRoom(mainOf(server.store, target), target, member))
+  if (!isReturning && !mayEnterRoom(mainMeetingOf(server.store, target), target, member))
     throw new Refusal(ResultCode.otherGroup, '您不能加入该讨论组');
   delete presence?.isSuspended;
-  if (isReturning || room !== target) moveTo(server, { room, member }, target);
+  if (isReturning || room !== target) moveMember(server, { room, member }, target);
   awaitArrival(server, member);
   return reply(request, target, member, JoinType.join);
 }

@@ -8,7 +8,7 @@ import type { Variant } from './variants';
 /** How many push messages a meeting keeps. A client that missed more has to load the whole state. */
 const MAX_LOGGED_MESSAGES = 200;
 
-export const presentIn = (meeting: Meeting) =>
+export const membersInside = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
 /** The messages without a number that belong to one room. */
@@ -57,7 +57,7 @@ function send(server: MeetingServer, meeting: Meeting, members: Member[], messag
 function broadcast(server: MeetingServer, meeting: Meeting, message: PushMessage) {
   meeting.log.push(message);
   if (meeting.log.length > 2 * MAX_LOGGED_MESSAGES) meeting.log.splice(0, MAX_LOGGED_MESSAGES);
-  send(server, meeting, presentIn(meeting), message);
+  send(server, meeting, membersInside(meeting), message);
 }
 
 /** Pushes a change of the meeting to all its members, with the next `seq`. */

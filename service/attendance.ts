@@ -1,11 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import type { Settings } from '../src/api/records/meeting';
 import { DeviceType, MemType, Role } from '../src/api/records/member';
-import { broadcastMeetingEvent, broadcastMemberEvent, notify, presentIn } from './announce';
+import { broadcastMeetingEvent, broadcastMemberEvent, membersInside, notify } from './announce';
 import type { MeetingServer } from './MeetingServer';
-import { startOf } from './planned';
-import { everybodyIn, findPlace, hostOf, isBot, mainOf, newMeeting, now, type Place, roomsOf } from './rooms';
+import {
+  allMembers,
+  findPlace,
+  hostOf,
+  isBot,
+  mainMeetingOf,
+  newMeeting,
+  now,
+  type Place,
+  roomsOf,
+} from './rooms';
 import type { Meeting, Member, Presence, Store } from './Store';
+import { startOf } from './scheduled';
 
 /** After this time, the SFU closes the connection of a client that hasn't left the media room by itself. */
 const LEAVE_TIMEOUT_MS = 3000;
@@ -19,7 +29,7 @@ const listEventName = ([first]: Member[], what: 'joined' | 'left') =>
 export function broadcastGroupChange(server: MeetingServer, meeting: Meeting) {
   if (!meeting.group.group_list_info?.length) return;
   for (const room of roomsOf(server.store, meeting))
-    notify(server, room, presentIn(room), 'conf.group_mem_change');
+    notify(server, room, membersInside(room), 'conf.group_mem_change');
 }
 
 const phones = [DeviceType.phone, DeviceType.phoneWithVideo];
@@ -62,14 +72,14 @@ function endMedia(server: MeetingServer, room: Meeting, member: Member) {
 }
 
 /** Moves a member into another room of its meeting. */
-export function moveTo(server: MeetingServer, { room, member }: Place, target: Meeting) {
+export function moveMember(server: MeetingServer, { room, member }: Place, target: Meeting) {
   removeFromRoom(server, room, [member]);
-  member.is_group = Number(target !== mainOf(server.store, target));
+  member.is_group = Number(target !== mainMeetingOf(server.store, target));
   addToRoom(server, target, [member]);
 }
 
 /** Removes a member from their room until they send a join request. */
-export function suspend(server: MeetingServer, { room, member }: Place) {
+export function suspendMember(server: MeetingServer, { room, member }: Place) {
   const presence = server.store.presence.get(member.memid);
   if (!presence || presence.isSuspended) return;
   removeFromRoom(server, room, [member]);
@@ -97,7 +107,7 @@ export const groupSettings = ['is_allow_group_auto_join', 'is_allow_group_return
 
 /** Changes settings of a room. Changes in the main meeting apply to its groups as well. */
 export function changeSettings(server: MeetingServer, meeting: Meeting, changes: Settings) {
-  const isMain = mainOf(server.store, meeting) === meeting;
+  const isMain = mainMeetingOf(server.store, meeting) === meeting;
   for (const room of roomsOf(server.store, meeting)) {
     const changed = Object.entries(changes).filter(
       ([key]) => isMain || room === meeting || groupSettings.includes(key),
@@ -116,7 +126,7 @@ export function changeSettings(server: MeetingServer, meeting: Meeting, changes:
   }
 }
 
-export function enter(server: MeetingServer, meeting: Meeting, member: Member, presence: Presence) {
+export function addMember(server: MeetingServer, meeting: Meeting, member: Member, presence: Presence) {
   server.store.presence.set(member.memid, presence);
   addToRoom(server, meeting, [member]);
   if (member.userid === meeting.creator) makeHost(server, meeting, member);
@@ -157,30 +167,30 @@ function endAttendance({ presence }: Store, main: Meeting, member: Member) {
 }
 
 /** Removes a member from the meeting. If they were the host, another member becomes host. */
-export function remove(server: MeetingServer, memid: string) {
+export function removeMember(server: MeetingServer, memid: string) {
   const { store } = server;
   const place = findPlace(store, memid);
   if (!place) return;
   const { room, member } = place;
-  const main = mainOf(store, room);
+  const main = mainMeetingOf(store, room);
   endAttendance(store, main, member);
   removeFromRoom(server, room, [member]);
   broadcastGroupChange(server, room);
   // bots can't become host, and a meeting with only bots ends
-  const everybody = everybodyIn(store, main);
+  const everybody = allMembers(store, main);
   const [next] = everybody
     .filter((one) => one.mem_type === MemType.meeting && !isBot(one))
     .sort((a, b) => a.role - b.role || a.join_time - b.join_time);
-  if (!next && !(main.restartWith && everybody.length)) end(server, main);
+  if (!next && !(main.restartWith && everybody.length)) endMeeting(server, main);
   else if (next && member.role === Role.host) makeHost(server, main, next);
 }
 
 /**
  * Ends a meeting with all its groups. This also removes its reservation, unless the meeting took place before the scheduled time.
  */
-export function end(server: MeetingServer, meeting: Meeting) {
+export function endMeeting(server: MeetingServer, meeting: Meeting) {
   const { store } = server;
-  const main = mainOf(store, meeting);
+  const main = mainMeetingOf(store, meeting);
   const reservation = [...store.reservations.values()].find(({ uuid }) => uuid === main.uuid);
   const isEarly = reservation && startOf(reservation) > now();
   for (const room of roomsOf(store, main)) {
@@ -195,14 +205,14 @@ export function end(server: MeetingServer, meeting: Meeting) {
   if (isEarly) over.uuid = randomUUID();
   if (main.attendance.length) store.past.unshift({ ...over, end_time: now(), members: new Map(), log: [] });
   if (restartWith)
-    open(
+    startMeeting(
       server,
       newMeeting(store.users.get(Number(main.creator))!, main.confid, { ...restartWith, restartWith }),
     );
 }
 
 /** Calls `run` after `ms`, unless the meeting has ended before. */
-export function laterIn(server: MeetingServer, meeting: Meeting, ms: number, run: () => void) {
+export function scheduleInMeeting(server: MeetingServer, meeting: Meeting, ms: number, run: () => void) {
   server.later(ms, () => {
     if (server.store.meetings.get(meeting.uuid) === meeting) run();
   });
@@ -211,11 +221,11 @@ export function laterIn(server: MeetingServer, meeting: Meeting, ms: number, run
 const MAX_MEETING_SECONDS = 24 * 3600;
 
 /** Starts a meeting, which ends after the maximum duration at the latest. */
-export function open(server: MeetingServer, meeting: Meeting) {
+export function startMeeting(server: MeetingServer, meeting: Meeting) {
   server.store.meetings.set(meeting.uuid, meeting);
   if (meeting.restartWith) return;
-  laterIn(server, meeting, (MAX_MEETING_SECONDS - END_WARNING_SECONDS) * 1000, () =>
+  scheduleInMeeting(server, meeting, (MAX_MEETING_SECONDS - END_WARNING_SECONDS) * 1000, () =>
     broadcastMeetingEvent(server, meeting, 'conf.soon_end'),
   );
-  laterIn(server, meeting, MAX_MEETING_SECONDS * 1000, () => end(server, meeting));
+  scheduleInMeeting(server, meeting, MAX_MEETING_SECONDS * 1000, () => endMeeting(server, meeting));
 }

@@ -1,9 +1,9 @@
 import { GroupState } from '../src/api/records/meeting';
 import { DeviceStatus, DeviceType, MemType, Role } from '../src/api/records/member';
-import { moveTo, updateMembers } from './attendance';
+import { moveMember, updateMembers } from './attendance';
 import { assign } from './groups';
 import type { MeetingServer } from './MeetingServer';
-import { findPlace, groupsOf, isBot, mainOf, type Place } from './rooms';
+import { findPlace, groupsOf, isBot, mainMeetingOf, type Place } from './rooms';
 import type { Meeting, Member, Presence, PushMessage } from './Store';
 
 const { on, off } = DeviceStatus;
@@ -51,11 +51,11 @@ function chooseRoom(server: MeetingServer, main: Meeting, member: Member): Meeti
 function moveToOwnRoom(server: MeetingServer, memid: string) {
   const place = findPlace(server.store, memid);
   if (place?.member.mem_type !== MemType.meeting) return;
-  const room = chooseRoom(server, mainOf(server.store, place.room), place.member);
+  const room = chooseRoom(server, mainMeetingOf(server.store, place.room), place.member);
   if (room === place.room) return;
   const { member } = place;
   const { audio_status, video_status } = member;
-  moveTo(server, place, room);
+  moveMember(server, place, room);
   setMicrophones(server, [{ room, member }], audio_status);
   setCameras(server, [{ room, member }], video_status);
 }

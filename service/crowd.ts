@@ -1,9 +1,9 @@
 import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
-import { addToRoom, laterIn, remove, updateMembers } from './attendance';
+import { addToRoom, removeMember, scheduleInMeeting, updateMembers } from './attendance';
 import { botPresence, pick, sendMedia, setMicrophones } from './bots';
 import { sampleContact } from './contacts';
 import type { MeetingServer } from './MeetingServer';
-import { everybodyIn, findPlace, isBot, newMember, type Place } from './rooms';
+import { allMembers, findPlace, isBot, newMember, type Place } from './rooms';
 import type { Meeting, Member } from './Store';
 
 const sampleContacts = Array.from({ length: 500 }, (_, index) => sampleContact(index));
@@ -55,18 +55,18 @@ function toggleHand(server: MeetingServer, place: Place) {
 function replaceMember(server: MeetingServer, { room, member }: Place) {
   const { video_status, mem_device_type, group_uuid, is_group } = member;
   join(server, room, [newBot({ video_status, mem_device_type, group_uuid, is_group })]);
-  remove(server, member.memid);
+  removeMember(server, member.memid);
 }
 
 /** Lets a random member of the crowd mute, unmute, raise a hand or leave, again and again. */
 function keepActing(server: MeetingServer, main: Meeting) {
-  const bots = everybodyIn(server.store, main).filter(
+  const bots = allMembers(server.store, main).filter(
     (member) => member.mem_type === MemType.meeting && isBot(member),
   );
   const place = bots.length ? findPlace(server.store, pick(bots).memid) : undefined;
   if (!place) return;
   pick([toggleMicrophone, toggleMicrophone, toggleHand, replaceMember])(server, place);
-  laterIn(server, main, ACTION_INTERVAL_MS, () => keepActing(server, main));
+  scheduleInMeeting(server, main, ACTION_INTERVAL_MS, () => keepActing(server, main));
 }
 
 export interface Crowd {
@@ -93,5 +93,5 @@ export function addCrowd(
   );
   join(server, meeting, inside);
   join(server, meeting, inWaitingRoom);
-  if (!still) laterIn(server, meeting, ACTION_INTERVAL_MS, () => keepActing(server, meeting));
+  if (!still) scheduleInMeeting(server, meeting, ACTION_INTERVAL_MS, () => keepActing(server, meeting));
 }

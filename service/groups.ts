@@ -4,7 +4,7 @@ import { broadcastMeetingEvent, broadcastMemberEvent } from './announce';
 import { broadcastGroupChange, changeSettings } from './attendance';
 import type { MeetingServer } from './MeetingServer';
 import { Refusal } from './Refusal';
-import { everybodyIn, groupsOf, newMeeting, roomsOf } from './rooms';
+import { allMembers, groupsOf, newMeeting, roomsOf } from './rooms';
 import type { Meeting, Member, Store } from './Store';
 
 /** Updates the record of the groups in the main meeting, and its copy in each group. */
@@ -39,7 +39,7 @@ export function removeGroup({ store }: MeetingServer, main: Meeting, uuid: strin
   if (isUsed) throw new Refusal(303050, '讨论组内还有成员，无法删除');
   const groups = (main.group.group_list_info ?? []).filter((one) => one.uuid !== uuid);
   updateGroup(store, main, { group_list_info: groups });
-  for (const member of everybodyIn(store, main)) if (member.group_uuid === uuid) member.group_uuid = '';
+  for (const member of allMembers(store, main)) if (member.group_uuid === uuid) member.group_uuid = '';
 }
 
 export function createGroups(server: MeetingServer, main: Meeting, mode: GroupMode, count: number) {
@@ -50,7 +50,7 @@ export function createGroups(server: MeetingServer, main: Meeting, mode: GroupMo
   if (mode === GroupMode.free) changeSettings(server, main, { is_allow_group_select: 1 });
   if (mode !== GroupMode.automatic) return;
   // includes members who haven't returned from their previous group yet
-  everybodyIn(server.store, main)
+  allMembers(server.store, main)
     .filter(({ mem_type, role }) => mem_type === MemType.meeting && role !== Role.host)
     .forEach((member, index) => {
       member.group_uuid = groups[index % count]!.uuid;
@@ -77,7 +77,7 @@ export function assign(server: MeetingServer, main: Meeting, members: Member[], 
 
 /** Assigns a new member to the group with the fewest members. */
 export function assignToSmallestGroup(server: MeetingServer, main: Meeting, member: Member) {
-  const everybody = everybodyIn(server.store, main);
+  const everybody = allMembers(server.store, main);
   const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
   const [smallest] = groupsOf(server.store, main).sort((a, b) => size(a) - size(b));
   if (smallest && member.role !== Role.host) assign(server, main, [member], smallest.uuid);

@@ -1,7 +1,7 @@
 import { MemType } from '../src/api/records/member';
 import { LeaveType, off } from '../src/media/protocol';
 import { broadcastMemberEvent, notify } from './announce';
-import { remove, suspend, updateMembers } from './attendance';
+import { removeMember, suspendMember, updateMembers } from './attendance';
 import { authenticate } from './identity';
 import type { MeetingServer } from './MeetingServer';
 import type { PushHost } from './Push';
@@ -21,7 +21,7 @@ function removeLater(server: MeetingServer, memid: string, ms: number) {
   const presence = server.store.presence.get(memid);
   if (!presence) return;
   presence.cancelRemoval?.();
-  presence.cancelRemoval = server.later(ms, () => remove(server, memid));
+  presence.cancelRemoval = server.later(ms, () => removeMember(server, memid));
 }
 
 /** The member has returned. They are removed only if their client doesn't join the media room. */
@@ -54,8 +54,8 @@ export const sessionsOf = ({ store }: MeetingServer, { id }: User) =>
   );
 
 /** Removes all members of a sign-in that has ended, and closes its push connections. */
-export function leaveAll(server: MeetingServer, session: string) {
-  for (const memid of membersOf(server, session)) remove(server, memid);
+export function removeMembersOfSession(server: MeetingServer, session: string) {
+  for (const memid of membersOf(server, session)) removeMember(server, memid);
   server.push.disconnect(session);
 }
 
@@ -71,7 +71,7 @@ export const pushHost = (server: MeetingServer): PushHost => ({
   },
   disconnected(session, closed) {
     for (const memid of membersOf(server, session)) {
-      if (closed) remove(server, memid);
+      if (closed) removeMember(server, memid);
       else if (!server.store.presence.get(memid)?.media) removeLater(server, memid, RECONNECT_TIMEOUT_MS);
     }
   },
@@ -83,7 +83,7 @@ export const pushHost = (server: MeetingServer): PushHost => ({
     const place = findPlace(server.store, tomemid);
     // a member who moves also sends "leave" for their previous room, which must not remove them
     const isThere = place?.room.uuid === touuid && place.member.mem_type === tomemtype;
-    if (isThere && server.variants.has('finalLeave')) suspend(server, place);
+    if (isThere && server.variants.has('finalLeave')) suspendMember(server, place);
     removeLater(server, tomemid, LEAVE_TIMEOUT_MS);
   },
 });
@@ -153,8 +153,8 @@ export const sfuHost = (server: MeetingServer): SfuHost => ({
     if (place?.room.uuid !== uuid || place.member.mem_type === MemType.waiting) return;
     const presence = server.store.presence.get(memid);
     if (presence) presence.media = false;
-    if (!MOVES.includes(status)) remove(server, memid);
+    if (!MOVES.includes(status)) removeMember(server, memid);
     else if (status === LeaveType.betweenGroups && server.variants.has('finalMediaLeave'))
-      suspend(server, place);
+      suspendMember(server, place);
   },
 });

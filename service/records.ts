@@ -34,7 +34,7 @@ const settingsWithHost = ({ settings }: Meeting) => ({
 });
 
 /** Returns the record for users who know the number of the meeting, but aren't members. It has no password. */
-export function recordForOutsiders(server: MeetingServer, meeting: Meeting) {
+export function recordForNonMembers(server: MeetingServer, meeting: Meeting) {
   const settings = hostOf(server.store, meeting) ? settingsWithHost(meeting) : meeting.settings;
   return meetingRecord(server, { ...meeting, settings, password: '', live_password: '' });
 }

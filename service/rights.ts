@@ -6,7 +6,7 @@ import { ShareType } from '../src/media/protocol';
 import type { ProducerSource } from '../src/sfu/Producer';
 import type { InputOf } from './input';
 import { Refusal } from './Refusal';
-import { everybodyIn, mainOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
+import { allMembers, mainMeetingOf, ownersOf, type Place, requireMeeting, roomsOf } from './rooms';
 import { type ApiRequest, type Handler, type Reply, type Route, route } from './router';
 import type { Meeting, Member, Store, User } from './Store';
 import { MAX_MESSAGE_LENGTH, MAX_POINTS } from './whiteboard/limits';
@@ -39,7 +39,7 @@ export function memberOf(
   { server: { store }, claims }: ApiRequest<unknown>,
   meeting: Meeting,
 ): Member | undefined {
-  const everybody = everybodyIn(store, meeting);
+  const everybody = allMembers(store, meeting);
   const found =
     everybody.find(({ memid }) => memid === claims.memid) ??
     everybody.find(({ memid }) => store.presence.get(memid)?.session === claims.session);
@@ -65,7 +65,7 @@ export function memberRoute<Fields extends v.ObjectEntries>(
     const { uuid, operator, memid, sender } = request.input as Record<string, string | undefined>;
     const meeting = requireMeeting(request.server.store, request.params.uuid ?? uuid);
     const me = memberOf(request, meeting);
-    const isGroup = mainOf(request.server.store, meeting) !== meeting;
+    const isGroup = mainMeetingOf(request.server.store, meeting) !== meeting;
     if (!me || (isGroup && !meeting.members.has(me.memid))) throw denied(refusals[Rank.waiting]);
     for (const claimed of [operator, memid, sender]) {
       if (claimed !== undefined && claimed !== me.memid) throw denied('无权以他人身份操作');

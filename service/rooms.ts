@@ -100,11 +100,11 @@ export function freeNumber(store: Store): string {
 }
 
 /** Whether the user has created the meeting, or is or was a member. */
-export const tookPart = ({ creator, attendance, members }: Meeting, { id }: User) =>
+export const hasTakenPart = ({ creator, attendance, members }: Meeting, { id }: User) =>
   [creator, ...[...attendance, ...members.values()].map(({ userid }) => userid)].includes(String(id));
 
 /** Returns the main meeting of a group, or the meeting itself. */
-export const mainOf = (store: Store, meeting: Meeting): Meeting =>
+export const mainMeetingOf = (store: Store, meeting: Meeting): Meeting =>
   store.meetings.get(meeting.group.master_uuid ?? '') ?? meeting;
 
 /** Returns the current breakout groups of a meeting. */
@@ -113,18 +113,18 @@ export const groupsOf = (store: Store, meeting: Meeting): Meeting[] =>
 
 /** Returns the main meeting and all its groups, including removed ones, in which members may still be. */
 export function roomsOf(store: Store, meeting: Meeting): Meeting[] {
-  const main = mainOf(store, meeting);
-  return [...store.meetings.values()].filter((room) => mainOf(store, room) === main);
+  const main = mainMeetingOf(store, meeting);
+  return [...store.meetings.values()].filter((room) => mainMeetingOf(store, room) === main);
 }
 
-export const everybodyIn = (store: Store, meeting: Meeting): Member[] =>
+export const allMembers = (store: Store, meeting: Meeting): Member[] =>
   roomsOf(store, meeting).flatMap(({ members }) => [...members.values()]);
 
 /** Whether the service simulates this member. See `bots.ts`. */
 export const isBot = ({ userid }: Member) => !userid;
 
 export const hostOf = (store: Store, meeting: Meeting) =>
-  everybodyIn(store, meeting).find((member) => member.role === Role.host);
+  allMembers(store, meeting).find((member) => member.role === Role.host);
 
 export interface Place {
   room: Meeting;

@@ -65,7 +65,7 @@ const readWhole: MiddlewareHandler = async ({ req }, next) => {
 };
 
 const LOCAL = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;
-const refuseForeign = ({ json }: Context) => json({ result: 403, msg: '只有本机的页面可以使用' }, 403);
+const rejectForeign = ({ json }: Context) => json({ result: 403, msg: '只有本机的页面可以使用' }, 403);
 
 /**
  * Rejects requests to another host name. Otherwise a website could give its own name the address 127.0.0.1, and its pages
@@ -74,13 +74,13 @@ const refuseForeign = ({ json }: Context) => json({ result: 403, msg: '只有本
 const checkHost: MiddlewareHandler = async (context, next) => {
   // requests of the simulation have no headers of their own
   const host = context.req.header('host') ?? new URL(context.req.url).host;
-  return LOCAL.test(host) ? next() : refuseForeign(context);
+  return LOCAL.test(host) ? next() : rejectForeign(context);
 };
 
 /** Rejects requests of other websites that are open in the same browser. */
 const checkOrigin: MiddlewareHandler = async (context, next) => {
   const origin = context.req.header('origin') ?? 'http://localhost';
-  return LOCAL.test(origin.replace(/^https?:\/\//, '')) ? next() : refuseForeign(context);
+  return LOCAL.test(origin.replace(/^https?:\/\//, '')) ? next() : rejectForeign(context);
 };
 
 const sendTestResponse =

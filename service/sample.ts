@@ -161,7 +161,7 @@ export function sampleStore(): Store {
     presence: new Map(),
     reservations: new Map(),
     formerReservations: [],
-    leftOut: new Map(),
+    excludedDays: new Map(),
     past,
     signIns: new Map(rollCalls.map((task) => [task.id, task])),
     templates: templates(users),

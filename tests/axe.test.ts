@@ -5,7 +5,7 @@ import { Person } from '../service/testing';
 import { useApp } from './support/app';
 import { contrastOverWhiteVideo } from './support/contrast';
 import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
-import { show, standing } from './support/openings';
+import { show, testablePages } from './support/openings';
 import { fill, press } from './support/steps';
 
 const app = useApp();
@@ -41,7 +41,7 @@ async function violationsOfWcag() {
   ];
 }
 
-test.each(standing)('%s meets WCAG and fits every phone', async (name) => {
+test.each(testablePages)('%s meets WCAG and fits every phone', async (name) => {
   await show(page, name);
   expect([...(await page.evaluate(violationsOfWcag)), ...blocked]).toEqual([]);
   expect(await layoutFaults(page, WINDOW_SIZES.phone)).toEqual([]);

@@ -5,13 +5,13 @@ import { describe, expect, test } from 'vitest';
 import type { RouteName } from '../src/core/navigation';
 import { useApp } from './support/app';
 import { launch } from './support/browser';
-import { launchOldest, runsHere } from './support/oldestEngine';
+import { isOldestSupported, launchOldest } from './support/oldestEngine';
 import { closed, inRoom, join, keys, onPage, pages, press } from './support/steps';
 
 /** Older engines cache a failed import until the page is reloaded. */
 const engines = [
   { engine: 'the current engine', open: launch, runs: true },
-  { engine: 'the oldest engine', open: launchOldest, runs: runsHere },
+  { engine: 'the oldest engine', open: launchOldest, runs: isOldestSupported },
 ].filter(({ runs }) => runs);
 
 /** Blocks requests for these files. Returns a function that allows them again. */

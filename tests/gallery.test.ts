@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { useApp } from './support/app';
 import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
-import { show, standing } from './support/openings';
+import { show, testablePages } from './support/openings';
 
 /**
  * Takes a picture of every page in every window size, for people to look at. Without `GALLERY` it is skipped.
@@ -21,9 +21,9 @@ describe.runIf(GALLERY).each(['phone', 'pad', 'tv'] as const)('%s', (device) => 
     await page.emulateMedia({ reducedMotion: 'reduce' });
   });
 
-  test.each(standing)('%s', async (name) => {
+  test.each(testablePages)('%s', async (name) => {
     await show(page, name);
-    const at = String(standing.indexOf(name)).padStart(2, '0');
+    const at = String(testablePages.indexOf(name)).padStart(2, '0');
     const faults = await layoutFaults(page, WINDOW_SIZES[device], async (size) => {
       const folder = `${GALLERY}/${device}-${size}`;
       mkdirSync(folder, { recursive: true });

@@ -1,9 +1,9 @@
 import type { ElementHandle, Page, Request } from 'playwright-core';
 import { beforeAll, expect, test } from 'vitest';
 import { useApp } from './support/app';
+import { findFocusFaults } from './support/findFocusFaults';
 import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
-import { show, standing } from './support/openings';
-import { walk } from './support/walk';
+import { show, testablePages } from './support/openings';
 
 const app = useApp();
 let page: Page;
@@ -25,14 +25,14 @@ async function changesBy(control: ElementHandle<HTMLElement>): Promise<string[]>
   return changes;
 }
 
-test.each(standing)(
+test.each(testablePages)(
   'on a TV, %s fits the screen, arrow keys reach every control, and the first Enter changes nothing',
   async (name) => {
     const { opensOn } = await show(page, name);
     expect(await layoutFaults(page, WINDOW_SIZES.tv)).toEqual([]);
     const focused = page.locator(`[data-page="${name}"] :focus`);
     const initial = (await focused.elementHandle()) as ElementHandle<HTMLElement>;
-    expect(await page.evaluate(walk, opensOn)).toEqual([]);
+    expect(await page.evaluate(findFocusFaults, opensOn)).toEqual([]);
     if (!opensOn) expect(await changesBy(initial)).toEqual([]);
   },
 );

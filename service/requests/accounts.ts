@@ -6,7 +6,7 @@ import { toWire } from '../../src/core/dates';
 import { authenticateRenewal } from '../identity';
 import { filter, name, optionalText, text } from '../input';
 import type { MeetingServer } from '../MeetingServer';
-import { leaveAll, sessionsOf } from '../presence';
+import { removeMembersOfSession, sessionsOf } from '../presence';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 import type { Store, User } from '../Store';
@@ -99,7 +99,7 @@ const profile = v.entriesFromList(
 
 function endSignIn(server: MeetingServer, session: string) {
   server.store.signedOut.add(session);
-  leaveAll(server, session);
+  removeMembersOfSession(server, session);
 }
 
 export const accountRoutes = [

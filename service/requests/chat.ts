@@ -5,7 +5,7 @@ import { notify } from '../announce';
 import { type InputOf, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
 import { chatRefusal, type MemberRequest, memberRoute, Rank } from '../rights';
-import { findPlace, hostOf, mainOf } from '../rooms';
+import { findPlace, hostOf, mainMeetingOf } from '../rooms';
 import type { Member } from '../Store';
 
 const message = {
@@ -17,7 +17,7 @@ const longest = 50_000;
 
 /** Returns who receives a message: the host, all members of the meeting or of the waiting room, or one of them. */
 function receivers({ server: { store }, meeting, me, input }: MemberRequest<InputOf<typeof message>>) {
-  const main = mainOf(store, meeting);
+  const main = mainMeetingOf(store, meeting);
   if (me.mem_type === MemType.waiting) {
     const host = hostOf(store, main);
     return { room: host ? findPlace(store, host.memid)!.room : main, members: host ? [host] : [] };

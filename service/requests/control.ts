@@ -3,11 +3,11 @@ import { CloudRecord, RecordingState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { broadcastMeetingEvent } from '../announce';
-import { changeSettings, end, groupSettings } from '../attendance';
+import { changeSettings, endMeeting, groupSettings } from '../attendance';
 import { flag, integer } from '../input';
 import { Refusal } from '../Refusal';
 import { memberRoute, Rank } from '../rights';
-import { defaultSettings, mainOf } from '../rooms';
+import { defaultSettings, mainMeetingOf } from '../rooms';
 
 const meeting = '/cc/v1/conferences/:uuid';
 const settingFields = v.entriesFromList(
@@ -63,10 +63,10 @@ export const controlRoutes = [
         );
       }
       meeting.cloud_recording_status = to;
-      mainOf(server.store, meeting).recorded = true;
+      mainMeetingOf(server.store, meeting).recorded = true;
       broadcastMeetingEvent(server, meeting, event, { memid: me.memid });
     },
   ),
 
-  memberRoute(`POST ${meeting}/dismiss`, Rank.host, {}, ({ server, meeting }) => end(server, meeting)),
+  memberRoute(`POST ${meeting}/dismiss`, Rank.host, {}, ({ server, meeting }) => endMeeting(server, meeting)),
 ];

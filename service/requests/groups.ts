@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { GroupAction, GroupMode, GroupState } from '../../src/api/records/meeting';
 import { MemType, Role } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
-import { broadcastMeetingEvent, notify, presentIn } from '../announce';
+import { broadcastMeetingEvent, membersInside, notify } from '../announce';
 import {
   addGroup,
   assign,
@@ -15,7 +15,7 @@ import {
 import { integer, text } from '../input';
 import { Refusal } from '../Refusal';
 import { mayMoveMyself, memberRoute, Rank, requireManageable } from '../rights';
-import { everybodyIn, findPlace, hostOf, mainOf, now, requireMeeting, roomsOf } from '../rooms';
+import { allMembers, findPlace, hostOf, mainMeetingOf, now, requireMeeting, roomsOf } from '../rooms';
 import { messageFrom } from './chat';
 
 const group = '/cc/v1/conferences/group/:uuid';
@@ -32,7 +32,7 @@ export const groupRoutes = [
       group_num: v.optional(v.pipe(integer, v.minValue(1), v.maxValue(50)), 1),
     },
     ({ server, meeting, input: { state, mode, group_num } }) => {
-      const main = mainOf(server.store, meeting);
+      const main = mainMeetingOf(server.store, meeting);
       if (state === GroupAction.end) {
         updateGroup(server.store, main, { state: GroupState.ended });
         return broadcastToRooms(server, main, 'conf.group_close');
@@ -54,7 +54,7 @@ export const groupRoutes = [
   ),
 
   memberRoute(`POST ${info}/add`, Rank.host, { group_name: groupName }, ({ server, meeting, input }) => {
-    const main = mainOf(server.store, meeting);
+    const main = mainMeetingOf(server.store, meeting);
     broadcastToRooms(server, main, 'conf.group_info_add', addGroup(server, main, input.group_name));
   }),
 
@@ -63,7 +63,7 @@ export const groupRoutes = [
     Rank.host,
     { group_uuid: text, group_name: groupName },
     ({ server, meeting, input: { group_uuid, group_name } }) => {
-      const main = mainOf(server.store, meeting);
+      const main = mainMeetingOf(server.store, meeting);
       const found = main.group.group_list_info?.find(({ uuid }) => uuid === group_uuid);
       if (!found) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       found.name = group_name;
@@ -73,8 +73,8 @@ export const groupRoutes = [
   ),
 
   memberRoute(`DELETE ${info}/del`, Rank.host, { group_uuid: text }, ({ server, meeting, input }) => {
-    const main = mainOf(server.store, meeting);
-    const members = everybodyIn(server.store, main).filter(
+    const main = mainMeetingOf(server.store, meeting);
+    const members = allMembers(server.store, main).filter(
       ({ group_uuid }) => group_uuid === input.group_uuid,
     );
     removeGroup(server, main, input.group_uuid);
@@ -83,7 +83,7 @@ export const groupRoutes = [
   }),
 
   memberRoute(`GET ${info}/get`, Rank.attendee, {}, ({ server, meeting }) => ({
-    data: everybodyIn(server.store, meeting).filter(({ mem_type }) => mem_type === MemType.meeting),
+    data: allMembers(server.store, meeting).filter(({ mem_type }) => mem_type === MemType.meeting),
   })),
 
   memberRoute(
@@ -92,7 +92,7 @@ export const groupRoutes = [
     { mems: v.pipe(v.array(text), v.minLength(1)), form: text, to: text },
     (request) => {
       const { server, meeting, me, input } = request;
-      const main = mainOf(server.store, meeting);
+      const main = mainMeetingOf(server.store, meeting);
       const known = mainAndGroups(server.store, main).some(({ uuid }) => uuid === input.to);
       if (!known) throw new Refusal(ResultCode.noSuchGroup, '讨论组不存在');
       const onlyMe = input.mems.every((memid) => memid === me.memid);
@@ -114,7 +114,7 @@ export const groupRoutes = [
     ({ server, meeting, me, input }) => {
       const message = messageFrom(me, { msg: input.content });
       for (const room of roomsOf(server.store, meeting)) {
-        notify(server, room, presentIn(room), 'conf.group_broadcast', { chat_msgs: [message] });
+        notify(server, room, membersInside(room), 'conf.group_broadcast', { chat_msgs: [message] });
       }
     },
   ),

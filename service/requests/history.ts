@@ -4,7 +4,7 @@ import { MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { count, filter, optionalText, text } from '../input';
 import { Refusal } from '../Refusal';
-import { dateTime, tookPart } from '../rooms';
+import { dateTime, hasTakenPart } from '../rooms';
 import { type ApiRequest, route } from '../router';
 import type { Meeting } from '../Store';
 import { recordFiles } from './recordings';
@@ -28,7 +28,7 @@ function pageOf<Row>(
 }
 
 const ownPast = ({ server, user }: ApiRequest<unknown>) =>
-  server.store.past.filter((meeting) => tookPart(meeting, user));
+  server.store.past.filter((meeting) => hasTakenPart(meeting, user));
 
 function requirePast(request: ApiRequest<unknown>, uuid: unknown): Meeting {
   const meeting = ownPast(request).find((one) => one.uuid === uuid);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { DeviceStatus, DeviceType } from '../../src/api/records/member';
 import { notify } from '../announce';
-import { enter, laterIn } from '../attendance';
+import { addMember, scheduleInMeeting } from '../attendance';
 import { botPresence } from '../bots';
 import { integer, optionalText, text } from '../input';
 import { type MemberRequest, memberRoute, Rank } from '../rights';
@@ -20,7 +20,7 @@ function acceptCall({ server, meeting }: MemberRequest<unknown>, username: strin
     userid: '',
     audio_status: DeviceStatus.on,
   });
-  enter(server, meeting, guest, botPresence());
+  addMember(server, meeting, guest, botPresence());
 }
 
 export const invitationRoutes = [
@@ -32,7 +32,7 @@ export const invitationRoutes = [
     (request) => {
       const { server, meeting, me, input } = request;
       for (const { usertel, username } of input.data) {
-        laterIn(server, meeting, ringing, () => {
+        scheduleInMeeting(server, meeting, ringing, () => {
           const user = findUser(server.store, usertel);
           if (user)
             acceptCall(request, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });

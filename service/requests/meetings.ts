@@ -4,12 +4,20 @@ import { MemType } from '../../src/api/records/member';
 import { ResultCode } from '../../src/api/resultCodes';
 import { admit, admitToRoom, checkEntry } from '../admission';
 import { account, filter, integer, optionalName, optionalText, recordOf, text } from '../input';
-import { findAnyMeeting } from '../planned';
 import { Refusal } from '../Refusal';
-import { meetingRecord, recordForOutsiders } from '../records';
+import { meetingRecord, recordForNonMembers } from '../records';
 import { memberOf, memberRoute, Rank, requireOwnNumber } from '../rights';
-import { findMeeting, findPlace, freeNumber, mainOf, newMeeting, requireMeeting, tookPart } from '../rooms';
+import {
+  findMeeting,
+  findPlace,
+  freeNumber,
+  hasTakenPart,
+  mainMeetingOf,
+  newMeeting,
+  requireMeeting,
+} from '../rooms';
 import { route } from '../router';
+import { findAnyMeeting } from '../scheduled';
 
 export const meetingRoutes = [
   route(
@@ -28,11 +36,12 @@ export const meetingRoutes = [
       if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
       const isMine = store.presence.get(memid)?.session === request.claims.session;
       const place = isMine ? findPlace(store, memid) : undefined;
-      if (uuid && place && mainOf(store, place.room) === mainOf(store, meeting))
+      if (uuid && place && mainMeetingOf(store, place.room) === mainMeetingOf(store, meeting))
         return admitToRoom(request, place, meeting);
       // otherwise a late request would replace the member that the user is now
       if (memid) throw new Refusal(ResultCode.denied, '您不在该会议中');
-      if (mainOf(store, meeting) !== meeting) throw new Refusal(ResultCode.otherGroup, '请先加入主会场');
+      if (mainMeetingOf(store, meeting) !== meeting)
+        throw new Refusal(ResultCode.otherGroup, '请先加入主会场');
       checkEntry(request, meeting, password);
       return admit(request, meeting, username);
     },
@@ -80,14 +89,14 @@ export const meetingRoutes = [
     const meeting = findAnyMeeting(request.server.store, request.params.uuid ?? '');
     if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
     const knows = meeting.creator === String(request.user.id) || memberOf(request, meeting);
-    return { data: [(knows ? meetingRecord : recordForOutsiders)(request.server, meeting)] };
+    return { data: [(knows ? meetingRecord : recordForNonMembers)(request.server, meeting)] };
   }),
 
   // the running meetings that are open to all, or that the user has created or joined before
   route('GET /cc/v1/conferences/participants/runing-conf', {}, ({ server, user }) => ({
     data: [...server.store.meetings.values()]
-      .filter((meeting) => mainOf(server.store, meeting) === meeting)
-      .filter((meeting) => (meeting.restartWith && !meeting.password) || tookPart(meeting, user))
+      .filter((meeting) => mainMeetingOf(server.store, meeting) === meeting)
+      .filter((meeting) => (meeting.restartWith && !meeting.password) || hasTakenPart(meeting, user))
       .map((meeting) => meetingRecord(server, meeting)),
   })),
 

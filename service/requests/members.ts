@@ -8,8 +8,8 @@ import {
   addToRoom,
   makeHost,
   recordAttendance,
-  remove,
   removeFromRoom,
+  removeMember,
   setRole,
   updateMembers,
 } from '../attendance';
@@ -28,7 +28,7 @@ import {
   requireInside,
   requireManageable,
 } from '../rights';
-import { everybodyIn, findPlace, mainOf, now, type Place, roomsOf } from '../rooms';
+import { allMembers, findPlace, mainMeetingOf, now, type Place, roomsOf } from '../rooms';
 import type { Member, Store } from '../Store';
 
 const meeting = '/cc/v1/conferences/:uuid';
@@ -51,7 +51,7 @@ function changeMemid({ presence }: Store, member: Member) {
 
 /** Moves members between the meeting and its waiting room. Groups have no waiting room of their own. */
 function transfer({ server, meeting }: MemberRequest<unknown>, places: Place[], mem_type: MemType) {
-  const main = mainOf(server.store, meeting);
+  const main = mainMeetingOf(server.store, meeting);
   const moving = places.filter(({ member }) => member.mem_type !== mem_type);
   const members = moving.map(({ member }) => member);
   if (!members.length) return;
@@ -122,7 +122,7 @@ export const memberRoutes = [
     { is_spotlight: flag, mems: memberRefs },
     (request) => {
       const { is_spotlight, mems } = request.input;
-      const before = everybodyIn(request.server.store, request.meeting).map(
+      const before = allMembers(request.server.store, request.meeting).map(
         ({ spotlight_seq }) => spotlight_seq,
       );
       const spotlight_seq = is_spotlight ? Math.max(...before) + 1 : 0;
@@ -185,8 +185,9 @@ export const memberRoutes = [
       throw new Refusal(ResultCode.denied, '不能移出自己');
     notifyEach(request, places, 'require.kickout');
     for (const { member } of places) {
-      if (request.input.persistent) mainOf(request.server.store, request.meeting).banned.add(member.userid);
-      remove(request.server, member.memid);
+      if (request.input.persistent)
+        mainMeetingOf(request.server.store, request.meeting).banned.add(member.userid);
+      removeMember(request.server, member.memid);
     }
   }),
 

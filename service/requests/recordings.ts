@@ -1,7 +1,7 @@
 import type { RecordFileModel } from '../../src/api/records/history';
 import { authenticate } from '../identity';
 import type { MeetingServer } from '../MeetingServer';
-import { dateTime, tookPart } from '../rooms';
+import { dateTime, hasTakenPart } from '../rooms';
 import { route } from '../router';
 import type { Meeting, User } from '../Store';
 
@@ -75,7 +75,7 @@ export const recordingRoutes = [
       if (!user) return new Response(null, { status: 401 });
       const meeting = server.store.past.find(({ uuid }) => uuid === params.uuid);
       const name = params.file as FileName;
-      const mayWatch = meeting?.recorded && tookPart(meeting, user) && Object.hasOwn(samples, name);
+      const mayWatch = meeting?.recorded && hasTakenPart(meeting, user) && Object.hasOwn(samples, name);
       if (!mayWatch) return new Response(null, { status: 404 });
       return partOf(await sample(name), samples[name].type, header('range'));
     },

@@ -7,13 +7,13 @@ import { clock } from '../../src/core/clock';
 import { admit } from '../admission';
 import { account, count, type InputOf, integer, optionalName, optionalText, recordOf, text } from '../input';
 import type { MeetingServer } from '../MeetingServer';
-import { isOver, plannedMeeting, startOf } from '../planned';
 import { Refusal } from '../Refusal';
 import { invitation } from '../records';
 import { requireOwnNumber } from '../rights';
 import { findMeeting, freeNumber } from '../rooms';
 import { type ApiRequest, route } from '../router';
 import type { Reservation, Store, User } from '../Store';
+import { isOver, scheduledMeeting, startOf } from '../scheduled';
 
 enum Status {
   planned = 1,
@@ -91,8 +91,8 @@ const orderRecord = (
 };
 
 /** Excludes the day of this meeting from its series, so that a change of the series doesn't add the meeting again. */
-function leaveOut({ leftOut }: Store, { cycle_id, start_time }: Reservation) {
-  if (cycle_id) leftOut.set(cycle_id, [...(leftOut.get(cycle_id) ?? []), start_time.slice(0, 10)]);
+function excludeDay({ excludedDays }: Store, { cycle_id, start_time }: Reservation) {
+  if (cycle_id) excludedDays.set(cycle_id, [...(excludedDays.get(cycle_id) ?? []), start_time.slice(0, 10)]);
 }
 
 /** Creates a reservation, or one for each meeting of a series. They replace the reservations `before`. */
@@ -106,7 +106,7 @@ export function reserve(
   requireOwnNumber(store, user, confid);
   const cycle_id = given.cycle_type ? given.cycle_id || randomUUID() : '';
   const { meetings, excludedDays } = first
-    ? rescheduleSeries(given, before, store.leftOut.get(cycle_id) ?? [])
+    ? rescheduleSeries(given, before, store.excludedDays.get(cycle_id) ?? [])
     : { meetings: occurrences(given), excludedDays: [] };
   if (!meetings.length) throw new Refusal(303060, '循环周期内没有会议');
   const meetingNumber = confid || first?.confid || freeNumber(store);
@@ -128,7 +128,7 @@ export function reserve(
     }),
   );
   if (isOver(planned[0]!)) throw new Refusal(303063, '开始时间不能早于当前时间');
-  store.leftOut.set(cycle_id, excludedDays);
+  store.excludedDays.set(cycle_id, excludedDays);
   for (const reservation of planned) store.reservations.set(reservation.reserve_id, reservation);
   return planned[0]!;
 }
@@ -137,7 +137,7 @@ export function reserve(
  * Returns a reservation of this user. A request for a whole series also has its `cycle_id`, and is rejected if the meeting no longer
  * belongs to that series.
  */
-function requireOwn({ server, user }: ApiRequest<unknown>, id = '', cycle_id = ''): Reservation {
+function requireOwnReservation({ server, user }: ApiRequest<unknown>, id = '', cycle_id = ''): Reservation {
   const reservation = server.store.reservations.get(id);
   if (!reservation) throw new Refusal(303061, '预约会议不存在');
   if (reservation.operator !== String(user.id))
@@ -183,13 +183,13 @@ export const reservationRoutes = [
   // without `cycle_id`, only this meeting of a series is changed, and otherwise all remaining ones
   route('PUT /cc/v1/reserve/:id', order, (request) => {
     const { server, user, input } = request;
-    const before = requireOwn(request, request.params.id, input.cycle_id);
+    const before = requireOwnReservation(request, request.params.id, input.cycle_id);
     if (server.store.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
     const hasNewId = server.variants.has('newReserveId');
     keepForLateLists(server);
     if (before.cycle_id && !input.cycle_id) {
       requireOwnNumber(server.store, user, input.confid);
-      leaveOut(server.store, before);
+      excludeDay(server.store, before);
       const alone = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
       Object.assign(before, input, alone);
       if (hasNewId) changeId(server.store, before);
@@ -206,9 +206,9 @@ export const reservationRoutes = [
   route('DELETE /cc/v1/reserve/:id', { cycle_id: optionalText }, (request) => {
     const { store, variants } = request.server;
     const { cycle_id } = request.input;
-    const reservation = requireOwn(request, request.params.id, cycle_id);
+    const reservation = requireOwnReservation(request, request.params.id, cycle_id);
     keepForLateLists(request.server);
-    if (!cycle_id) leaveOut(store, reservation);
+    if (!cycle_id) excludeDay(store, reservation);
     for (const one of cycle_id ? seriesOf(store, cycle_id) : [reservation]) {
       store.reservations.delete(one.reserve_id);
     }
@@ -218,9 +218,9 @@ export const reservationRoutes = [
 
   // starts a scheduled meeting; if it is running already, the response has only its number
   route('POST /cc/v1/conferences/reserve', { reserve_id: text }, (request) => {
-    const reservation = requireOwn(request, request.input.reserve_id);
+    const reservation = requireOwnReservation(request, request.input.reserve_id);
     const { store } = request.server;
     if (findMeeting(store, reservation.confid)) return { data: [{ confid: reservation.confid }] };
-    return admit(request, plannedMeeting(store, reservation), '');
+    return admit(request, scheduledMeeting(store, reservation), '');
   }),
 ];

@@ -1,8 +1,8 @@
 import { notify } from '../../service/announce';
-import { moveTo, remove } from '../../service/attendance';
+import { moveMember, removeMember } from '../../service/attendance';
 import { broadcastToRooms, updateGroup } from '../../service/groups';
 import { awaitArrival } from '../../service/presence';
-import { mainOf } from '../../service/rooms';
+import { mainMeetingOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
 import { MemType } from '../../src/api/records/member';
 import type { FaultyService } from './FaultyService';
@@ -103,12 +103,12 @@ const closedGroup: Fault['inject'] = ({ server }, { name, meeting, place }, rand
   const rooms = [...server.store.meetings.values()];
   const room = rooms.find(({ group, members }) => group.master_uuid && members.size);
   if (!room) return undefined;
-  const main = mainOf(server.store, room);
+  const main = mainMeetingOf(server.store, room);
   notify(server, room, room.members.values(), 'conf.ended');
   // a member whom the service has removed can only join as a new one
   const isRemoved = place?.room === room && meeting?.uuid === room.uuid && random.below(2) === 0;
-  if (isRemoved) remove(server, place.member.memid);
-  for (const member of [...room.members.values()]) moveTo(server, { room, member }, main);
+  if (isRemoved) removeMember(server, place.member.memid);
+  for (const member of [...room.members.values()]) moveMember(server, { room, member }, main);
   const { group_list_info = [] } = main.group;
   server.store.meetings.delete(room.uuid);
   updateGroup(server.store, main, {
@@ -122,10 +122,10 @@ const closedGroup: Fault['inject'] = ({ server }, { name, meeting, place }, rand
 const lateMove: Fault['inject'] = ({ server }, { name, place }) => {
   if (!place || place.member.mem_type === MemType.waiting) return undefined;
   const { room, member } = place;
-  const main = mainOf(server.store, room);
+  const main = mainMeetingOf(server.store, room);
   const next = room === main ? server.store.meetings.get(member.group_uuid) : main;
   if (!next || main.group.state !== GroupState.running) return undefined;
-  moveTo(server, place, next);
+  moveMember(server, place, next);
   awaitArrival(server, member);
   return `the service moves ${name} to ${next.theme}`;
 };

@@ -1,5 +1,5 @@
-import { presentIn } from '../../service/announce';
-import { mainOf, roomsOf } from '../../service/rooms';
+import { membersInside } from '../../service/announce';
+import { mainMeetingOf, roomsOf } from '../../service/rooms';
 import type { Member, Meeting as Room } from '../../service/Store';
 import type { Peer } from '../../service/sfu/Peer';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
@@ -68,7 +68,7 @@ function checkPlace(user: SimulatedUser, report: Report): Place | undefined {
 
 /** Checks the members of each group in the host's list of groups, and those without a group. */
 function checkGroupMembers({ meeting, simulation }: SimulatedUser, main: Room, report: Report) {
-  const everybody = roomsOf(simulation.service.server.store, main).flatMap(presentIn);
+  const everybody = roomsOf(simulation.service.server.store, main).flatMap(membersInside);
   const { groups, unassigned } = meeting!.groups.split.peek();
   const assignedTo = (uuid?: string) => everybody.filter(({ group_uuid }) => group_uuid === uuid);
   const uuids = groups.map(({ group }) => group.uuid);
@@ -81,7 +81,7 @@ function checkGroupMembers({ meeting, simulation }: SimulatedUser, main: Room, r
 /** Checks what the application shows of the meeting. */
 function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: Room, report: Report) {
   const { meetingInfo, members, waitingRoom, selfMember, groups, settings, share, recording } = user.meeting!;
-  const present = presentIn(room);
+  const present = membersInside(room);
   // a member who is still in a replaced group gets no messages about the new ones before they start
   const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
   const areGrouped = main.group.state! > GroupState.ended && !isReplaced;
@@ -225,7 +225,7 @@ export function findErrors(service: FaultyService, users: readonly SimulatedUser
     const report = reportFor(user);
     if (user.device.application.webSocketManager.socketStatus.peek() !== 'connected')
       report('has no push channel');
-    checkMeeting(user, place, mainOf(service.server.store, place.room), report);
+    checkMeeting(user, place, mainMeetingOf(service.server.store, place.room), report);
     const isOn = checkOwnMedia(user, place, report);
     for (const [other, there] of places)
       if (other !== user && there?.room === place.room)

@@ -1,6 +1,6 @@
 import { broadcastMeetingEvent } from '../../service/announce';
-import { end } from '../../service/attendance';
-import { mainOf } from '../../service/rooms';
+import { endMeeting } from '../../service/attendance';
+import { mainMeetingOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
 import { ShareType } from '../../src/media/protocol';
 import type { Meeting } from '../../src/meeting/Meeting';
@@ -205,10 +205,10 @@ export const rareActions: Record<string, Action> = {
     weight: 1,
     do(_, { place, simulation: { service, time } }) {
       if (!place) return undefined;
-      const main = mainOf(service.server.store, place.room);
+      const main = mainMeetingOf(service.server.store, place.room);
       broadcastMeetingEvent(service.server, main, 'conf.soon_end');
       void time.sleep(10_000).then(() => {
-        if (service.server.store.meetings.get(main.uuid) === main) end(service.server, main);
+        if (service.server.store.meetings.get(main.uuid) === main) endMeeting(service.server, main);
       });
       return 'the time is nearly up';
     },

@@ -16,7 +16,7 @@ const engine = join(CACHE, 'chromium-91');
 const [NAME, VERSION] = ['chrome-aws-lambda', '9.0.0'];
 const SHA512 = '9+ZgDNAHlQ18pJL2QpBbPK7Knad/a23IaNYQO3AuJQsjW/XKGQdt8mgyKpP85x0iD3WN1ZDdMgibumCz27jT7Q==';
 
-export const runsHere = process.platform === 'linux' && process.arch === 'x64';
+export const isOldestSupported = process.platform === 'linux' && process.arch === 'x64';
 
 async function fetchEngine() {
   const draft = await mkdtemp(`${engine}.`);

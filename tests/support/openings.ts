@@ -27,7 +27,7 @@ const openings: Openings = Object.assign({}, ...Object.values(files));
 const HOME = '/bottomTabbar';
 
 /** The names of all pages that stay open. */
-export const standing = routes
+export const testablePages = routes
   .map(({ name }) => name as RouteName)
   .filter((name) => openings[name] !== 'goes on by itself');
 

@@ -6,7 +6,7 @@ export const startOf = ({ start_time }: Reservation) => (fromWire(start_time)?.g
 export const isOver = (reservation: Reservation) => startOf(reservation) + reservation.duration < now();
 
 /** Creates the meeting of a reservation. */
-export function plannedMeeting(store: Store, reservation: Reservation): Meeting {
+export function scheduledMeeting(store: Store, reservation: Reservation): Meeting {
   const { uuid, confid, theme, password, accid, settings, operator } = reservation;
   const start_time = startOf(reservation);
   return newMeeting(store.users.get(Number(operator))!, confid, {
@@ -33,5 +33,5 @@ export function findAnyMeeting(store: Store, id: string): Meeting | undefined {
   const running = findMeeting(store, id);
   if (running) return running;
   const reservation = findReservation(store, id);
-  return reservation && plannedMeeting(store, reservation);
+  return reservation && scheduledMeeting(store, reservation);
 }

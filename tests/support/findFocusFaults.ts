@@ -3,7 +3,7 @@
  * A control with serious effects may have the focus first only if the page is `openedFor` it. Returns the faults as texts. Runs in
  * the page, so everything that it needs is inside the function.
  */
-export async function walk(openedFor = ''): Promise<string[]> {
+export async function findFocusFaults(openedFor = ''): Promise<string[]> {
   /** The names of controls that call somebody, or start, end or remove something. */
   const HAS_SERIOUS_EFFECT =
     /呼叫|拨打|挂断|接听|^(立即|全部)?((开始|结束)\D*$|停止|删除(?!线)|移除|清除|清空|解散|退出|注销|离开|取消会议)/;
@@ -93,14 +93,14 @@ export async function walk(openedFor = ''): Promise<string[]> {
       isUpright || aside <= toNear - far || [from, to].some((one) => one.closest('[aria-label=索引]'));
     if (toNear + toFar <= near + far || !isBeside)
       faults.add(`${WORDS[key]} jumps from ${nameOf(from)} to ${nameOf(to)}, which isn't in that direction`);
-    const leftOut = controls().find((other) => {
+    const skipped = controls().find((other) => {
       const [otherNear, otherFar, otherStart, otherEnd] = edgesOf(other, key);
       const isBetween = otherNear >= far && otherFar <= toNear;
       const isInLine = otherStart < Math.min(end, toEnd) && otherEnd > Math.max(start, toStart);
       return isBetween && isInLine && isInSight(other);
     });
-    if (leftOut)
-      faults.add(`${WORDS[key]} jumps from ${nameOf(from)} over ${nameOf(leftOut)} to ${nameOf(to)}`);
+    if (skipped)
+      faults.add(`${WORDS[key]} jumps from ${nameOf(from)} over ${nameOf(skipped)} to ${nameOf(to)}`);
   }
 
   /** Returns the keys that move the focus from a control to the nearest one that matches. */
