@@ -116,7 +116,10 @@ export class CreateMeetingSummaryViewModel {
       return void showNotice(`会议纪要内容超出${MAX_LENGTH}字数限制，无法发布`, 'fail');
     const minutes = this.#minutes;
     const own = JSON.stringify(minutes);
-    if (!(await this.#mayReplacePublished())) return void this.#drafts.set(this.#seqid, this.#readDraft);
+    const mayPublish = await this.#mayReplacePublished();
+    // the user may have discarded the text in the meantime
+    if (this.page.signal.aborted) return;
+    if (!mayPublish) return void this.#drafts.set(this.#seqid, this.#readDraft);
     // the service may save the minutes, although its response gets lost
     this.#knownVersions.add(own);
     const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), BUSY);
@@ -131,7 +134,7 @@ export class CreateMeetingSummaryViewModel {
   async #mayReplacePublished(): Promise<boolean> {
     const published = await whileBusy(this.#fetchPublished(), BUSY);
     if (published === undefined || this.#knownVersions.has(published)) return true;
-    if (!(await showAlert(NEWER_VERSION))) return false;
+    if (!(await showAlert(NEWER_VERSION, this.page.signal))) return false;
     this.#knownVersions.add(published);
     return true;
   }

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../../tests/support/client';
 import type { OrderModel } from '../../api/records/reservation';
+import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { type ArgsOf, Page } from '../../core/navigation';
 import { TestTime } from '../../core/TestTime';
@@ -12,7 +13,10 @@ beforeEach(() => {
   userDefault.saveLoginInfo({ id: 7, username: '张三', meetingid: '600' });
   new TestTime(Date.parse('2026-03-04T10:20:30+08:00'));
 });
-afterEach(() => clock.use());
+afterEach(() => {
+  clock.use();
+  vi.unstubAllGlobals();
+});
 
 const modelOf = (args?: ArgsOf<'/CreatOrderMeeting'>) =>
   new CreatOrderMeetingViewModel(new Page('/CreatOrderMeeting', args, 'up', false));
@@ -74,4 +78,17 @@ test.each<[string, (model: Model) => void, OrderModel]>([
 
 test('a meeting that is changed alone leaves its series', () => {
   expect(edit(given, false).order.value).toMatchObject({ reserve_id: 'R1', cycle_id: '' });
+});
+
+test('saves nothing if the user discards the changes while the latest version is loading', async () => {
+  AppConfig.api = 'http://localhost';
+  const page = new Page('/CreatOrderMeeting', { orderModel: given, canCycle: true }, 'up', false);
+  const closing = new AbortController();
+  const fetch = vi.fn(async () => {
+    closing.abort();
+    return new Response('{"result":0}');
+  });
+  vi.stubGlobal('fetch', fetch);
+  await new CreatOrderMeetingViewModel(Object.assign(page, { signal: closing.signal })).save();
+  expect(fetch).not.toHaveBeenCalledWith(expect.anything(), expect.objectContaining({ method: 'PUT' }));
 });

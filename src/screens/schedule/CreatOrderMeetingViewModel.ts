@@ -140,7 +140,9 @@ export class CreatOrderMeetingViewModel {
   };
 
   readonly save = ignoreWhileBusy(async () => {
-    if (!this.isEdit || (await this.#mergeOtherDevices())) await this.#send();
+    const isReady = !this.isEdit || (await this.#mergeOtherDevices());
+    // the user may have discarded the changes in the meantime
+    if (isReady && !this.page.signal.aborted) await this.#send();
   });
 
   /**
