@@ -1,19 +1,19 @@
 import { effect, type ReadonlySignal, untracked } from '@preact/signals';
 
-/** A signal that ends with any of the given ones. */
+/** Returns a signal that is aborted as soon as one of the given signals is. */
 export function anySignal(...signals: (AbortSignal | undefined)[]): AbortSignal {
   const controller = new AbortController();
-  const end = () => controller.abort();
+  const abort = () => controller.abort();
   for (const signal of signals) {
-    if (signal?.aborted) end();
-    else signal?.addEventListener('abort', end, { once: true, signal: controller.signal });
+    if (signal?.aborted) abort();
+    else signal?.addEventListener('abort', abort, { once: true, signal: controller.signal });
   }
   return controller.signal;
 }
 
 /**
- * Attempts at one thing, of which only the latest counts:
- * each gets a signal that ends as soon as the next begins, or with their owner.
+ * Cancels the previous attempt when the next one starts. Example: a search that is sent again after each key press.
+ * `next` returns the signal of a new attempt. It is aborted when the next attempt starts, and when the owner's signal is.
  */
 export class Attempts {
   #current?: AbortController;
@@ -35,47 +35,47 @@ export class Attempts {
 }
 
 /**
- * Resolves like `coming`, or to `undefined` as soon as `abortSignal` ends. A value that comes after that is passed to `discard`,
- * so that a device doesn't stay open, for example.
+ * Resolves like `coming`, or to `undefined` as soon as `abortSignal` is aborted. A value that comes after that is passed to
+ * `discard`, which can stop a camera, for example.
  */
 export function unlessAborted<T>(
   abortSignal: AbortSignal,
   coming: Promise<T>,
   discard?: (value: T) => void,
 ): Promise<T | undefined> {
-  return new Promise((done, failed) => {
-    const giveUp = () => done(undefined);
-    onAbort(abortSignal, giveUp);
+  return new Promise((resolve, reject) => {
+    const stopWaiting = () => resolve(undefined);
+    onAbort(abortSignal, stopWaiting);
     coming
-      .then((value) => (abortSignal.aborted ? discard?.(value) : done(value)), failed)
+      .then((value) => (abortSignal.aborted ? discard?.(value) : resolve(value)), reject)
       // a long-lived signal would otherwise keep every value in memory
-      .finally(() => abortSignal.removeEventListener('abort', giveUp));
+      .finally(() => abortSignal.removeEventListener('abort', stopWaiting));
   });
 }
 
-/** Runs once when `abortSignal` ends, at once when it has ended already. */
+/** Calls `run` once when `abortSignal` is aborted, or at once if it already is. */
 export function onAbort(abortSignal: AbortSignal, run: () => void) {
   if (abortSignal.aborted) run();
   else abortSignal.addEventListener('abort', run, { once: true });
 }
 
 /**
- * Runs `begin` each time `condition` comes true, also when it is so from the start; the signal that it gets ends as soon
- * as that is over. Answers how to stop.
+ * Calls `run` each time `condition` becomes true, and at once if it already is. The signal that `run` gets is aborted when
+ * `condition` becomes false. Returns a function that stops this.
  */
-export const whileTrue = (condition: ReadonlySignal<boolean>, begin: (meanwhile: AbortSignal) => void) =>
+export const whileTrue = (condition: ReadonlySignal<boolean>, run: (abortSignal: AbortSignal) => void) =>
   effect(() => {
     if (!condition.value) return undefined;
-    const meanwhile = new AbortController();
-    untracked(() => begin(meanwhile.signal));
-    return () => meanwhile.abort();
+    const controller = new AbortController();
+    untracked(() => run(controller.signal));
+    return () => controller.abort();
   });
 
-/** A signal that ends as soon as `condition` is true, or with its owner. */
+/** Returns a signal that is aborted as soon as `condition` is true, or `abortSignal` is aborted. */
 export function abortWhen(condition: ReadonlySignal<boolean>, abortSignal: AbortSignal): AbortSignal {
-  const reached = new AbortController();
-  const stop = whileTrue(condition, () => reached.abort());
-  const end = anySignal(abortSignal, reached.signal);
-  onAbort(end, stop);
-  return end;
+  const controller = new AbortController();
+  const stop = whileTrue(condition, () => controller.abort());
+  const either = anySignal(abortSignal, controller.signal);
+  onAbort(either, stop);
+  return either;
 }

@@ -6,47 +6,47 @@ import type { Source } from './sources';
 
 const log = logger('OwnMedia');
 
-/** What is captured before the room is joined, until it is sent or switched off. */
+/** Opens microphone and camera while the client still joins the room, until they are sent or switched off. */
 export class EarlyCaptures {
   readonly #captures = new Map<
     Source,
-    { coming: ReturnType<Source['capture']>; isSure: boolean; hasFailed: boolean }
+    { track: ReturnType<Source['capture']>; isAllowed: boolean; hasFailed: boolean }
   >();
 
   constructor(private devices: MediaDevices) {}
 
   begin(source: Source, wanted: AbortSignal) {
-    const early = { coming: source.capture(this.devices, wanted), isSure: false, hasFailed: false };
+    const early = { track: source.capture(this.devices, wanted), isAllowed: false, hasFailed: false };
     this.#captures.set(source, early);
     onAbort(wanted, () => {
-      // what is sent by then only falls silent
+      // after `take`, the producer stops the track
       if (this.#captures.get(source) !== early) return;
       this.#captures.delete(source);
-      early.coming.then((track) => track?.stop()).catch(() => {});
+      early.track.then((track) => track?.stop()).catch(() => {});
     });
-    const take = () => {
-      early.isSure = true;
+    const hasOpened = () => {
+      early.isAllowed = true;
     };
-    early.coming.then(take, (error) => {
-      log.warning(`${source.sending.source} is not there from the start: ${error}`);
+    early.track.then(hasOpened, (error) => {
+      log.warning(`could not open ${source.sending.source} while joining: ${error}`);
       early.hasFailed = true;
     });
     void isAllowed(source.sending.source === 'mic' ? 'microphone' : 'camera').then((isAllowed) => {
-      early.isSure ||= isAllowed;
+      early.isAllowed ||= isAllowed;
     });
   }
 
   has = (source: Source) => this.#captures.has(source);
 
-  /** It has come, or will: the person has allowed it. */
-  isSure(source: Source) {
+  /** It was opened, or will be, because the user has allowed it before. */
+  willOpen(source: Source) {
     const early = this.#captures.get(source);
-    return Boolean(early?.isSure && !early.hasFailed);
+    return Boolean(early?.isAllowed && !early.hasFailed);
   }
 
   take(source: Source) {
     const early = this.#captures.get(source);
     this.#captures.delete(source);
-    return early?.coming;
+    return early?.track;
   }
 }

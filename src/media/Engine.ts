@@ -19,11 +19,11 @@ import { RECONNECT_TIMEOUT_MS, waitFor, waitForRetry } from './waitFor';
 
 const log = logger('Engine');
 
-/** An SFU that still can't be reached after so long, when it is tried again, may have handed the room over to another. */
+/** If the SFU can't be reached for longer, the service is asked for the URL again: the room may be on another SFU by now. */
 const RESUME_TIMEOUT_MS = 5000;
 const RETRY_DELAY_MS = 8000;
 const LEAVE_TIMEOUT_MS = 1000;
-/** So long a line has to open then, and the media to come back on it. */
+/** Limits both the opening of the signalling connection and the recovery of the media. */
 const ATTEMPT_TIMEOUT_MS = 4000;
 
 export type ConnectionState = 'disconnected' | 'connecting' | 'connected' | 'reconnecting' | 'closed';
@@ -33,20 +33,20 @@ export interface JoinMeetingOptions {
   microphoneOn: boolean;
   cameraOn: boolean;
   /**
-   * The whole signalling address of the room as it is now, for whom the SFU has forgotten; nothing if there is none, or
-   * the person is out. `isClosed`: the SFU has just closed the room on a line that held.
+   * Returns the current signalling URL of the room, or `undefined` if the user is no longer in the meeting. Called when the
+   * SFU doesn't know this member any more. `isClosed`: the SFU has closed the room while the connection was working.
    */
   findRoom: (isClosed: boolean) => Promise<string | undefined>;
 }
 
 /**
- * The media of one room, from `connect` to `leave`, however often the SFU loses this member meanwhile. Whatever it
- * opened ends with its `signal`, and so does what was still under way.
+ * Sends and receives the media of one room, from `connect` to `leave`, and reconnects whenever the connection is lost.
+ * Everything that it opened ends with its `signal`, also a camera that is still being opened.
  */
 export class Engine {
-  /** Once `connect` was called, `disconnected` is the end: the room was not joined or is lost for good. */
+  /** After `connect` was called, `disconnected` is final: the client couldn't join the room, or couldn't reconnect. */
   readonly connectionState = signal<ConnectionState>('disconnected');
-  /** `reconnected`: the SFU may have missed what this side wanted meanwhile. */
+  /** `reconnected`: requests that were sent during the outage may have been lost. */
   readonly events = new Events<{ reconnected: undefined }>();
   readonly #abortController = new AbortController();
   readonly signal = this.#abortController.signal;
@@ -56,41 +56,40 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #options!: JoinMeetingOptions;
-  /** Where the SFU may still know this member. */
+  /** The URL at which the SFU may still know this member. */
   #url?: string;
 
-  /** To come in anew they have left, which may have ended their membership. */
+  /** The client has sent "leave" in order to rejoin. The service may have ended the membership. */
   hasLeftToRejoin = false;
 
-  /** Joins the room at this signalling address. How that went is the connection's state. */
+  /** Joins the room at this signalling URL. `connectionState` tells whether that succeeded. */
   async connect(url: string, options: JoinMeetingOptions): Promise<void> {
     if (this.signal.aborted) return;
     this.#options = options;
     this.connectionState.value = 'connecting';
-    /** They may try once more, and tell the service when they don't. */
     const giveUp = () => this.#end('disconnected');
     const cancelTimeout = clock.after(30_000, giveUp, this.signal);
     window.addEventListener('pagehide', () => this.leave(LeaveType.leave), { signal: this.signal });
     this.#watch();
-    const isIn = await this.#joinRoom(url, 30_000, () => {
+    const hasJoined = await this.#joinRoom(url, 30_000, () => {
       if (options.microphoneOn) this.own.prepare(sources.microphone);
       if (options.cameraOn) this.own.prepare(sources.camera);
     });
     cancelTimeout();
-    if (!isIn) return giveUp();
+    if (!hasJoined) return giveUp();
     this.connectionState.value = 'connected';
     void executeInBackground(this.signal);
     if (this.#transports.sending) void this.devices.setLoudSpeakerStatus(true);
   }
 
-  /** Comes into the same room anew although nothing seems lost. */
+  /** Joins the same room again although the connection seems to work. */
   rejoin() {
     if (this.connectionState.value !== 'connected') return;
     this.#url = undefined;
     this.signalClient.close();
   }
 
-  /** Leaves the room and gives everything back at once. `status` tells the SFU why; without one it is not told. */
+  /** Leaves the room and releases everything at once. `status` tells the SFU why. Without it, no "leave" is sent. */
   leave(status?: LeaveType) {
     this.#end('closed', status);
   }
@@ -100,7 +99,7 @@ export class Engine {
     return this.signalClient.request('changeDisplayName', { displayName });
   }
 
-  /** How a stream fares here and at the SFU; nothing unless both can tell. */
+  /** Returns the statistics of a stream from the browser and from the SFU, or `undefined` if one of them has none. */
   async getStats(stream: Producer | Consumer) {
     const [remote, local] = await Promise.all([
       'source' in stream
@@ -122,27 +121,27 @@ export class Engine {
   }
 
   /**
-   * Comes into the room, for the first time or anew, with all that is wanted. `prepare` runs as soon as it is known what
-   * can be sent.
+   * Joins the room, and publishes whatever the user wants on. `prepare` runs as soon as the client knows which codecs it can
+   * send. Returns whether the join succeeded. If the SFU rejects it, the client leaves and tries once more.
    */
-  async #joinRoom(url: string, ms: number, prepare = () => {}, mayLeave = true): Promise<boolean> {
-    let isAsked = false;
-    const isIn = await this.signalClient.connect(url, ms, async (request) => {
+  async #joinRoom(url: string, ms: number, prepare = () => {}, canLeave = true): Promise<boolean> {
+    let isRequested = false;
+    const hasJoined = await this.signalClient.connect(url, ms, async (request) => {
       await this.#transports.load(request);
       prepare();
       await this.#transports.open(request, () => {
-        isAsked = true;
+        isRequested = true;
         return this.#requestJoin(request);
       });
     });
-    if (!isIn) return isAsked && this.signalClient.isRefused && mayLeave && this.#leaveAndRejoin();
+    if (!hasJoined) return isRequested && this.signalClient.isRejected && canLeave && this.#leaveAndRejoin();
     this.#url = url;
     this.hasLeftToRejoin = false;
     for (const source of Object.values(sources)) void this.own.publishPrepared(source);
     return true;
   }
 
-  /** An SFU that still has this member may let them in only once they have left. */
+  /** An SFU that still lists this member may reject the join until they have left. */
   async #leaveAndRejoin() {
     this.hasLeftToRejoin = true;
     /** The SFU may close all connections of the member some time after its response, also one opened meanwhile. */
@@ -175,7 +174,7 @@ export class Engine {
     this.remote.setPeers(peers);
   }
 
-  /** Comes back as soon as the SFU closes the room, or the signalling or the media is lost. */
+  /** Reconnects as soon as the SFU closes the room, or the signalling connection or a transport is lost. */
   #watch() {
     const { events, connected } = this.signalClient;
     const release = () => {
@@ -192,24 +191,24 @@ export class Engine {
   }
 
   async #reconnect(isClosed: boolean) {
-    log.warning(isClosed ? 'the SFU has closed the room' : 'reconnecting');
+    log.warning(`${isClosed ? 'the SFU has closed the room' : 'the connection is lost'}, reconnecting`);
     this.connectionState.value = 'reconnecting';
     const cancelTimeout = clock.after(RECONNECT_TIMEOUT_MS, () => this.#end('disconnected'), this.signal);
-    const began = clock.elapsed();
+    const startedAt = clock.elapsed();
     while (!(await this.#tryReconnect(isClosed))) {
       isClosed = false;
-      const isGone = this.#url !== undefined && clock.elapsed() - began > RESUME_TIMEOUT_MS;
-      if (isGone) this.#url = undefined;
+      const isTooLate = this.#url !== undefined && clock.elapsed() - startedAt > RESUME_TIMEOUT_MS;
+      if (isTooLate) this.#url = undefined;
       else await waitForRetry(RETRY_DELAY_MS, this.signal);
       if (this.signal.aborted) return;
     }
     cancelTimeout();
-    log.warning(`back after ${Math.round((clock.elapsed() - began) / 1000)} s`);
+    log.warning(`reconnected after ${Math.round((clock.elapsed() - startedAt) / 1000)} s`);
     this.connectionState.value = 'connected';
     this.events.emit('reconnected');
   }
 
-  /** Goes on where the SFU still knows this member, or else comes in anew. */
+  /** Resumes the session if the SFU may still know this member. Otherwise joins again. Returns whether that succeeded. */
   async #tryReconnect(isClosed: boolean) {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;
@@ -222,7 +221,7 @@ export class Engine {
   async #resume(url: string) {
     const { signalClient } = this;
     const isKnown = await signalClient.connect(url, ATTEMPT_TIMEOUT_MS, (request) => {
-      /** Whoever gets a line may be forgotten all the same. */
+      /** The SFU may accept the connection although it has forgotten the member. */
       this.#url = undefined;
       return this.#transports.restartIce(request);
     });

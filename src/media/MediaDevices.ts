@@ -8,7 +8,10 @@ const log = logger('MediaDevices');
 export type AudioDeviceType = 'bluetooth' | 'headset' | 'receiver' | 'speaker';
 export type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
 
-/** What the name of the current output contains, what that means, and what the output's id contains then. */
+/**
+ * The kinds of audio output. `name` is a part of the name that the platform gives the current output, and `id` a part of the
+ * output's device id.
+ */
 const routes: [name: string, type: AudioDeviceType, id: string][] = [
   ['bluetooth', 'bluetooth', 'bluetooth'],
   ['speaker', 'speaker', 'speaker'],
@@ -16,19 +19,20 @@ const routes: [name: string, type: AudioDeviceType, id: string][] = [
   ['headset', 'headset', 'headset'],
   ['', 'receiver', 'earpiece'],
 ];
-const has = (text: string, ...words: string[]) => words.some((word) => text.toLowerCase().includes(word));
+const includesAny = (text: string, ...words: string[]) =>
+  words.some((word) => text.toLowerCase().includes(word));
 const last = <T>(list: readonly T[]) => list[list.length - 1];
 
-/** Which way a camera looks, as far as its label says. */
+/** Returns the direction of a camera if its label contains it. */
 const facing = ({ label }: Device) =>
-  has(label, 'front', '前置') ? 'front' : has(label, 'back', '后置') ? 'back' : undefined;
+  includesAny(label, 'front', '前置') ? 'front' : includesAny(label, 'back', '后置') ? 'back' : undefined;
 
 export function chooseCamera(cameras: readonly Device[], front: boolean): Device | undefined {
   const side = front ? 'front' : 'back';
   return last(cameras.filter((camera) => facing(camera) === side)) ?? cameras[0];
 }
 
-/** The one to switch to: on the other side if the labels tell, else the next of the list. */
+/** Returns the camera to switch to: the first in the other direction, or else the next one in the list. */
 export function nextCamera(cameras: readonly Device[], current?: string): Device | undefined {
   const at = cameras.findIndex(({ deviceId }) => deviceId === current);
   const others = [...cameras.slice(at + 1), ...cameras.slice(0, Math.max(0, at))];
@@ -36,33 +40,35 @@ export function nextCamera(cameras: readonly Device[], current?: string): Device
   return (side && others.find((camera) => facing(camera) && facing(camera) !== side)) || others[0];
 }
 
-/** The headset that people wear comes first; a bluetooth one only while the sound goes there as well. */
+/** Prefers a headset's microphone. A Bluetooth one is used only while the audio output is Bluetooth as well. */
 export function chooseMicrophone(inputs: readonly Device[], output?: Device): Device | undefined {
-  const bluetooth = has(output?.deviceId ?? '', 'bluetooth')
-    ? inputs.filter(({ label }) => has(label, 'bluetooth'))
+  const bluetooth = includesAny(output?.deviceId ?? '', 'bluetooth')
+    ? inputs.filter(({ label }) => includesAny(label, 'bluetooth'))
     : [];
-  const wired = inputs.filter(({ label }) => !has(label, 'bluetooth') && has(label, 'headset', 'wired'));
+  const wired = inputs.filter(
+    ({ label }) => !includesAny(label, 'bluetooth') && includesAny(label, 'headset', 'wired'),
+  );
   return last(bluetooth) ?? last(wired) ?? inputs[0];
 }
 
-/** Where the sound goes, by the name that the platform gives its current output. */
+/** Finds the current audio output by the name that the platform gives it. */
 export function routeOf(name: string, outputs: readonly Device[]) {
-  const [, type, id] = routes.find(([part]) => has(name, part)) as (typeof routes)[number];
+  const [, type, id] = routes.find(([part]) => includesAny(name, part)) as (typeof routes)[number];
   const named = outputs.find(({ deviceId }) => deviceId === name);
-  return { type, output: named ?? last(outputs.filter(({ deviceId }) => has(deviceId, id))) };
+  return { type, output: named ?? last(outputs.filter(({ deviceId }) => includesAny(deviceId, id))) };
 }
 
 const nameOf = (device: () => Device | undefined) => computed(() => device()?.label || '-');
 
-/** The cameras, microphones and outputs of this device, and which of them are used. */
+/** The cameras, microphones and audio outputs of this device, and which of them are used. */
 export class MediaDevices {
   readonly isFrontCamera = signal(true);
-  /** The camera that the person has switched to: on many devices it looks no way in particular. */
+  /** The id of the camera that the user has switched to. On many devices, the labels contain no direction. */
   readonly chosenCamera = signal<string | undefined>(undefined);
   readonly #devices = signal<readonly Device[]>([]);
   /** The platform's name for the current output. */
   readonly #output = signal<string | undefined>(undefined);
-  readonly #readings: Attempts;
+  readonly #reads: Attempts;
 
   readonly audioInputs = this.#ofKind('audioinput');
   readonly audioOutputs = this.#ofKind('audiooutput');
@@ -81,7 +87,7 @@ export class MediaDevices {
   readonly #audioInputName = nameOf(() => this.audioInput.value);
   readonly #audioOutputName = nameOf(() => this.#route.value.output);
   readonly #videoInputName = nameOf(() => this.videoInput.value);
-  /** The names of what is used, as the service wants to know them: changes with them only. */
+  /** The names of the used devices, as the service expects them. Changes only if one of them does. */
   readonly names = computed(() => ({
     audio_input: this.#audioInputName.value,
     audio_output: this.#audioOutputName.value,
@@ -89,25 +95,25 @@ export class MediaDevices {
   }));
 
   constructor(abortSignal: AbortSignal) {
-    this.#readings = new Attempts(abortSignal);
+    this.#reads = new Attempts(abortSignal);
     mediaDevices.onChange(() => this.read(), abortSignal);
     this.read();
   }
 
-  /** Asks the platform again. A browser names no devices before the first of them was used. */
+  /** Reads the list of devices again. Browsers return labels only after a device was opened. */
   async read() {
-    const wanted = this.#readings.next();
+    const abortSignal = this.#reads.next();
     const devices = await mediaDevices.enumerateDevices().catch(() => undefined);
-    /** It changes with what is plugged in. */
+    /** The output can change when a device is plugged in. */
     const output = await mediaDevices.selectedAudioOutput().catch(() => undefined);
-    if (wanted.aborted) return;
+    if (abortSignal.aborted) return;
     batch(() => {
       if (devices) this.#devices.value = devices;
       if (output !== undefined) this.#output.value = output;
     });
   }
 
-  /** Whoever goes from room to room shows what they have shown before, and not suddenly their face. */
+  /** Takes over the camera of the previous room, so that the front camera isn't used unexpectedly. */
   keepCamera({ isFrontCamera, chosenCamera }: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>) {
     this.isFrontCamera.value = isFrontCamera.value;
     this.chosenCamera.value = chosenCamera.value;
@@ -116,8 +122,8 @@ export class MediaDevices {
   setLoudSpeakerStatus = (on: boolean) => this.#change(mediaDevices.setSpeakerphoneOn(on));
   setAudioDeviceByDeviceId = (deviceId: string) => this.#change(mediaDevices.selectAudioOutput(deviceId));
 
-  async #change(coming: Promise<void>) {
-    await coming.catch((error) => log.warning(`output: ${error}`));
+  async #change(changing: Promise<void>) {
+    await changing.catch((error) => log.warning(`could not change the audio output: ${error}`));
     await this.read();
   }
 

@@ -19,36 +19,36 @@ import { lowerUnwatchedCamera } from './unwatched';
 
 const log = logger('OwnMedia');
 
-/** A device that has worked for so long is no broken one. */
+/** A device that ends earlier is probably broken, and isn't opened again. */
 const STABLE_AFTER_MS = 3000;
-/** One outage may follow another. A connection that breaks more often does so for what it is to carry. */
+/** If the connection breaks each time a source is sent, the source is probably the cause. */
 const MAX_ATTEMPTS = 5;
-const REFUSAL_DELAY_MS = 1000;
+const REJECTION_DELAY_MS = 1000;
 const BACKGROUND_TIMEOUT_MS = 10_000;
 
-/** Done, or the text to show. */
+/** Success, or the notice to show. */
 export type Outcome = Result<undefined, string>;
 const done = ok(undefined);
 
 /**
- * The own microphone, camera and share. What is switched off is off at once, whatever the SFU says, which hears of it
- * as soon as it can. Whatever is under way when `abortSignal` aborts captures nothing.
+ * The user's own microphone, camera and share. Switching off takes effect on the device at once, and the SFU is told as soon
+ * as possible. After `abortSignal` is aborted, nothing is captured any more, also if a device was still being opened.
  */
 export class OwnMedia {
   readonly #slots = { mic: new ProducerSlot(), webcam: new ProducerSlot(), screen: new ProducerSlot() };
   readonly cmic: ReadonlySignal<Producer | undefined> = this.#slots.mic.producer;
   readonly cwebcam: ReadonlySignal<Producer | undefined> = this.#slots.webcam.producer;
   readonly cscreen: ReadonlySignal<Producer | undefined> = this.#slots.screen.producer;
-  /** The system has taken the microphone away for a while, as for a phone call. */
-  readonly #isMicTaken = signal(false);
-  readonly isMyAudioMuted = computed(() => !this.#slots.mic.isOn.value || this.#isMicTaken.value);
-  /** What is on, or will be as soon as it can: off is what the person can want next. */
+  /** The system has muted the microphone for a while, for example during a phone call. */
+  readonly #isMutedBySystem = signal(false);
+  readonly isMyAudioMuted = computed(() => !this.#slots.mic.isOn.value || this.#isMutedBySystem.value);
+  /** What the user wants on: it is on, or still being opened. The next press switches it off. */
   readonly wanted = {
     mic: this.#slots.mic.isWanted,
     webcam: this.#slots.webcam.isWanted,
     screen: this.#slots.screen.isWanted,
   };
-  /** `lost`: something went off that nobody has switched off, and could not be opened again; the text says so. */
+  /** `lost`: a source ended by itself and couldn't be opened again. The value is the notice to show. */
   readonly events = new Events<{ lost: string }>();
   readonly #early: EarlyCaptures;
 
@@ -63,11 +63,11 @@ export class OwnMedia {
     lowerUnwatchedCamera(signalClient, this.cwebcam, abortSignal);
     const stop = effect(() => {
       const track = this.cmic.value?.track.value;
-      const look = () => {
-        this.#isMicTaken.value = track?.muted === true;
+      const update = () => {
+        this.#isMutedBySystem.value = track?.muted === true;
       };
-      look();
-      if (track) track.onmute = track.onunmute = look;
+      update();
+      if (track) track.onmute = track.onunmute = update;
     });
     onAbort(abortSignal, () => {
       stop();
@@ -75,37 +75,40 @@ export class OwnMedia {
     });
   }
 
-  /** Begins to capture what is on from the start. */
+  /** Starts to open a source that shall be on when the user enters the room. */
   prepare(source: Source) {
     if (!this.#unsupportedReason(source))
       this.#early.begin(source, this.#slots[source.sending.source].switchOn());
   }
 
-  /** Whether others can be told that it is on; what the person still has to allow is announced when it is sent. */
+  /**
+   * Returns whether the join request can say that a source is on. If the user still has to allow the device, others learn
+   * that it is on when it is sent.
+   */
   announce(source: Source): boolean {
     const slot = this.#slots[source.sending.source];
-    slot.isAnnounced = this.#early.has(source) ? this.#early.isSure(source) : slot.isWanted.value;
+    slot.isAnnounced = this.#early.has(source) ? this.#early.willOpen(source) : slot.isWanted.value;
     return slot.isAnnounced;
   }
 
-  /** Sends what was prepared. What others were told of and doesn't come is taken back. */
+  /** Sends a prepared source. If the join request said that it is on, and it can't be sent, tells others that it is off. */
   async publishPrepared(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
     if (this.#early.has(source)) {
       const outcome = await this.#switchOn(source);
       const { refused, missing } = source.texts;
-      if (!outcome.ok && ![refused, missing].includes(outcome.error)) await this.#openAgain(source, false);
+      if (!outcome.ok && ![refused, missing].includes(outcome.error)) await this.#reopen(source, false);
     }
     if (!isAnnounced) return;
     const { captureQueue } = this.#slots[source.sending.source];
-    for (let pause = 500; pause < MAX_RETRY_DELAY_MS; pause *= 2) {
+    for (let delay = 500; delay < MAX_RETRY_DELAY_MS; delay *= 2) {
       try {
-        /** What is said on a dead line is no try. */
+        /** An outage doesn't count as an attempt. */
         await this.transports.whenOpen('sending', this.abortSignal, MAX_OUTAGE_MS);
         return await captureQueue(() => this.#retractAnnouncement(source));
       } catch (error) {
-        log.warning(`${source.sending.source} is still announced: ${error}`);
+        log.warning(`could not tell the SFU that ${source.sending.source} is off: ${error}`);
       }
-      if (!(await clock.sleep(pause, this.abortSignal))) return;
+      if (!(await clock.sleep(delay, this.abortSignal))) return;
     }
   }
 
@@ -116,15 +119,15 @@ export class OwnMedia {
       if (!producer) return this.#open(sources.microphone, wanted);
       const { id: producerId } = producer;
       const appData = { mediaStatus: sources.microphone.sending.appData.mediaStatus };
-      const answer = await slot.signalQueue(async () => {
+      const response = await slot.signalQueue(async () => {
         if (wanted.aborted) return ok({});
         slot.isAnnounced = true;
-        const answer = await this.signalClient.request('resumeProducer', { producerId, appData });
-        if (answer.ok && !wanted.aborted) producer.resume();
-        return answer;
+        const response = await this.signalClient.request('resumeProducer', { producerId, appData });
+        if (response.ok && !wanted.aborted) producer.resume();
+        return response;
       });
-      if (answer.ok && !producer.closed) return done;
-      if (!answer.ok && answer.error.code === NO_RESPONSE) {
+      if (response.ok && !producer.closed) return done;
+      if (!response.ok && response.error.code === NO_RESPONSE) {
         /** The SFU may have resumed the producer all the same. */
         void this.#reportOff(producer);
         return failed('打开麦克风失败');
@@ -149,7 +152,7 @@ export class OwnMedia {
   unmuteMyVideo = () => this.#switchOn(sources.camera);
   muteMyVideo = () => this.#switchOff('webcam');
   startShareScreen = () => this.#switchOn(sources.screen);
-  /** Shares the pictures that `capture` gives as long as they are `wanted`, such as those of a whiteboard. */
+  /** Shares a video track of images that the application draws, such as the whiteboard. */
   startShareImage = (capture: (wanted: AbortSignal) => Promise<MediaStreamTrack>) =>
     this.#switchOn({ ...pictures, capture: (_, wanted) => capture(wanted) });
   stopShare = () => this.#switchOff('screen');
@@ -161,7 +164,7 @@ export class OwnMedia {
       const { videoInputs, isFrontCamera, chosenCamera } = this.devices;
       const next = camera && nextCamera(videoInputs.value, camera.track.value.getSettings().deviceId);
       if (!next) return failed('无法切换摄像头');
-      /** A phone opens one camera at a time. */
+      /** A phone can open only one camera at a time. */
       camera.track.value.stop();
       try {
         const coming = capture.camera(cameraSize, next.deviceId);
@@ -190,7 +193,7 @@ export class OwnMedia {
     });
   }
 
-  /** Switches on. Whoever has switched off again meanwhile needs no word of how that went. */
+  /** Runs `open` after earlier ones have finished. If the user switches the source off meanwhile, a failure isn't reported. */
   async #whileWanted(slot: ProducerSlot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
     const wanted = slot.switchOn();
     const outcome = await slot.captureQueue(() => open(wanted));
@@ -205,22 +208,22 @@ export class OwnMedia {
     return done;
   }
 
-  /** Captures and sends, as long as it is `wanted`. */
+  /** Captures and sends a source, unless `wanted` is aborted. */
   async #open(source: Source, wanted: AbortSignal): Promise<Outcome> {
     const { sending: options, texts } = source;
     const slot = this.#slots[options.source];
     if (wanted.aborted || slot.producer.value?.appData === options.appData) return done;
     const { sending } = this.transports;
     if (this.abortSignal.aborted || !sending) return failed(texts.missing);
-    const obstacle = this.#unsupportedReason(source);
-    if (obstacle) return failed(obstacle);
+    const unsupported = this.#unsupportedReason(source);
+    if (unsupported) return failed(unsupported);
     if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
       const coming = this.#early.take(source) ?? source.capture(this.devices, wanted);
       const track = await unlessAborted(wanted, coming, (late) => late?.stop());
       if (!track) return done;
       slot.close();
-      /** Nobody sees or hears what the buttons don't show yet. */
+      /** Sends nothing until the button shows that the source is on. */
       track.enabled = false;
       const stop = () => track.stop();
       wanted.addEventListener('abort', stop);
@@ -238,14 +241,14 @@ export class OwnMedia {
       void this.devices.read();
       return slot.producer.value ? done : failed(texts.failed);
     } catch (error) {
-      log.error(`${options.source}: ${error}`);
+      log.error(`could not open ${options.source}: ${error}`);
       const { name } = error as Error;
       if (name === 'NotAllowedError') return failed(texts.refused);
       return failed(name === 'NotFoundError' ? texts.missing : texts.failed);
     }
   }
 
-  /** The SFU hears of what is on or off only together with something that is sent: here that is nothing. */
+  /** Tells others that a source is off. The SFU accepts that only for a producer, so this creates one without media. */
   async #retractAnnouncement({ sending: { source, appData } }: Source) {
     const { sending } = this.transports;
     if (this.#slots[source].producer.value || !sending) return;
@@ -264,7 +267,7 @@ export class OwnMedia {
     return codecs.find(({ mimeType }) => /^video\/vp9$/i.test(mimeType));
   }
 
-  /** What to say when this device cannot send such a source at all. */
+  /** Returns the notice to show if this device can't send the source at all. */
   #unsupportedReason({ sending: { source }, texts }: Source): string | undefined {
     const kind = source === 'mic' ? 'audio' : 'video';
     if (!this.transports.device.canProduce(kind)) return texts.missing;
@@ -302,23 +305,26 @@ export class OwnMedia {
       /** A device that ended so soon would probably end again. */
       const isHopeless = isUnplugged && clock.elapsed() - openedAt < STABLE_AFTER_MS;
       const opened = new AbortController();
-      const again = source.isChosen ? keep(source, producer, slot, anySignal(wanted, opened.signal)) : source;
-      void this.#openAgain(again, isHopeless).then(() => opened.abort());
+      const again = source.isChosen
+        ? withKeptTrack(source, producer, slot, anySignal(wanted, opened.signal))
+        : source;
+      void this.#reopen(again, isHopeless).then(() => opened.abort());
     });
   }
 
-  /** Sends once more what was cut off, from another device if need be; what is `givenUp` the person has to open anew. */
-  async #openAgain(source: Source, givenUp: boolean) {
+  /** Opens a lost source again, also with another device. Emits `lost` if that fails, or `isHopeless`. */
+  async #reopen(source: Source, isHopeless: boolean) {
     const outcome = await this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
-      for (let tries = givenUp ? 0 : MAX_ATTEMPTS; tries > 0; tries--) {
-        const coming = this.transports.whenOpen('sending', wanted, MAX_OUTAGE_MS);
-        const sending = await coming.catch(() => undefined);
+      for (let attempt = isHopeless ? MAX_ATTEMPTS : 0; attempt < MAX_ATTEMPTS; attempt++) {
+        const transport = this.transports.whenOpen('sending', wanted, MAX_OUTAGE_MS);
+        const sending = await transport.catch(() => undefined);
         if (!sending) break;
         const outcome = await this.#open(source, wanted);
-        const isCutOff = sending.closed || !this.signalClient.connected.value;
-        if (outcome.ok || (!isCutOff && outcome.error !== source.texts.failed)) return outcome;
-        /** An SFU that has only just started may refuse at first. */
-        if (!isCutOff && tries > 1) await clock.sleep(REFUSAL_DELAY_MS * 2 ** (MAX_ATTEMPTS - tries), wanted);
+        const isDisconnected = sending.closed || !this.signalClient.connected.value;
+        if (outcome.ok || (!isDisconnected && outcome.error !== source.texts.failed)) return outcome;
+        /** An SFU that has just restarted may reject the first requests. */
+        if (!isDisconnected && attempt < MAX_ATTEMPTS - 1)
+          await clock.sleep(REJECTION_DELAY_MS * 2 ** attempt, wanted);
       }
       return failed('');
     });
@@ -330,8 +336,16 @@ export class OwnMedia {
   }
 }
 
-/** The same, captured already: what the person has chosen is not asked for again, until it is `opened`. */
-function keep(source: Source, { track }: Producer, slot: ProducerSlot, abortSignal: AbortSignal): Source {
+/**
+ * Returns a source that sends a copy of a lost producer's track, so that the user doesn't have to choose the screen again.
+ * The copy is kept until `abortSignal` is aborted.
+ */
+function withKeptTrack(
+  source: Source,
+  { track }: Producer,
+  slot: ProducerSlot,
+  abortSignal: AbortSignal,
+): Source {
   const kept = track.value.clone();
   kept.onended = () => slot.switchOff();
   onAbort(abortSignal, () => kept.stop());

@@ -1,11 +1,11 @@
 import { computed, signal } from '@preact/signals';
 import type { Consumer } from '../sfu/Consumer';
 
-/** What comes from one other member of the room; `id` is the memid. It stays the same when they go and return. */
+/** What the client receives from another member. `id` is the memid. The object stays the same if the member rejoins. */
 export class Peer {
-  /** How often the SFU has told that they came and not that they went: it may tell of a return before the end. */
+  /** Joins minus leaves that the SFU has reported. It may report a rejoin before the leave, so this can be 2. */
   readonly joinCount = signal(0);
-  /** The SFU has this member in the room. */
+  /** The member is in the media room. */
   readonly present = computed(() => this.joinCount.value > 0);
   readonly audioConsumer = signal<Consumer | undefined>(undefined);
   readonly videoConsumer = signal<Consumer | undefined>(undefined);

@@ -7,87 +7,90 @@ import type { SignalClient } from './SignalClient';
 import { NO_RESPONSE, type SignalFailure } from './SignalSocket';
 import { RECONNECT_TIMEOUT_MS, waitFor } from './waitFor';
 
-/** The SFU is asked again after longer and longer pauses, up to this one. */
+/** The delay between retries doubles up to this time. */
 export const MAX_RETRY_DELAY_MS = 30_000;
-/** An SFU that goes on refusing doesn't know it any more. */
-const MAX_REFUSALS = 12;
-/** By then the engine has given up. */
+/** After so many rejections, the SFU probably doesn't know the producer any more. */
+const MAX_REJECTIONS = 12;
+/** The engine has stopped trying to reconnect by then. */
 export const MAX_OUTAGE_MS = 1.5 * RECONNECT_TIMEOUT_MS;
 
-/** One of the three things that a member can send, and what the SFU is told of it. */
+/** One of the three sources that a member can send: its producer, whether the user wants it on, and reports to the SFU. */
 export class ProducerSlot {
   readonly producer = signal<Producer | undefined>(undefined);
   readonly isOn = computed(() => this.producer.value?.paused.value === false);
-  /** What is switched on comes one after the other, so that there is never a second camera. */
+  /** Opens devices one after the other, so that the camera is never captured twice. */
   readonly captureQueue = queue();
-  /** What the SFU is asked and told: each time what is true then. */
+  /** Sends requests to the SFU one after the other. Each of them describes the state at the time it is sent. */
   readonly signalQueue = queue();
-  /** Others may take it for on: they were told so, and of no end since then. */
+  /** The SFU was told that this source is on, and not since then that it is off. */
   isAnnounced = false;
-  readonly #wish = signal<AbortController | undefined>(undefined);
-  /** It is on, or will be as soon as it can. */
-  readonly isWanted = computed(() => this.#wish.value !== undefined);
+  readonly #wanted = signal<AbortController | undefined>(undefined);
+  /** The user wants it on. It is on, or still being opened. */
+  readonly isWanted = computed(() => this.#wanted.value !== undefined);
 
-  /** Answers a signal that ends as soon as it is switched off. */
+  /** Returns a signal that is aborted when the user switches the source off. */
   switchOn(): AbortSignal {
-    const wish = this.#wish.peek() ?? new AbortController();
-    this.#wish.value = wish;
-    return wish.signal;
+    const wanted = this.#wanted.peek() ?? new AbortController();
+    this.#wanted.value = wanted;
+    return wanted.signal;
   }
 
   switchOff() {
-    const wish = this.#wish.peek();
-    this.#wish.value = undefined;
-    wish?.abort();
+    const wanted = this.#wanted.peek();
+    this.#wanted.value = undefined;
+    wanted?.abort();
   }
 
-  /** Cancels what is under way for a device that was lost. Returns the signal for opening it again. */
+  /** Cancels everything that still runs for a lost device. Returns the signal for opening it again. */
   restart(): AbortSignal {
-    const lost = this.#wish.peek();
-    this.#wish.value = new AbortController();
-    lost?.abort();
+    const previous = this.#wanted.peek();
+    this.#wanted.value = new AbortController();
+    previous?.abort();
     return this.switchOn();
   }
 
-  /** Ends what is sent, on purpose: it isn't opened again. */
+  /** Closes the producer. In contrast to one that was lost, it isn't opened again. */
   close() {
     const producer = this.producer.peek();
     this.producer.value = undefined;
     producer?.close();
   }
 
-  /** Tells the SFU that something is off until it has heard that, it is on again, or the SFU no longer knows it. */
+  /**
+   * Tells the SFU that a producer is paused or closed. Retries until the SFU accepts that, the source is on again, or the
+   * SFU doesn't know the producer any more.
+   */
   async reportOff(producer: Producer, signalClient: SignalClient, membership: AbortSignal) {
-    let pause = 500;
-    for (let refusals = 0; refusals < MAX_REFUSALS && !membership.aborted; ) {
-      const answer = await this.signalQueue(() => this.#reportOffOnce(producer, signalClient));
-      if (answer.ok && !answer.value.status) return;
-      if (answer.ok || answer.error.code !== NO_RESPONSE) {
-        refusals++;
-        pause = Math.min(2 * pause, MAX_RETRY_DELAY_MS);
+    let delay = 500;
+    for (let rejections = 0; rejections < MAX_REJECTIONS && !membership.aborted; ) {
+      const response = await this.signalQueue(() => this.#reportOffOnce(producer, signalClient));
+      if (response.ok && !response.value.status) return;
+      if (response.ok || response.error.code !== NO_RESPONSE) {
+        rejections++;
+        delay = Math.min(2 * delay, MAX_RETRY_DELAY_MS);
       }
-      // before it begins anew others have to hear of the end: to them it would only go on
-      const wish = this.#wish.peek();
-      await waitFor(() => this.isWanted.value && this.#wish.value !== wish, pause, membership);
+      // if the user switches the source on again, report the end at once: for others, it would otherwise not have ended
+      const wanted = this.#wanted.peek();
+      await waitFor(() => this.isWanted.value && this.#wanted.value !== wanted, delay, membership);
       if (!(await waitFor(() => signalClient.connected.value, MAX_OUTAGE_MS, membership))) return;
     }
   }
 
-  /** Others see the latest status that they are told of, so it has to be that of now. */
+  /** The members see the status of the latest request, so it has to be the current one, also if the source is on again. */
   async #reportOffOnce(
     { id: producerId, source, closed, paused }: Producer,
     signalClient: SignalClient,
   ): Promise<Result<{ status?: number }, SignalFailure>> {
     if (!closed && !paused.value) return ok({});
-    const now = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
-    const mediaStatus = now ? now.mediaStatus : off[source];
-    const ending = { producerId, appData: { mediaStatus } };
-    /** An SFU may know microphones only on and paused. */
+    const current = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
+    const mediaStatus = current ? current.mediaStatus : off[source];
+    const data = { producerId, appData: { mediaStatus } };
+    /** An SFU may reject "closeProducer" for a microphone, but accept "pauseProducer". */
     const isClosedMic = closed && source === 'mic';
     const method = closed && !isClosedMic ? 'closeProducer' : 'pauseProducer';
-    const answer = await signalClient.request(method, ending);
-    if (isClosedMic && answer.ok) void signalClient.request('closeProducer', ending);
-    if (answer.ok && !answer.value.status) this.isAnnounced = Boolean(now);
-    return answer;
+    const response = await signalClient.request(method, data);
+    if (isClosedMic && response.ok) void signalClient.request('closeProducer', data);
+    if (response.ok && !response.value.status) this.isAnnounced = Boolean(current);
+    return response;
   }
 }

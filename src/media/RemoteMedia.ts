@@ -14,17 +14,17 @@ import { waitFor } from './waitFor';
 
 const log = logger('RemoteMedia');
 
-/** Voices wait no longer for the room to be seen, in milliseconds. */
+/** Audio is received at the latest after this time, also if the room isn't visible yet. */
 const VISIBILITY_TIMEOUT_MS = 5000;
 
-/** The other members of the room and what is received of them. */
+/** The other members of the media room, and their streams. */
 export class RemoteMedia {
-  /** Who speaks, the loudest first. */
+  /** The memids of the members who speak, the loudest first. */
   readonly activeSpeakers = signal<readonly string[]>([]);
   readonly #peers = new Map<string, Peer>();
-  /** What the SFU offers, by the consumer's id, until it takes that back. */
+  /** The streams that the SFU offers, by consumer id. Each controller is aborted when the SFU ends the stream. */
   readonly #offers = new Map<string, AbortController>();
-  /** The room is on screen and can be listened to. Voices keep a slow device longer than all that is seen. */
+  /** The room's page is visible. Audio waits for that, because on a slow device it would delay the page. */
   readonly isRoomVisible = signal(false);
 
   constructor(
@@ -34,7 +34,7 @@ export class RemoteMedia {
   ) {
     events.on('newConsumer', (offer) => this.#consume(offer), abortSignal);
     events.on('newPeer', ({ id }) => void this.getMember(id).joinCount.value++, abortSignal);
-    // what is received of them ends by itself: the SFU tells of each stream
+    // the consumers stay: the SFU sends "consumerClosed" for each of them
     events.on(
       'peerClosed',
       ({ peerId }) => {
@@ -53,52 +53,53 @@ export class RemoteMedia {
     );
   }
 
-  /** The members that are in the room now. */
+  /** The members who are in the room now. */
   get peers(): Peer[] {
     return [...this.#peers.values()].filter((peer) => peer.present.value);
   }
 
-  /** Whoever has this id, in the room or not yet. */
+  /** Returns the member with this memid, also before they have joined the media room. */
   getMember(id: string): Peer {
     const peer = this.#peers.get(id) ?? new Peer(id);
     this.#peers.set(id, peer);
     return peer;
   }
 
-  /** Takes over who is there, as the SFU names them; an odd entry costs only itself. */
+  /** Replaces the list of members by that of the SFU's join response. Invalid entries are skipped. */
   setPeers(records: unknown) {
-    const named = Array.isArray(records) ? records.filter((record) => v.is(notices.newPeer, record)) : [];
+    const valid = Array.isArray(records) ? records.filter((record) => v.is(notices.newPeer, record)) : [];
     batch(() => {
       for (const { joinCount } of this.peers) joinCount.value = 0;
-      for (const { id } of named) this.getMember(id).joinCount.value = 1;
+      for (const { id } of valid) this.getMember(id).joinCount.value = 1;
     });
     this.activeSpeakers.value = [];
   }
 
-  /** Receives what the SFU offers, unless it takes that back before. */
+  /** Receives a stream that the SFU offers, and retries with increasing delays. Stops if the SFU ends the stream. */
   async #consume({ accept, ...offered }: SignalEvents['newConsumer']) {
-    /** The answer got lost with a connection. */
+    /** The SFU repeats an offer if the response was lost with the connection. */
     if (this.#offers.has(offered.id)) return accept();
     const offer = new AbortController();
-    const wanted = anySignal(this.transports.membership, offer.signal);
+    const abortSignal = anySignal(this.transports.membership, offer.signal);
     this.#offers.set(offered.id, offer);
-    onAbort(wanted, () => this.#offers.delete(offered.id));
+    onAbort(abortSignal, () => this.#offers.delete(offered.id));
     if (offered.kind === 'audio')
-      await waitFor(() => this.isRoomVisible.value, VISIBILITY_TIMEOUT_MS, wanted);
-    for (let pause = 1000; ; pause *= 2) {
+      await waitFor(() => this.isRoomVisible.value, VISIBILITY_TIMEOUT_MS, abortSignal);
+    for (let delay = 1000; ; delay *= 2) {
       try {
-        const transport = this.transports.whenOpen('receiving', wanted);
-        const coming = transport.then((receiving) => receiving.consume(offered));
-        const consumer = await unlessAborted(wanted, coming, (late) => late.close());
+        const transport = this.transports.whenOpen('receiving', abortSignal);
+        const consuming = transport.then((receiving) => receiving.consume(offered));
+        const consumer = await unlessAborted(abortSignal, consuming, (late) => late.close());
         if (!consumer) return;
-        onAbort(wanted, () => consumer.close());
+        onAbort(abortSignal, () => consumer.close());
         onAbort(consumer.signal, () => this.#offers.delete(offered.id));
         accept();
         return this.#show(consumer);
       } catch (error) {
-        if (!wanted.aborted) log.error(`cannot receive ${offered.kind} of ${offered.peerId}: ${error}`);
-        /** The SFU does not offer it again on a line that holds. */
-        if (pause < MAX_RETRY_DELAY_MS && (await clock.sleep(pause, wanted))) continue;
+        if (!abortSignal.aborted)
+          log.error(`could not receive ${offered.kind} of ${offered.peerId}: ${error}`);
+        /** The SFU repeats an offer only after a reconnect, so the client has to retry by itself. */
+        if (delay < MAX_RETRY_DELAY_MS && (await clock.sleep(delay, abortSignal))) continue;
         this.#offers.delete(offered.id);
         return;
       }
@@ -107,8 +108,8 @@ export class RemoteMedia {
 
   #show(consumer: Consumer) {
     const peer = this.getMember(consumer.peerId);
-    const picture = 'share' in consumer.appData ? peer.screenConsumer : peer.videoConsumer;
-    const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : picture;
+    const videoSlot = 'share' in consumer.appData ? peer.screenConsumer : peer.videoConsumer;
+    const slot = consumer.track.kind === 'audio' ? peer.audioConsumer : videoSlot;
     slot.value = consumer;
     if (consumer.track.kind === 'audio') playAudio(consumer.track, consumer.signal);
     onAbort(consumer.signal, () => {

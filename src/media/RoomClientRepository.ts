@@ -9,13 +9,13 @@ export interface JoinMeetingParams {
   /** The own memid. */
   peerId: string;
   requestType: 'join' | 'create';
-  /** The signalling address that the zone server named. */
+  /** The signalling URL, as the zone server returned it. */
   wssUrl: string;
   confType?: number;
   capacity?: number;
 }
 
-/** The address at which the SFU lets this member into the room. */
+/** Returns the signalling URL with the parameters that the SFU needs to admit this member. */
 export function signallingUrl(params: JoinMeetingParams): string {
   const { roomId, peerId, requestType, wssUrl, confType, capacity } = params;
   const query = { roomId, peerId, request_type: requestType, conf_type: confType, capacity };
@@ -23,7 +23,7 @@ export function signallingUrl(params: JoinMeetingParams): string {
   return `${wssUrl}/?${given.map(([name, value]) => `${name}=${encodeURIComponent(String(value))}`).join('&')}`;
 }
 
-/** The media room of one meeting: its engine, and whose pictures are on screen. */
+/** The client's place in the media room of a meeting: the engine, and the subscriptions to other members' video. */
 export class RoomClientRepository {
   readonly cameraViews: VideoViews;
   readonly shareViews: VideoViews;

@@ -17,29 +17,29 @@ import { NO_RESPONSE, type SignalFailure, SignalSocket } from './SignalSocket';
 
 const log = logger('SignalClient');
 
-const PING_INTERVAL = 20_000;
-/** On the way into the room: then an answer has got lost, and another line is better than more patience. */
+const PING_INTERVAL_MS = 20_000;
+/** If a response takes longer while the client joins, the connection is closed, so that the next attempt uses a new one. */
 const JOIN_REQUEST_TIMEOUT_MS = 10_000;
 
 type Offers = {
   [Method in keyof ServerRequests]: ServerRequests[Method] & { accept: () => void };
 };
-/** What the SFU says and asks. */
+/** The notifications and requests of the SFU. `accept` sends the response. */
 export type SignalEvents = Notices & Offers;
 
-/** Asks what cannot be done without: fails when the answer is no, or none. */
+/** Sends a request that the join depends on. Throws if the SFU rejects it or doesn't respond. */
 export type JoinRequest = <Method extends keyof ClientRequests>(
   method: Method,
   data: ClientRequests[Method]['data'],
-) => Promise<ClientRequests[Method]['answer']>;
+) => Promise<ClientRequests[Method]['response']>;
 
-/** The engine's line to the SFU. It outlives the single connection and ends with `abortSignal`. */
+/** Exchanges requests and notifications with the SFU. It replaces lost sockets, until `abortSignal` is aborted. */
 export class SignalClient {
-  /** The line is open, and the SFU has this member in the room. */
+  /** The socket is open, and the member has joined the room on it. */
   readonly connected = signal(false);
   readonly events = new Events<SignalEvents>();
-  /** The SFU has answered the latest try to get into the room, and not let them in. */
-  isRefused = false;
+  /** The SFU has rejected a request of the latest attempt to join. */
+  isRejected = false;
   #socket?: SignalSocket;
 
   constructor(private abortSignal: AbortSignal) {
@@ -47,78 +47,76 @@ export class SignalClient {
   }
 
   /**
-   * Opens a new connection in place of the old one within `ms`, on which `enter` gets the member into the room. Until it
-   * has, nobody else asks anything there, and what the SFU says is told only afterwards. Answers whether it has.
+   * Replaces the socket, which has to open within `ms`, and calls `join` to join the room on it. Until `join` has
+   * finished, other requests fail, and notifications of the SFU are held back. Returns whether the member has joined.
    */
-  async connect(
-    url: string,
-    ms: number,
-    enter: (request: JoinRequest) => Promise<unknown>,
-  ): Promise<boolean> {
+  async connect(url: string, ms: number, join: (request: JoinRequest) => Promise<unknown>): Promise<boolean> {
     this.close();
-    this.isRefused = false;
+    this.isRejected = false;
     if (this.abortSignal.aborted || !isSafe(url)) return false;
-    let goIn = () => {};
-    const inside = new Promise<void>((done) => {
-      goIn = done;
+    let release = () => {};
+    const joined = new Promise<void>((resolve) => {
+      release = resolve;
     });
     const socket = new SignalSocket(url, {
       onLost: () => {
         this.connected.value = false;
       },
-      onNotification: (method, data) =>
-        inside.then(() => this.#announce(method, read(notices, method, data))),
+      onNotification: (method, data) => joined.then(() => this.#emit(method, read(notices, method, data))),
       onRequest: (method, data, accept) => {
         const request = read(serverRequests, method, data);
-        void inside.then(() => this.#announce(method, request && { ...request, accept }));
+        void joined.then(() => this.#emit(method, request && { ...request, accept }));
       },
     });
     this.#socket = socket;
-    const cancel = clock.after(ms, () => socket.close());
+    const cancelTimeout = clock.after(ms, () => socket.close());
     const opened = await socket.opened;
-    cancel();
+    cancelTimeout();
     if (!opened) return false;
     const request: JoinRequest = async (method, data) => {
-      const tooLate = clock.after(JOIN_REQUEST_TIMEOUT_MS, () => socket.close());
-      const answer = await this.#ask(socket, method, data);
-      tooLate();
-      this.isRefused ||= !answer.ok && answer.error.code !== NO_RESPONSE;
-      if (!answer.ok || this.abortSignal.aborted) throw new Error(`${method} got no answer`);
-      return answer.value;
+      const cancelTimeout = clock.after(JOIN_REQUEST_TIMEOUT_MS, () => socket.close());
+      const response = await this.#request(socket, method, data);
+      cancelTimeout();
+      this.isRejected ||= !response.ok && response.error.code !== NO_RESPONSE;
+      if (!response.ok || this.abortSignal.aborted) throw new Error(`${method} failed`);
+      return response.value;
     };
     try {
-      await enter(request);
+      await join(request);
     } catch (error) {
-      log.error(`not in the room: ${error}`);
+      log.error(`could not join the media room: ${error}`);
       return false;
     }
     if (!socket.isOpen) return false;
     this.connected.value = true;
-    goIn();
+    release();
     void this.#ping(socket);
     return true;
   }
 
-  /** A browser cannot ping: after a silence this asks for something harmless, and a line without an answer is dead. */
+  /**
+   * Closes the socket if the SFU doesn't respond any more. A page can't send WebSocket pings, so it sends a request without
+   * side effects when it has received nothing for a while.
+   */
   async #ping(socket: SignalSocket) {
-    while ((await clock.sleep(PING_INTERVAL, this.abortSignal)) && socket.isOpen) {
+    while ((await clock.sleep(PING_INTERVAL_MS, this.abortSignal)) && socket.isOpen) {
       const isSilent = !socket.hasReceived;
       socket.hasReceived = false;
       if (!isSilent) continue;
-      const answer = await this.#ask(socket, 'getRouterRtpCapabilities', {});
-      const isDead = !answer.ok && answer.error.code === NO_RESPONSE;
+      const response = await this.#request(socket, 'getRouterRtpCapabilities', {});
+      const isDead = !response.ok && response.error.code === NO_RESPONSE;
       if (isDead && this.#socket === socket) this.close();
     }
   }
 
-  /** Fails at once while the member is not in the room. */
+  /** Fails at once until the member has joined the room. */
   async request<Method extends keyof ClientRequests>(method: Method, data: ClientRequests[Method]['data']) {
-    return this.#ask(this.connected.value ? this.#socket : undefined, method, data);
+    return this.#request(this.connected.value ? this.#socket : undefined, method, data);
   }
 
-  /** Gets out whenever a line is open. */
+  /** Also works before the member has joined. */
   leave(status: LeaveType) {
-    return this.#ask(this.#socket, 'leave', { status });
+    return this.#request(this.#socket, 'leave', { status });
   }
 
   /** Leaves, and waits until the SFU has closed the connection. */
@@ -132,37 +130,37 @@ export class SignalClient {
     this.connected.value = false;
   }
 
-  async #ask<Method extends keyof ClientRequests>(
+  async #request<Method extends keyof ClientRequests>(
     socket: SignalSocket | undefined,
     method: Method,
     data: ClientRequests[Method]['data'],
-  ): Promise<Result<ClientRequests[Method]['answer'], SignalFailure>> {
-    const answer = socket
+  ): Promise<Result<ClientRequests[Method]['response'], SignalFailure>> {
+    const response = socket
       ? await socket.request(method, { ...data, sid: newSid() })
       : failed({ code: NO_RESPONSE, reason: 'not connected' });
-    if (!answer.ok && !this.abortSignal.aborted)
-      log.error(`${method} failed: ${answer.error.code} ${answer.error.reason}`);
-    return answer as Result<ClientRequests[Method]['answer'], SignalFailure>;
+    if (!response.ok && !this.abortSignal.aborted)
+      log.error(`${method} failed: ${response.error.code} ${response.error.reason}`);
+    return response as Result<ClientRequests[Method]['response'], SignalFailure>;
   }
 
-  #announce(method: string, value: unknown) {
+  #emit(method: string, value: unknown) {
     if (value) this.events.emit(method as 'peerClosed', value as SignalEvents['peerClosed']);
   }
 }
 
-/** Only the service on this machine may do without encryption. */
+/** Unencrypted connections are allowed only to this machine. */
 const isSafe = (url: string) => /^(wss:|ws:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/])/i.test(url);
 
-/** Reads data by the row of its method; nothing for an unknown method or data that does not fit. */
+/** Validates the data with the schema of its method. Returns `undefined` if it is invalid, or the method unknown. */
 function read<Table extends Record<string, v.GenericSchema>>(table: Table, method: string, data: unknown) {
   const schema = Object.entries(table).find(([name]) => name === method)?.[1];
   if (!schema) return undefined;
   const { success, output } = v.safeParse(schema, data);
-  if (!success) log.warning(`dropped a "${method}" that cannot be read`);
+  if (!success) log.warning(`ignored "${method}" with invalid data`);
   return success ? (output as v.InferOutput<Table[keyof Table]>) : undefined;
 }
 
-/** Names a request in the SFU's logs: "f", six random digits and the time. */
+/** Returns the id of a request in the SFU's logs: "f", six random digits and the time. */
 function newSid(): string {
   const digits = Array.from({ length: 6 }, () => Math.floor(Math.random() * 10));
   return `f${digits.join('')}${clock.now()}`;

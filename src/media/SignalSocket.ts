@@ -5,33 +5,33 @@ import { readFrame, SUBPROTOCOL } from './protocol';
 
 const log = logger('SignalSocket');
 
-/** The code of a request to which no answer came. */
+/** The error code of a request without a response. */
 export const NO_RESPONSE = 0;
 
-/** Why a request got no success: refused by the SFU, or never answered. */
+/** Why a request failed: the SFU rejected it, or didn't respond. */
 export interface SignalFailure {
   code: number;
   reason: string;
 }
-type Answer = Result<unknown, SignalFailure>;
+type Response = Result<unknown, SignalFailure>;
 
 interface Handlers {
-  /** The open connection ended, and not by `close`. */
+  /** The open connection was closed, but not by `close`. */
   onLost(): void;
-  /** `accept` answers the request; one that is not accepted stays unanswered. */
+  /** `accept` sends the response. Without it, the SFU gets none. */
   onRequest(method: string, data: unknown, accept: () => void): void;
   onNotification(method: string, data: unknown): void;
 }
 
-/** One connection to the SFU: numbers the requests and finds their answers. Used once. */
+/** One WebSocket connection to the SFU. It assigns each response to its request. */
 export class SignalSocket {
-  /** Whether the connection came about. */
+  /** Resolves to whether the connection was opened. */
   readonly opened: Promise<boolean>;
   readonly closed: Promise<void>;
-  /** Something has come since this was last looked at. */
+  /** The SFU has sent something. `SignalClient` resets this before it waits again. */
   hasReceived = false;
   readonly #socket: WebSocket;
-  readonly #pending = new Map<number, (answer: Answer) => void>();
+  readonly #pending = new Map<number, (response: Response) => void>();
   #settleOpened!: (opened: boolean) => void;
   #settleClosed!: () => void;
 
@@ -58,19 +58,19 @@ export class SignalSocket {
     return this.#socket.readyState === WebSocket.OPEN;
   }
 
-  request(method: string, data: object): Promise<Answer> {
+  request(method: string, data: object): Promise<Response> {
     return new Promise((resolve) => {
       if (!this.isOpen) {
         return resolve(failed({ code: NO_RESPONSE, reason: 'not connected' }));
       }
       const id = this.#freeId();
-      const wait = Math.trunc(1500 * (15 + 0.1 * this.#pending.size));
-      const settle = (answer: Answer) => {
+      const timeoutMs = Math.trunc(1500 * (15 + 0.1 * this.#pending.size));
+      const settle = (response: Response) => {
         this.#pending.delete(id);
-        cancel();
-        resolve(answer);
+        cancelTimeout();
+        resolve(response);
       };
-      const cancel = clock.after(wait, () =>
+      const cancelTimeout = clock.after(timeoutMs, () =>
         settle(failed({ code: NO_RESPONSE, reason: 'request timeout' })),
       );
       this.#pending.set(id, settle);
@@ -78,7 +78,7 @@ export class SignalSocket {
     });
   }
 
-  /** Ends the connection and whatever waits for an answer. Nothing is reported any more. */
+  /** Closes the connection. Pending requests fail, and the handlers are not called any more. */
   close() {
     this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
     this.#socket.close();
@@ -100,7 +100,7 @@ export class SignalSocket {
   #receive(text: unknown) {
     this.hasReceived = true;
     const frame = readFrame(text);
-    if (!frame) return log.warning(`dropped a frame that cannot be read, length ${String(text).length}`);
+    if (!frame) return log.warning(`ignored an invalid frame of ${String(text).length} characters`);
     if ('notification' in frame) return this.handlers.onNotification(frame.method, frame.data);
     if ('response' in frame) {
       const settle = this.#pending.get(frame.id);

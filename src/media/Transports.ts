@@ -12,9 +12,9 @@ import type { JoinRequest, SignalClient } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 import { waitFor } from './waitFor';
 
-/** The two connections that carry the media, and what this device can do on them. They end with `abortSignal`. */
+/** The two WebRTC transports of the client, one for sending and one for receiving. They close with `abortSignal`. */
 export class Transports {
-  /** The one of before serves until the next has loaded. */
+  /** While the client rejoins, the previous device is used until the new one has loaded. */
   device = new Device();
   readonly #sending = signal<SendTransport | undefined>(undefined);
   readonly #receiving = signal<RecvTransport | undefined>(undefined);
@@ -27,7 +27,7 @@ export class Transports {
     onAbort(abortSignal, () => this.#membership.abort());
   }
 
-  /** Missing on a device that can send neither sound nor pictures. */
+  /** `undefined` if the device can send neither audio nor video. */
   get sending() {
     return this.#sending.value;
   }
@@ -36,12 +36,12 @@ export class Transports {
     return this.#receiving.value;
   }
 
-  /** Ends when the person has come into the room anew, or has left: the SFU knows nothing of what was before. */
+  /** Aborted when the client has rejoined or left the room. The SFU doesn't know older producers and consumers any more. */
   get membership(): AbortSignal {
     return this.#membership.signal;
   }
 
-  /** Finds out what can be sent and received. */
+  /** Finds out which codecs both the browser and the SFU support. */
   async load(request: JoinRequest) {
     const router = v.parse(RtpCapabilities, await request('getRouterRtpCapabilities', {}));
     const headerExtensions = router.headerExtensions.filter(
@@ -52,7 +52,7 @@ export class Transports {
     this.device = device;
   }
 
-  /** Opens both anew for whoever comes into the room. They take the place of the old ones once `join` is done. */
+  /** Creates both transports for a join. They replace the previous ones once `join` has succeeded. */
   async open(request: JoinRequest, join: () => Promise<unknown>) {
     const membership = new AbortController();
     const produces = this.device.canProduce('audio') || this.device.canProduce('video');
@@ -74,19 +74,23 @@ export class Transports {
     }
   }
 
-  /** Waits for a transport that is about to come, for the first time or in place of another, and can be used. */
-  async whenOpen<Side extends 'sending' | 'receiving'>(side: Side, wanted: AbortSignal, patience = 10_000) {
+  /** Waits until a transport can be used, also during an outage. Throws if that takes longer than `timeoutMs`. */
+  async whenOpen<Side extends 'sending' | 'receiving'>(
+    side: Side,
+    abortSignal: AbortSignal,
+    timeoutMs = 10_000,
+  ) {
     const open = () => {
       const transport = this[side];
       const isOpen = transport && transport.peerConnectionState.value !== 'closed';
       return this.signalClient.connected.value && isOpen && transport;
     };
-    const transport = await waitFor(open, patience, wanted);
+    const transport = await waitFor(open, timeoutMs, abortSignal);
     if (!transport) throw new Error(`no transport for ${side}`);
     return transport;
   }
 
-  /** Something broke down. What was never needed is fine. */
+  /** A transport has lost its connection. One that was never used doesn't count. */
   get hasFailed(): boolean {
     return this.#inState('disconnected', 'failed', 'closed').length > 0;
   }
@@ -95,7 +99,7 @@ export class Transports {
     return this.#inState('connected', 'new').length === this.#all.length;
   }
 
-  /** Connects both again, and replaces what was beyond repair. Fails when the SFU does not know them any more. */
+  /** Reconnects both transports, and replaces closed ones. Throws if the SFU doesn't know them any more. */
   async restartIce(request: JoinRequest) {
     await Promise.all(this.#all.map((transport) => this.#restartIce(transport, request)));
   }
@@ -108,7 +112,7 @@ export class Transports {
     return this.#all.filter(({ peerConnectionState }) => states.includes(peerConnectionState.value));
   }
 
-  /** Also asked about what seems connected, or is closed here: only the answer tells whether the SFU still knows it. */
+  /** Also sends the request for a connected or a closed transport, because only the response tells whether the SFU knows it. */
   async #restartIce(transport: SendTransport | RecvTransport, request: JoinRequest) {
     const parameters = v.parse(IceParameters, await request('restartIce', { transportId: transport.id }));
     if (!transport.closed) await transport.restartIce(parameters);
@@ -118,42 +122,44 @@ export class Transports {
   }
 
   async #openSending(request: JoinRequest, membership: AbortSignal) {
-    const transport = this.device.createSendTransport(await this.#describe(request, true));
+    const transport = this.device.createSendTransport(await this.#createOnSfu(request, true));
     transport.onProduce = async ({ appData, ...options }) => {
       const data = { transportId: transport.id, ...options, appData: appData as ProducerAppData };
-      const answer = await this.signalClient.request('produce', data);
-      if (answer.ok) return answer.value.id;
-      /** It may have come about there, and nobody knows it by its id: it ends with the connection. */
-      if (answer.error.code === NO_RESPONSE) transport.close();
-      throw new Error(`produce: ${answer.error.reason}`);
+      const response = await this.signalClient.request('produce', data);
+      if (response.ok) return response.value.id;
+      /** The SFU may have created a producer whose id the client doesn't know. Only closing the transport ends it. */
+      if (response.error.code === NO_RESPONSE) transport.close();
+      throw new Error(`produce: ${response.error.reason}`);
     };
-    return this.#tie(transport, membership);
+    return this.#connectTo(transport, membership);
   }
 
   async #openReceiving(request: JoinRequest, membership: AbortSignal) {
-    return this.#tie(this.device.createRecvTransport(await this.#describe(request, false)), membership);
+    const description = await this.#createOnSfu(request, false);
+    return this.#connectTo(this.device.createRecvTransport(description), membership);
   }
 
-  /** Has the SFU make its end of a transport. */
-  async #describe(request: JoinRequest, producing: boolean) {
-    const answer = await request('createWebRtcTransport', {
+  /** Creates the SFU's side of a transport, and returns its parameters. */
+  async #createOnSfu(request: JoinRequest, producing: boolean) {
+    const description = await request('createWebRtcTransport', {
       forceTcp: false,
       producing,
       consuming: !producing,
       sctpCapabilities: this.device.sctpCapabilities,
     });
-    return v.parse(TransportDescription, answer);
+    return v.parse(TransportDescription, description);
   }
 
-  #tie<Its extends SendTransport | RecvTransport>(transport: Its, membership: AbortSignal) {
+  /** Connects a transport to the SFU when it is first used, and closes it with the membership. */
+  #connectTo<Its extends SendTransport | RecvTransport>(transport: Its, membership: AbortSignal) {
     transport.onConnect = async (dtlsParameters) => {
       const data = { transportId: transport.id, dtlsParameters };
-      for (let pause = 500; ; pause *= 2) {
-        const answer = await this.signalClient.request('connectWebRtcTransport', data);
-        if (answer.ok) return;
-        // it may have connected all the same, and can't do so twice
-        if (answer.error.code === NO_RESPONSE) transport.close();
-        if (pause > 2000 || !(await clock.sleep(pause, transport.signal))) throw new Error('not connected');
+      for (let delay = 500; ; delay *= 2) {
+        const response = await this.signalClient.request('connectWebRtcTransport', data);
+        if (response.ok) return;
+        // the SFU may have connected the transport, and would reject a second request
+        if (response.error.code === NO_RESPONSE) transport.close();
+        if (delay > 2000 || !(await clock.sleep(delay, transport.signal))) throw new Error('not connected');
       }
     };
     onAbort(membership, () => transport.close());

@@ -15,19 +15,21 @@ interface View {
   spatialLayer: number;
 }
 
-/** What the SFU says for each member. */
-type SubscribeResults = Map<string, 'agreed' | 'refused' | 'unanswered'>;
+/** The SFU's response for each member. */
+type SubscribeResults = Map<string, 'accepted' | 'rejected' | 'noResponse'>;
 
-/** How some members' pictures were asked for. */
+/** A request for the video of one or more members. */
 interface Subscription {
   spatialLayer: number;
-  verdicts: Promise<SubscribeResults>;
+  results: Promise<SubscribeResults>;
 }
 
-/** The members whose camera (or whose share) is on screen: the SFU sends the pictures of no others. */
+/**
+ * Subscribes to the cameras, or to the shares, of the members who are on screen. The SFU sends no other video.
+ */
 export class VideoViews {
   readonly #views = signal<readonly View[]>([]);
-  /** The members on screen, the earliest view first, with the finest layer that one of their views needs. */
+  /** The members on screen, in the order of their first view, with the highest layer that one of their views needs. */
   readonly shown = computed(() => {
     const shown = new Map<string, number>();
     for (const { peerId, spatialLayer } of this.#views.value) {
@@ -37,17 +39,17 @@ export class VideoViews {
   });
   readonly #paused = new Set<string>();
   readonly #subscribed = new Map<string, Subscription>();
-  /** Whose pictures may come all the same: the SFU was asked to send or to stop them, and did not answer. */
+  /** Members for whom the SFU didn't respond to a request. It may send their video. */
   readonly #unconfirmed = new Set<string>();
   #update?: Promise<void>;
-  readonly #later: Attempts;
+  readonly #retries: Attempts;
   #retryDelay = FIRST_RETRY_DELAY_MS;
 
   constructor(
     private engine: Engine,
     private type: SubscribeType,
   ) {
-    this.#later = new Attempts(engine.signal);
+    this.#retries = new Attempts(engine.signal);
     const reconnected = () => {
       this.#retryDelay = FIRST_RETRY_DELAY_MS;
       this.#subscribeAgain([...this.shown.value.keys()]);
@@ -61,8 +63,8 @@ export class VideoViews {
   }
 
   /**
-   * Shows a member until `abortSignal` ends; layer 0 is the smallest picture, 2 the whole one.
-   * Answers whether the SFU agreed to send it.
+   * Shows a member until `abortSignal` is aborted. Layer 0 is the lowest resolution, 2 the highest.
+   * Returns whether the SFU accepted the subscription.
    */
   async add(peerId: string, spatialLayer: 0 | 1 | 2, abortSignal: AbortSignal): Promise<boolean> {
     const view = { peerId, spatialLayer };
@@ -73,18 +75,18 @@ export class VideoViews {
       void this.#scheduleUpdate();
     });
     await this.#scheduleUpdate();
-    const verdicts = await this.#subscribed.get(peerId)?.verdicts;
-    return verdicts?.get(peerId) === 'agreed';
+    const results = await this.#subscribed.get(peerId)?.results;
+    return results?.get(peerId) === 'accepted';
   }
 
-  /** A member on the phone network has turned the camera off: asks for nothing until it is on again. */
+  /** Ends the subscription to a member on the phone network while their camera is off. */
   setPaused(peerId: string, paused: boolean) {
     if (paused) this.#paused.add(peerId);
     else this.#paused.delete(peerId);
     void this.#scheduleUpdate();
   }
 
-  /** Nothing was seen of a member: another layer, and back, makes the SFU begin anew. */
+  /** Makes the SFU send a key frame, by selecting another layer and the previous one again. For video that doesn't start. */
   restartStream(peerId: string) {
     const consumer = this.engine.remote.getMember(peerId).videoConsumer.peek();
     const layer = this.shown.peek().get(peerId);
@@ -93,7 +95,7 @@ export class VideoViews {
     this.#setPreferredLayer(consumer, layer);
   }
 
-  /** Tells the SFU what has changed, once for all changes that come together. */
+  /** Updates the subscriptions in the next microtask, so that changes at the same time need one request. */
   #scheduleUpdate(): Promise<void> {
     this.#update ??= Promise.resolve().then(() => {
       this.#update = undefined;
@@ -104,10 +106,12 @@ export class VideoViews {
 
   #updateSubscriptions() {
     const wanted = [...this.shown.value].filter(([peerId]) => !this.#paused.has(peerId));
-    const seen = new Set(wanted.map(([peerId]) => peerId));
-    const gone = [...this.#subscribed.keys(), ...this.#unconfirmed].filter((peerId) => !seen.has(peerId));
+    const wantedIds = new Set(wanted.map(([peerId]) => peerId));
+    const removed = [...this.#subscribed.keys(), ...this.#unconfirmed].filter(
+      (peerId) => !wantedIds.has(peerId),
+    );
     const added = wanted.filter(([peerId]) => !this.#subscribed.has(peerId));
-    if (gone.length) void this.#unsubscribeFrom([...new Set(gone)]);
+    if (removed.length) void this.#unsubscribeFrom([...new Set(removed)]);
     for (const spatialLayer of [0, 1, 2]) {
       const memlist = added.filter(([, layer]) => layer === spatialLayer).map(([peerId]) => peerId);
       if (memlist.length) void this.#subscribeTo(memlist, spatialLayer);
@@ -118,19 +122,19 @@ export class VideoViews {
     const { signalClient } = this.engine;
     const request = (memlist: string[]) =>
       signalClient.request('subscribeProduce', { subscribeType: this.type, memlist, spatialLayer });
-    const verdicts = askForEach(memlist, request, (peerId) => this.#subscribed.has(peerId));
-    const subscription = { spatialLayer, verdicts };
+    const results = requestForEach(memlist, request, (peerId) => this.#subscribed.has(peerId));
+    const subscription = { spatialLayer, results };
     for (const peerId of memlist) {
       this.#unconfirmed.delete(peerId);
       this.#subscribed.set(peerId, subscription);
     }
-    for (const [peerId, verdict] of await verdicts) {
+    for (const [peerId, result] of await results) {
       const isLatest = this.#subscribed.get(peerId) === subscription;
-      if (verdict === 'agreed' || !isLatest) continue;
+      if (result === 'accepted' || !isLatest) continue;
       this.#subscribed.delete(peerId);
-      if (verdict === 'unanswered') this.#unconfirmed.add(peerId);
+      if (result === 'noResponse') this.#unconfirmed.add(peerId);
     }
-    this.#retry(await verdicts);
+    this.#retry(await results);
   }
 
   async #unsubscribeFrom(memlist: string[]) {
@@ -141,22 +145,22 @@ export class VideoViews {
     const { signalClient } = this.engine;
     const request = (memlist: string[]) =>
       signalClient.request('unsubscribeProduce', { subscribeType: this.type, memlist });
-    const isStillGone = (peerId: string) => !this.#subscribed.has(peerId);
-    const verdicts = await askForEach(memlist, request, isStillGone);
-    for (const [peerId, verdict] of verdicts) {
-      if (verdict === 'unanswered' && isStillGone(peerId)) this.#unconfirmed.add(peerId);
+    const isStillUnwanted = (peerId: string) => !this.#subscribed.has(peerId);
+    const results = await requestForEach(memlist, request, isStillUnwanted);
+    for (const [peerId, result] of results) {
+      if (result === 'noResponse' && isStillUnwanted(peerId)) this.#unconfirmed.add(peerId);
     }
-    this.#retry(verdicts);
+    this.#retry(results);
   }
 
   /**
-   * Asks again after longer and longer pauses until the SFU agrees: after a restart, who sends may not be back yet. On a
-   * dead line that waits for the reconnection.
+   * Retries with increasing delays until the SFU accepts. Example: after the SFU has restarted, the other member may not have
+   * rejoined yet. While disconnected, nothing is sent, because `reconnected` subscribes again.
    */
-  #retry(verdicts: SubscribeResults) {
-    const isAgreed = [...verdicts.values()].every((verdict) => verdict === 'agreed');
-    if (isAgreed || !this.engine.signalClient.connected.value) return;
-    clock.after(this.#retryDelay, () => void this.#scheduleUpdate(), this.#later.next());
+  #retry(results: SubscribeResults) {
+    const isAccepted = [...results.values()].every((result) => result === 'accepted');
+    if (isAccepted || !this.engine.signalClient.connected.value) return;
+    clock.after(this.#retryDelay, () => void this.#scheduleUpdate(), this.#retries.next());
     this.#retryDelay = Math.min(2 * this.#retryDelay, MAX_RETRY_DELAY_MS);
   }
 
@@ -166,18 +170,18 @@ export class VideoViews {
     if (shown.length) void this.#scheduleUpdate();
   }
 
-  /** Keeps what is received as fine as the finest view needs it. */
+  /** Keeps the layer of each received camera at the highest that one of its views needs. */
   #chooseLayers() {
     const chosen = new WeakMap<Consumer, number>();
     return effect(() => {
       for (const [peerId, spatialLayer] of this.shown.value) {
         const consumer = this.engine.remote.getMember(peerId).videoConsumer.value;
         if (!consumer || chosen.get(consumer) === spatialLayer) continue;
-        /** The smallest is what comes unasked. */
-        const asked =
+        /** The SFU sends layer 0 without a request. */
+        const isNeeded =
           chosen.has(consumer) || spatialLayer > 0 || this.#subscribed.get(peerId)?.spatialLayer !== 0;
         chosen.set(consumer, spatialLayer);
-        if (asked) this.#setPreferredLayer(consumer, spatialLayer);
+        if (isNeeded) this.#setPreferredLayer(consumer, spatialLayer);
       }
     });
   }
@@ -188,22 +192,22 @@ export class VideoViews {
   }
 }
 
-/** Asks for all at once, and when that is refused once more for each who is still meant. */
-async function askForEach(
+/** Sends one request for all members. If the SFU rejects it, sends one for each member for whom `isStillWanted` is true. */
+async function requestForEach(
   memlist: string[],
   request: (memlist: string[]) => Promise<Result<{ result?: number }, SignalFailure>>,
-  isStillMeant: (peerId: string) => boolean,
+  isStillWanted: (peerId: string) => boolean,
 ) {
-  const verdicts: SubscribeResults = new Map();
-  const ask = async (memlist: string[]) => {
-    const answer = await request(memlist);
-    const failure = !answer.ok && answer.error.code === NO_RESPONSE ? 'unanswered' : 'refused';
-    const verdict = answer.ok && !answer.value.result ? 'agreed' : failure;
-    for (const peerId of memlist) verdicts.set(peerId, verdict);
-    return verdict;
+  const results: SubscribeResults = new Map();
+  const send = async (memlist: string[]) => {
+    const response = await request(memlist);
+    const failure = !response.ok && response.error.code === NO_RESPONSE ? 'noResponse' : 'rejected';
+    const result = response.ok && !response.value.result ? 'accepted' : failure;
+    for (const peerId of memlist) results.set(peerId, result);
+    return result;
   };
-  if ((await ask(memlist)) === 'refused') {
-    await Promise.all(memlist.filter(isStillMeant).map((peerId) => ask([peerId])));
+  if ((await send(memlist)) === 'rejected') {
+    await Promise.all(memlist.filter(isStillWanted).map((peerId) => send([peerId])));
   }
-  return verdicts;
+  return results;
 }

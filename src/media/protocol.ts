@@ -15,7 +15,7 @@ import type {
   TransportDescription,
 } from '../sfu/records/transport';
 
-/** The subprotocol of the signalling socket. Every frame is one JSON text. */
+/** The WebSocket subprotocol of the signalling. Every frame is a JSON string. */
 export const SUBPROTOCOL = 'protoo';
 
 const data = v.nullish(v.unknown(), {});
@@ -34,13 +34,13 @@ const frameSchema = v.union([
 
 export type Frame = v.InferOutput<typeof frameSchema>;
 
-/** Answers nothing for a text that is no frame; whatever is not plainly a success is a refusal. */
+/** Returns `undefined` for an invalid frame. A response without `ok: true` is an error. */
 export function readFrame(text: unknown): Frame | undefined {
   const read = v.safeParse(v.pipe(v.string(), v.parseJson(), frameSchema), text);
   return read.success ? read.output : undefined;
 }
 
-/** The `status` of the SFU's "leave", and what follows from it. */
+/** The `status` of "leave": why the member leaves the media room. */
 export enum LeaveType {
   end = 0,
   leave = 2,
@@ -49,14 +49,14 @@ export enum LeaveType {
   betweenGroups = 8,
 }
 
-/** What a share shows. */
+/** What a member shares. */
 export enum ShareType {
   screen = 2,
-  /** Such as those of the whiteboard. */
+  /** Images that the application draws, such as the whiteboard. */
   pictures = 3,
 }
 
-/** `MediaStatus` tells the service, and through it the members, what is on. */
+/** The SFU passes the `mediaStatus` on to the service, which pushes it to all members. */
 export type AudioStatus = { audio_type: 1; audio_status: DeviceStatus };
 export type VideoStatus = { video_type: 1; video_status: DeviceStatus };
 export type ShareStatus = { share_type: ShareType; share_status: 1 } | { share_type: 0; share_status: 0 };
@@ -66,7 +66,7 @@ export type ProducerAppData =
   | { source: 'webcam'; mediaStatus: VideoStatus }
   | { share: true; fromDevice: 'MOBILE'; mediaStatus: ShareStatus };
 
-/** What is said of each source once it is off. */
+/** The `mediaStatus` of each source when it is off. */
 export const off = {
   mic: { audio_type: 1, audio_status: DeviceStatus.off },
   webcam: { video_type: 1, video_status: DeviceStatus.off },
@@ -83,22 +83,25 @@ interface Subscription {
   memlist: string[];
 }
 
-interface Ending {
+interface ProducerRequest {
   data: { producerId: string; appData: { mediaStatus: AudioStatus | VideoStatus | ShareStatus } };
-  /** A status other than 0 is a refusal. */
-  answer: { status?: number };
+  /** Any status but 0 means that the SFU has rejected the request. */
+  response: { status?: number };
 }
 
-type Nothing = Record<string, never>;
+type NoData = Record<string, never>;
 
-/** What the client asks of the SFU. Every request carries a `sid` of its own in its data as well. */
+/** The requests of the client. `SignalClient` adds a `sid` to the data of each. */
 export interface ClientRequests {
-  getRouterRtpCapabilities: { data: Nothing; answer: RtpCapabilities };
+  getRouterRtpCapabilities: { data: NoData; response: RtpCapabilities };
   createWebRtcTransport: {
     data: { forceTcp: false; producing: boolean; consuming: boolean; sctpCapabilities: SctpCapabilities };
-    answer: TransportDescription;
+    response: TransportDescription;
   };
-  connectWebRtcTransport: { data: { transportId: string; dtlsParameters: DtlsParameters }; answer: unknown };
+  connectWebRtcTransport: {
+    data: { transportId: string; dtlsParameters: DtlsParameters };
+    response: unknown;
+  };
   join: {
     data: {
       displayName: string;
@@ -107,7 +110,7 @@ export interface ClientRequests {
       rtpCapabilities: ReturnType<typeof writeRtpCapabilities>;
       sctpCapabilities: SctpCapabilities;
     };
-    answer: { peers: PeerRecord[] };
+    response: { peers: PeerRecord[] };
   };
   produce: {
     data: {
@@ -116,25 +119,25 @@ export interface ClientRequests {
       rtpParameters: ReturnType<typeof writeRtpParameters>;
       appData: ProducerAppData;
     };
-    answer: { id: string };
+    response: { id: string };
   };
-  pauseProducer: Ending;
-  resumeProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; answer: unknown };
-  closeProducer: Ending;
-  subscribeProduce: { data: Subscription & { spatialLayer: number }; answer: { result?: number } };
-  unsubscribeProduce: { data: Subscription; answer: { result?: number } };
+  pauseProducer: ProducerRequest;
+  resumeProducer: { data: { producerId: string; appData: { mediaStatus: AudioStatus } }; response: unknown };
+  closeProducer: ProducerRequest;
+  subscribeProduce: { data: Subscription & { spatialLayer: number }; response: { result?: number } };
+  unsubscribeProduce: { data: Subscription; response: { result?: number } };
   setConsumerPreferredLayers: {
     data: { consumerId: string; spatialLayer: number; temporalLayer: 2 };
-    answer: unknown;
+    response: unknown;
   };
-  getProducerStats: { data: { producerId: string }; answer: StreamStats[] };
-  getConsumerStats: { data: { consumerId: string }; answer: StreamStats[] };
-  restartIce: { data: { transportId: string }; answer: IceParameters };
-  changeDisplayName: { data: { displayName: string }; answer: unknown };
-  leave: { data: { status: LeaveType }; answer: unknown };
+  getProducerStats: { data: { producerId: string }; response: StreamStats[] };
+  getConsumerStats: { data: { consumerId: string }; response: StreamStats[] };
+  restartIce: { data: { transportId: string }; response: IceParameters };
+  changeDisplayName: { data: { displayName: string }; response: unknown };
+  leave: { data: { status: LeaveType }; response: unknown };
 }
 
-/** How the SFU sends or receives one stream; bits a second, and packets since its beginning. */
+/** The SFU's statistics of one stream: bits per second, and packets since it began. */
 export interface StreamStats {
   type: string;
   bitrate: number;
@@ -143,41 +146,41 @@ export interface StreamStats {
   jitter?: number;
 }
 
-/** One remote participant as the SFU names it; `id` is the member's memid. */
+/** Another member of the media room. `id` is the memid. */
 export interface PeerRecord {
   id: string;
   displayName: string | null;
   device: { flag: string | null; name: string | null; version: unknown };
 }
 
-/** What the SFU asks of the client: accepted once the consumer exists, and not before. */
+/** The requests of the SFU. The client responds once it has created the consumer. */
 export const serverRequests = {
   newConsumer: v.object({
     id: v.string(),
     producerId: v.string(),
     peerId: v.string(),
     kind: MediaKind,
-    /** The key `share` marks a shared screen. */
+    /** Contains the key `share` if the stream is a share. */
     appData: v.nullish(v.record(v.string(), v.unknown()), {}),
     rtpParameters: RtpParameters,
   }),
 };
 
-/** The notifications that change something at the client; it ignores all others. */
+/** The notifications of the SFU that the client handles. It ignores all others. */
 export const notices = {
   newPeer: v.object({ id: v.string() }),
   peerClosed: v.object({ peerId: v.string() }),
   consumerClosed: v.object({ consumerId: v.string() }),
-  /** Who speaks, the loudest first. */
+  /** The members who speak, the loudest first. */
   activeSpeaker: v.array(v.fallback(v.object({ peerId: v.string() }), { peerId: '' })),
-  /** Status 0: nobody watches this producer. */
+  /** Status 0: no member subscribes to this producer. */
   subscribedStatus: v.object({ producerId: v.string(), subscribedStatus: v.number() }),
-  /** Mutes the own microphone. */
+  /** The host has muted this member. */
   producerPaused: v.object({}),
   newPhone: v.object({ memid: v.string() }),
-  /** Status 2: that member has gone. */
+  /** Status 2: the member has hung up. */
   phoneStatus: v.object({ memid: v.string(), status: v.number() }),
-  /** The meeting is over: the loss of the connection that follows is no accident. */
+  /** The SFU closes the room, and then the connection. */
   conferenceReleased: v.object({}),
 };
 

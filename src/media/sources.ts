@@ -8,7 +8,7 @@ import { type ProducerAppData, ShareType } from './protocol';
 export const cameraSize = { width: 960, height: 540, frameRate: 30 };
 const shareSize = { width: 1280, height: 720, frameRate: 25 };
 
-/** The camera as it is sent while somebody watches, and while nobody does. */
+/** How the camera is encoded while a member subscribes to it. */
 export const watched: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
   dtx: true,
@@ -17,6 +17,7 @@ export const watched: Partial<RtpEncodingParameters> = {
   maxFramerate: 30,
   active: true,
 };
+/** How the camera is encoded while no member subscribes to it. */
 export const unwatched: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
   dtx: true,
@@ -33,12 +34,12 @@ const shared: Partial<RtpEncodingParameters> = {
 };
 
 export interface Source {
-  /** `wanted` ends when it is switched off. Nothing comes when the person has changed their mind. */
+  /** `wanted` is aborted when the user switches the source off. Returns `undefined` if the user closes the dialog. */
   capture: (devices: MediaDevices, wanted: AbortSignal) => Promise<MediaStreamTrack | undefined>;
-  /** The person chooses each time what is captured. */
+  /** The browser asks the user each time what to capture. */
   isChosen?: boolean;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };
-  /** What is said when there is no such device, when the person refuses it, for all else, and when it broke off. */
+  /** The notices if there is no such device, if the user doesn't allow it, for other errors, and if it ended by itself. */
   texts: Record<'missing' | 'refused' | 'failed' | 'lost', string>;
 }
 
@@ -57,10 +58,10 @@ const share = (type: ShareType): Omit<Source, 'capture'> => ({
   },
 });
 
-/** Whoever shares pictures captures them. */
+/** A share of images that the application draws. The caller adds `capture`. */
 export const pictures = share(ShareType.pictures);
 
-/** How everything else that a member can send is captured, sent and announced. */
+/** How the microphone, the camera and the screen are captured and sent. */
 export const sources = {
   microphone: {
     capture: ({ audioInput }) => capture.microphone(audioInput.value?.deviceId),

@@ -8,34 +8,39 @@ import { unwatched, watched } from './sources';
 
 const log = logger('OwnMedia');
 
-/** Nobody needs a good picture that nobody sees: until `abortSignal` ends, the camera then sends less. */
+/** Sends the camera in low quality while no member subscribes to it, until `abortSignal` is aborted. */
 export function lowerUnwatchedCamera(
   { events, connected }: SignalClient,
   cwebcam: ReadonlySignal<Producer | undefined>,
   abortSignal: AbortSignal,
 ) {
-  /** The camera that nobody watches. Who is cut off can't be told that somebody does. */
-  const unseen = signal<string | undefined>(undefined);
-  const follow = ({ producerId, subscribedStatus }: Notices['subscribedStatus']) => {
-    if (subscribedStatus === 0) unseen.value = producerId;
-    else if (unseen.value === producerId) unseen.value = undefined;
+  /** The id of the producer to which no member subscribes. */
+  const unwatchedId = signal<string | undefined>(undefined);
+  const update = ({ producerId, subscribedStatus }: Notices['subscribedStatus']) => {
+    if (subscribedStatus === 0) unwatchedId.value = producerId;
+    else if (unwatchedId.value === producerId) unwatchedId.value = undefined;
   };
-  events.on('subscribedStatus', follow, abortSignal);
-  const forget = effect(() => {
-    if (!connected.value) unseen.value = undefined;
+  events.on('subscribedStatus', update, abortSignal);
+  /** While disconnected, the client can't receive the notification that a member subscribes. */
+  const stopReset = effect(() => {
+    if (!connected.value) unwatchedId.value = undefined;
   });
-  const isUnseen = computed(() => unseen.value !== undefined && unseen.value === cwebcam.value?.id);
-  const stop = whileTrue(isUnseen, (meanwhile) => {
+  const isUnwatched = computed(
+    () => unwatchedId.value !== undefined && unwatchedId.value === cwebcam.value?.id,
+  );
+  const stop = whileTrue(isUnwatched, (whileUnwatched) => {
     const camera = cwebcam.value!;
     const encode = (encoding: typeof watched) => {
       if (camera.closed) return;
-      camera.setRtpEncodingParameters(encoding).catch((error) => log.warning(`camera encoding: ${error}`));
+      camera
+        .setRtpEncodingParameters(encoding)
+        .catch((error) => log.warning(`could not change the camera encoding: ${error}`));
     };
     encode(unwatched);
-    onAbort(meanwhile, () => encode(watched));
+    onAbort(whileUnwatched, () => encode(watched));
   });
   onAbort(abortSignal, () => {
-    forget();
+    stopReset();
     stop();
   });
 }

@@ -3,33 +3,38 @@ import { anySignal } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { isNetworkAvailable } from '../core/network';
 
-/** Whoever is not back in the media room by then has lost it. */
+/** The engine stops trying to reconnect after this time. */
 export const RECONNECT_TIMEOUT_MS = 120_000;
 
-/** Waits until `find`, which reads signals, finds something. Answers nothing after `ms` or when `abortSignal` ends. */
+/**
+ * Waits until `read` returns a truthy value, and returns it. `read` runs again when a signal changes that it has read.
+ * Returns `undefined` after `ms`, or when `abortSignal` is aborted.
+ */
 export async function waitFor<T>(
-  find: () => T,
+  read: () => T,
   ms: number,
   abortSignal: AbortSignal,
 ): Promise<T | undefined> {
-  const met = new AbortController();
-  let found: T | undefined;
+  const finished = new AbortController();
+  let value: T | undefined;
   const stop = effect(() => {
-    found = find();
-    if (found) met.abort();
+    value = read();
+    if (value) finished.abort();
   });
-  await clock.sleep(ms, anySignal(abortSignal, met.signal));
+  await clock.sleep(ms, anySignal(abortSignal, finished.signal));
   stop();
-  return met.signal.aborted && !abortSignal.aborted ? found : undefined;
+  /** Removes the listener from `abortSignal`. */
+  finished.abort();
+  return value && !abortSignal.aborted ? value : undefined;
 }
 
-/** Waits for the next try, no longer than until the device tells that its network is back. */
+/** Waits before the next attempt: for `ms`, or until the device reports that its network is back. */
 export function waitForRetry(ms: number, abortSignal: AbortSignal) {
-  let wasAway = false;
-  const isBack = () => {
-    const isAway = !isNetworkAvailable.value;
-    wasAway ||= isAway;
-    return wasAway && !isAway;
+  let wasOffline = false;
+  const isBackOnline = () => {
+    const isOffline = !isNetworkAvailable.value;
+    wasOffline ||= isOffline;
+    return wasOffline && !isOffline;
   };
-  return waitFor(isBack, ms, abortSignal);
+  return waitFor(isBackOnline, ms, abortSignal);
 }

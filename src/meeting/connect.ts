@@ -81,7 +81,7 @@ async function enterMediaRoom(meeting: Meeting, abortSignal: AbortSignal): Promi
   );
   if (abortSignal.aborted) return undefined;
   const { connectionState, signalClient } = roomClient.engine;
-  if (connectionState.value === 'disconnected') return mediaRoomError(signalClient.isRefused);
+  if (connectionState.value === 'disconnected') return mediaRoomError(signalClient.isRejected);
   followEngine(meeting);
   return undefined;
 }

@@ -53,7 +53,7 @@ function createRoomClient(): RoomClientRepository {
   const joinMeetingWithParams = async (options: JoinMeetingOptions) => {
     media.joins.push({ ...options });
     const state = await media.connect();
-    Object.assign(client.engine.signalClient, { isRefused: media.isRejected && state === 'disconnected' });
+    Object.assign(client.engine.signalClient, { isRejected: media.isRejected && state === 'disconnected' });
     (client.engine.connectionState as Signal<string>).value = state;
   };
   return Object.assign(client, { joinMeetingWithParams });
