@@ -1,9 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import type { RoomClientRepository } from './RoomClientRepository';
-import { arrives, enter, live, nothingIsCaptured, patiently, port, rooms, sentBy } from './rooms.testing';
+import {
+  arrives,
+  devicesAreReleased,
+  enter,
+  eventually,
+  liveTracks,
+  port,
+  rooms,
+  sentBy,
+} from './rooms.testing';
 
-test('three members see and hear each other, and get no pictures that nobody looks at', async () => {
+test('three members receive each other, but only the video that is on screen', async () => {
   const on = { microphoneOn: true, cameraOn: true };
   const [zhang, li, wang] = await Promise.all([enter('zhang', on), enter('li', on), enter('wang', on)]);
   const looking = new AbortController();
@@ -21,26 +30,26 @@ test('three members see and hear each other, and get no pictures that nobody loo
   expect(await li.shareViews.add('zhang', 2, looking.signal)).toBe(true);
   await arrives(li.getMember('zhang'), 'screen');
   expect(wang.getMember('zhang').screenConsumer.value).toBeUndefined();
-  /** The browser has a button of its own that ends a share. */
+  /** The user ends the share with the browser's own button. */
   zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
-  await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
+  await eventually(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
   expect(zhang.engine.own.cscreen.value).toBeUndefined();
 
   expect(await zhang.engine.own.muteMyAudio()).toEqual({ ok: true });
   expect(zhang.engine.own.isMyAudioMuted.value).toBe(true);
   expect(await zhang.engine.own.muteMyVideo()).toEqual({ ok: true });
-  await patiently(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
+  await eventually(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
   await arrives(li.getMember('zhang'), 'video');
 
   looking.abort();
-  await patiently(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
+  await eventually(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
   zhang.engine.leave(2);
-  await patiently(() => expect(li.engine.remote.peers.map(({ id }) => id)).toEqual(['wang']));
+  await eventually(() => expect(li.engine.remote.peers.map(({ id }) => id)).toEqual(['wang']));
   expect(li.getMember('zhang').audioConsumer.value).toBeUndefined();
 });
 
-test('the other camera takes the place of the first', async () => {
+test('switches to the other camera and back', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);
   await arrives(li.getMember('zhang'), 'video');
@@ -53,12 +62,12 @@ test('the other camera takes the place of the first', async () => {
     await own.muteMyVideo();
     await own.unmuteMyVideo();
     expect(label()).toBe(next);
-    expect(live()).toEqual(['video']);
+    expect(liveTracks()).toEqual(['video']);
   }
   await arrives(li.getMember('zhang'), 'video');
 });
 
-test('a device that is announced and then cannot be used is off for the others', async () => {
+test('shows a device as off to others if it was announced in the join request but fails to open', async () => {
   const { mediaDevices, permissions } = navigator;
   vi.spyOn(permissions, 'query').mockResolvedValue({ state: 'granted' } as PermissionStatus);
   const busy = new DOMException('in use', 'NotReadableError');
@@ -69,14 +78,14 @@ test('a device that is announced and then cannot be used is off for the others',
   );
   const li = await enter('li', { microphoneOn: true, cameraOn: true });
   const off = { audio_status: 2, video_status: 2 };
-  await patiently(async () => expect(await commands.sfuRecord(port, 'li')).toMatchObject(off));
+  await eventually(async () => expect(await commands.sfuRecord(port, 'li')).toMatchObject(off));
   vi.mocked(mediaDevices.getUserMedia).mockRestore();
   expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
   const zhang = await enter('zhang');
   await arrives(zhang.getMember('li'), 'audio');
 });
 
-test('whoever leaves while joining leaves nothing behind', async () => {
+test('releases all devices and connections if the user leaves during any step of the join', async () => {
   const li = await enter('li');
   const steps = [
     'getRouterRtpCapabilities',
@@ -95,6 +104,6 @@ test('whoever leaves while joining leaves nothing behind', async () => {
     await joining;
     expect(engine.connectionState.value).toBe('closed');
   }
-  await nothingIsCaptured();
-  await patiently(() => expect(li.engine.remote.peers).toEqual([]));
+  await devicesAreReleased();
+  await eventually(() => expect(li.engine.remote.peers).toEqual([]));
 });

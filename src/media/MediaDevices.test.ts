@@ -13,7 +13,7 @@ test.each([
   [named('前置摄像头', '后置摄像头', '后置广角'), false, '2'],
   [named('USB', 'HDMI'), false, '0'],
   [[], true, undefined],
-])('of these cameras %# the one on the wanted side', (cameras, front, id) => {
+])('chooses the camera with the requested direction (case %#)', (cameras, front, id) => {
   expect(chooseCamera(cameras, front)?.deviceId).toBe(id);
 });
 
@@ -32,7 +32,7 @@ test.each([
   [named('USB', 'HDMI', 'IP'), '1', '2'],
   [named('USB', 'HDMI', 'IP'), '2', '0'],
   [named('USB'), '0', undefined],
-])('the next camera %#', (cameras, current, id) => {
+])('switches to a camera in the other direction, or to the next one (case %#)', (cameras, current, id) => {
   expect(nextCamera(cameras, current)?.deviceId).toBe(id);
 });
 
@@ -40,7 +40,7 @@ test.each([
   ['bluetooth', ['Built-in', 'Wired headset', 'Bluetooth headset'], '2'],
   ['speaker', ['Built-in', 'Wired headset', 'Bluetooth headset'], '1'],
   ['speaker', ['Built-in', 'Bluetooth'], '0'],
-])('while the sound goes to %s, of %j the microphone that people wear', (output, labels, id) => {
+])('while the audio output is %s, chooses the headset of %j', (output, labels, id) => {
   expect(chooseMicrophone(named(...labels), outputs(output)[0])?.deviceId).toBe(id);
 });
 
@@ -51,7 +51,7 @@ test.each([
   ['wired headset', 'headset', 'headset'],
   ['something else', 'receiver', 'earpiece'],
   ['bluetooth car', 'bluetooth', 'bluetooth car'],
-])('an output called %s', (name, type, id) => {
+])('finds the audio output that the platform calls "%s"', (name, type, id) => {
   const route = routeOf(name, outputs('speaker', 'earpiece', 'headset', 'bluetooth car', 'bluetooth'));
   expect([route.type, route.output?.deviceId]).toEqual([type, id]);
 });

@@ -17,50 +17,50 @@ import type { Transports } from './Transports';
 
 vi.spyOn(background, 'executeInBackground').mockResolvedValue();
 
-const refusal = failed({ code: 403, reason: '' });
-const silence = failed({ code: NO_RESPONSE, reason: '' });
+const rejection = failed({ code: 403, reason: '' });
+const noResponse = failed({ code: NO_RESPONSE, reason: '' });
 
 let time: TestTime;
 let own: OwnMedia;
-/** What the SFU answers next; then it agrees. */
-let answers: unknown[];
-/** What it was told, as "method status". */
-let told: string[];
+/** The SFU's next responses. After them, it accepts every request. */
+let responses: unknown[];
+/** The requests to the SFU, as "method producerId status". */
+let sent: string[];
 let connected: ReturnType<typeof signal<boolean>>;
 let encodings: unknown[];
 let events: Events<SignalEvents>;
-let made: number;
+let producerCount: number;
 let sending: { produce: typeof produce; closed: boolean };
-/** When the SFU answers "produce". */
-let produced: Promise<unknown>;
+/** Resolves when the SFU responds to "produce". */
+let produceResponse: Promise<unknown>;
 let abortController: AbortController;
-/** How long it takes until a broken connection has another in its place. */
+/** The time in ms until a new transport replaces a closed one. */
 let outage: number;
 const videoInputs = signal<MediaDeviceInfo[]>([]);
 
-async function whenOpen(_way: string, wanted: AbortSignal, patience = 10_000) {
-  await clock.sleep(Math.min(outage, patience), wanted);
-  if (outage > patience) throw new Error('no transport');
+async function whenOpen(_side: string, abortSignal: AbortSignal, timeoutMs = 10_000) {
+  await clock.sleep(Math.min(outage, timeoutMs), abortSignal);
+  if (outage > timeoutMs) throw new Error('no transport');
   return sending;
 }
 
-function aTrack(name = '') {
+function createTrack(name = '') {
   const track = {
     enabled: true,
     muted: false,
     readyState: 'live',
-    clone: () => aTrack(`${name} again`),
+    clone: () => createTrack(`${name} again`),
     getSettings: () => ({ deviceId: 'first' }),
     name,
   };
   return Object.assign(track, { stop: () => (track.readyState = 'ended') }) as unknown as MediaStreamTrack;
 }
 
-/** Sends to nobody, like the SFU client does otherwise. */
+/** Replaces `SendTransport.produce`, and sends nothing. */
 async function produce({ source, appData, track }: ProduceOptions) {
   const abortController = new AbortController();
-  told.push(`produce ${source}`);
-  await produced;
+  sent.push(`produce ${source}`);
+  await produceResponse;
   const paused = signal(!track.enabled);
   const pause = (isPaused: boolean) => {
     paused.value = isPaused;
@@ -68,7 +68,7 @@ async function produce({ source, appData, track }: ProduceOptions) {
   };
   return {
     ...{
-      id: `${source}${++made}`,
+      id: `${source}${++producerCount}`,
       source,
       appData,
       paused,
@@ -90,25 +90,25 @@ async function produce({ source, appData, track }: ProduceOptions) {
 
 async function request(method: string, data: { producerId: string; appData: { mediaStatus: object } }) {
   const { audio_status, video_status, share_status } = data.appData.mediaStatus as Record<string, number>;
-  told.push(`${method} ${data.producerId} ${audio_status ?? video_status ?? share_status}`);
-  return answers.shift() ?? ok({});
+  sent.push(`${method} ${data.producerId} ${audio_status ?? video_status ?? share_status}`);
+  return responses.shift() ?? ok({});
 }
 
 beforeEach(() => {
   time = new TestTime();
   events = new Events();
   connected = signal(true);
-  answers = [];
-  told = [];
+  responses = [];
+  sent = [];
   encodings = [];
-  made = 0;
+  producerCount = 0;
   outage = 0;
   sending = { produce, closed: false };
-  produced = Promise.resolve();
+  produceResponse = Promise.resolve();
   abortController = new AbortController();
   const device = { canProduce: () => true, rtpCapabilities: { codecs: [{ mimeType: 'video/VP9' }] } };
   for (const source of ['microphone', 'camera', 'screen'] as const) {
-    vi.spyOn(capture, source).mockImplementation(async () => aTrack(source));
+    vi.spyOn(capture, source).mockImplementation(async () => createTrack(source));
   }
   own = new OwnMedia(
     { events, connected, request } as unknown as SignalClient,
@@ -132,58 +132,61 @@ const isOn = () => [
 ];
 
 test.each([
-  ['refuses', refusal],
-  ['refuses in so many words', ok({ status: 1 })],
-  ['keeps silent', silence],
-])('everything goes off at once while the SFU %s, which is told until it agrees', async (_, answer) => {
-  await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo(), own.startShareScreen()]);
-  expect(isOn()).toEqual([true, true, true]);
-  told = [];
-  answers = [answer, answer, answer];
-  const pressed = [own.muteMyAudio(), own.muteMyVideo(), own.stopShare()];
-  expect(isOn()).toEqual([false, false, false]);
-  expect(await Promise.all(pressed)).toEqual([ok(undefined), ok(undefined), ok(undefined)]);
-  const endings = ['pauseProducer mic1 2', 'closeProducer webcam2 2', 'closeProducer screen3 0'];
-  await time.advance(0);
-  expect(told).toEqual(endings);
-  await time.advance(2000);
-  expect(told).toEqual([...endings, ...endings]);
-  await time.advance(600_000);
-  expect(told).toHaveLength(6);
-});
+  ['with an error', rejection],
+  ['with status 1', ok({ status: 1 })],
+  ['with no response', noResponse],
+])(
+  'switches everything off at once, and retries the requests that the SFU answers %s',
+  async (_, response) => {
+    await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo(), own.startShareScreen()]);
+    expect(isOn()).toEqual([true, true, true]);
+    sent = [];
+    responses = [response, response, response];
+    const pressed = [own.muteMyAudio(), own.muteMyVideo(), own.stopShare()];
+    expect(isOn()).toEqual([false, false, false]);
+    expect(await Promise.all(pressed)).toEqual([ok(undefined), ok(undefined), ok(undefined)]);
+    const reports = ['pauseProducer mic1 2', 'closeProducer webcam2 2', 'closeProducer screen3 0'];
+    await time.advance(0);
+    expect(sent).toEqual(reports);
+    await time.advance(2000);
+    expect(sent).toEqual([...reports, ...reports]);
+    await time.advance(600_000);
+    expect(sent).toHaveLength(6);
+  },
+);
 
-test('while the line is cut nothing is asked, and what is on again by then stays on', async () => {
+test('sends no requests during an outage, and keeps the microphone on if the user unmutes it afterwards', async () => {
   await own.unmuteMyAudio();
   connected.value = false;
-  answers = [silence];
+  responses = [noResponse];
   await own.muteMyAudio();
   await time.advance(30_000);
-  expect(told).toEqual(['produce mic', 'pauseProducer mic1 2']);
+  expect(sent).toEqual(['produce mic', 'pauseProducer mic1 2']);
   expect(await own.unmuteMyVideo()).toEqual(failed('操作出错，请稍后再试'));
   connected.value = true;
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
   await time.advance(30_000);
-  expect(told.slice(2)).toEqual(['resumeProducer mic1 1']);
+  expect(sent.slice(2)).toEqual(['resumeProducer mic1 1']);
   expect(isOn()).toEqual([true, false, false]);
 });
 
-test('others are told that the new camera is on when the end of the last one comes through late', async () => {
+test('reports the new camera as on when it repeats the request to close the previous one', async () => {
   await own.unmuteMyVideo();
-  answers = [refusal];
+  responses = [rejection];
   await own.muteMyVideo();
   await own.unmuteMyVideo();
   await time.advance(2000);
-  expect(told.slice(1)).toEqual(['closeProducer webcam1 2', 'produce webcam', 'closeProducer webcam1 1']);
+  expect(sent.slice(1)).toEqual(['closeProducer webcam1 2', 'produce webcam', 'closeProducer webcam1 1']);
 });
 
-test('what is asked for twice while it opens slowly is captured once', async () => {
+test('captures the camera once if the user switches it on twice', async () => {
   vi.mocked(capture.camera).mockClear();
   const opened = own.unmuteMyVideo();
   expect(await Promise.all([opened, own.unmuteMyVideo()])).toEqual([ok(undefined), ok(undefined)]);
   expect(capture.camera).toHaveBeenCalledOnce();
 });
 
-test('what is switched off while it opens does not come on', async () => {
+test('keeps the microphone off if it is switched off while it is being opened or resumed', async () => {
   const stop = vi.fn();
   let come = (_: never) => {};
   vi.mocked(capture.microphone).mockReturnValueOnce(new Promise((done) => (come = done)));
@@ -194,7 +197,7 @@ test('what is switched off while it opens does not come on', async () => {
   come({ stop } as never);
   await opening;
   expect(stop).toHaveBeenCalled();
-  expect(told).toEqual([]);
+  expect(sent).toEqual([]);
 
   await own.unmuteMyAudio();
   await own.muteMyAudio();
@@ -203,40 +206,40 @@ test('what is switched off while it opens does not come on', async () => {
   await resuming;
   await time.advance(0);
   expect(isOn()).toEqual([false, false, false]);
-  expect(told.at(-1)).toBe('pauseProducer mic1 2');
+  expect(sent.at(-1)).toBe('pauseProducer mic1 2');
 });
 
-test('a microphone that the SFU does not take back is replaced, and without an answer it is off on both sides', async () => {
+test('creates a new producer if the SFU rejects "resumeProducer", and stays muted if it does not respond', async () => {
   await own.unmuteMyAudio();
   await own.muteMyAudio();
   await time.advance(0);
-  answers = [silence];
+  responses = [noResponse];
   expect(await own.unmuteMyAudio()).toEqual(failed('打开麦克风失败'));
   expect(own.isMyAudioMuted.value).toBe(true);
   await time.advance(0);
-  expect(told.slice(-2)).toEqual(['resumeProducer mic1 1', 'pauseProducer mic1 2']);
-  answers = [refusal];
+  expect(sent.slice(-2)).toEqual(['resumeProducer mic1 1', 'pauseProducer mic1 2']);
+  responses = [rejection];
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
-  const endings = ['pauseProducer mic1 2', 'closeProducer mic1 2'];
-  expect(told.slice(-4)).toEqual(['resumeProducer mic1 1', ...endings, 'produce mic']);
+  const reports = ['pauseProducer mic1 2', 'closeProducer mic1 2'];
+  expect(sent.slice(-4)).toEqual(['resumeProducer mic1 1', ...reports, 'produce mic']);
 });
 
 test.each([
   ['NotAllowedError', '无麦克风权限, 无法使用麦克风'],
   ['NotFoundError', '没有找到麦克风设备'],
   ['NotReadableError', '打开麦克风失败'],
-])('a microphone that fails with %s can be tried again', async (name, error) => {
+])('opens the microphone at the second attempt if the first fails with %s', async (name, error) => {
   vi.mocked(capture.microphone).mockRejectedValueOnce(Object.assign(new Error('no'), { name }));
   expect(await own.unmuteMyAudio()).toEqual(failed(error));
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
 });
 
-test('a share goes on after its connection broke: pictures are taken anew, a screen is not chosen again', async () => {
+test('continues a share after its transport was replaced, without asking for the screen again', async () => {
   const lost: string[] = [];
   own.events.on('lost', (text) => lost.push(text));
-  const film = async () => aTrack(`film ${++made}`);
+  const captureImages = async () => createTrack(`images ${++producerCount}`);
   const shown = () => (own.cscreen.value?.track.value as unknown as { name: string } | undefined)?.name;
-  const breakOff = async () => {
+  const replaceTransport = async () => {
     sending.closed = true;
     own.cscreen.value?.close();
     sending.closed = false;
@@ -244,56 +247,56 @@ test('a share goes on after its connection broke: pictures are taken anew, a scr
     await time.advance(0);
     return kept && shown();
   };
-  await own.startShareImage(film);
-  expect(await breakOff()).toBe('film 3');
+  await own.startShareImage(captureImages);
+  expect(await replaceTransport()).toBe('images 3');
   await own.stopShare();
 
   await own.startShareScreen();
   const first = own.cscreen.value?.track.value;
-  expect(await breakOff()).toContain('screen again');
+  expect(await replaceTransport()).toContain('screen again');
   const second = own.cscreen.value?.track.value;
   outage = 200_000;
-  expect(await breakOff()).toBeUndefined();
+  expect(await replaceTransport()).toBeUndefined();
   expect(lost).toEqual([]);
   await time.advance(200_000);
   expect(lost).toEqual(['共享已中断，请重新共享']);
   expect([first?.readyState, second?.readyState, own.wanted.screen.value]).toEqual(['ended', 'ended', false]);
 });
 
-test('nothing goes out before the SFU has answered, and whoever switches off meanwhile hears no more of it', async () => {
+test('sends no media until the SFU responds to "produce", and reports no failure if the user switches off before', async () => {
   const tracks: MediaStreamTrack[] = [];
   for (const source of ['microphone', 'camera', 'screen'] as const) {
-    vi.mocked(capture[source]).mockImplementationOnce(async () => tracks[tracks.push(aTrack()) - 1]!);
+    vi.mocked(capture[source]).mockImplementationOnce(async () => tracks[tracks.push(createTrack()) - 1]!);
   }
   const wanted = () => Object.values(own.wanted).map(({ value }) => value);
-  const sent = () => tracks.map(({ enabled, readyState }) => enabled && readyState === 'live');
-  let answer = (_: unknown) => {};
-  let refuse = answer;
-  const late = () => {
-    produced = new Promise((yes, no) => ([answer, refuse] = [yes, no]));
+  const isSending = () => tracks.map(({ enabled, readyState }) => enabled && readyState === 'live');
+  let respond = (_: unknown) => {};
+  let reject = respond;
+  const delayResponse = () => {
+    produceResponse = new Promise((yes, no) => ([respond, reject] = [yes, no]));
   };
-  late();
+  delayResponse();
   const on = [own.unmuteMyAudio(), own.unmuteMyVideo(), own.startShareScreen()];
   await time.advance(0);
-  expect([wanted(), isOn(), sent()]).toEqual([
+  expect([wanted(), isOn(), isSending()]).toEqual([
     Array(3).fill(true),
     Array(3).fill(false),
     Array(3).fill(false),
   ]);
   expect(await own.muteMyVideo()).toEqual(ok(undefined));
-  answer(undefined);
+  respond(undefined);
   expect(await Promise.all(on)).toEqual(Array(3).fill(ok(undefined)));
-  expect([wanted(), isOn(), sent()]).toEqual(Array(3).fill([true, false, true]));
+  expect([wanted(), isOn(), isSending()]).toEqual(Array(3).fill([true, false, true]));
 
-  late();
+  delayResponse();
   const opening = own.unmuteMyVideo();
   await time.advance(0);
   abortController.abort();
-  refuse(new Error('closed'));
+  reject(new Error('closed'));
   expect(await opening).toEqual(ok(undefined));
 });
 
-test('a microphone that the system takes away is off meanwhile, and stays off when it is switched off', async () => {
+test('shows the microphone as muted while the system mutes it', async () => {
   await own.unmuteMyAudio();
   const track = own.cmic.value!.track.value;
   const take = (muted: boolean) => {
@@ -311,9 +314,9 @@ test('a microphone that the system takes away is off meanwhile, and stays off wh
   expect(take(false)).toEqual([true, false]);
 });
 
-test('what is on from the start and switched off before the room is joined stays off', async () => {
+test('keeps a prepared microphone off if the user mutes it before the room is joined', async () => {
   vi.stubGlobal('navigator', {});
-  const track = aTrack();
+  const track = createTrack();
   vi.mocked(capture.microphone).mockResolvedValueOnce(track);
   own.prepare(sources.microphone);
   own.prepare(sources.camera);
@@ -338,7 +341,7 @@ test('what is on from the start and switched off before the room is joined stays
   vi.unstubAllGlobals();
 });
 
-test('who closes the choice of a screen has not failed, and can share later', async () => {
+test('reports no failure if the user closes the dialog that asks for a screen', async () => {
   vi.mocked(capture.screen).mockResolvedValueOnce(undefined);
   expect(await own.startShareScreen()).toEqual(ok(undefined));
   expect([own.cscreen.value, own.wanted.screen.value]).toEqual([undefined, false]);
@@ -346,7 +349,7 @@ test('who closes the choice of a screen has not failed, and can share later', as
   expect(isOn()).toEqual([false, false, true]);
 });
 
-test('who pulls out the headset goes on with another microphone, and hears of it when none works', async () => {
+test('opens another microphone when the headset is unplugged, and emits "lost" if none works', async () => {
   const lost: string[] = [];
   own.events.on('lost', (text) => lost.push(text));
   const unplugAfter = async (ms: number) => {
@@ -374,9 +377,9 @@ test.each([
   /** The user may have ended the share with the browser's own button. */
   ['screen', ok(undefined)],
 ] as const)('a %s that ends while the SFU handles "produce" is off', async (source, outcome) => {
-  const track = aTrack();
+  const track = createTrack();
   vi.mocked(capture[source]).mockResolvedValueOnce(track);
-  produced = clock.sleep(1000);
+  produceResponse = clock.sleep(1000);
   const open = { microphone: own.unmuteMyAudio, camera: own.unmuteMyVideo, screen: own.startShareScreen };
   const opening = open[source].call(own);
   await time.advance(500);
@@ -387,7 +390,7 @@ test.each([
     [false, false, false],
     [false, false, false],
   ]);
-  expect(told.at(-1)).toMatch(/^(pause|close)Producer \w+1 [02]$/);
+  expect(sent.at(-1)).toMatch(/^(pause|close)Producer \w+1 [02]$/);
 });
 
 test('opens another microphone if the first is unplugged while the SFU resumes it', async () => {
@@ -413,7 +416,7 @@ test('opens the chosen camera after an outage that began while the user switched
   outage = 5000;
   sending.closed = true;
   own.cwebcam.value?.close();
-  const late = aTrack();
+  const late = createTrack();
   open(late);
   expect(await switching).toEqual(ok(undefined));
   expect([own.cwebcam.value, own.wanted.webcam.value, late.readyState]).toEqual([undefined, true, 'ended']);
@@ -423,7 +426,7 @@ test('opens the chosen camera after an outage that began while the user switched
   expect(capture.camera).toHaveBeenLastCalledWith(expect.anything(), 'second');
 });
 
-test('a dialog that never closes keeps nobody from sharing once that share is cancelled', async () => {
+test('can share again after a dialog never closed and the user cancelled that share', async () => {
   const never = new Promise<never>(() => {});
   vi.mocked(capture.screen).mockReturnValueOnce(never);
   const first = own.startShareScreen();
@@ -437,7 +440,7 @@ test('a dialog that never closes keeps nobody from sharing once that share is ca
   expect(own.cscreen.value).toBeDefined();
 });
 
-test('a camera that a long outage has cut off is on again after it', async () => {
+test('opens the camera again after a long outage', async () => {
   await own.unmuteMyVideo();
   outage = 60_000;
   sending.closed = true;
@@ -448,13 +451,13 @@ test('a camera that a long outage has cut off is on again after it', async () =>
   expect(isOn()).toEqual([false, true, false]);
 });
 
-test('a camera that nobody watches costs little, also when that was told before it stood', async () => {
+test('lowers the camera quality while no member subscribes, also if the notification comes before the producer exists', async () => {
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   await own.unmuteMyVideo();
   events.emit('subscribedStatus', { producerId: 'other', subscribedStatus: 0 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 1 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
-  /** From now on nobody could tell that it is watched. */
+  /** While disconnected, the client can't learn that a member subscribes. */
   connected.value = false;
   const [small, whole] = [{ scaleResolutionDownBy: 8 }, { scaleResolutionDownBy: 1 }];
   expect(encodings).toMatchObject([small, whole, small, whole]);

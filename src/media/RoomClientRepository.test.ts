@@ -10,6 +10,6 @@ test.each([
     'wss://sfu/?roomId=r&peerId=p&request_type=create&capacity=300',
   ],
   [{ peerId: 'p&roomId=x' }, 'wss://sfu/?roomId=r&peerId=p%26roomId%3Dx&request_type=join'],
-])('the signalling address for %j', (more, url) => {
+])('builds the signalling URL for %j', (more, url) => {
   expect(signallingUrl({ ...params, ...more })).toBe(url);
 });

@@ -6,7 +6,7 @@ import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import { SignalClient } from './SignalClient';
 
-/** As in a browser, a connection that fails only closes. */
+/** Doesn't throw when a connection fails, like the WebSocket of a browser. */
 class BrowserSocket extends WebSocket {
   constructor(...address: ConstructorParameters<typeof WebSocket>) {
     super(...address);
@@ -34,13 +34,13 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Gets in without a word. */
-const enter = async () => {};
+/** Joins the room without a request. */
+const join = async () => {};
 
-/** Connects the client and answers the server's end of the line. */
+/** Connects the client, and returns the server's socket. */
 async function connect() {
   const connected = once(server, 'connection') as Promise<[ServerSocket]>;
-  expect(await client.connect(url, 4000, enter)).toBe(true);
+  expect(await client.connect(url, 4000, join)).toBe(true);
   return (await connected)[0];
 }
 const next = async (socket: ServerSocket) => JSON.parse(String((await once(socket, 'message'))[0]));
@@ -50,28 +50,28 @@ test.each([
   ['"ok":true', { ok: true, value: {} }],
   ['"ok":false', { ok: false, error: { code: 500, reason: '' } }],
   ['"errorCode":403,"errorReason":"no"', { ok: false, error: { code: 403, reason: 'no' } }],
-])('a request answered with %s', async (answer, result) => {
+])('returns the result of a request whose response contains %s', async (json, result) => {
   const socket = await connect();
   expect(socket.protocol).toBe('protoo');
-  const asked = client.request('changeDisplayName', { displayName: '张三' });
+  const response = client.request('changeDisplayName', { displayName: '张三' });
   const { id, ...frame } = await next(socket);
   expect(frame).toEqual({
     request: true,
     method: 'changeDisplayName',
     data: { displayName: '张三', sid: expect.stringMatching(/^f\d{19}$/) },
   });
-  socket.send('no frame at all');
+  socket.send('not a frame');
   socket.send(`{"response":true,"id":${id + 1},"ok":true}`);
-  socket.send(`{"response":true,"id":${id},${answer}}`);
-  expect(await asked).toEqual(result);
+  socket.send(`{"response":true,"id":${id},${json}}`);
+  expect(await response).toEqual(result);
 });
 
-test('the SFU speaks and asks; what cannot be read or is not known is dropped', async () => {
-  const heard: unknown[] = [];
-  client.events.on('activeSpeaker', (speakers) => heard.push(speakers));
-  client.events.on('peerClosed', (peer) => heard.push(peer));
+test('emits notifications and requests of the SFU, and ignores unknown or invalid ones', async () => {
+  const received: unknown[] = [];
+  client.events.on('activeSpeaker', (speakers) => received.push(speakers));
+  client.events.on('peerClosed', (peer) => received.push(peer));
   client.events.on('newConsumer', ({ id, accept }) => {
-    heard.push(id);
+    received.push(id);
     accept();
   });
   const socket = await connect();
@@ -85,14 +85,14 @@ test('the SFU speaks and asks; what cannot be read or is not known is dropped', 
       '"rtpParameters":{"codecs":[],"headerExtensions":[],"encodings":[],"rtcp":{"cname":"n","reducedSize":true}}}}',
   );
   expect(await next(socket)).toEqual({ response: true, id: 6, ok: true, data: {} });
-  expect(heard).toEqual([[{ peerId: 'b' }, { peerId: '' }], { peerId: 'b' }, 'c']);
+  expect(received).toEqual([[{ peerId: 'b' }, { peerId: '' }], { peerId: 'b' }, 'c']);
 });
 
-test('a connection that is lost, replaced or ended takes what waits for an answer with it', async () => {
+test('fails pending requests when the connection is lost, replaced or closed', async () => {
   const first = await connect();
-  const asked = client.request('leave', { status: 2 });
+  const response = client.request('leave', { status: 2 });
   const second = await connect();
-  expect(await asked).toEqual({ ok: false, error: { code: 0, reason: 'peer closed' } });
+  expect(await response).toEqual({ ok: false, error: { code: 0, reason: 'peer closed' } });
   if (first.readyState !== WebSocket.CLOSED) await once(first, 'close');
   expect(client.connected.value).toBe(true);
 
@@ -104,16 +104,16 @@ test('a connection that is lost, replaced or ended takes what waits for an answe
   abortController.abort();
   await once(third, 'close');
   expect(client.connected.value).toBe(false);
-  expect(await client.connect(url, 4000, enter)).toBe(false);
+  expect(await client.connect(url, 4000, join)).toBe(false);
 });
 
-test('on the way into the room only the entry asks, nothing is heard, and "leave" gets out', async () => {
-  const heard: string[] = [];
-  client.events.on('peerClosed', ({ peerId }) => heard.push(peerId));
+test('while joining, sends only the requests of the join and "leave", and holds notifications back', async () => {
+  const received: string[] = [];
+  client.events.on('peerClosed', ({ peerId }) => received.push(peerId));
   const connected = once(server, 'connection') as Promise<[ServerSocket]>;
-  const isIn = client.connect(url, 4000, async (request) => {
+  const hasJoined = client.connect(url, 4000, async (request) => {
     expect(await request('changeDisplayName', { displayName: '' })).toEqual({});
-    expect([client.connected.value, heard]).toEqual([false, []]);
+    expect([client.connected.value, received]).toEqual([false, []]);
   });
   const [socket] = await connected;
   const { id } = await next(socket);
@@ -122,34 +122,34 @@ test('on the way into the room only the entry asks, nothing is heard, and "leave
   expect(await next(socket)).toMatchObject({ method: 'leave', data: { status: 8 } });
   socket.send('{"notification":true,"method":"peerClosed","data":{"peerId":"b"}}');
   socket.send(`{"response":true,"id":${id},"ok":true}`);
-  expect(await isIn).toBe(true);
-  await vi.waitFor(() => expect(heard).toEqual(['b']));
+  expect(await hasJoined).toBe(true);
+  await vi.waitFor(() => expect(received).toEqual(['b']));
 
-  const refused = client.connect(url, 4000, () => Promise.reject(new Error('refused')));
-  expect([await refused, client.connected.value]).toEqual([false, false]);
+  const rejected = client.connect(url, 4000, () => Promise.reject(new Error('rejected')));
+  expect([await rejected, client.connected.value]).toEqual([false, false]);
 });
 
-test('a line that has died in silence is noticed', async () => {
+test('closes the connection if the SFU does not respond any more', async () => {
   const time = new TestTime();
   const socket = await connect();
-  const spoken = new Promise((heard) => client.events.on('peerClosed', heard));
+  const received = new Promise((resolve) => client.events.on('peerClosed', resolve));
   socket.send('{"notification":true,"method":"peerClosed","data":{"peerId":"b"}}');
-  await spoken;
-  const asked = next(socket);
+  await received;
+  const request = next(socket);
   await time.advance(40_000);
-  expect((await asked).method).toBe('getRouterRtpCapabilities');
+  expect((await request).method).toBe('getRouterRtpCapabilities');
   expect(client.connected.value).toBe(true);
   await time.advance(23_000);
   expect(client.connected.value).toBe(false);
 });
 
-test('a connection that does not open in time or is refused answers so', async () => {
-  const silent = createServer(() => {}).listen(0, '127.0.0.1');
-  await once(silent, 'listening');
-  expect(await client.connect(`ws://127.0.0.1:${(silent.address() as AddressInfo).port}`, 50, enter)).toBe(
-    false,
-  );
-  silent.close();
-  expect(await client.connect('ws://127.0.0.1:1', 4000, enter)).toBe(false);
-  expect(await client.connect(url.replace('127.0.0.1', '127.0.0.1.nip.io'), 4000, enter)).toBe(false);
+test('returns false if the connection does not open in time, is rejected or is not encrypted', async () => {
+  const silentServer = createServer(() => {}).listen(0, '127.0.0.1');
+  await once(silentServer, 'listening');
+  expect(
+    await client.connect(`ws://127.0.0.1:${(silentServer.address() as AddressInfo).port}`, 50, join),
+  ).toBe(false);
+  silentServer.close();
+  expect(await client.connect('ws://127.0.0.1:1', 4000, join)).toBe(false);
+  expect(await client.connect(url.replace('127.0.0.1', '127.0.0.1.nip.io'), 4000, join)).toBe(false);
 });

@@ -12,9 +12,10 @@ import { NO_RESPONSE } from './SignalSocket';
 import { VideoViews } from './VideoViews';
 
 let time: TestTime;
-let asked: string[];
+/** The requests to the SFU, as "method members layer". */
+let sent: string[];
 /** How the next requests fail. */
-let failures: ('refused' | 'unanswered')[];
+let failures: ('rejected' | 'noResponse')[];
 const connected = signal(true);
 let peers: Record<string, Peer>;
 let views: VideoViews;
@@ -23,7 +24,7 @@ let signalEvents: Events<Pick<SignalEvents, 'newPeer'>>;
 
 beforeEach(() => {
   time = new TestTime();
-  asked = [];
+  sent = [];
   failures = [];
   connected.value = true;
   events = new Events();
@@ -38,11 +39,11 @@ beforeEach(() => {
       events: signalEvents,
       async request(method: string, { memlist, consumerId, spatialLayer }: Record<string, unknown>) {
         const whom = memlist ?? consumerId;
-        asked.push(
+        sent.push(
           [method.replace('Produce', ''), whom, spatialLayer].filter((word) => word !== undefined).join(' '),
         );
         const failure = failures.shift();
-        if (failure === 'unanswered') return { ok: false, error: { code: NO_RESPONSE, reason: '' } };
+        if (failure === 'noResponse') return { ok: false, error: { code: NO_RESPONSE, reason: '' } };
         return { ok: true, value: { result: failure ? 1 : 0 } };
       },
     },
@@ -56,138 +57,138 @@ const show = (peerId: string, layer: 0 | 2 = 0) => {
   const page = new AbortController();
   return { shown: views.add(peerId, layer, page.signal), hide: () => page.abort() };
 };
-/** What the SFU was asked since the last time, `ms` from now. */
-const heard = async (ms = 0) => {
+/** Waits for `ms`, and returns the requests since the last call. */
+const newRequests = async (ms = 0) => {
   await time.advance(ms);
-  return asked.splice(0);
+  return sent.splice(0);
 };
 
-test('views of one member share a subscription, and what changes together is asked together', async () => {
+test('subscribes once for several views of a member, and combines changes at the same time in one request', async () => {
   const page = [show('a'), show('b'), show('a')];
   expect(await page[0]?.shown).toBe(true);
-  expect(await heard()).toEqual(['subscribe a,b 0']);
+  expect(await newRequests()).toEqual(['subscribe a,b 0']);
   page[0]?.hide();
-  expect(await heard()).toEqual([]);
+  expect(await newRequests()).toEqual([]);
   for (const { hide } of page) hide();
   const next = show('b', 2);
-  expect(await heard()).toEqual(['unsubscribe a']);
+  expect(await newRequests()).toEqual(['unsubscribe a']);
   next.hide();
-  expect(await heard()).toEqual(['unsubscribe b']);
+  expect(await newRequests()).toEqual(['unsubscribe b']);
 });
 
-test('an effect can show and hide a member', async () => {
+test('can be used inside an effect', async () => {
   const shown = signal('a');
   const stop = effect(() => {
     const { hide } = show(shown.value);
     return hide;
   });
-  expect(await heard()).toEqual(['subscribe a 0']);
+  expect(await newRequests()).toEqual(['subscribe a 0']);
   shown.value = 'b';
-  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+  expect((await newRequests()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
   stop();
-  expect(await heard()).toEqual(['unsubscribe b']);
+  expect(await newRequests()).toEqual(['unsubscribe b']);
 });
 
-test('a refused list is asked for one by one, and each member judged by itself', async () => {
-  failures = ['refused', 'refused'];
+test('subscribes to each member alone if the SFU rejects the request for all', async () => {
+  failures = ['rejected', 'rejected'];
   const shown = [show('a').shown, show('b').shown];
   expect(await Promise.all(shown)).toEqual([false, true]);
-  expect(await heard()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
+  expect(await newRequests()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
 });
 
-test('who is refused is asked for again until they come or are off the screen', async () => {
-  failures = Array(20).fill('refused');
+test('retries a rejected subscription until the SFU accepts it or the view closes', async () => {
+  failures = Array(20).fill('rejected');
   const [a, b] = [show('a'), show('b')];
-  expect(await heard()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
+  expect(await newRequests()).toEqual(['subscribe a,b 0', 'subscribe a 0', 'subscribe b 0']);
   a.hide();
-  await heard();
-  failures = ['refused', 'refused'];
-  expect(await heard(1000)).toEqual(['subscribe b 0', 'subscribe b 0']);
-  expect(await heard(60_000)).toEqual(['subscribe b 0']);
+  await newRequests();
+  failures = ['rejected', 'rejected'];
+  expect(await newRequests(1000)).toEqual(['subscribe b 0', 'subscribe b 0']);
+  expect(await newRequests(60_000)).toEqual(['subscribe b 0']);
   b.hide();
-  expect(await heard(60_000)).toEqual(['unsubscribe b']);
-  // nobody else waits for how long that took
-  failures = ['refused', 'refused'];
+  expect(await newRequests(60_000)).toEqual(['unsubscribe b']);
+  // a new view starts again with the shortest delay
+  failures = ['rejected', 'rejected'];
   show('a');
-  expect(await heard()).toEqual(['subscribe a 0', 'subscribe a 0']);
-  expect(await heard(500)).toEqual(['subscribe a 0']);
+  expect(await newRequests()).toEqual(['subscribe a 0', 'subscribe a 0']);
+  expect(await newRequests(500)).toEqual(['subscribe a 0']);
 });
 
-test.each([['refused', 'refused'] as const, ['unanswered'] as const])(
-  'whose end was %s is asked for again when shown again',
-  async (...inTurn) => {
+test.each([['rejected', 'rejected'] as const, ['noResponse'] as const])(
+  'subscribes again to a member after "unsubscribeProduce" failed (%s)',
+  async (...results) => {
     const { hide } = show('a');
-    await heard();
-    failures = inTurn;
+    await newRequests();
+    failures = results;
     hide();
-    expect(await heard(1000)).toEqual(['unsubscribe a', 'unsubscribe a']);
+    expect(await newRequests(1000)).toEqual(['unsubscribe a', 'unsubscribe a']);
     expect(await show('a').shown).toBe(true);
-    expect(await heard()).toEqual(['subscribe a 0']);
+    expect(await newRequests()).toEqual(['subscribe a 0']);
   },
 );
 
-test('what got no answer may come all the same, and is ended with its view', async () => {
+test('unsubscribes when the view closes, also if the subscription got no response', async () => {
   connected.value = false;
-  failures = ['unanswered'];
+  failures = ['noResponse'];
   const { shown, hide } = show('a');
   expect(await shown).toBe(false);
-  await heard();
+  await newRequests();
   hide();
-  expect(await heard()).toEqual(['unsubscribe a']);
+  expect(await newRequests()).toEqual(['unsubscribe a']);
 });
 
-test('what was missed while the line was cut is made up for after the reconnection', async () => {
+test('repeats failed requests after a reconnect', async () => {
   const { hide } = show('a');
-  await heard();
+  await newRequests();
   connected.value = false;
-  failures = ['unanswered', 'unanswered'];
+  failures = ['noResponse', 'noResponse'];
   hide();
   expect(await show('b').shown).toBe(false);
-  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+  expect((await newRequests()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
   events.emit('reconnected');
-  expect((await heard()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
+  expect((await newRequests()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
 });
 
 test('subscribes to a shown member again when they rejoin the media room', async () => {
   show('a');
-  await heard();
+  await newRequests();
   signalEvents.emit('newPeer', { id: 'a' });
   signalEvents.emit('newPeer', { id: 'b' });
-  expect(await heard()).toEqual(['subscribe a 0']);
+  expect(await newRequests()).toEqual(['subscribe a 0']);
 });
 
-test('who is shown again while the end is refused stays', async () => {
+test('stays subscribed if a member is shown again while the SFU rejects the unsubscription', async () => {
   const { hide } = show('a');
-  await heard();
-  failures = ['refused'];
+  await newRequests();
+  failures = ['rejected'];
   hide();
   await Promise.resolve();
   show('a');
-  expect(await heard()).toEqual(['unsubscribe a', 'subscribe a 0']);
+  expect(await newRequests()).toEqual(['unsubscribe a', 'subscribe a 0']);
 });
 
-test('what comes is as fine as the largest view needs', async () => {
+test('requests the layer that the largest view needs', async () => {
   const small = show('a');
-  expect(await heard()).toEqual(['subscribe a 0']);
+  expect(await newRequests()).toEqual(['subscribe a 0']);
   peers.a!.videoConsumer.value = { id: 'c' } as Consumer;
-  expect(await heard()).toEqual([]);
+  expect(await newRequests()).toEqual([]);
   const big = show('a', 2);
-  expect(await heard()).toEqual(['setConsumerPreferredLayers c 2']);
+  expect(await newRequests()).toEqual(['setConsumerPreferredLayers c 2']);
   big.hide();
-  expect(await heard()).toEqual(['setConsumerPreferredLayers c 0']);
+  expect(await newRequests()).toEqual(['setConsumerPreferredLayers c 0']);
   small.hide();
-  await heard();
+  await newRequests();
   show('b', 2);
-  expect(await heard()).toEqual(['subscribe b 2']);
+  expect(await newRequests()).toEqual(['subscribe b 2']);
   peers.b!.videoConsumer.value = { id: 'd' } as Consumer;
-  expect(await heard()).toEqual(['setConsumerPreferredLayers d 2']);
+  expect(await newRequests()).toEqual(['setConsumerPreferredLayers d 2']);
 });
 
-test('nothing is asked of a phone whose camera is off', async () => {
+test('unsubscribes from a phone while its camera is off', async () => {
   show('a');
-  await heard();
+  await newRequests();
   views.setPaused('a', true);
-  expect(await heard()).toEqual(['unsubscribe a']);
+  expect(await newRequests()).toEqual(['unsubscribe a']);
   views.setPaused('a', false);
-  expect(await heard()).toEqual(['subscribe a 0']);
+  expect(await newRequests()).toEqual(['subscribe a 0']);
 });

@@ -6,11 +6,11 @@ import { TestTime } from '../core/TestTime';
 import type { JoinMeetingOptions } from './Engine';
 import { LeaveType } from './protocol';
 import type { RoomClientRepository } from './RoomClientRepository';
-import { arrives, cutLine, enter, live, patiently, port, sentBy } from './rooms.testing';
+import { arrives, closeSockets, enter, eventually, liveTracks, port, sentBy } from './rooms.testing';
 import type { SignalEvents } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 
-test('a cut line and a dropped network are overcome in place', async () => {
+test('resumes the session after the socket was closed, and after the network was lost for 8 s', async () => {
   const on = { microphoneOn: true, cameraOn: true };
   const MUTED = 2;
   const [other, li] = await Promise.all([enter('zhang', on), enter('li', { microphoneOn: true })]);
@@ -21,8 +21,8 @@ test('a cut line and a dropped network are overcome in place', async () => {
   const states: string[] = [];
   li.engine.connectionState.subscribe((state) => states.push(state));
 
-  cutLine('li');
-  await patiently(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
+  closeSockets('li');
+  await eventually(() => expect(states).toEqual(['connected', 'reconnecting', 'connected']));
 
   await commands.dropSfuNetwork(port, 'li', 8);
   expect(await li.engine.own.muteMyAudio()).toEqual({ ok: true });
@@ -31,14 +31,14 @@ test('a cut line and a dropped network are overcome in place', async () => {
   await arrives(zhang, 'video');
   await arrives(zhang, 'audio');
   expect(zhang.videoConsumer.value).toBe(consumer);
-  await patiently(async () =>
+  await eventually(async () =>
     expect(await commands.sfuRecord(port, 'li')).toMatchObject({ audio_status: MUTED }),
   );
   expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
   await arrives(other.getMember('li'), 'audio');
 }, 90_000);
 
-test('an SFU that closes at once what it has opened is tried again after a pause, and no more', async () => {
+test('retries after a delay if the SFU closes each new connection', async () => {
   const PAUSE = 8000;
   const pauses: (() => void)[] = [];
   const { setTimeout: setTimer, clearTimeout: clearTimer } = window;
@@ -51,18 +51,18 @@ test('an SFU that closes at once what it has opened is tried again after a pause
   });
   let returns = 0;
   li.engine.events.on('reconnected', () => returns++);
-  /** Who isn't let in to the old place asks for another at once. */
+  /** The first failed attempt is followed at once by one with a new URL. */
   await commands.failSfu(port, { method: 'connect', silent: false, delay: 0, times: 3 });
-  cutLine('li');
+  closeSockets('li');
   for (let tries = 1; tries <= 2; tries++) {
-    await patiently(() => expect(pauses).toHaveLength(tries));
+    await eventually(() => expect(pauses).toHaveLength(tries));
     expect([li.engine.connectionState.value, returns]).toEqual(['reconnecting', 0]);
     pauses.at(-1)!();
   }
-  await patiently(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
+  await eventually(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
 });
 
-test('whoever is refused gives their place back, and comes again', async () => {
+test('leaves and joins again if the SFU rejects the join', async () => {
   await commands.failSfu(port, { method: 'join', silent: false, delay: 0, times: 1 });
   const findRoom = vi.fn(() => commands.sfuAddress(port, 'room', 'li'));
   const li = await enter('li', { findRoom });
@@ -72,7 +72,7 @@ test('whoever is refused gives their place back, and comes again', async () => {
   expect(left.map(({ text }) => JSON.parse(text).data.status)).toEqual([LeaveType.betweenGroups]);
 });
 
-test('what is offered once more is accepted once more, and goes on', async () => {
+test('accepts an offer that the SFU repeats, and keeps the consumer', async () => {
   const li = await enter('li');
   const { events } = li.engine.signalClient;
   const offers: SignalEvents['newConsumer'][] = [];
@@ -86,26 +86,26 @@ test('what is offered once more is accepted once more, and goes on', async () =>
   expect(zhang.audioConsumer.value).toBeUndefined();
 });
 
-test('a share that ends while the line is cut ends for everybody', async () => {
+test('ends a share for all members if it was stopped during an outage', async () => {
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   await li.shareViews.add('zhang', 0, li.engine.signal);
   await arrives(li.getMember('zhang'), 'screen');
-  cutLine('zhang');
+  closeSockets('zhang');
   zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
-  await patiently(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
+  await eventually(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
 });
 
-test('a first track that does not get through costs only itself', async () => {
+test('can unmute again if the SFU did not respond to the first "produce"', async () => {
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
   const { own, signalClient } = zhang.engine;
   vi.spyOn(signalClient, 'request').mockResolvedValueOnce(failed({ code: NO_RESPONSE, reason: '' }));
   expect(await own.unmuteMyAudio()).toEqual({ ok: false, error: '打开麦克风失败' });
-  await patiently(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
+  await eventually(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
   await arrives(li.getMember('zhang'), 'audio');
 });
 
-test('who speaks is heard although the SFU refuses to connect at first', async () => {
+test('sends audio although the SFU rejects the first "connectWebRtcTransport" requests', async () => {
   const li = await enter('li');
   const refusal = { method: 'connectWebRtcTransport', silent: false, delay: 0, times: 3 };
   await commands.failSfu(port, refusal);
@@ -113,42 +113,42 @@ test('who speaks is heard although the SFU refuses to connect at first', async (
   await arrives(li.getMember('zhang'), 'audio');
 });
 
-test('a connection beyond repair is replaced', async () => {
+test('replaces a peer connection that accepts no description any more', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);
   await arrives(li.getMember('zhang'), 'video');
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   const lost = li.getMember('zhang').videoConsumer.value!;
-  const beyondRepair = new Error('Session error code: ERROR_CONTENT');
-  vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription').mockRejectedValueOnce(beyondRepair);
+  const sessionError = new Error('Session error code: ERROR_CONTENT');
+  vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription').mockRejectedValueOnce(sessionError);
   await li.shareViews.add('zhang', 0, li.engine.signal);
-  await patiently(() => expect(lost.closed).toBe(true));
+  await eventually(() => expect(lost.closed).toBe(true));
   await Promise.all([arrives(li.getMember('zhang'), 'video'), arrives(li.getMember('zhang'), 'screen')]);
   expect(li.engine.connectionState.value).toBe('connected');
 });
 
-test('a camera that breaks the connection ends neither the microphone nor the share', async () => {
+test('keeps microphone and share on if the camera breaks the peer connection', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
   await arrives(li.getMember('zhang'), 'audio');
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   await li.shareViews.add('zhang', 0, li.engine.signal);
   await arrives(li.getMember('zhang'), 'screen');
-  const beyondRepair = new Error('Session error code: ERROR_CONTENT');
-  vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(beyondRepair);
+  const sessionError = new Error('Session error code: ERROR_CONTENT');
+  vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(sessionError);
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: false, error: '操作出错，请稍后再试' });
-  await patiently(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
+  await eventually(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
   await arrives(li.getMember('zhang'), 'audio');
-  await patiently(() => expect(zhang.engine.own.cscreen.value).toBeDefined());
+  await eventually(() => expect(zhang.engine.own.cscreen.value).toBeDefined());
   await arrives(li.getMember('zhang'), 'screen');
-  /** Nobody has to choose the screen again. */
+  /** The user wasn't asked for the screen again. */
   expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
 });
 
 const joinsOf = (name: string) => sentBy(name).filter(({ text }) => text.includes('"method":"join"'));
 
-/** Zhang is heard, seen and shares, and Li looks at all of it. */
-async function watched() {
+/** Li receives audio, video and share of Zhang. `all` waits for new media of each, `returns` counts reconnects. */
+async function zhangAndLi() {
   const li = await enter('li');
   const zhang = await enter('zhang', { microphoneOn: true, cameraOn: true });
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
@@ -165,32 +165,32 @@ async function watched() {
 test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
   ['the SFU has restarted', () => commands.restartSfu(port), { zhang: 1, li: 1 }],
   [
-    'the SFU has restarted while their network was gone',
+    'the SFU has restarted during an outage of the network',
     async () => {
       await commands.dropSfuNetwork(port, 'zhang', 2);
       await commands.restartSfu(port);
     },
     { zhang: 1, li: 1 },
   ],
-  ['they were asked to come in anew', ({ engine }) => engine.rejoin(), { zhang: 1, li: 0 }],
-])('all that was on goes on by itself after %s', async (_, interrupt, expected) => {
-  const { zhang, all, returns } = await watched();
+  ['the meeting has requested a rejoin', ({ engine }) => engine.rejoin(), { zhang: 1, li: 0 }],
+])('continues microphone, camera and share after %s', async (_, interrupt, expected) => {
+  const { zhang, all, returns } = await zhangAndLi();
   await zhang.engine.changeDisplayName('张三');
   await interrupt(zhang);
-  await patiently(() => expect(returns).toEqual(expected));
+  await eventually(() => expect(returns).toEqual(expected));
   await all();
   const names = joinsOf('zhang').map(({ text }) => JSON.parse(text).data.displayName);
   expect(names).toEqual(['zhang', '张三']);
   expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
-  expect(live()).toHaveLength(3);
+  expect(liveTracks()).toHaveLength(3);
 });
 
-test('an SFU may keep whom it has lost, tell late of their end and have microphones paused at most', async () => {
+test('rejoins an SFU that still lists the member, reports leaves late and never closes microphones', async () => {
   await commands.addSfuVariants(port, 'exclusivePeer', 'latePeerClosed', 'pausedMicrophones');
-  const { zhang, li, all, returns } = await watched();
-  const told = new Promise((done) => li.engine.signalClient.events.on('peerClosed', done));
+  const { zhang, li, all, returns } = await zhangAndLi();
+  const leaveReported = new Promise((resolve) => li.engine.signalClient.events.on('peerClosed', resolve));
   zhang.engine.rejoin();
-  await told;
+  await leaveReported;
   await all();
   expect([returns, li.engine.remote.peers]).toEqual([{ zhang: 1, li: 0 }, [li.getMember('zhang')]]);
   /** The first, the rejected one, and the one after "leave": no later connection was closed. */
@@ -198,30 +198,30 @@ test('an SFU may keep whom it has lost, tell late of their end and have micropho
   const unplugged = new DOMException('', 'NotFoundError');
   vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValue(unplugged);
   zhang.engine.own.cmic.value?.close();
-  await patiently(async () =>
+  await eventually(async () =>
     expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ audio_status: 2 }),
   );
 });
 
-test('one outage may follow another', async () => {
-  const { all, returns } = await watched();
+test('recovers from four outages in a row', async () => {
+  const { all, returns } = await zhangAndLi();
   for (let outage = 1; outage <= 4; outage++) {
     if (outage % 2) await commands.restartSfu(port);
-    else cutLine('zhang');
+    else closeSockets('zhang');
     await vi.waitFor(() => expect(returns.zhang).toBe(outage), { timeout: 30_000, interval: 1 });
   }
   await all();
 });
 
-test('a share that ends while the SFU forgets it ends for everybody', async () => {
-  const { zhang, li } = await watched();
+test('ends a share for all members if it was stopped while the SFU restarted', async () => {
+  const { zhang, li } = await zhangAndLi();
   const { own, connectionState } = zhang.engine;
   const stopped = new Promise((done) =>
     connectionState.subscribe((state) => state === 'reconnecting' && done(own.stopShare())),
   );
   void commands.restartSfu(port);
   await stopped;
-  await patiently(async () =>
+  await eventually(async () =>
     expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ share_status: 0 }),
   );
   await arrives(li.getMember('zhang'), 'video');
@@ -230,54 +230,54 @@ test('a share that ends while the SFU forgets it ends for everybody', async () =
 
 const silent = { silent: true, delay: 0, times: 99 };
 test.each<[string, () => unknown, Partial<JoinMeetingOptions>?]>([
-  ['a network that does not come back', () => commands.dropSfuNetwork(port, 'li', 20)],
+  ['the network does not come back', () => commands.dropSfuNetwork(port, 'li', 20)],
   [
-    'an SFU that keeps silent',
+    'the SFU does not respond',
     async () => {
       const requests = ['restartIce', 'getRouterRtpCapabilities'].map((method) => ({ method, ...silent }));
       await commands.failSfu(port, ...requests);
-      cutLine('li');
+      closeSockets('li');
     },
   ],
   [
-    'a service that does not say where the room is',
+    'the service does not return the URL of the room',
     () => commands.restartSfu(port),
     { findRoom: () => new Promise(() => {}) },
   ],
-])('%s ends the meeting after two minutes', async (_, fail, options) => {
+])('gives up after two minutes if %s', async (_, fail, options) => {
   const li = await enter('li', { microphoneOn: true, ...options });
-  await patiently(() => expect(li.engine.own.cmic.value).toBeDefined());
+  await eventually(() => expect(li.engine.own.cmic.value).toBeDefined());
   const time = new TestTime();
   await fail();
   const { connectionState } = li.engine;
-  await patiently(async () => {
+  await eventually(async () => {
     await time.advance(1000);
     expect(connectionState.value).toBe('reconnecting');
   });
   const begun = time.elapsed();
-  await patiently(async () => {
+  await eventually(async () => {
     await time.advance(1000);
     expect(connectionState.value).toBe('disconnected');
   });
   expect(time.elapsed() - begun).toBeGreaterThan(110_000);
-  expect(live()).toEqual([]);
+  expect(liveTracks()).toEqual([]);
   expect(li.engine.own.cmic.value).toBeUndefined();
 });
 
-test('an SFU that keeps silent about a connection has forgotten its member', async () => {
+test('joins again if the SFU does not respond to "restartIce"', async () => {
   const li = await enter('li');
   let returns = 0;
   li.engine.events.on('reconnected', () => returns++);
   await commands.failSfu(port, { method: 'restartIce', ...silent });
   const time = new TestTime();
-  cutLine('li');
-  await patiently(async () => {
+  closeSockets('li');
+  await eventually(async () => {
     await time.advance(1000);
     expect(returns).toBe(1);
   });
 });
 
-test('a room that is closed on a line that held is looked for with these words', async () => {
+test('tells `findRoom` that the SFU has closed the room', async () => {
   const asked: boolean[] = [];
   const first = await enter('zhang', {
     async findRoom(isClosed) {
@@ -285,13 +285,13 @@ test('a room that is closed on a line that held is looked for with these words',
       return undefined;
     },
   });
-  /** Another device takes the place. */
+  /** The same member joins on another device. */
   await enter('zhang');
-  await patiently(() => expect(asked).toEqual([true]));
+  await eventually(() => expect(asked).toEqual([true]));
   expect(first.engine.connectionState.value).toBe('reconnecting');
 });
 
-test('an SFU that can not be reached any more is looked for elsewhere', async () => {
+test('asks for a new URL if the SFU can not be reached any more', async () => {
   const other = await commands.startSfu();
   const findRoom = vi.fn(() => commands.sfuAddress(other, 'room', 'li'));
   const li = await enter('li', { findRoom });
@@ -303,13 +303,13 @@ test('an SFU that can not be reached any more is looked for elsewhere', async ()
   }
   vi.stubGlobal('WebSocket', Unreachable);
   const time = new TestTime();
-  cutLine('li');
-  await patiently(async () => {
+  closeSockets('li');
+  await eventually(async () => {
     await time.advance(1000);
     expect(findRoom).toHaveBeenCalledOnce();
   });
   expect(time.elapsed()).toBeGreaterThan(5000);
-  await patiently(() => expect(li.engine.connectionState.value).toBe('connected'));
+  await eventually(() => expect(li.engine.connectionState.value).toBe('connected'));
   expect(await commands.sfuRecord(other, 'li')).toMatchObject({ audio_status: 2 });
   li.engine.leave(2);
   vi.unstubAllGlobals();

@@ -3,7 +3,7 @@ import { commands } from 'vitest/browser';
 import { clock } from '../core/clock';
 import type { Producer } from '../sfu/Producer';
 import type { Engine } from './Engine';
-import { arrives, enter, live, patiently, port, rooms } from './rooms.testing';
+import { arrives, enter, eventually, liveTracks, port, rooms } from './rooms.testing';
 
 const unplug = async (producer?: Producer) => void producer?.track.value.dispatchEvent(new Event('ended'));
 const presses: ((own: Engine['own']) => Promise<unknown>)[] = [
@@ -18,8 +18,8 @@ const presses: ((own: Engine['own']) => Promise<unknown>)[] = [
   (own) => unplug(own.cwebcam.value),
 ];
 
-/** Whoever waits long for an answer waits a tenth of that, and hardly for the next try. */
-function loseLittleTime() {
+/** Shortens all timeouts of 5 to 60 s to a tenth. */
+function shortenTimeouts() {
   const { setTimeout: setTimer, clearTimeout: clearTimer } = window;
   clock.use({
     now: () => Date.now(),
@@ -36,7 +36,7 @@ const requests = [
 ];
 
 test.each([1, 2, 3])(
-  'whatever is pressed and however the SFU fails, others receive what the buttons show (%i)',
+  'others receive exactly what the buttons show, after random presses and random failures of the SFU (seed %i)',
   async (seed) => {
     let state = seed;
     const random = (below: number) => {
@@ -49,17 +49,17 @@ test.each([1, 2, 3])(
     const { engine } = li;
     const { own } = engine;
     const pressed = [];
-    let looking = new AbortController();
-    const look = () => {
-      looking.abort();
-      looking = new AbortController();
-      for (const views of [zhang.cameraViews, zhang.shareViews]) void views.add('li', 0, looking.signal);
+    let watching = new AbortController();
+    const watch = () => {
+      watching.abort();
+      watching = new AbortController();
+      for (const views of [zhang.cameraViews, zhang.shareViews]) void views.add('li', 0, watching.signal);
     };
     for (let press = 0; press < 40; press++) {
       if (press === 5) {
         await joined;
         await Promise.all([own.unmuteMyAudio(), own.unmuteMyVideo()]);
-        loseLittleTime();
+        shortenTimeouts();
       }
       if (press === 20) await commands.restartSfu(port);
       const failures = requests.map((method) => ({
@@ -70,12 +70,12 @@ test.each([1, 2, 3])(
       }));
       if (press >= 5) await commands.failSfu(port, ...failures);
       pressed.push(presses[random(presses.length)]!(own));
-      look();
+      watch();
       await new Promise((done) => setTimeout(done, random(100)));
     }
     await commands.failSfu(port);
     await Promise.all(pressed);
-    look();
+    watch();
 
     const shown = () => ({
       audio: !own.isMyAudioMuted.value,
@@ -83,15 +83,18 @@ test.each([1, 2, 3])(
       screen: !!own.cscreen.value,
     });
     const seen = zhang.getMember('li');
-    await patiently(async () => {
+    await eventually(async () => {
       for (const room of rooms) expect(room.engine.connectionState.value).toBe('connected');
       const { audio_status, video_status, share_status } = await commands.sfuRecord(port, 'li');
-      const told = { audio: audio_status === 1, video: video_status === 1, screen: share_status === 1 };
-      expect(told).toEqual(shown());
+      const reported = { audio: audio_status === 1, video: video_status === 1, screen: share_status === 1 };
+      expect(reported).toEqual(shown());
       const { mic, webcam, screen } = own.wanted;
-      expect(told).toEqual({ audio: mic.value, video: webcam.value, screen: screen.value });
-      expect([!!seen.videoConsumer.value, !!seen.screenConsumer.value]).toEqual([told.video, told.screen]);
-      expect(live()).toHaveLength(
+      expect(reported).toEqual({ audio: mic.value, video: webcam.value, screen: screen.value });
+      expect([!!seen.videoConsumer.value, !!seen.screenConsumer.value]).toEqual([
+        reported.video,
+        reported.screen,
+      ]);
+      expect(liveTracks()).toHaveLength(
         [own.cmic.value, own.cwebcam.value, own.cscreen.value].filter(Boolean).length,
       );
     });

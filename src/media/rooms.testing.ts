@@ -6,7 +6,7 @@ import { Engine, type JoinMeetingOptions } from './Engine';
 import type { Peer } from './Peer';
 import { RoomClientRepository } from './RoomClientRepository';
 
-/** An SFU for each test of a file that imports this, and what its members do and see. */
+/** Starts an SFU before each test of the file that imports this. These are its port and the members who joined it. */
 export let port: number;
 export let rooms: RoomClientRepository[] = [];
 let captures: Promise<MediaStream>[] = [];
@@ -31,14 +31,14 @@ beforeEach(async () => {
     return copy;
   });
   vi.spyOn(WebSocket.prototype, 'send');
-  /** A real one asks for a click first. */
+  /** The browser's own dialog would need a click. */
   vi.spyOn(mediaDevices, 'getDisplayMedia').mockImplementation(() => record({ video: true }));
 });
 
 afterEach(async () => {
   clock.use();
   for (const { engine } of rooms) engine.leave(2);
-  await nothingIsCaptured();
+  await devicesAreReleased();
   rooms = [];
   captures = [];
   captured = [];
@@ -46,16 +46,18 @@ afterEach(async () => {
   await commands.stopSfu(port);
 });
 
-export const patiently = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
+export const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 30_000, interval: 50 });
 
-export const live = () => captured.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind);
+export const liveTracks = () =>
+  captured.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind);
 
-/** Also once all has come that was asked for. */
-export async function nothingIsCaptured() {
+/** Waits until all devices are released, also those that were still being opened. */
+export async function devicesAreReleased() {
   await Promise.allSettled(captures);
-  await patiently(() => expect(live()).toEqual([]));
+  await eventually(() => expect(liveTracks()).toEqual([]));
 }
 
+/** Joins the room as a new member. */
 export async function enter(name: string, options: Partial<JoinMeetingOptions> = {}) {
   const room = new RoomClientRepository(new Engine());
   room.engine.remote.isRoomVisible.value = true;
@@ -66,7 +68,7 @@ export async function enter(name: string, options: Partial<JoinMeetingOptions> =
   return room;
 }
 
-/** What somebody has sent to the SFU so far, and over which sockets. */
+/** Returns the frames that a member has sent to the SFU so far, with their sockets. */
 export function sentBy(name: string) {
   const { calls, contexts } = vi.mocked(WebSocket.prototype.send).mock;
   return calls
@@ -74,18 +76,19 @@ export function sentBy(name: string) {
     .filter(({ socket }) => socket.url.includes(`peerId=${name}&`));
 }
 
-export function cutLine(name: string) {
+export function closeSockets(name: string) {
   for (const { socket } of sentBy(name)) socket.close();
 }
 
-/** Pictures decoded, or the energy of the sound heard. */
+/** Returns the number of decoded frames, or the energy of the received audio. */
 async function received(peer: Peer, kind: 'audio' | 'video' | 'screen'): Promise<number> {
   const stats = [...((await peer[`${kind}Consumer`].value?.getStats()) ?? new Map()).values()];
   const { framesDecoded, totalAudioEnergy } = stats.find(({ type }) => type === 'inbound-rtp') ?? {};
   return framesDecoded ?? totalAudioEnergy ?? 0;
 }
 
+/** Waits until more media of this kind is received from a member. */
 export async function arrives(peer: Peer, kind: 'audio' | 'video' | 'screen') {
   const before = await received(peer, kind);
-  await patiently(async () => expect(await received(peer, kind)).toBeGreaterThan(before));
+  await eventually(async () => expect(await received(peer, kind)).toBeGreaterThan(before));
 }
